@@ -1,0 +1,37 @@
+import type { CueValues } from '../cues/records';
+import type { EffectInstance } from '../effects/records';
+import type { PixelMapperSnapshot } from '../pixel-mapper/records';
+
+export interface Group {
+  id: string;
+  number: number;
+  name: string;
+  /** Fixtures or cells, in the operator's order. */
+  fixtureIds: string[];
+  buttonDrawingId?: string;
+}
+
+export type PaletteType = 'colour' | 'position' | 'beam' | 'gobo' | 'intensity' | 'effects' | 'pixel-map' | 'all';
+
+export type OverlapDirection = 'normal' | 'reverse' | 'inward' | 'outward' | 'random';
+
+export interface Palette {
+  id: string;
+  number: number;
+  name: string;
+  type: PaletteType;
+  mode: 'programmed' | 'selected' | 'individual';
+  recallScope?: 'global' | 'fixture';
+  values: CueValues;
+  effects: EffectInstance[];
+  pixelMapper?: PixelMapperSnapshot;
+  fadeInTime?: number;
+  fadeOutTime?: number;
+  overlapTime?: number;
+  overlapDirection?: OverlapDirection;
+  effectAction?: 'retrigger' | 'start-stop';
+  buttonDrawingId?: string;
+  /** Artwork of older shows. */
+  buttonSvg?: string;
+  updatedAt: number;
+}

@@ -1,0 +1,103 @@
+export type TrussChord = 'front' | 'middle' | 'rear';
+
+export interface DmxBreakPatch {
+  universe: number;
+  address: number;
+}
+
+export type OptionCurve = 'linear' | 'ease-in' | 'ease-out' | 'ease-in-out';
+
+/** What the output does with one attribute of a patched fixture. */
+export interface FixtureAttributeOption {
+  frozen?: boolean;
+  freezeValue?: number;
+  invert?: boolean;
+  curve?: OptionCurve;
+  offset?: number;
+  lowerLimit?: number;
+  upperLimit?: number;
+}
+
+export interface FixtureVisualiserSettings {
+  beamAngle?: number;
+  focus?: number;
+  /** Percent; 100 is never stored. */
+  intensityScale?: number;
+  gel?: { id?: string; name: string; colour: string };
+}
+
+/** One patched fixture. */
+export interface Fixture {
+  id: string;
+  fixtureNumber: number;
+  name: string;
+  manufacturer: string;
+  model: string;
+  mode: string;
+  personalityId: string;
+  universe: number;
+  address: number;
+  /** Patch of DMX breaks 2 and up; break 1 is `universe` and `address`. */
+  dmxBreaks?: Record<string, DmxBreakPatch>;
+  locationId?: string;
+  trussChord?: TrussChord;
+  typeColour: string;
+  typeIcon: string;
+  selected: boolean;
+  /** An empty list on a selected multi-cell fixture means the whole fixture. */
+  selectedSegmentIds?: string[];
+  powerConnector?: string;
+  powerLoadAmps?: number;
+  powerSourceId?: string;
+  powerCircuit?: string;
+  powerBreakout?: string;
+  notes?: string;
+  visualiserSettings?: FixtureVisualiserSettings;
+  attributeOptions?: Record<string, FixtureAttributeOption>;
+  swapPanTilt?: boolean;
+  fixtureFrozen?: boolean;
+  freezeValues?: Record<string, number>;
+  layerId?: string;
+  classId?: string;
+  mvrUuid?: string;
+  networkProtocol?: string;
+  networkPort?: number | string;
+}
+
+export type PatchLayoutType =
+  'straight-truss' | 'curve-up' | 'curve-down' | 'circle-truss' | 'vertical-boom' | 'upstage-floor' | 'downstage-floor';
+
+/** Where fixtures hang or stand. */
+export interface PatchLocation {
+  id: string;
+  name: string;
+  layoutType: PatchLayoutType;
+  lengthMeters: number;
+  order: number;
+  sceneObjectId?: string;
+  visualiserX?: number;
+  visualiserY?: number;
+  visualiserRotation?: number;
+}
+
+export type MappingReason = 'key' | 'gdtf' | 'name' | 'group' | 'colour-model';
+
+export interface AttributeMapping {
+  sourceKey: string;
+  targetKey: string;
+  confidence: number;
+  reason: MappingReason;
+}
+
+/** A temporary exchange of fixtures for others, with the way back. */
+export interface FixtureExchange {
+  id: string;
+  originalFixtures?: Fixture[];
+  /** Older single form. */
+  originalFixture?: Fixture;
+  replacementFixtureIds?: string[];
+  /** Older single form. */
+  fixtureId?: string;
+  replacementPersonalityId: string;
+  [key: string]: unknown;
+}

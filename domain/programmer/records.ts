@@ -1,0 +1,28 @@
+export type ProgrammerSource = 'manual' | 'palette' | 'locate' | 'include' | 'ai' | 'fan';
+
+export interface ProgrammerValue {
+  value: number;
+  source: ProgrammerSource;
+  /** Milliseconds since 1970. */
+  updatedAt: number;
+  paletteId?: string;
+}
+
+export type ProgrammerValues = Record<string, Record<string, ProgrammerValue>>;
+
+/** Raw output of a running fixture macro. */
+export interface FixtureMacroOutput {
+  runId: string;
+  name: string;
+  values: { break: number; offset: number; value: number }[];
+}
+
+export interface Programmer {
+  /** True when the programmer's output must not reach the stage. */
+  blind: boolean;
+  values: ProgrammerValues;
+  fixtureMacroDmx?: Record<string, FixtureMacroOutput>;
+  /** Older value maps, shared and never changed in place. */
+  undoStack: ProgrammerValues[];
+  redoStack: ProgrammerValues[];
+}
