@@ -1,0 +1,45 @@
+import type { AttributeFamily } from '../../../domain/fixtures/records';
+import type { ControlWindow, GridSettings, PanelGrid, SavedLayout } from '../../../domain/layout/records';
+import type { OverlapDirection, PaletteType } from '../../../domain/palettes/records';
+import type { Programmer } from '../../../domain/programmer/records';
+import type { Show } from '../../../domain/show/records';
+import type { PaletteTile } from './layout';
+
+/** What one undo brings back. It holds the old records themselves, not copies. */
+export interface AppSnapshot {
+  show: Show;
+  programmer: Programmer;
+  controlWindows: ControlWindow[];
+  controlGridSettings: PanelGrid;
+  paletteLayouts: Record<string, PaletteTile>;
+  savedLayouts: SavedLayout[];
+  activeSavedLayoutId: string | null;
+  fixtureGridSettings: GridSettings;
+  groupGridSettings: GridSettings;
+  paletteGridSettings: GridSettings;
+  executorGridSettings: GridSettings;
+  viewsGridSettings: GridSettings;
+  playbacksPerPage: number;
+  activePageId: string;
+  activeBank: AttributeFamily;
+  recordPaletteType: PaletteType;
+  globalFadeTime: number;
+  globalFixtureOffset: number;
+  globalOverlapDirection: OverlapDirection;
+  currentShowPath: string;
+}
+
+export interface UndoHistoryEntry {
+  id: string;
+  label: string;
+  at: number;
+  state: AppSnapshot;
+}
+
+export interface HistoryState {
+  /** Oldest first. */
+  undo: UndoHistoryEntry[];
+  /** The next redo last. */
+  redo: UndoHistoryEntry[];
+  listOpen: boolean;
+}

@@ -1,0 +1,36 @@
+import type { ControlWindow, GridSettings, PanelGrid } from '../../../domain/layout/records';
+import type { PaletteType } from '../../../domain/palettes/records';
+
+/** Place of a palette's tile on a 12 by 12 grid. */
+export interface PaletteTile {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+export interface LayoutState {
+  /** The panels on screen: earlier ones lie above. */
+  windows: ControlWindow[];
+  /** Panels that are fading out. */
+  closingWindowIds: string[];
+  controlGrid: PanelGrid;
+  /** The panel that waits for a place to be drawn. */
+  pendingWindow: Partial<ControlWindow> | null;
+  paletteLayouts: Record<string, PaletteTile>;
+  selectedPaletteType: PaletteType;
+  fixtureGrid: GridSettings;
+  groupGrid: GridSettings;
+  paletteGrid: GridSettings;
+  executorGrid: GridSettings;
+  viewsGrid: GridSettings;
+  playbacksPerPage: number;
+  cueListSidebarVisible: boolean;
+  trackingSheetVisible: boolean;
+  showCuesOpen: boolean;
+  sidebarWidth: number;
+  sidebarCollapsed: boolean;
+  drawerWidth: number;
+  /** The open workspace: its id, "show", or none. */
+  drawer: string | null;
+}

@@ -1,0 +1,52 @@
+import type { RecordMode } from '../../../domain/cues/records';
+import type { SavedLayout } from '../../../domain/layout/records';
+import type { PaletteType } from '../../../domain/palettes/records';
+import type { Show } from '../../../domain/show/records';
+
+export type GlobalMode = 'none' | 'record' | 'edit' | 'move' | 'delete';
+
+export const ITEM_KINDS = [
+  'fixture',
+  'personality',
+  'group',
+  'palette',
+  'playback',
+  'playback-page',
+  'cue-list',
+  'cue-list-step',
+  'layout',
+  'midi-mapping',
+  'output-device',
+  'patch-location',
+  'power-source',
+] as const;
+
+export type ItemKind = (typeof ITEM_KINDS)[number];
+
+export interface MoveSource {
+  kind: ItemKind;
+  id: string;
+  label: string;
+}
+
+export interface ModesState {
+  globalMode: GlobalMode;
+  latch: boolean;
+  deleteMarks: Record<ItemKind, string[]>;
+  deleteConfirmationOpen: boolean;
+  /** The short moment in which deleted items disappear. */
+  deleteAnimation: boolean;
+  moveSource: MoveSource | null;
+  moveCount: number;
+  /** The show and views as they were when Latch was switched on in Move. */
+  moveBatch: { show: Show; savedLayouts: SavedLayout[] } | null;
+  /** An open question: swap with the playback there, or replace it. */
+  playbackMove: { sourceId: string; targetId: string; targetLabel: string } | null;
+  recordMode: RecordMode;
+  recordPaletteType: PaletteType;
+  /** The slot that pulses because something was just recorded there. */
+  recordedSlot: string | null;
+}
+
+export const noDeleteMarks = (): Record<ItemKind, string[]> =>
+  Object.fromEntries(ITEM_KINDS.map((kind) => [kind, []])) as unknown as Record<ItemKind, string[]>;

@@ -1,0 +1,13 @@
+import type { OutputEngineResult } from '../../../domain/engine/client';
+import type { NetworkInterface } from '../../../domain/output/records';
+
+export interface OutputState {
+  /** The result that the interface shows: ten times a second at most. */
+  displayed: OutputEngineResult;
+  /** The interface's clock in seconds since 1970. */
+  clockNow: number;
+  sendStatus: string;
+  discoveryStatus: string;
+  usbStatus: string;
+  networkInterfaces: NetworkInterface[];
+}
