@@ -1,9 +1,11 @@
 import { defineConfig } from 'vitest/config';
+import { pageScript } from './scripts/page-script.mjs';
 
 export default defineConfig({
   test: {
     projects: [
       {
+        plugins: [pageScript()],
         test: {
           name: 'unit',
           include: ['{domain,host,ui,workers,remote,scripts}/**/*.test.{ts,tsx}'],

@@ -5,24 +5,38 @@ export interface AudioAsset {
   /** Only while the application runs. */
   runtimeDataUrl?: string;
   path?: string;
+  /** Seconds. */
   duration?: number;
   missing?: boolean;
+  [key: string]: unknown;
+}
+
+export interface AudioTimelineSettings {
+  snapMode: string;
+  /** Seconds. */
+  snapThreshold: number;
+  quantiseDivision: number;
+  muted?: boolean;
+  runWithTimecode?: boolean;
+  expanded?: boolean;
+  [key: string]: unknown;
+}
+
+export interface AudioAnalysis {
+  bpm?: number;
+  beatsPerBar: number;
+  beats: unknown[];
+  sections: unknown[];
   [key: string]: unknown;
 }
 
 /** The audio track of a cue list. */
 export interface AudioTimeline {
   asset?: AudioAsset;
+  /** Drawn again from the audio whenever a show opens. */
   waveform?: unknown;
-  settings?: {
-    snapMode?: string;
-    snapThreshold?: number;
-    quantiseDivision?: number;
-    muted?: boolean;
-    runWithTimecode?: boolean;
-    [key: string]: unknown;
-  };
-  analysis?: { bpm?: number; beatsPerBar?: number; beats?: unknown[]; sections?: unknown[]; [key: string]: unknown };
-  markers?: unknown[];
+  settings: AudioTimelineSettings;
+  analysis: AudioAnalysis;
+  markers: unknown[];
   [key: string]: unknown;
 }

@@ -80,4 +80,67 @@ export interface EffectInstance {
   fadeOutStartedAt?: number;
   fadeOutDuration?: number;
   fadeOutFromLevel?: number;
+  /**
+   * Only while the effect's start follows a timecode clock: the place of its step on that clock, in seconds. It stands
+   * for `startedAt`, which is then worked out anew for each frame, in phase keys and random orders. Never stored.
+   */
+  timecodeStart?: number;
+}
+
+/** One fixture or cell as an effect sees it. */
+export interface EffectTarget {
+  id: string;
+  index: number;
+  /** Id of the fixture type. */
+  profile: string;
+  /** The attributes' current values in effect scale. */
+  attributes: Record<string, number>;
+  fixtureIndex: number;
+  fixtureCount: number;
+  emitterIndex: number;
+  emitterCount: number;
+  /** Base values that go before all others. */
+  baseOverrides?: Record<string, number>;
+}
+
+export interface EffectRenderContext {
+  /** Seconds of effect time. */
+  time: number;
+  /** Cycles. */
+  phaseOffset: number;
+  bpm: number;
+  syncMode: SyncMode;
+  direction: EffectDirection;
+}
+
+/** Values in effect scale by target and attribute. What an effect does not drive is absent. */
+export type EffectOutput = Map<string, Record<string, number>>;
+
+export type EffectCategory = 'custom' | 'dimmer' | 'colour' | 'position' | 'beam' | 'pixel';
+
+export type EffectControl =
+  | 'speed'
+  | 'size'
+  | 'offset'
+  | 'phase'
+  | 'spread'
+  | 'direction'
+  | 'groupSize'
+  | 'blocks'
+  | 'wings'
+  | 'fade'
+  | 'dutyCycle'
+  | 'colourA'
+  | 'colourB';
+
+/** One effect of the built-in library. */
+export interface EffectDefinition {
+  id: string;
+  name: string;
+  category: EffectCategory;
+  attributes: readonly string[];
+  /** What the effect editor offers, in order. */
+  controls: readonly EffectControl[];
+  defaultParameters: EffectParameters;
+  render(targets: readonly EffectTarget[], parameters: EffectParameters, context: EffectRenderContext): EffectOutput;
 }

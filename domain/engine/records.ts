@@ -1,4 +1,4 @@
-import type { ColourMode, FaderMode, Priority } from '../cues/records';
+import type { ColourMode, FaderMode, PlaybackReference } from '../cues/records';
 
 /** Target id to attribute key to percent. */
 export type ValueMap = Record<string, Record<string, number>>;
@@ -51,20 +51,40 @@ export interface EffectPhaseRecord {
 
 export type EffectPhaseState = Map<string, EffectPhaseRecord>;
 
-/** What a cue list showed in the last calculation: where a new fade starts. */
-export interface CueListShown {
-  values: ValueMap;
-  references: Record<string, number>;
+/** What a cue list gave to the output. */
+export interface CueListShown<Values = ValueMap> {
+  values: Values;
+  /** With the levels that a fade had given them. */
+  references: readonly PlaybackReference[];
+  /** 0..1. */
   level: number;
 }
 
-export interface LtpPlaybackState {
+/** Where a cue list stands in its steps, and the look that its present fade began with. */
+export interface CueListFade<Values = ValueMap> {
+  phase: string;
+  startedAt: number;
+  /** Absent for a list that was met in the middle of its fade. */
+  start?: CueListShown<Values>;
+  /** In the last calculation; absent when it gave nothing. */
+  shown?: CueListShown<Values>;
+}
+
+/** What playbacks and cue lists carry from one calculation to the next. */
+export interface LtpPlaybackState<Values = ValueMap> {
   levels: Map<string, number>;
   activatedAt: Map<string, number>;
+  /** Playbacks whose fader is being pulled down. They give light only. */
   releasing: Set<string>;
-  fadeFrom: Map<string, ValueMap>;
-  cueLists: Map<string, CueListShown>;
-  [key: string]: unknown;
+  /** The time at which a releasing playback last fell or stood at 0. */
+  fellAt: Map<string, number>;
+  /** The step on which each playback's cue list stood. */
+  steps: Map<string, string>;
+  /** The held values at the moment at which a playback came up. */
+  fadeFrom: Map<string, Values>;
+  cueLists: Map<string, CueListFade<Values>>;
+  /** The last output of attributes that only effects or the pixel mapper move. The store keeps what lies beneath. */
+  movements: Values;
 }
 
 export interface EngineOptions {

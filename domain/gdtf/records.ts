@@ -17,3 +17,28 @@ export interface FixtureMacro {
   name: string;
   steps: FixtureMacroStep[];
 }
+
+/** The light that a beam geometry gives. */
+export interface GdtfBeam {
+  luminousFlux?: number;
+  colorTemperature?: number;
+  beamAngle?: number;
+  fieldAngle?: number;
+  beamRadius?: number;
+  colorRenderingIndex?: number;
+  powerConsumption?: number;
+}
+
+/** A part of the fixture's body. The order of the fields counts: stored cell layouts hold a hash of their JSON text. */
+export interface GdtfGeometry {
+  name: string;
+  /** "Geometry", "Axis", "Beam", "GeometryReference" and others. */
+  type: string;
+  model?: string;
+  /** The name of the geometry that a reference stands for. */
+  reference?: string;
+  beam?: GdtfBeam;
+  /** Column by column; the 13th to 15th numbers are the position in metres. */
+  matrix: number[];
+  children: GdtfGeometry[];
+}

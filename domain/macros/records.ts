@@ -3,11 +3,11 @@ export type MacroParameter =
   | { id: string; name: string; type: 'boolean'; defaultValue: boolean; description: string }
   | { id: string; name: string; type: 'string'; defaultValue: string; description: string };
 
-/** A computed value: its modes belong to `values.ts`. */
-export interface MacroValue {
-  mode: string;
-  [key: string]: unknown;
-}
+/** A value that a macro sets: as it stands, as a change of what is there, or computed. */
+export type MacroValue =
+  | { mode: 'absolute'; value: unknown }
+  | { mode: 'relative'; operation?: 'add' | 'subtract' | 'multiply' | 'percent'; value: unknown }
+  | { mode: 'calculated'; expression: string };
 
 interface StepBase {
   id: string;

@@ -29,8 +29,18 @@ export interface WindowOptions {
   state?: WindowState;
 }
 
-/** Bytes stay bytes on the way between page and host: they travel beside the JSON, never in it. */
+/**
+ * What travels between a page and the host: whatever JSON can say, and in it, at any depth, `Uint8Array`s and
+ * `JsonBytes` (see `json-bytes.ts`), which travel beside the JSON. A missing argument arrives as null.
+ */
 export type BridgeValue = unknown;
+
+export interface ConsoleMessage {
+  level: string;
+  text: string;
+  source: string;
+  line: number;
+}
 
 export interface ShellWindow {
   readonly id: string;
@@ -54,12 +64,38 @@ export interface ShellWindow {
   destroy(): Promise<void>;
   send(channel: string, payload?: BridgeValue): void;
   openDevTools(): Promise<void>;
+  /** Shows the element at this point of the page in the developer tools. */
+  inspectElement(x: number, y: number): Promise<void>;
+  /** Not sent for `destroy` and `Shell.quit`. */
   on(event: 'close', listener: (event: { preventDefault(): void }) => void): () => void;
-  on(event: 'ready' | 'closed' | 'crashed' | 'unresponsive' | 'focus' | 'blur' | 'moved', listener: () => void): () => void;
+  on(event: 'console', listener: (message: ConsoleMessage) => void): () => void;
+  /** The listener gets a sentence that says what happened. */
+  on(event: 'crashed' | 'load-failed', listener: (details: string) => void): () => void;
+  /** `ready` comes once, when the window is on the screen with its first picture. */
+  on(event: 'ready' | 'closed' | 'unresponsive' | 'focus' | 'blur' | 'moved', listener: () => void): () => void;
 }
+
+/** Items that every application has. The shell does their work and knows their labels and keys. */
+export type MenuRole =
+  | 'cut'
+  | 'copy'
+  | 'paste'
+  | 'select-all'
+  | 'reload'
+  | 'developer-tools'
+  | 'actual-size'
+  | 'zoom-in'
+  | 'zoom-out'
+  | 'full-screen'
+  | 'minimise'
+  | 'maximise'
+  | 'close-window'
+  /** Sends the shell's `quit-requested`. */
+  | 'quit';
 
 export interface MenuItem {
   id?: string;
+  role?: MenuRole;
   label?: string;
   type?: 'normal' | 'separator' | 'checkbox';
   /** For example "CmdOrCtrl+Shift+Z". The page's own handler of the same keys wins. */
@@ -72,6 +108,8 @@ export interface MenuItem {
 
 export interface MessageBoxOptions {
   type?: 'none' | 'info' | 'warning' | 'error' | 'question';
+  /** Address of a picture within the site, shown beside the message. */
+  icon?: string;
   title?: string;
   message: string;
   detail?: string;
@@ -101,10 +139,17 @@ export interface PageOptions {
 
 export interface Shell {
   readonly windows: ReadonlyMap<string, ShellWindow>;
+  /**
+   * Answers before the page runs its first line, so that the caller can register the window and listen to it; `ready`
+   * follows when it is on the screen.
+   */
   openWindow(options: WindowOptions): Promise<ShellWindow>;
   focusedWindow(): ShellWindow | null;
   displays(): Promise<Display[]>;
+  /** The menu bar of every window. It stands in the uppermost `--shell-menu-height` of the page. */
   setMenu(menu: MenuItem[]): void;
+  /** A menu at a point of the page. */
+  showContextMenu(owner: ShellWindow, items: MenuItem[], x: number, y: number): void;
   showMessageBox(owner: ShellWindow | null, options: MessageBoxOptions): Promise<number>;
   showOpenDialog(owner: ShellWindow | null, options: FileDialogOptions): Promise<string | null>;
   showSaveDialog(owner: ShellWindow | null, options: FileDialogOptions): Promise<string | null>;
@@ -113,21 +158,35 @@ export interface Shell {
   writeClipboardText(text: string): Promise<void>;
   /** Opens a link or a file with the program that the system has for it. */
   openExternal(target: string): Promise<void>;
-  on(event: 'displays-changed' | 'all-windows-closed' | 'quit-requested' | 'browser-died', listener: () => void): () => void;
+  /**
+   * `browser-died` needs no answer: the shell reopens every window by itself, as the same `ShellWindow` with the same
+   * id, bounds and state, and sends no `closed`; `ready` comes again. After `all-windows-closed`, `openWindow` still works.
+   */
+  on(
+    event: 'displays-changed' | 'all-windows-closed' | 'quit-requested' | 'browser-died',
+    listener: () => void,
+  ): () => void;
+  /** Closes every window without asking and ends the browser. */
   quit(): Promise<void>;
 }
 
 export interface ShellStart {
   userData: string;
-  /** The folder of the built pages. */
+  /** The folder of the built pages, or the `http:` address of a development page server on this computer. */
   site: string;
   headless: boolean;
+  /** Without it the developer tools can neither be opened nor stay open. */
+  developerTools?: boolean;
   /**
    * Source of a function that each page runs before its own code. It gets the transport and builds the page's
-   * `kestrane` object from it.
+   * `kestrane` object from it. `import preload from './page/preload?script'` gives the source of a module whose default
+   * export is such a function: everything in a folder `page/` is compiled for the page and may import other modules.
    */
   preload: string;
-  /** Answers a request of a page. Bytes in the arguments arrive as Uint8Array. */
+  /**
+   * Answers a request of a page. Bytes in the arguments arrive as Uint8Array. Each large one is alone in its memory, so
+   * that the host can hand it on to a thread without a copy.
+   */
   handle(window: ShellWindow, channel: string, args: BridgeValue[]): Promise<BridgeValue>;
 }
 
@@ -137,7 +196,26 @@ export interface PageTransport {
   invoke(channel: string, args: BridgeValue[]): Promise<BridgeValue>;
   notify(channel: string, args: BridgeValue[]): void;
   on(channel: string, listener: (payload: BridgeValue) => void): () => void;
+  /**
+   * Wraps a large record (or its JSON text) for the way to the host. There it arrives as `JsonBytes`, unparsed, so that
+   * its size can't hold up the output. The other way round, `JsonBytes` from the host arrive here as the parsed value.
+   */
+  json(value: unknown): BridgeValue;
+  /**
+   * Opens a connection of its own to the host, for a worker to which the page transfers the port. The worker posts
+   * `{ channel, args, id }` and receives `{ id, result }` or `{ id, error }`; without an `id` there is no answer.
+   */
+  openPort(): InstanceType<typeof MessagePort>;
 }
+
+/** What `startShell` is; `fake-desktop.ts` has another one. */
+export type StartShell = (start: ShellStart) => Promise<Shell>;
+
+/**
+ * One running application for each user-data folder (`lockSingleInstance`). Null when another process has it; that one
+ * then hears of the second start. The lock ends with the process, however that ends.
+ */
+export type LockSingleInstance = (userData: string, onSecondStart: () => void) => Promise<{ release(): void } | null>;
 
 export interface SecureStorage {
   available(): boolean;

@@ -1,0 +1,36 @@
+/** A value from a file as a number. Records and lists never count as one. */
+function toNumber(value: unknown): number {
+  return typeof value === 'object' && value !== null ? Number.NaN : Number(value);
+}
+
+/** The value as a whole number within min..max; what is no number gives the fallback, which is limited as well. */
+export function clampInteger(value: unknown, fallback: number, min = 1, max = Number.MAX_SAFE_INTEGER): number {
+  const number = toNumber(value);
+  return Math.min(max, Math.max(min, Number.isFinite(number) ? Math.round(number) : fallback));
+}
+
+/** The value within min..max; anything but a finite number counts as 0. */
+export function clampNumber(value: unknown, min = 0, max = 100): number {
+  return Math.min(max, Math.max(min, isFiniteNumber(value) ? value : 0));
+}
+
+/** The same rule under the name that fits attribute values and levels. */
+export const clampPercent = clampNumber;
+
+export function roundToTenth(value: number): number {
+  return Math.round(value * 10) / 10;
+}
+
+/** Fade, delay and overlap times: 0..max seconds in tenths. */
+export function clampTenths(value: unknown, max: number): number {
+  return roundToTenth(clampNumber(value, 0, max));
+}
+
+export function isFiniteNumber(value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value);
+}
+
+export function mapRange(value: number, inMin: number, inMax: number, outMin: number, outMax: number): number {
+  const fraction = inMax === inMin ? 0 : clampNumber((value - inMin) / (inMax - inMin), 0, 1);
+  return outMin + fraction * (outMax - outMin);
+}

@@ -1,0 +1,59 @@
+/** Texts and numbers as text; anything else, also what is absent, as an empty text. */
+function toText(value: unknown): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+}
+
+export function trimmedText(value: unknown): string {
+  return typeof value === 'string' ? value.trim() : '';
+}
+
+/** The trimmed text, or nothing when it is blank. */
+export function optionalTrimmedText(value: unknown): string | undefined {
+  return toText(value).trim() || undefined;
+}
+
+/** For comparing names of makers, models and modes: letter case and the width of gaps don't count. */
+export function normaliseIdentityText(value: unknown): string {
+  return toText(value).trim().toLowerCase().replace(/\s+/g, ' ');
+}
+
+/** For comparing technical names: only a-z and 0-9 count. */
+export function normaliseMatchKey(value: unknown): string {
+  return toText(value)
+    .toLowerCase()
+    .replace(/[^a-z0-9]/g, '');
+}
+
+/** The words of a name, in the singular, so that "Spots" finds "Spot". */
+export function nameWords(value: unknown): string[] {
+  return trimmedText(value)
+    .toLowerCase()
+    .split(/[^a-z0-9]+/)
+    .filter(Boolean)
+    .map((word) => (word.length > 3 && word.endsWith('s') ? word.slice(0, -1) : word));
+}
+
+export function nameMatchKey(value: unknown): string {
+  return nameWords(value).join(' ');
+}
+
+const specialLabels = new Map([
+  ['ltc', 'LTC'],
+  ['mtc', 'MTC'],
+  ['artnet', 'ArtTimeCode'],
+  ['artnet-sacn', 'ArtTimeCode'],
+]);
+
+/** "cue-only" reads "Cue Only". */
+export function labelFromId(id: string): string {
+  return specialLabels.get(id) ?? id.split('-').map(capitalise).join(' ');
+}
+
+/** "goboRotate" reads "Gobo Rotate". */
+export function labelFromCamelCase(key: string): string {
+  return labelFromId(key.replace(/([a-z0-9])([A-Z])/g, '$1-$2'));
+}
+
+export function capitalise(word: string): string {
+  return word.charAt(0).toUpperCase() + word.slice(1);
+}

@@ -1,0 +1,58 @@
+// Where the clock of a cue list stands. Instants are milliseconds since 1970, positions seconds.
+
+import { isFiniteNumber } from '../core/numbers';
+import type { CueList, CueListStep, ShowCuePlayback } from './records';
+
+/** The time within a song. With timecode from outside it moves only when a frame sets it anew. */
+export function anchoredClockTime(clock: ShowCuePlayback, now: number): number {
+  if (!clock.running || clock.source !== 'internal') return clock.localTime;
+  return clock.localTime + Math.max(0, now - clock.anchoredAt) / 1000;
+}
+
+export function cueListTimecodePosition(cueList: CueList, now = Date.now()): number {
+  if (cueList.showCuePlayback) return anchoredClockTime(cueList.showCuePlayback, now);
+  const { timecodePausedAt, timecodeOffset, timecodeStartedAt } = cueList;
+  const base = Math.max(0, isFiniteNumber(timecodePausedAt) ? timecodePausedAt : (timecodeOffset ?? 0));
+  if (!cueList.timecodeRunning || !hasInternalClock(cueList)) return base;
+  return base + Math.max(0, now - (isFiniteNumber(timecodeStartedAt) ? timecodeStartedAt : now)) / 1000;
+}
+
+export function hasInternalClock(cueList: CueList): boolean {
+  return (cueList.timecodeSource ?? 'internal') === 'internal';
+}
+
+/** A step that follows timecode without a start of its own runs from the beginning. */
+export function stepTimecodeStart(step: CueListStep): number | undefined {
+  if (isFiniteNumber(step.timecodeStart)) return step.timecodeStart;
+  return step.followMode === 'timecode' ? 0 : undefined;
+}
+
+/** The step that the running clock has reached: the last one in the list that has begun, not the one begun last. */
+export function cueListTimecodeStep(cueList: CueList, now = Date.now()): number | undefined {
+  return timecodeStepAt(cueList, cueListTimecodePosition(cueList, now));
+}
+
+/** The same for a position that comes from elsewhere, such as the music of the list. */
+export function timecodeStepAt(cueList: CueList, seconds: number): number | undefined {
+  if (cueList.mode !== 'timecode' || cueList.paused || cueList.showCuePlayback) return undefined;
+  if (!cueList.timecodeRunning || cueList.manualTimecodeStep) return undefined;
+  const index = cueList.steps.findLastIndex((step) => (stepTimecodeStart(step) ?? Number.POSITIVE_INFINITY) <= seconds);
+  return index < 0 ? undefined : index;
+}
+
+/** Stops the list's own clock where it stands. */
+export function pauseCueListTimecode(cueList: CueList, now: number): void {
+  if (!hasInternalClock(cueList)) return;
+  cueList.timecodePausedAt = cueListTimecodePosition(cueList, now);
+  cueList.timecodeRunning = false;
+  cueList.timecodeStartedAt = undefined;
+}
+
+/** Starts the list's own clock where it stands, and lets it choose the steps again. */
+export function startCueListTimecode(cueList: CueList, now: number): void {
+  if (!hasInternalClock(cueList)) return;
+  cueList.timecodePausedAt = cueListTimecodePosition(cueList, now);
+  cueList.timecodeStartedAt = now;
+  cueList.timecodeRunning = true;
+  cueList.manualTimecodeStep = undefined;
+}

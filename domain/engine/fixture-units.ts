@@ -1,0 +1,45 @@
+import type { Attribute, Personality } from '../fixtures/records';
+import { needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
+
+/** What can hold values in a fixture: first the fixture itself, then each of its cells. */
+export interface FixtureUnit {
+  /** Follows the fixture id in a target id: nothing for the fixture itself, ".<segment id>" for a cell. */
+  suffix: string;
+  attributes: Attribute[];
+  /** Every key that the unit takes values for. A fixture also takes values for what only its cells have. */
+  definitions: Map<string, Attribute>;
+  needsVirtualDimmer: boolean;
+  /** Here, or in a cell of this fixture, colour alone makes light. */
+  litByColour: boolean;
+}
+
+const known = new WeakMap<Personality, FixtureUnit[]>();
+
+export function fixtureUnits(personality: Personality): FixtureUnit[] {
+  let units = known.get(personality);
+  if (!units) {
+    units = buildUnits(personality);
+    known.set(personality, units);
+  }
+  return units;
+}
+
+function buildUnits(personality: Personality): FixtureUnit[] {
+  const whole = buildUnit('', personality.attributes);
+  const cells = (personality.segments ?? []).map((segment) => buildUnit(`.${segment.id}`, segment.attributes));
+  for (const cell of cells) {
+    whole.litByColour ||= cell.litByColour;
+    for (const [key, attribute] of cell.definitions) {
+      if (!whole.definitions.has(key)) whole.definitions.set(key, attribute);
+    }
+  }
+  return [whole, ...cells];
+}
+
+function buildUnit(suffix: string, attributes: Attribute[]): FixtureUnit {
+  const definitions = new Map<string, Attribute>();
+  for (const attribute of attributes) if (!definitions.has(attribute.key)) definitions.set(attribute.key, attribute);
+  const virtual = needsVirtualDimmer(attributes);
+  if (virtual) definitions.set('dimmer', virtualDimmerAttribute);
+  return { suffix, attributes, definitions, needsVirtualDimmer: virtual, litByColour: virtual };
+}

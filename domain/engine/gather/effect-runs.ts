@@ -1,0 +1,239 @@
+import type { ColourMode, Cue, CueList, CueValues, FaderMode } from '../../cues/records';
+import type { EffectInstance } from '../../effects/records';
+import type { Playback } from '../../playback/records';
+import { priorityRank } from '../attributes';
+import { clampStepIndex, type CueListStepState, stepLabel, timecodeAlignedStart, activeCueListState } from '../cue-timing';
+import { isReleasing } from '../playback-state';
+import { playbackCue, playbackLevel } from '../playbacks';
+import { type TrackedEffect, trackedCueListEffects } from '../tracking';
+import { freeCueLists, type Moment, playbackCueListState } from './moment';
+import { releaseElapsedMs } from './layers';
+import { fadedPlaybackReferences, followReferences } from './references';
+
+/** One effect at work, and how its values take part. */
+export interface EffectRun<Values> {
+  /** With the start that counts here. */
+  effect: EffectInstance;
+  source: string;
+  programmer: boolean;
+  /** 0..1. */
+  level: number;
+  faderMode: FaderMode;
+  colourMode: ColourMode;
+  rank: number;
+  /** Milliseconds. */
+  activatedAt: number;
+  /** Its playback is being pulled down: only light is left of it. */
+  falling: boolean;
+  /** Where a fade-to-fader crossfade starts. */
+  fadeFrom?: Values;
+  /** The look that a fade-to-fader position effect moves around. */
+  baseValues?: CueValues;
+}
+
+type Role<Values> = Omit<EffectRun<Values>, 'effect' | 'programmer'>;
+
+/** Seconds, and the step's start on the clock where that decides. */
+interface Start {
+  startedAt: number;
+  timecodeStart?: number;
+}
+
+/** The effects of playbacks, cue lists and releases, in the order in which they are laid over one another. */
+export function gatherPlaybackEffects<Values>(moment: Moment<Values>): EffectRun<Values>[] {
+  const runs = new Runs<Values>(moment.time);
+  gatherDirectEffects(moment, runs);
+  runs.list.sort((a, b) => a.rank - b.rank || a.activatedAt - b.activatedAt);
+  gatherReferencedEffects(moment, runs);
+  for (const cueList of freeCueLists(moment.show)) gatherFreeCueList(moment, cueList, runs);
+  for (const cueList of moment.show.cueLists) if (isReleasing(cueList)) gatherRelease(moment, cueList, runs);
+  return runs.list;
+}
+
+/** The effects that the operator runs by hand. */
+export function gatherProgrammerEffects<Values>({ show, time }: Moment<Values>): EffectRun<Values>[] {
+  const runs = new Runs<Values>(time);
+  for (const effect of show.effects) {
+    runs.add(effect, effect, {
+      source: 'Programmer effect',
+      level: 1,
+      faderMode: 'normal',
+      colourMode: 'add',
+      rank: priorityRank('normal'),
+      activatedAt: 0,
+      falling: false,
+    }, true);
+  }
+  return runs.list;
+}
+
+/** How much an effect's own fades let through, 0..1. */
+export function effectBlend(effect: EffectInstance, time: number): number {
+  const fade = (startedAt: number | undefined, duration: number | undefined) =>
+    startedAt === undefined || !duration ? undefined : Math.max(0, Math.min(1, (time - startedAt) / duration));
+  const out = fade(effect.fadeOutStartedAt, effect.fadeOutDuration);
+  if (out !== undefined) return (effect.fadeOutFromLevel ?? 1) * (1 - out);
+  return fade(effect.fadeInStartedAt, effect.fadeInDuration) ?? 1;
+}
+
+class Runs<Values> {
+  readonly list: EffectRun<Values>[] = [];
+  constructor(readonly time: number) {}
+
+  /** A paused effect stands still at the time of its pause; a stopped one is left out. */
+  add(effect: EffectInstance, start: Start, role: Role<Values>, programmer = false): void {
+    if (!effect.enabled && effect.pausedAt === undefined) return;
+    const { startedAt, timecodeStart } = start;
+    const same = startedAt === effect.startedAt && timecodeStart === effect.timecodeStart;
+    this.list.push({ ...role, programmer, effect: same ? effect : { ...effect, startedAt, timecodeStart } });
+  }
+}
+
+function gatherDirectEffects<Values>(moment: Moment<Values>, runs: Runs<Values>): void {
+  const { show, time, playbackState } = moment;
+  for (const playback of show.playbacks) {
+    const percent = playbackLevel(playback, moment.runtimeLevels);
+    if (!(percent > 0)) continue;
+    const role = {
+      level: percent / 100,
+      faderMode: playback.faderMode,
+      colourMode: playback.colourMode ?? 'add',
+      rank: priorityRank(playback.priority),
+      activatedAt: playback.activatedAt,
+      falling: playbackState?.releasing.has(playback.id) ?? false,
+      fadeFrom: playbackState?.fadeFrom.get(playback.id),
+    };
+    const cue = playbackCue(show, playback);
+    if (cue) {
+      const start = { startedAt: playback.activatedAt / 1000 };
+      for (const effect of cue.effects) {
+        runs.add(effect, start, { ...role, source: playback.label || cue.name, baseValues: cue.values });
+      }
+      continue;
+    }
+    const state = playbackCueListState(show, playback, percent, time);
+    if (!state) continue;
+    const source = `${playback.label || state.cueList.name}: ${stepLabel(state.step)}`;
+    gatherStepEffects(state, playback.activatedAt, { ...role, source, baseValues: state.step.cue.values }, runs);
+  }
+}
+
+/** Effects of the present step come in with it; those that track on from earlier steps run at full. */
+function gatherStepEffects<Values>(
+  { cueList, stepIndex, progress }: CueListStepState,
+  activatedAt: number,
+  role: Role<Values>,
+  runs: Runs<Values>,
+): void {
+  for (const tracked of trackedCueListEffects(cueList, stepIndex)) {
+    const isCurrent = tracked.originStepIndex === stepIndex;
+    const fallback = isCurrent ? (cueList.stepStartedAt ?? activatedAt) / 1000 : trackedStart(cueList, tracked);
+    const start = timecodeAlignedStart(cueList, tracked.originStepIndex, runs.time, fallback);
+    runs.add(tracked.effect, start, isCurrent ? { ...role, level: role.level * progress } : role);
+  }
+}
+
+/** The instant at which the effect's step began, so that the movement runs on unbroken. */
+function trackedStart(cueList: CueList, { effect, originStepIndex }: TrackedEffect): number {
+  const stepId = cueList.steps[originStepIndex]?.id ?? '';
+  const noted = cueList.stepStarts && Object.hasOwn(cueList.stepStarts, stepId) ? cueList.stepStarts[stepId] : undefined;
+  return noted === undefined ? effect.startedAt : noted / 1000;
+}
+
+function gatherReferencedEffects<Values>(moment: Moment<Values>, runs: Runs<Values>): void {
+  const { show, time, playbackState } = moment;
+  for (const playback of show.playbacks) {
+    const percent = playbackLevel(playback, moment.runtimeLevels);
+    if (!(percent > 0)) continue;
+    const cue = playbackCue(show, playback);
+    const root = { activatedAt: playback.activatedAt, level: percent / 100, chain: [playback.id] };
+    if (cue) {
+      const source = playback.label || cue.name;
+      followEffects(moment, cue.playbackReferences ?? [], { ...root, source }, runs);
+      continue;
+    }
+    const state = playbackCueListState(show, playback, percent, time);
+    if (!state) continue;
+    const references = fadedPlaybackReferences(state, playbackState?.cueLists.get(state.cueList.id));
+    const source = `${playback.label || state.cueList.name}: ${stepLabel(state.step)}`;
+    followEffects(moment, references, { ...root, source }, runs);
+  }
+}
+
+interface Root {
+  source: string;
+  activatedAt: number;
+  level: number;
+  chain: string[];
+}
+
+function followEffects<Values>(
+  { show }: Moment<Values>,
+  references: Cue['playbackReferences'] & object,
+  root: Root,
+  runs: Runs<Values>,
+): void {
+  const roleOf = (playback: Playback, level: number, rank: number): Role<Values> => ({
+    source: root.source,
+    level,
+    faderMode: playback.faderMode,
+    colourMode: playback.colourMode ?? 'add',
+    rank,
+    activatedAt: root.activatedAt,
+    falling: false,
+  });
+  followReferences(show, references, root.level, root.chain, ({ playback, level, cue, cueList, stepIndex }) => {
+    const role = roleOf(playback, level, priorityRank(playback.priority ?? cue?.priority ?? cueList?.priority));
+    const start = { startedAt: root.activatedAt / 1000 };
+    const effects = cue ? cue.effects : cueList ? stepEffects(cueList, stepIndex) : [];
+    for (const effect of effects) runs.add(effect, start, role);
+  });
+}
+
+const stepEffects = (cueList: CueList, stepIndex: number) =>
+  trackedCueListEffects(cueList, stepIndex).map(({ effect }) => effect);
+
+function gatherFreeCueList<Values>(moment: Moment<Values>, cueList: CueList, runs: Runs<Values>): void {
+  const state = activeCueListState(cueList, moment.time);
+  if (!state) return;
+  const activatedAt = cueList.stepStartedAt ?? 0;
+  gatherStepEffects(
+    state,
+    0,
+    {
+      source: `${cueList.name}: ${stepLabel(state.step)}`,
+      level: 1,
+      faderMode: cueList.faderMode,
+      colourMode: 'add',
+      rank: priorityRank(cueList.priority),
+      activatedAt,
+      falling: false,
+    },
+    runs,
+  );
+  const references = fadedPlaybackReferences(state, moment.playbackState?.cueLists.get(cueList.id));
+  followEffects(moment, references, { source: cueList.name, activatedAt, level: 1, chain: [] }, runs);
+}
+
+/** A released look takes its effects along: they fade out, or stay with a preserved one. */
+function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, runs: Runs<Values>): void {
+  const release = cueList.releaseState;
+  if (!release) return;
+  const timed = release.behaviour === 'timed';
+  const span = Math.max(0, release.duration * 1000);
+  const elapsed = releaseElapsedMs(cueList, release.startedAt, moment.time);
+  const remaining = timed ? 1 - (span === 0 ? 1 : Math.min(1, elapsed / span)) : 1;
+  const level = (moment.playbackState?.cueLists.get(cueList.id)?.start?.level ?? 1) * remaining;
+  if (!(level > 0)) return;
+  for (const tracked of trackedCueListEffects(cueList, clampStepIndex(cueList, release.stepIndex))) {
+    runs.add(tracked.effect, { startedAt: trackedStart(cueList, tracked) }, {
+      source: `${cueList.name}: ${timed ? 'timed release' : 'preserved'}`,
+      level,
+      faderMode: cueList.faderMode,
+      colourMode: 'add',
+      rank: priorityRank(cueList.priority),
+      activatedAt: release.startedAt,
+      falling: false,
+    });
+  }
+}

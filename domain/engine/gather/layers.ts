@@ -1,0 +1,236 @@
+import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../../cues/records';
+import type { Playback } from '../../playback/records';
+import { priorityRank } from '../attributes';
+import {
+  activeCueListState,
+  type CueListStepState,
+  elapsedMs,
+  followingStepIndex,
+  stepElapsedMs,
+  stepLabel,
+} from '../cue-timing';
+import { isReleasing } from '../playback-state';
+import { playbackCue, playbackLevel } from '../playbacks';
+import type { CueListShown } from '../records';
+import { eitherFades, freeCueLists, type Moment, playbackCueListState } from './moment';
+import { fadedPlaybackReferences, followReferences } from './references';
+
+/** Where the values of a layer come from. */
+export type LayerContent<Values> =
+  /** A cue on a playback, on its way from home. */
+  | { kind: 'cue'; cue: Cue; elapsedMs: number }
+  /** A step of a cue list, on its way from what the list showed before. */
+  | { kind: 'step'; state: CueListStepState; start?: CueListShown<Values> }
+  /** Positions and colours of the next step, for targets that are dark. */
+  | { kind: 'presets'; state: CueListStepState; start?: CueListShown<Values>; nextIndex: number }
+  /** A cue that something refers to: no times, no fades. */
+  | { kind: 'referenced-cue'; cue: Cue }
+  | { kind: 'referenced-step'; cueList: CueList; stepIndex: number }
+  | { kind: 'release'; cueList: CueList; start?: CueListShown<Values>; elapsedMs: number; timed: boolean };
+
+/** One thing that gives values, and how they take part. */
+export interface Layer<Values> {
+  content: LayerContent<Values>;
+  /** 0..1. */
+  level: number;
+  rank: number;
+  /** Milliseconds; the later one wins between equal ranks. */
+  activatedAt: number;
+  faderMode: FaderMode;
+  colourMode: ColourMode;
+  source: string;
+  valueSource: string;
+  valueGenerator: 'Cue' | 'Playback reference';
+  /** Its fader is being pulled down: only light is left of it. */
+  falling: boolean;
+  /** Where a fade-to-fader crossfade starts. */
+  fadeFrom?: Values;
+  /** Lower priorities must not fill in while a list fades out. */
+  blocksLower: boolean;
+  /** The cue list whose picture this is, for its next fade. */
+  shownBy?: string;
+}
+
+/** What a cue list gives now, apart from its values. */
+export interface CueListOutput {
+  references: readonly PlaybackReference[];
+  level: number;
+}
+
+export interface GatheredLayers<Values> {
+  /** In gathering order: playbacks, free cue lists, releases. The programmer comes on top. */
+  layers: Layer<Values>[];
+  cueLists: Map<string, CueListOutput>;
+}
+
+type LayerRole<Values> = Omit<Layer<Values>, 'content' | 'valueSource' | 'valueGenerator' | 'blocksLower'>;
+
+export function gatherLayers<Values>(moment: Moment<Values>): GatheredLayers<Values> {
+  const gathered: GatheredLayers<Values> = { layers: [], cueLists: new Map() };
+  const mainPlaybacks = findMainPlaybacks(moment);
+  for (const playback of moment.show.playbacks) {
+    const percent = playbackLevel(playback, moment.runtimeLevels);
+    if (percent > 0) gatherPlayback(moment, playback, percent, mainPlaybacks, gathered);
+  }
+  for (const cueList of freeCueLists(moment.show)) gatherFreeCueList(moment, cueList, gathered);
+  for (const cueList of moment.show.cueLists) if (isReleasing(cueList)) gatherRelease(moment, cueList, gathered);
+  return gathered;
+}
+
+/** Of several playbacks on one cue list, the highest tells what the list shows. */
+function findMainPlaybacks<Values>({ show, runtimeLevels }: Moment<Values>): Map<string, string> {
+  const highest = new Map<string, { id: string; level: number }>();
+  for (const playback of show.playbacks) {
+    if (playback.assignedType !== 'cue-list' || !playback.assignedId) continue;
+    const level = playbackLevel(playback, runtimeLevels);
+    const best = highest.get(playback.assignedId);
+    if (!best || level > best.level) highest.set(playback.assignedId, { id: playback.id, level });
+  }
+  return new Map([...highest].map(([cueListId, { id }]) => [cueListId, id]));
+}
+
+function gatherPlayback<Values>(
+  moment: Moment<Values>,
+  playback: Playback,
+  percent: number,
+  mainPlaybacks: Map<string, string>,
+  gathered: GatheredLayers<Values>,
+): void {
+  const { show, time, playbackState } = moment;
+  const level = percent / 100;
+  const common = {
+    level,
+    colourMode: playback.colourMode ?? 'add',
+    falling: playbackState?.releasing.has(playback.id) ?? false,
+    fadeFrom: playbackState?.fadeFrom.get(playback.id),
+  };
+  const cue = playbackCue(show, playback);
+  if (cue) {
+    const source = playback.label || cue.name;
+    const role: LayerRole<Values> = {
+      ...common,
+      rank: priorityRank(playback.priority ?? cue.priority),
+      activatedAt: playback.activatedAt,
+      faderMode: eitherFades(playback.faderMode, undefined),
+      source,
+    };
+    add(gathered, role, { kind: 'cue', cue, elapsedMs: elapsedMs(time, playback.activatedAt) });
+    gatherReferences(moment, cue.playbackReferences ?? [], role, gathered);
+    return;
+  }
+  const state = playbackCueListState(show, playback, percent, time);
+  if (!state) return;
+  const { cueList, step } = state;
+  gatherStep(moment, state, gathered, {
+    ...common,
+    rank: priorityRank(playback.priority ?? cueList.priority ?? step.cue.priority),
+    activatedAt: cueList.stepStartedAt ?? playback.activatedAt,
+    faderMode: eitherFades(playback.faderMode, cueList.faderMode),
+    source: `${playback.label || cueList.name}: ${stepLabel(step)}`,
+    shownBy: mainPlaybacks.get(cueList.id) === playback.id ? cueList.id : undefined,
+  });
+}
+
+function gatherFreeCueList<Values>(moment: Moment<Values>, cueList: CueList, gathered: GatheredLayers<Values>): void {
+  const state = activeCueListState(cueList, moment.time);
+  if (!state) return;
+  gatherStep(moment, state, gathered, {
+    level: 1,
+    rank: priorityRank(cueList.priority ?? state.step.cue.priority),
+    activatedAt: cueList.stepStartedAt ?? 0,
+    faderMode: eitherFades(cueList.faderMode, undefined),
+    colourMode: 'add',
+    source: `${cueList.name}: ${stepLabel(state.step)}`,
+    falling: false,
+    shownBy: cueList.id,
+  });
+}
+
+function gatherStep<Values>(
+  moment: Moment<Values>,
+  state: CueListStepState,
+  gathered: GatheredLayers<Values>,
+  role: LayerRole<Values>,
+): void {
+  const { cueList, stepIndex } = state;
+  const fade = moment.playbackState?.cueLists.get(cueList.id);
+  const references = fadedPlaybackReferences(state, fade);
+  add(gathered, role, { kind: 'step', state, start: fade?.start });
+  gatherReferences(moment, references, role, gathered);
+  const nextIndex = followingStepIndex(cueList, stepIndex);
+  const next = cueList.steps[nextIndex];
+  if (next && presetsNext(state, next.mark)) {
+    const source = `${cueList.name}: ${next.mark ? 'Mark' : 'Move In Dark'} → ${stepLabel(next)}`;
+    // One millisecond later than the step, so that the preset wins over its value of the same attribute.
+    const presets = { ...role, source, activatedAt: role.activatedAt + 1, fadeFrom: undefined };
+    add(gathered, presets, { kind: 'presets', state, start: fade?.start, nextIndex }, cueList.name);
+  }
+  if (role.shownBy) gathered.cueLists.set(cueList.id, { references, level: role.level });
+}
+
+function presetsNext({ cueList, progress }: CueListStepState, marked: boolean): boolean {
+  if (marked) return true;
+  return cueList.moveInDark === 'early' || (cueList.moveInDark === 'late' && progress >= 1);
+}
+
+function gatherReferences<Values>(
+  { show }: Moment<Values>,
+  references: readonly PlaybackReference[],
+  from: LayerRole<Values>,
+  gathered: GatheredLayers<Values>,
+): void {
+  followReferences(show, references, from.level, [], ({ playback, level, cue, cueList, stepIndex }) => {
+    const role: LayerRole<Values> = {
+      level,
+      rank: priorityRank(playback.priority ?? cue?.priority ?? cueList?.priority),
+      activatedAt: from.activatedAt,
+      faderMode: eitherFades(playback.faderMode, undefined),
+      colourMode: playback.colourMode ?? 'add',
+      source: from.source,
+      falling: false,
+    };
+    if (cue) add(gathered, role, { kind: 'referenced-cue', cue });
+    else if (cueList) add(gathered, role, { kind: 'referenced-step', cueList, stepIndex });
+  });
+}
+
+function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, gathered: GatheredLayers<Values>): void {
+  const release = cueList.releaseState;
+  if (!release) return;
+  const timed = release.behaviour === 'timed';
+  const start = moment.playbackState?.cueLists.get(cueList.id)?.start;
+  const level = start ? start.level : 1;
+  const role: LayerRole<Values> = {
+    level,
+    rank: priorityRank(cueList.priority),
+    activatedAt: release.startedAt,
+    faderMode: 'normal',
+    colourMode: 'add',
+    source: `${cueList.name}: ${timed ? 'timed release' : 'preserved'}`,
+    falling: false,
+    shownBy: cueList.id,
+  };
+  const elapsed = releaseElapsedMs(cueList, release.startedAt, moment.time);
+  add(gathered, role, { kind: 'release', cueList, start, elapsedMs: elapsed, timed }, cueList.name);
+  gathered.cueLists.set(cueList.id, { references: [], level });
+}
+
+export function releaseElapsedMs(cueList: CueList, startedAt: number, time: number): number {
+  return cueList.showCuePlayback ? stepElapsedMs(cueList, startedAt, time) : elapsedMs(time, startedAt);
+}
+
+function add<Values>(
+  gathered: GatheredLayers<Values>,
+  role: LayerRole<Values>,
+  content: LayerContent<Values>,
+  valueSource = role.source,
+): void {
+  const referenced = content.kind === 'referenced-cue' || content.kind === 'referenced-step';
+  gathered.layers.push({
+    ...role,
+    content,
+    valueSource,
+    valueGenerator: referenced ? 'Playback reference' : 'Cue',
+    blocksLower: content.kind === 'release' && content.timed,
+  });
+}

@@ -1,0 +1,43 @@
+import type { CueList, FaderMode } from '../../cues/records';
+import type { Playback, RuntimeLevels } from '../../playback/records';
+import type { Programmer } from '../../programmer/records';
+import type { Show } from '../../show/records';
+import { activeCueListState, type CueListStepState } from '../cue-timing';
+import { isCueListPlayback, playbackCueList } from '../playbacks';
+import type { LtpPlaybackState } from '../records';
+
+/** Everything that one calculation looks at. `Values` is how the calculation keeps the values of many targets. */
+export interface Moment<Values> {
+  show: Show;
+  programmer: Programmer;
+  /** False while the programmer is blind and this is not its preview. */
+  programmerLive: boolean;
+  runtimeLevels: RuntimeLevels;
+  /** Seconds. */
+  time: number;
+  /** Absent in calculations that remember nothing. */
+  playbackState?: LtpPlaybackState<Values>;
+}
+
+/** The step that a playback of a certain level plays from its cue list. */
+export function playbackCueListState(
+  show: Show,
+  playback: Playback,
+  level: number,
+  time: number,
+): CueListStepState | undefined {
+  const cueList = level > 0 ? playbackCueList(show, playback) : undefined;
+  if (!cueList || cueList.showCueDirectOutput) return undefined;
+  return activeCueListState(cueList, time, playback.activatedAt);
+}
+
+/** Lists that play by themselves: no playback holds them, or a show cue sends them straight to the output. */
+export function freeCueLists(show: Show): CueList[] {
+  const held = new Set<string | undefined>();
+  for (const playback of show.playbacks) if (isCueListPlayback(playback)) held.add(playback.assignedId);
+  return show.cueLists.filter((cueList) => !held.has(cueList.id) || cueList.showCueDirectOutput);
+}
+
+export function eitherFades(first: FaderMode | undefined, second: FaderMode | undefined): FaderMode {
+  return first === 'fade-to-fader' || second === 'fade-to-fader' ? 'fade-to-fader' : 'normal';
+}

@@ -1,0 +1,132 @@
+import type { CueList } from '../cues/records';
+import type { Playback, RuntimeLevels } from '../playback/records';
+import type { Show } from '../show/records';
+import { activeCueListState, currentStepIndex } from './cue-timing';
+import { isCueListPlayback, playbackCueList, playbackLevel } from './playbacks';
+import type { CueListFade, CueListShown, LtpPlaybackState } from './records';
+
+/** Smaller changes of a level are rounding. */
+const levelStep = 0.001;
+/** Seconds that a fader must rest above 0 before its playback counts as standing again. */
+const restTime = 0.5;
+/** Milliseconds by which a step must start later than before to count as started anew. */
+const restartStep = 250;
+
+export function newPlaybackState<Values>(movements: Values): LtpPlaybackState<Values> {
+  return {
+    levels: new Map(),
+    activatedAt: new Map(),
+    releasing: new Set(),
+    fellAt: new Map(),
+    steps: new Map(),
+    fadeFrom: new Map(),
+    cueLists: new Map(),
+    movements,
+  };
+}
+
+/** Finds the playbacks that are being pulled down, and notes the held values whenever one comes up. */
+export function updateLtpPlaybackState<Values>(
+  show: Show,
+  runtimeLevels: RuntimeLevels,
+  time: number,
+  state: LtpPlaybackState<Values>,
+  heldValues: () => Values,
+): ReadonlySet<string> {
+  const present = new Set<string>();
+  for (const playback of show.playbacks) {
+    if (playback.assignedType !== 'cue' && !isCueListPlayback(playback)) continue;
+    present.add(playback.id);
+    updatePlayback(show, playback, playbackLevel(playback, runtimeLevels), time, state, heldValues);
+  }
+  for (const id of state.levels.keys()) {
+    if (present.has(id)) continue;
+    for (const map of [state.levels, state.activatedAt, state.fellAt, state.steps, state.fadeFrom]) map.delete(id);
+    state.releasing.delete(id);
+  }
+  return state.releasing;
+}
+
+function updatePlayback<Values>(
+  show: Show,
+  playback: Playback,
+  level: number,
+  time: number,
+  state: LtpPlaybackState<Values>,
+  heldValues: () => Values,
+): void {
+  const { id, activatedAt } = playback;
+  const last = state.levels.get(id);
+  const step = cueListPlace(playbackCueList(show, playback));
+  if (last === undefined) {
+    state.fadeFrom.set(id, heldValues());
+  } else if (state.activatedAt.get(id) !== activatedAt) {
+    state.releasing.delete(id);
+    state.fadeFrom.set(id, heldValues());
+  } else if (level < last - levelStep) {
+    if (playback.faderMode === 'fade-to-fader') state.releasing.delete(id);
+    else state.releasing.add(id);
+    state.fellAt.set(id, time);
+  } else if (level > last + levelStep) {
+    if (state.releasing.has(id) || last <= levelStep) state.fadeFrom.set(id, heldValues());
+    state.releasing.delete(id);
+  }
+  if (state.releasing.has(id)) {
+    // A lowered fader that has come to rest still plays its list: the next step brings all of its values.
+    if (level <= 0) state.fellAt.set(id, time);
+    const rested = time - (state.fellAt.get(id) ?? time) >= restTime;
+    if (rested || state.steps.get(id) !== step) state.releasing.delete(id);
+  }
+  state.levels.set(id, level);
+  state.activatedAt.set(id, activatedAt);
+  state.steps.set(id, step);
+}
+
+function cueListPlace(cueList: CueList | undefined): string {
+  return cueList?.steps[currentStepIndex(cueList)]?.id ?? '';
+}
+
+/**
+ * A list that goes to another step or into a release fades from what it showed, not from a finished look. `shown` tells
+ * what that was.
+ */
+export function updateCueListFades<Values>(
+  show: Show,
+  time: number,
+  fades: Map<string, CueListFade<Values>>,
+  shown: (cueListId: string, fade: CueListFade<Values>) => CueListShown<Values>,
+): void {
+  const present = new Set<string>();
+  for (const cueList of show.cueLists) {
+    present.add(cueList.id);
+    const { phase, startedAt } = phaseOf(cueList, time);
+    const fade = fades.get(cueList.id);
+    if (!fade) {
+      fades.set(cueList.id, { phase, startedAt });
+      continue;
+    }
+    const restarted = !cueList.showCuePlayback && startedAt > fade.startedAt + restartStep;
+    if (phase !== 'idle' && (phase !== fade.phase || restarted)) {
+      const start = shown(cueList.id, fade);
+      // A show cue may place a list right into a release, which then plays from its stored look.
+      const placed = phase === 'release' && cueList.showCuePlayback && start.level === 0;
+      fade.start = placed ? undefined : start;
+    }
+    fade.phase = phase;
+    fade.startedAt = startedAt;
+  }
+  for (const id of fades.keys()) if (!present.has(id)) fades.delete(id);
+}
+
+function phaseOf(cueList: CueList, time: number): { phase: string; startedAt: number } {
+  const state = activeCueListState(cueList, time);
+  if (state) return { phase: `step ${state.step.id}`, startedAt: cueList.stepStartedAt ?? 0 };
+  if (isReleasing(cueList)) return { phase: 'release', startedAt: cueList.releaseState?.startedAt ?? 0 };
+  return { phase: 'idle', startedAt: 0 };
+}
+
+/** Immediate releases and those that restore the previous look give nothing themselves. */
+export function isReleasing(cueList: CueList): boolean {
+  const behaviour = cueList.releaseState?.behaviour;
+  return !cueList.active && (behaviour === 'timed' || behaviour === 'preserve');
+}

@@ -1,0 +1,24 @@
+import type { Cue, CueList } from '../cues/records';
+import type { Playback, RuntimeLevels } from '../playback/records';
+import type { Show } from '../show/records';
+import { showIndex } from './show-index';
+
+/** 0..100: the fader or the flash, whichever is higher; live levels go before stored ones. */
+export function playbackLevel(playback: Playback, runtimeLevels: RuntimeLevels): number {
+  const live = Object.hasOwn(runtimeLevels, playback.id) ? runtimeLevels[playback.id] : undefined;
+  return Math.max(live?.fader ?? playback.level ?? 0, live?.flash ?? playback.flashLevel ?? 0);
+}
+
+export function playbackCue(show: Show, playback: Playback): Cue | undefined {
+  if (playback.assignedType !== 'cue' || !playback.assignedId) return undefined;
+  return showIndex(show).cuesById.get(playback.assignedId);
+}
+
+export function isCueListPlayback(playback: Playback): boolean {
+  return playback.assignedType === 'cue-list' && Boolean(playback.assignedId);
+}
+
+export function playbackCueList(show: Show, playback: Playback): CueList | undefined {
+  if (!isCueListPlayback(playback)) return undefined;
+  return showIndex(show).cueListsById.get(playback.assignedId as string);
+}

@@ -1,0 +1,93 @@
+import { geometryList, isBeamGeometry, lastNamePart, normaliseGeometryName, walkGeometries } from './geometries';
+import type { GdtfGeometry } from './records';
+
+export type Vector = [x: number, y: number, z: number];
+
+export interface GeometryPlace {
+  /** Metres from the root geometry; the middle of the beams where there are any. */
+  position: Vector;
+  /** The names from the root down, joined by full stops. */
+  path: string;
+}
+
+const identity = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+const deepestNesting = 64;
+const mostParts = 100_000;
+
+/** Entries by path and by bare name, in any letter case. A path that is unknown counts by its last name. */
+class GeometryNames<T> {
+  private readonly entries = new Map<string, T>();
+
+  set(name: string, entry: T): void {
+    this.entries.set(normaliseGeometryName(name), entry);
+  }
+
+  setIfFree(name: string, entry: T): void {
+    if (!this.entries.has(normaliseGeometryName(name))) this.set(name, entry);
+  }
+
+  find(name: string): T | undefined {
+    const key = normaliseGeometryName(name);
+    return this.entries.get(key) ?? this.entries.get(lastNamePart(key));
+  }
+}
+
+/** Where every part of the fixture is, as a look-up by geometry name. */
+export function locateGeometries(geometries: unknown, rootName = ''): Pick<GeometryNames<GeometryPlace>, 'find'> {
+  const byName = new GeometryNames<GdtfGeometry>();
+  for (const { geometry, path } of walkGeometries(geometries)) {
+    byName.set(path, geometry);
+    byName.setIfFree(geometry.name, geometry);
+  }
+
+  const places = new GeometryNames<GeometryPlace>();
+  const above = new Set<GdtfGeometry>();
+  let parts = 0;
+  /** Places the geometry and all below it; gives the positions of its beams. */
+  const place = (geometry: GdtfGeometry, world: readonly number[], path: string): Vector[] => {
+    parts += 1;
+    if (above.has(geometry) || above.size > deepestNesting || parts > mostParts) return [];
+    above.add(geometry);
+    const origin: Vector = [world[12] ?? 0, world[13] ?? 0, world[14] ?? 0];
+    const beams = isBeamGeometry(geometry) ? [origin] : [];
+    const below = geometryList(geometry.children).map((child) => ({ part: child, partPath: `${path}.${child.name}` }));
+    const referenced = geometry.reference ? byName.find(geometry.reference) : undefined;
+    if (referenced) below.push({ part: referenced, partPath: path });
+    for (const { part, partPath } of below) {
+      for (const beam of place(part, multiply(world, matrixOf(part)), partPath)) beams.push(beam);
+    }
+    above.delete(geometry);
+
+    const entry = { position: beams.length > 0 ? middle(beams) : origin, path };
+    places.set(path, entry);
+    places.setIfFree(geometry.name, entry);
+    const pathFromRoot = path.slice(path.indexOf('.') + 1);
+    if (pathFromRoot !== path) places.set(pathFromRoot, entry);
+    return beams;
+  };
+
+  const root = byName.find(rootName) ?? geometryList(geometries)[0];
+  if (root) place(root, identity, root.name);
+  return places;
+}
+
+function matrixOf(geometry: GdtfGeometry): readonly number[] {
+  const { matrix } = geometry;
+  return Array.isArray(matrix) && matrix.length === 16 && matrix.every(Number.isFinite) ? matrix : identity;
+}
+
+/** Both column by column. */
+function multiply(first: readonly number[], second: readonly number[]): number[] {
+  return identity.map((_, index) => {
+    const row = index % 4;
+    const column = index - row;
+    let sum = 0;
+    for (let k = 0; k < 4; k += 1) sum += (first[k * 4 + row] ?? 0) * (second[column + k] ?? 0);
+    return sum;
+  });
+}
+
+function middle(points: Vector[]): Vector {
+  const mean = (axis: 0 | 1 | 2) => points.reduce((sum, point) => sum + point[axis], 0) / points.length;
+  return [mean(0), mean(1), mean(2)];
+}

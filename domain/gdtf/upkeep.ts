@@ -1,0 +1,46 @@
+import { withFields } from '../core/identity';
+import type { Attribute, Personality } from '../fixtures/records';
+import { geometryScopedKey } from './attribute-names';
+import { cellGeometryNames, lastNamePart, normaliseGeometryName } from './geometries';
+
+/** The importer that marks the types it made with this number in their import report. */
+export const gdtfImporterVersion = '17';
+
+const firstVersionWithScopedKeys = 16;
+
+/** Early imports gave several attributes one key, and made cells of parts that aren't any. */
+export function migrateLegacyGdtfImport(personality: Personality): Personality {
+  const { segments, importReport, metadata } = personality;
+  if (personality.sourceType !== 'gdtf' || !segments?.length) return personality;
+  if (Number(importReport?.importerVersion ?? 0) >= firstVersionWithScopedKeys) return personality;
+
+  const takenKeys = new Set<string>();
+  const attributes = personality.attributes.map((attribute) => withOwnKey(attribute, takenKeys));
+  const cells = segments.map((segment) => ({
+    ...segment,
+    attributes: segment.attributes.map((attribute) => withOwnKey(attribute, takenKeys)),
+  }));
+  const cellAttributes = cells.flatMap((cell) => cell.attributes);
+  const cellNames = cellGeometryNames(metadata?.gdtfGeometries);
+  const isOutsideCells = ({ gdtf }: Attribute) =>
+    Boolean(gdtf?.geometry) && !cellNames.has(normaliseGeometryName(lastNamePart(gdtf?.geometry ?? '')));
+  if (cellNames.size === 0 || !cellAttributes.some(isOutsideCells))
+    return { ...personality, attributes, segments: cells };
+
+  const { segments: _, ...flat } = personality;
+  return {
+    ...flat,
+    attributes: [...attributes, ...cellAttributes],
+    ...(importReport && { importReport: { ...importReport, importerVersion: gdtfImporterVersion } }),
+  };
+}
+
+/** Colours may repeat from cell to cell; any other key is given once. */
+function withOwnKey(attribute: Attribute, takenKeys: Set<string>): Attribute {
+  const geometry = attribute.gdtf?.geometry;
+  if (attribute.group === 'colour') return attribute;
+  const key =
+    geometry && takenKeys.has(attribute.key) ? geometryScopedKey(geometry, attribute, takenKeys) : attribute.key;
+  takenKeys.add(key);
+  return withFields(attribute, { key });
+}

@@ -1,0 +1,170 @@
+import { createRecord, isRecord } from '../core/maps';
+import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
+import { capitalise } from '../core/text';
+import type { PaletteType } from '../palettes/records';
+import { normalisePaletteType, paletteTypes } from '../show/items';
+import { asList, asObject, roundOr } from '../show/read';
+import type { UserSetting } from '../show/records';
+import { UniqueNumbers } from '../show/unique-numbers';
+import { normaliseControlLayout } from './control-layout';
+import {
+  defaultViewGrid,
+  normalisePanelGrid,
+  normaliseTileRectangle,
+  parseStoredJson,
+  type TileRectangle,
+  tileGridOf,
+} from './grids';
+import type { ControlWindow, PanelGrid, PanelKind, SavedLayout } from './records';
+
+/** Every kind of panel with the title that a panel of it gets. The first sixteen are the workspaces of the sidebar. */
+export const panelTitles: ReadonlyMap<string, string> = new Map<PanelKind, string>([
+  ['views', 'Views'],
+  ['fixtures', 'Fixtures'],
+  ['groups', 'Groups'],
+  ['programmer', 'Attribute Editor'],
+  ['palettes', 'Palettes'],
+  ['playbacks', 'Playbacks'],
+  ['executors', 'Executors'],
+  ['cue-list', 'Cue Lists'],
+  ['effects', 'Effects'],
+  ['pixel-mapper', 'Pixel Mapper'],
+  ['visualiser', 'Visualiser'],
+  ['macros', 'Macros'],
+  ['rig-drawings', 'Rig Drawings'],
+  ['patch', 'Patch'],
+  ['midi-mapping', 'Controller Mapping'],
+  ['settings', 'Settings'],
+  ['control-layout', 'Control Layout'],
+  ['tracking-sheet', 'Tracking Sheet'],
+]);
+
+export const defaultViewWindows: readonly Readonly<ControlWindow>[] = [
+  { id: 'win-fixtures', title: 'Fixtures', view: 'fixtures', x: 1, y: 1, w: 4, h: 4 },
+  { id: 'win-attributes', title: 'Attribute Editor', view: 'programmer', x: 5, y: 1, w: 4, h: 4 },
+  { id: 'win-palettes', title: 'Colour Palettes', view: 'palettes', paletteType: 'colour', x: 9, y: 1, w: 4, h: 4 },
+  { id: 'win-playbacks', title: 'Playbacks', view: 'playbacks', x: 1, y: 5, w: 7, h: 3 },
+];
+
+export function createDefaultView(recordedAt = Date.now()): SavedLayout {
+  return {
+    id: 'view-default',
+    slot: 1,
+    name: 'Default',
+    windows: defaultViewWindows.map((window) => ({ ...window })),
+    gridRows: defaultViewGrid.rows,
+    gridColumns: defaultViewGrid.columns,
+    recordedAt,
+  };
+}
+
+/**
+ * Brings stored views into shape. A legacy show's beam palettes were its gobo palettes too. The fallback is the panel
+ * grid that the window itself remembers.
+ */
+export function normaliseSavedViews(
+  stored: readonly unknown[],
+  legacy = false,
+  fallback: Readonly<PanelGrid> = defaultViewGrid,
+): SavedLayout[] {
+  const slots = new UniqueNumbers();
+  return stored.map((entry, index) => {
+    const view = asObject(entry);
+    const slot = Number.isInteger(view.slot) && (view.slot as number) > 0 ? (view.slot as number) : index + 1;
+    const grid = normalisePanelGrid({ rows: view.gridRows, columns: view.gridColumns }, fallback);
+    return {
+      ...(view as unknown as SavedLayout),
+      slot: slots.take(slot),
+      windows: asList(view.windows)
+        .filter(isRecord)
+        .map((window) => normaliseViewWindow(legacy ? withGoboPalettes(window) : window, grid)),
+      gridRows: grid.rows,
+      gridColumns: grid.columns,
+    };
+  });
+}
+
+function withGoboPalettes(window: Record<string, unknown>): Record<string, unknown> {
+  const types = asList(window.paletteSwitcherTypes);
+  if (window.view !== 'palettes' || !types.includes('beam') || types.includes('gobo')) return window;
+  return { ...window, paletteSwitcherTypes: [...types, 'gobo'] };
+}
+
+/** Puts a panel into its grid and completes its settings. Settings that only some panels know stay as stored. */
+export function normaliseViewWindow(stored: unknown, grid?: Partial<PanelGrid>): ControlWindow {
+  const window = asObject(stored) as Partial<ControlWindow>;
+  const { rows, columns } = normalisePanelGrid(grid);
+  const w = clampInteger(roundOr(window.w, 4), 4, 1, columns);
+  const h = clampInteger(roundOr(window.h, 3), 3, 1, rows);
+  const view = (window.view as string) === 'dmx' ? 'patch' : (window.view as PanelKind);
+  const paletteType = normalisePaletteType(window.paletteType);
+  const tiles = tileGridOf(view);
+  const {
+    visualiserSceneHierarchyWidth: hierarchyWidth,
+    visualiserScenePropertiesWidth: propertiesWidth,
+    visualiser2DFixtureMimicSize: mimicSize,
+    controlLayout,
+    ...kept
+  } = window;
+  return {
+    ...(kept as ControlWindow),
+    view,
+    title: panelTitle(window, paletteType),
+    x: clampInteger(roundOr(window.x, 1), 1, 1, columns - w + 1),
+    y: clampInteger(roundOr(window.y, 1), 1, 1, rows - h + 1),
+    w,
+    h,
+    paletteType,
+    showPaletteSwitcher: Boolean(window.showPaletteSwitcher),
+    paletteSwitcherTypes: switcherTypes(window.paletteSwitcherTypes),
+    gridRows: clampInteger(roundOr(window.gridRows, tiles.rows), tiles.rows, 1, 32),
+    gridColumns: clampInteger(roundOr(window.gridColumns, tiles.columns), tiles.columns, 1, 32),
+    hideEmptyFixtureSlots: Boolean(window.hideEmptyFixtureSlots),
+    showFixtureTypeFilter: Boolean(window.showFixtureTypeFilter),
+    showFixtureSelectionOrder: window.showFixtureSelectionOrder !== false,
+    playbacksPerPage: clampInteger(roundOr(window.playbacksPerPage, 12), 12, 4, 48),
+    ...(isFiniteNumber(hierarchyWidth) && { visualiserSceneHierarchyWidth: clampNumber(hierarchyWidth, 210, 720) }),
+    ...(isFiniteNumber(propertiesWidth) && { visualiserScenePropertiesWidth: clampNumber(propertiesWidth, 260, 720) }),
+    ...(view === 'visualiser' && {
+      visualiser2DFixtureMimicSize: mimicSize === 'small' || mimicSize === 'medium' ? mimicSize : 'large',
+    }),
+    trackingSheetVisible: Boolean(window.trackingSheetVisible),
+    macroButtonsOnly: Boolean(window.macroButtonsOnly),
+    hideHeader: Boolean(window.hideHeader),
+    readOnly: Boolean(window.readOnly),
+    locked: Boolean(window.locked),
+    ...(view === 'control-layout' && { controlLayout: normaliseControlLayout(controlLayout) }),
+  };
+}
+
+function panelTitle(window: Partial<ControlWindow>, paletteType: PaletteType): string {
+  const view: string | undefined = window.view;
+  const title = typeof window.title === 'string' ? window.title : '';
+  const paletteTitle = `${capitalise(paletteType)} Palettes`;
+  if (view === 'palettes' && /^(?:gobo|focus) palettes$/i.test(title)) return paletteTitle;
+  if (view === 'dmx') return 'Patch';
+  if (title && !title.includes('undefinedundefined')) return title;
+  return view === 'palettes' ? paletteTitle : (panelTitles.get(view ?? '') ?? 'Panel');
+}
+
+function switcherTypes(stored: unknown): PaletteType[] {
+  if (!Array.isArray(stored)) return [...paletteTypes];
+  const chosen = new Set(stored.map((type) => (type === 'focus' ? 'beam' : type)));
+  return paletteTypes.filter((type) => chosen.has(type));
+}
+
+/** The panels that a window keeps for a show without a view: the default ones when it has none that can be read. */
+export function parseControlWindows(text: string | null | undefined, grid: Readonly<PanelGrid>): ControlWindow[] {
+  const stored = asList(parseStoredJson(text)).filter(isRecord);
+  return (stored.length > 0 ? stored : defaultViewWindows).map((window) => normaliseViewWindow(window, grid));
+}
+
+export function parsePaletteLayouts(text: string | null | undefined): Record<string, TileRectangle> {
+  const stored = parseStoredJson(text);
+  if (!isRecord(stored)) return createRecord();
+  return createRecord(Object.entries(stored).map(([tile, place]) => [tile, normaliseTileRectangle(place)]));
+}
+
+export function visualiserModeOf(userSettings: readonly UserSetting[]): '2d' | '3d' {
+  return userSettings.find((setting) => setting.key === 'visualiserMode')?.value === '3d' ? '3d' : '2d';
+}

@@ -1,0 +1,79 @@
+import { createId } from '../core/ids';
+import { isRecord } from '../core/maps';
+import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
+import { optionalTrimmedText, trimmedText } from '../core/text';
+import type { Show } from '../show/records';
+import { clampDegrees } from '../visualiser/placement';
+import type { PatchLayoutType, PatchLocation } from './records';
+
+export const patchLocationLayouts: readonly { id: PatchLayoutType; label: string }[] = [
+  { id: 'straight-truss', label: 'Straight truss' },
+  { id: 'curve-up', label: 'Curve up' },
+  { id: 'curve-down', label: 'Curve down' },
+  { id: 'circle-truss', label: 'Circle truss' },
+  { id: 'vertical-boom', label: 'Vertical boom / tower' },
+  { id: 'upstage-floor', label: 'Upstage floor' },
+  { id: 'downstage-floor', label: 'Downstage floor' },
+];
+
+export const defaultLocationLength = 10;
+
+export function isPatchLocationLayoutType(value: unknown): value is PatchLayoutType {
+  return patchLocationLayouts.some((layout) => layout.id === value);
+}
+
+export function normalisePatchLocationLayout(value: unknown): PatchLayoutType {
+  if (value === 'curved-truss') return 'curve-down';
+  return isPatchLocationLayoutType(value) ? value : 'straight-truss';
+}
+
+export function createPatchLocation(number = 1): PatchLocation {
+  return {
+    id: createId('patch-location'),
+    name: `Truss ${number}`,
+    layoutType: 'straight-truss',
+    lengthMeters: defaultLocationLength,
+    order: number,
+  };
+}
+
+/** The locations of a loaded show in their order, each one whole and with an id of its own. */
+export function normalisePatchLocations(value: unknown): PatchLocation[] {
+  if (!Array.isArray(value) || value.length === 0) return [createPatchLocation()];
+  const usedIds = new Set<string>();
+  const locations = value.map((entry, index): PatchLocation => {
+    const stored = isRecord(entry) ? entry : {};
+    let id = trimmedText(stored.id) ? String(stored.id) : createId('patch-location');
+    while (usedIds.has(id)) id = createId('patch-location');
+    usedIds.add(id);
+    return {
+      ...stored,
+      id,
+      name: trimmedText(stored.name) || `Location ${index + 1}`,
+      layoutType: normalisePatchLocationLayout(stored.layoutType),
+      lengthMeters: isFiniteNumber(stored.lengthMeters)
+        ? clampNumber(stored.lengthMeters, 1, 100)
+        : defaultLocationLength,
+      order: clampInteger(stored.order, index + 1),
+      sceneObjectId: optionalTrimmedText(stored.sceneObjectId),
+      visualiserX: isFiniteNumber(stored.visualiserX) ? stored.visualiserX : undefined,
+      visualiserY: isFiniteNumber(stored.visualiserY) ? stored.visualiserY : undefined,
+      visualiserRotation: isFiniteNumber(stored.visualiserRotation)
+        ? clampDegrees(stored.visualiserRotation)
+        : undefined,
+    };
+  });
+  return locations.sort(byOrder);
+}
+
+export function sortedPatchLocations(show: Pick<Show, 'patchLocations'>): PatchLocation[] {
+  return [...show.patchLocations].sort(byOrder);
+}
+
+export function patchLocationName(show: Pick<Show, 'patchLocations'>, id: string | undefined): string {
+  return show.patchLocations.find((location) => location.id === id)?.name ?? 'Unassigned';
+}
+
+function byOrder(a: PatchLocation, b: PatchLocation): number {
+  return a.order - b.order || a.name.localeCompare(b.name);
+}

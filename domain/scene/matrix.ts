@@ -1,0 +1,79 @@
+import { isFiniteNumber } from '../core/numbers';
+import type { Vector3 } from './records';
+
+// Column-major 4x4 matrices, metres, Y up: what scene objects carry. Angles are degrees.
+
+const degrees = 180 / Math.PI;
+
+export function identityMatrix(): number[] {
+  return [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+}
+
+export function isMatrix(value: unknown): value is number[] {
+  return Array.isArray(value) && value.length === 16 && value.every(isFiniteNumber);
+}
+
+/** Stands at the point, turned about the vertical axis. */
+export function turnedMatrix(point: Vector3, angle: number): number[] {
+  const cos = Math.cos(angle / degrees);
+  const sin = Math.sin(angle / degrees);
+  return [cos, 0, -sin, 0, 0, 1, 0, 0, sin, 0, cos, 0, point.x, point.y, point.z, 1];
+}
+
+export function transformPoint(matrix: readonly number[], point: Vector3): Vector3 {
+  const { x, y, z } = point;
+  const row = (index: number) =>
+    cell(matrix, index) * x + cell(matrix, index + 4) * y + cell(matrix, index + 8) * z + cell(matrix, index + 12);
+  return { x: row(0), y: row(1), z: row(2) };
+}
+
+/** The matrix without its scale: only where the object stands and how it is turned. */
+export function rigidFrame(matrix: unknown): number[] {
+  if (!isMatrix(matrix)) return identityMatrix();
+  const position = matrix.slice(12, 15);
+  const [first, second, third] = [matrix.slice(0, 3), matrix.slice(4, 7), matrix.slice(8, 11)];
+  const mirrored = dot(cross(first, second), third) < 0;
+  const x = unit(mirrored ? first.map((value) => -value) : first);
+  const y = x && unit(second.map((value, index) => value - dot(x, second) * (x[index] ?? 0)));
+  if (!x || !y) return [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, ...position, 1];
+  return [...x, 0, ...y, 0, ...cross(x, y), 0, ...position, 1];
+}
+
+/**
+ * The turns of a rigid frame about X, Y and Z, in that order. Two sets of angles describe each rotation; this is the
+ * one with the smaller turns, so that an object turned by 135 degrees does not read as one turned by 45 and flipped.
+ */
+export function rotationAngles(frame: readonly number[]): Vector3 {
+  const sine = Math.min(1, Math.max(-1, cell(frame, 8)));
+  const y = Math.asin(sine) * degrees;
+  if (Math.abs(sine) > 0.9999999) return { x: Math.atan2(cell(frame, 6), cell(frame, 5)) * degrees, y, z: 0 };
+  const x = Math.atan2(-cell(frame, 9), cell(frame, 10)) * degrees;
+  const z = Math.atan2(-cell(frame, 4), cell(frame, 0)) * degrees;
+  const other = { x: x > 0 ? x - 180 : x + 180, y: (y > 0 ? 180 : -180) - y, z: z > 0 ? z - 180 : z + 180 };
+  return turn(other) < turn({ x, y, z }) ? other : { x, y, z };
+}
+
+function turn({ x, y, z }: Vector3): number {
+  return Math.abs(x) + Math.abs(y) + Math.abs(z);
+}
+
+function cell(matrix: readonly number[], index: number): number {
+  return matrix[index] ?? 0;
+}
+
+function dot(a: readonly number[], b: readonly number[]): number {
+  return cell(a, 0) * cell(b, 0) + cell(a, 1) * cell(b, 1) + cell(a, 2) * cell(b, 2);
+}
+
+function cross(a: readonly number[], b: readonly number[]): number[] {
+  return [
+    cell(a, 1) * cell(b, 2) - cell(a, 2) * cell(b, 1),
+    cell(a, 2) * cell(b, 0) - cell(a, 0) * cell(b, 2),
+    cell(a, 0) * cell(b, 1) - cell(a, 1) * cell(b, 0),
+  ];
+}
+
+function unit(vector: readonly number[]): number[] | undefined {
+  const length = Math.sqrt(dot(vector, vector));
+  return length > 1e-12 ? vector.map((value) => value / length) : undefined;
+}

@@ -1,0 +1,683 @@
+// Everything that crosses between a page and the host, in one table for both sides: what a page can ask, what it can
+// tell, and what it is told. The page's `kestrane` object and the host's handlers are both typed from here.
+
+import type { MidiMapping } from '../../domain/control/records';
+import type { Personality } from '../../domain/fixtures/records';
+import type { SavedLayout } from '../../domain/layout/records';
+import type { NetworkInterface, OutputDevice, OutputRoute } from '../../domain/output/records';
+import type { OverlapDirection } from '../../domain/palettes/records';
+import type { RuntimeLevels } from '../../domain/playback/records';
+import type { Programmer } from '../../domain/programmer/records';
+import type { RigDrawings } from '../../domain/rig-drawings/records';
+import type { Change, ShowUpdate } from '../../domain/show/changes';
+import type { Show } from '../../domain/show/records';
+
+/** What a request answers: its own fields when it succeeded, else the reason. A dismissed dialog has no `error`. */
+export type BridgeResult<Fields = object> =
+  | ({ ok: true; error?: undefined; cancelled?: undefined } & Fields)
+  | ({ ok: false; error?: string; cancelled?: boolean } & Partial<Fields>);
+
+/**
+ * A show or library on its way to the host: the record itself, its JSON text, or the UTF-8 bytes of that text. Bytes
+ * made in a worker cost the page nothing; the other two are encoded on the page's own thread. All cross as bytes, so
+ * that the host's main thread, from which the DMX leaves, never parses them.
+ */
+export type JsonDocument<Value> = Value | string | Uint8Array;
+
+// Windows
+
+export interface DisplayRecord {
+  id: number;
+  label: string;
+  primary: boolean;
+  bounds: { x: number; y: number; width: number; height: number };
+  workArea: { x: number; y: number; width: number; height: number };
+  scaleFactor: number;
+}
+
+/** What a window knows about itself and the others. Panel windows are neither counted nor listed. */
+export interface WindowContext {
+  windowId: string;
+  isPrimary: boolean;
+  displayId: number;
+  displays: DisplayRecord[];
+  windowCount: number;
+  windows: { windowId: string; isPrimary: boolean; displayId: number; displayLabel: string }[];
+}
+
+export type PanelView = 'tracking-sheet';
+
+export type AppCommand =
+  | 'save'
+  | 'open-settings'
+  | 'undo'
+  | 'redo'
+  | 'sidebar-left'
+  | 'sidebar-right'
+  | 'sidebar-none'
+  | 'topbar-top'
+  | 'topbar-bottom'
+  | 'topbar-none';
+
+// Settings and the state that all windows share
+
+export interface DesktopPreferences {
+  launchFullscreen: boolean;
+  undoHistoryEnabled: boolean;
+  theme: 'dark' | 'light';
+}
+
+/** The parts of a show that change while it runs: sent instead of the whole show when nothing else changed. */
+export type SharedShowPatch = Pick<
+  Show,
+  'id' | 'updatedAt' | 'playbacks' | 'effects' | 'cueLists' | 'showCues' | 'pixelMapper' | 'masters'
+>;
+
+/** What changed in a show since the window last sent or received it (`findChange`, `applyChange`). */
+export interface SharedShowChange {
+  id: string;
+  change: Change;
+}
+
+/**
+ * Each field holds what the last change that carried it said, replaced whole. `showPatch` and `showChange` are laid over
+ * the show of the same id: a window that opens later finds them in its `show`.
+ */
+export interface SharedAppState {
+  show?: Show;
+  showPatch?: SharedShowPatch;
+  showChange?: SharedShowChange;
+  rigDrawings?: RigDrawings;
+  programmer?: Programmer;
+  selectedSceneObjectIds?: string[];
+  playbackRuntimeLevels?: RuntimeLevels;
+  savedLayouts?: SavedLayout[];
+  currentShowPath?: string;
+  globalFadeTime?: number;
+  globalFixtureOffset?: number;
+  globalOverlapDirection?: OverlapDirection;
+}
+
+/** A show that was made into bytes elsewhere (in a worker), with what the host needs to know about it. */
+export interface EncodedShow {
+  id: string;
+  name: string;
+  json: Uint8Array;
+}
+
+export type SharedAppStatePatch = Omit<SharedAppState, 'show'> & { show?: Show | EncodedShow };
+
+/**
+ * The same on its way: every field is JSON that the host keeps and forwards unread, so it is told the little that it
+ * must know. `later` holds what came after the show and belongs over it, oldest first.
+ */
+export interface SharedStateOnTheWire {
+  fields: Record<string, unknown>;
+  /** Of the show, patch or change. */
+  showId?: string;
+  showName?: string;
+  later?: ShowUpdate[];
+}
+
+// Documents
+
+/** A show as it is stored: packed or not, checked but not yet normalised. */
+export type StoredShow = Record<string, unknown>;
+
+export interface AutosaveCandidate {
+  /** "current", "legacy" or the snapshot's file name. */
+  id: string;
+  name: string;
+  showId?: string;
+  version?: number;
+  savedAt: number;
+  size: number;
+  current: boolean;
+  valid: boolean;
+  errors: string[];
+  /** Absent when the file could not be read. */
+  matchesLastSave?: boolean;
+  requiresRecovery?: boolean;
+}
+
+export interface CloseSnapshot {
+  show: JsonDocument<StoredShow>;
+  currentShowPath: string;
+  showName: string;
+}
+
+export interface ExportRequest {
+  title?: string;
+  defaultName?: string;
+  filters?: { name: string; extensions: string[] }[];
+  /** Bytes are written as they are and are the cheapest way for anything large. */
+  data?: string | Uint8Array;
+  encoding?: 'base64' | 'utf8';
+}
+
+export interface PrintOptions {
+  pageSize?: 'A0' | 'A1' | 'A2' | 'A3' | 'A4' | 'Letter' | 'Legal' | 'Tabloid';
+  landscape?: boolean;
+}
+
+export interface HostAudioAsset {
+  name: string;
+  path: string;
+  mimeType: string;
+  size: number;
+  dataUrl: string;
+}
+
+export type AudioStorageMode = 'embedded' | 'referenced' | 'managed';
+
+export interface AudioInputDeviceInfo {
+  uid: string;
+  name: string;
+  inputChannels: number;
+}
+
+export interface SpeechEvent {
+  type: 'ready' | 'partial' | 'final' | 'error' | 'ended';
+  transcript?: string;
+  message?: string;
+}
+
+// DMX output
+
+export interface DmxConfig {
+  enabled: boolean;
+  host: string;
+  port: number;
+  broadcast: boolean;
+}
+
+/** One universe on its way to the wire: 512 bytes, index 0 is address 1. */
+export interface SentDmxFrame {
+  universe: number;
+  channels: Uint8Array;
+}
+
+export interface DmxSendError {
+  routeId?: string;
+  message: string;
+}
+
+export interface TimecodeFrame {
+  hours: number;
+  minutes: number;
+  seconds: number;
+  frames: number;
+  frameRate: 24 | 25 | 29.97 | 30;
+  dropFrame: boolean;
+  source: 'artnet';
+  totalSeconds: number;
+  senderAddress: string;
+}
+
+// Remotes, control interface, OSC
+
+export interface MavrinDevice {
+  id: string;
+  name: string;
+  type: string;
+  permission: string;
+  connected: boolean;
+  lastSeenAt?: string;
+  approvedAt: string;
+}
+
+export interface MavrinPendingDevice {
+  id: string;
+  name: string;
+  type: string;
+  requestedAt: string;
+  permission: string;
+}
+
+export interface MavrinStatus {
+  enabled: boolean;
+  running: boolean;
+  port: number;
+  interfaceId: string;
+  allowPairing: boolean;
+  requireApproval: boolean;
+  address: string;
+  url: string;
+  shortUrl: string;
+  pairingCode: string;
+  tokenExpiresAt: number;
+  pairedDevices: MavrinDevice[];
+  pendingDevices: MavrinPendingDevice[];
+  connectedCount: number;
+  error: string;
+}
+
+export interface MavrinConfig {
+  enabled?: boolean;
+  port?: number;
+  interfaceId?: string;
+  allowPairing?: boolean;
+  requireApproval?: boolean;
+  pairedDevices?: Omit<MavrinDevice, 'connected'>[];
+}
+
+export type MavrinEvent =
+  | { type: 'status-changed'; status: MavrinStatus }
+  | { type: 'pair-request'; device: MavrinPendingDevice }
+  | { type: 'device-connected'; device: MavrinDevice }
+  | { type: 'device-disconnected'; deviceId: string }
+  | { type: 'command'; device: MavrinDevice; message: Record<string, unknown> };
+
+export interface ControlApiStatus {
+  enabled: boolean;
+  running: boolean;
+  port: number;
+  lanEnabled: boolean;
+  host: string;
+  url: string;
+  hasToken: boolean;
+  scopes: string[];
+  error: string;
+}
+
+export interface ControlApiSettings {
+  enabled?: boolean;
+  port?: number;
+  lanEnabled?: boolean;
+  scopes?: string[];
+  rotateToken?: boolean;
+}
+
+export interface ControlApiActionRequest {
+  requestId: string;
+  actionId: string;
+  input: Record<string, unknown>;
+  scopes: string[];
+  remoteAddress: string;
+}
+
+export interface OscStatus {
+  enabled: boolean;
+  running: boolean;
+  port: number;
+  queryPort: number;
+  lanEnabled: boolean;
+  oscQueryEnabled: boolean;
+  oscQueryBroadcast: boolean;
+  host: string;
+  oscQueryUrl: string;
+  error: string;
+}
+
+export type OscSettings = Partial<
+  Pick<OscStatus, 'enabled' | 'port' | 'queryPort' | 'lanEnabled' | 'oscQueryEnabled' | 'oscQueryBroadcast'>
+>;
+
+export interface OscMapping {
+  address: string;
+  targetId: string;
+  inputMin?: number;
+  inputMax?: number;
+}
+
+export interface OscMessage {
+  address: string;
+  args: (number | string | boolean | null)[];
+  remoteAddress: string;
+  remotePort: number;
+}
+
+// Online services
+
+export interface MacroAiConfig {
+  endpoint: string;
+  model: string;
+  hasApiKey: boolean;
+}
+
+export interface MacroAiUpdate {
+  endpoint?: string;
+  model?: string;
+  apiKey?: string;
+  clearApiKey?: boolean;
+}
+
+export interface GdtfShareStatus {
+  ok: boolean;
+  loggedIn: boolean;
+  username: string;
+  lastLoginAt?: string | number | null;
+  listCount: number;
+  credentialsSaved: boolean;
+  error?: string;
+}
+
+export interface GdtfShareRevision {
+  rid: number;
+  fixture: string;
+  manufacturer: string;
+  uuid: string;
+  lastModified: number;
+  creationDate: number;
+  [field: string]: unknown;
+}
+
+export interface GdtfShareDownload {
+  status: number;
+  rid: number;
+  fileName: string;
+  contentType: string;
+  size: number;
+  dataBase64: string;
+  revision: Partial<GdtfShareRevision> & { rid: number };
+}
+
+export interface UpdaterState {
+  state:
+    | 'idle'
+    | 'checking'
+    | 'available'
+    | 'not-available'
+    | 'downloading'
+    | 'downloaded'
+    | 'cancelled'
+    | 'error'
+    | 'installing';
+  message: string;
+  updateAvailable: boolean;
+  canDownload: boolean;
+  canInstall: boolean;
+  downloaded: boolean;
+  version?: string;
+  updateInfo?: Record<string, unknown>;
+  progress?: { percent: number; transferred: number; total: number; bytesPerSecond: number };
+  error?: string;
+  checkedAt?: string;
+}
+
+export interface UpdateCheck {
+  ok: boolean;
+  updateAvailable?: boolean;
+  canDownload?: boolean;
+  currentVersion?: string;
+  latest?: { version: string; channel: string };
+  updateInfo?: Record<string, unknown>;
+  error?: string;
+  updaterState: UpdaterState;
+}
+
+// The table
+
+/**
+ * Who is served: any window; a window that shows the application's own page; the primary window; or the primary window
+ * while it shows the application's own page.
+ */
+export type SenderCheck = 'any' | 'content' | 'primary' | 'primary-content';
+
+export interface RequestGuard {
+  check?: SenderCheck;
+  /** The reason given to everybody else. */
+  refusal?: string;
+  /** True for what would open a socket or port again after the shutdown closed it. */
+  refusedAtShutdown?: boolean;
+}
+
+type Call = (...args: never[]) => unknown;
+
+export interface RequestRow<Signature extends Call = Call> extends RequestGuard {
+  channel: string;
+  /** True when the first argument is a `JsonDocument`. */
+  document?: boolean;
+  /** Only for the compiler. */
+  signature?: Signature;
+}
+
+export interface EventRow<Payload = unknown> {
+  channel: string;
+  payload?: Payload;
+}
+
+const request = <Signature extends Call>(
+  channel: string,
+  guard: RequestGuard & { document?: boolean } = {},
+): RequestRow<Signature> => ({ channel, ...guard });
+
+const event = <Payload>(channel: string): EventRow<Payload> => ({ channel });
+
+const content = (refusal?: string): RequestGuard => ({ check: 'content', refusal });
+const primary = (refusal?: string): RequestGuard => ({ check: 'primary', refusal });
+
+const DMX_REFUSAL = 'DMX output is managed by the primary window';
+const MAVRIN_REFUSAL = 'Mavrin is managed by the primary window';
+
+export const requests = {
+  getWindowContext: request<() => WindowContext | null>('window:get-context'),
+  openWindow: request<(displayId?: number) => BridgeResult<{ context: WindowContext }>>('window:open'),
+  openPanelWindow: request<(panelView: PanelView, cueListId?: string) => BridgeResult<{ context: WindowContext }>>(
+    'window:open-panel',
+    content('Unsupported panel window'),
+  ),
+  ensureWindowCount: request<(count: number) => BridgeResult<{ windowCount: number; targetCount: number }>>(
+    'window:ensure-count',
+    { check: 'primary-content', refusal: 'Only the primary Kestrane window can restore display windows' },
+  ),
+  moveWindowToDisplay: request<(displayId: number) => BridgeResult>('window:move-to-display'),
+  requestMicrophoneAccess: request<() => BridgeResult<{ granted: boolean }>>('request:microphone'),
+
+  getDesktopPreferences: request<() => DesktopPreferences>('preferences:get-desktop'),
+  updateDesktopPreferences: request<
+    (patch: Partial<DesktopPreferences>) => BridgeResult<{ preferences: DesktopPreferences }>
+  >('preferences:update-desktop', content('Invalid desktop preferences')),
+  getSharedAppState: request<() => { revision: number; state: SharedAppState | null }>('app-state:get'),
+  publishSharedAppState: request<(patch: SharedAppStatePatch) => BridgeResult<{ revision: number }>>(
+    'app-state:publish',
+    content(),
+  ),
+
+  printHtml: request<(html: string, options?: PrintOptions) => BridgeResult>(
+    'print:html',
+    content('Print is only available from Kestrane windows'),
+  ),
+  exportFile: request<(request: ExportRequest) => BridgeResult<{ path: string }>>(
+    'export:file',
+    content('Invalid export request'),
+  ),
+  exportHtmlPdf: request<
+    (html: string, options?: PrintOptions & { defaultName?: string }) => BridgeResult<{ path: string }>
+  >('export:html-pdf', content('Invalid PDF export request')),
+  writeClipboardText: request<(text: string) => BridgeResult>(
+    'clipboard:write-text',
+    content('Invalid Kestrane window'),
+  ),
+
+  saveShow: request<
+    (show: JsonDocument<StoredShow>, path?: string, defaultName?: string) => BridgeResult<{ path: string }>
+  >('show:save', { ...content('Invalid save request'), document: true }),
+  openShow: request<() => BridgeResult<{ path: string; show: StoredShow }>>('show:open'),
+  listAutosaveShows:
+    request<(currentShowPath?: string) => BridgeResult<{ candidates: AutosaveCandidate[] }>>('show:list-autosaves'),
+  /** `show` is absent when there is no such file, `path` when the show was never saved. */
+  loadAutosaveShow:
+    request<(candidateId?: string) => BridgeResult<{ show?: StoredShow; path?: string }>>('show:load-autosave'),
+  saveAutosaveShow: request<(show: JsonDocument<StoredShow>) => BridgeResult<{ snapshotId?: string }>>(
+    'show:save-autosave',
+    { ...primary('Autosave is managed by the primary window'), document: true },
+  ),
+  loadFixtureLibrary:
+    request<() => BridgeResult<{ personalities: Personality[]; warning?: string }>>('fixture-library:load'),
+  saveFixtureLibrary: request<(personalities: JsonDocument<Personality[]>) => BridgeResult>('fixture-library:save', {
+    document: true,
+  }),
+
+  importAudioAsset: request<
+    (storageMode?: AudioStorageMode) => BridgeResult<HostAudioAsset & { storageMode: AudioStorageMode }>
+  >('audio:import', content('Invalid audio import request')),
+  loadAudioAsset: request<(path: string) => BridgeResult<HostAudioAsset> & { missing?: boolean }>(
+    'audio:load',
+    content('Invalid audio load request'),
+  ),
+  inspectAudioInputChannels:
+    request<() => BridgeResult<{ devices: AudioInputDeviceInfo[] }>>('audio:inspect-input-channels'),
+  startSpeechRecognition: request<() => BridgeResult>('speech:start'),
+  stopSpeechRecognition: request<() => BridgeResult>('speech:stop'),
+  openEmbeddedMedia: request<(request: { dataUrl: string; fileName?: string }) => BridgeResult<{ path: string }>>(
+    'app:open-embedded-media',
+    content('Invalid media request'),
+  ),
+
+  /** A file that can't be written, read or parsed rejects the promise of these two. */
+  exportMidiMappings: request<(mappings: MidiMapping[]) => BridgeResult<{ path: string }>>('midi:export'),
+  importMidiMappings: request<() => BridgeResult<{ path: string; data: unknown }>>('midi:import'),
+
+  configureDmx: request<(config: Partial<DmxConfig>) => BridgeResult<{ config: DmxConfig }>>(
+    'dmx:configure',
+    primary(DMX_REFUSAL),
+  ),
+  sendDmx: request<(frames: SentDmxFrame[]) => BridgeResult<{ sent: number; enabled: boolean }>>('dmx:send', {
+    ...primary(DMX_REFUSAL),
+    refusedAtShutdown: true,
+  }),
+  sendRoutedDmx: request<
+    (
+      frames: SentDmxFrame[],
+      routesByUniverse: Record<string, OutputRoute[]>,
+    ) => { ok: boolean; sent: number; skipped: number; enabled: boolean; errors: DmxSendError[] }
+  >('dmx:send-routed', { ...primary(DMX_REFUSAL), refusedAtShutdown: true }),
+  listNetworkInterfaces: request<() => BridgeResult<{ interfaces: NetworkInterface[] }>>('output:list-interfaces'),
+  discoverOutputDevices:
+    request<
+      (options?: {
+        interfaceIds?: string[];
+      }) => BridgeResult<{ devices: OutputDevice[]; interfaces: NetworkInterface[]; sacnSupported: boolean }>
+    >('output:discover'),
+  listUsbDmxDevices: request<() => BridgeResult<{ devices: OutputDevice[]; message: string }>>('output:list-usb-dmx', {
+    refusedAtShutdown: true,
+  }),
+
+  configureMavrin: request<(config: MavrinConfig) => BridgeResult<{ status: MavrinStatus }>>(
+    'mavrin:configure',
+    primary(MAVRIN_REFUSAL),
+  ),
+  getMavrinStatus: request<() => BridgeResult<{ status: MavrinStatus }>>('mavrin:status'),
+  updateMavrinState: request<(state: unknown) => BridgeResult>('mavrin:update-state', primary(MAVRIN_REFUSAL)),
+  approveMavrinDevice: request<
+    (pendingId: string, permission?: string) => BridgeResult<{ device: MavrinDevice; status: MavrinStatus }>
+  >('mavrin:approve-device', primary(MAVRIN_REFUSAL)),
+  forgetMavrinDevice: request<(deviceId: string) => BridgeResult<{ status: MavrinStatus }>>(
+    'mavrin:forget-device',
+    primary(MAVRIN_REFUSAL),
+  ),
+  disconnectMavrinDevice: request<(deviceId: string) => BridgeResult<{ status: MavrinStatus }>>(
+    'mavrin:disconnect-device',
+    primary(MAVRIN_REFUSAL),
+  ),
+  refreshMavrinPairing: request<() => BridgeResult<{ status: MavrinStatus }>>(
+    'mavrin:refresh-pairing',
+    primary(MAVRIN_REFUSAL),
+  ),
+
+  getControlApiStatus: request<() => BridgeResult<{ status: ControlApiStatus }>>('control-api:get-status'),
+  configureControlApi: request<
+    (config: ControlApiSettings) => BridgeResult<{ status: ControlApiStatus; token?: string }>
+  >('control-api:configure', primary('The local API is managed by the primary window')),
+  setControlApiCatalog: request<(catalog: unknown[]) => BridgeResult>('control-api:set-catalog', primary()),
+  completeControlApiAction: request<(requestId: string, result: unknown) => BridgeResult>(
+    'control-api:complete-action',
+    primary(),
+  ),
+  getOscStatus: request<() => BridgeResult<{ status: OscStatus }>>('osc:get-status'),
+  setOscMappings: request<(mappings: OscMapping[]) => BridgeResult>('osc:set-mappings', primary()),
+  configureOsc: request<(config: OscSettings) => BridgeResult<{ status: OscStatus }>>(
+    'osc:configure',
+    primary('OSC is managed by the primary window'),
+  ),
+
+  getMacroAiConfig: request<() => BridgeResult<{ config: MacroAiConfig }>>('macro-ai:get-config'),
+  updateMacroAiConfig: request<(config: MacroAiUpdate) => BridgeResult<{ config: MacroAiConfig }>>(
+    'macro-ai:update-config',
+    primary('AI settings are managed by the primary window'),
+  ),
+  generateMacroWithAi: request<(request: Record<string, unknown>) => BridgeResult<{ macro: unknown }>>(
+    'macro-ai:generate',
+    content('Invalid Kestrane window'),
+  ),
+  generatePaletteSvgWithAi: request<(request: { prompt: string }) => BridgeResult<{ svg: string }>>(
+    'palette-svg:generate',
+    content('Invalid Kestrane window'),
+  ),
+
+  gdtfShareStatus: request<() => GdtfShareStatus>('gdtf-share:status'),
+  loginGdtfShare:
+    request<
+      (credentials: {
+        username: string;
+        password: string;
+      }) => BridgeResult<{ status: number; username: string; notice: string; credentialsSaved: boolean }>
+    >('gdtf-share:login'),
+  listGdtfShareFixtures:
+    request<() => BridgeResult<{ status: number; timestamp: number | string; list: GdtfShareRevision[] }>>(
+      'gdtf-share:list',
+    ),
+  downloadGdtfShareRevision: request<(revisionId: number) => BridgeResult<GdtfShareDownload>>('gdtf-share:download'),
+  logoutGdtfShare: request<() => BridgeResult>('gdtf-share:logout'),
+
+  checkForUpdates: request<() => UpdateCheck>('updates:check'),
+  downloadUpdate: request<() => BridgeResult<{ files?: string[]; updaterState: UpdaterState }>>('updates:download'),
+  installUpdate: request<() => BridgeResult<{ updaterState: UpdaterState }>>('updates:install'),
+
+  openExternalUrl: request<(url: string) => BridgeResult>('app:open-external'),
+  showContextMenu: request<(coords: { x: number; y: number }) => BridgeResult>('show-context-menu'),
+} satisfies Record<string, RequestRow>;
+
+/** Told to the host, which never answers. Ignored from a window that does not show the application's own page. */
+export const notices = {
+  /** The window now shows the on-screen keyboard; the others hide theirs. */
+  claimOnScreenKeyboard: request<() => void>('onscreen-keyboard:claim', content()),
+  setShowDirtyState: request<(dirty: boolean) => void>('show:set-dirty', content()),
+} satisfies Record<string, RequestRow>;
+
+export const events = {
+  onAppCommand: event<AppCommand>('app:command'),
+  onWindowContextChanged: event<WindowContext>('window:context-changed'),
+  onPanelCueListSelected: event<string>('panel:select-cue-list'),
+  onSharedAppState: event<{ revision: number; state: SharedAppState }>('app-state:update'),
+  onDesktopPreferencesChanged: event<DesktopPreferences>('preferences:desktop-changed'),
+  onUpdateEvent: event<UpdaterState>('updates:event'),
+  onDismissOnScreenKeyboard: event<void>('onscreen-keyboard:dismiss'),
+  onSpeechEvent: event<SpeechEvent>('speech:event'),
+  onMavrinEvent: event<MavrinEvent>('mavrin:event'),
+  onControlApiAction: event<ControlApiActionRequest>('control-api:action'),
+  onOscMessage: event<OscMessage>('osc:message'),
+  onArtTimeCode: event<TimecodeFrame>('timecode:artnet'),
+} satisfies Record<string, EventRow>;
+
+/** Before it quits, the host asks one window for its show and waits for the answer. */
+export const closeSnapshot = { request: 'app:prepare-close', answer: 'app:close-snapshot' } as const;
+
+export type RequestName = keyof typeof requests;
+export type NoticeName = keyof typeof notices;
+export type EventName = keyof typeof events;
+
+type SignatureOf<Row> = Row extends RequestRow<infer Signature> ? Signature : never;
+type PayloadOf<Row> = Row extends EventRow<infer Payload> ? Payload : never;
+
+export type RequestArguments<Name extends RequestName> = Parameters<SignatureOf<(typeof requests)[Name]>>;
+export type RequestAnswer<Name extends RequestName> = ReturnType<SignatureOf<(typeof requests)[Name]>>;
+export type EventPayload<Name extends EventName> = PayloadOf<(typeof events)[Name]>;
+
+/** The page's only way to the host: `window.kestrane`. Absent in a plain browser tab. */
+export type KestraneBridge = {
+  [Name in RequestName]: (...args: RequestArguments<Name>) => Promise<RequestAnswer<Name>>;
+} & {
+  [Name in NoticeName]: SignatureOf<(typeof notices)[Name]>;
+} & {
+  /** Answers a function that removes exactly this subscription. */
+  [Name in EventName]: (listener: (payload: EventPayload<Name>) => void) => () => void;
+} & {
+  onPrepareToClose(listener: () => CloseSnapshot | Promise<CloseSnapshot>): () => void;
+  /**
+   * A connection of its own to the host, for a worker to which the page transfers the port. The worker posts
+   * `{ channel, args, id }` and receives `{ id, result }` or `{ id, error }`; without an `id` there is no answer.
+   */
+  openPort(): InstanceType<typeof MessagePort>;
+};

@@ -1,0 +1,28 @@
+import { isRecord } from '../../../domain/core/maps';
+import { applyShowUpdate } from '../../../domain/show/changes';
+import type { EncodedShow, SharedAppState, SharedStateOnTheWire } from '../channels';
+
+/** A patch for the host, each field as JSON of its own. What is no patch goes as it is, and the host refuses it. */
+export function packSharedState(patch: unknown, json: (value: unknown) => unknown): SharedStateOnTheWire | unknown {
+  if (!isRecord(patch)) return patch;
+  const { show, showPatch, showChange } = patch;
+  const head = [show, showPatch, showChange].find(isRecord);
+  const fields = Object.fromEntries(
+    Object.entries(patch)
+      .filter(([, value]) => value !== undefined)
+      .map(([field, value]) => [field, json(field === 'show' && isEncoded(value) ? value.json : value)]),
+  );
+  return { fields, showId: head?.id, showName: isRecord(show) ? show.name : undefined };
+}
+
+/** The state as a window that opens now should find it. */
+export function unpackSharedState(packed: SharedStateOnTheWire | null): SharedAppState | null {
+  if (!packed) return null;
+  const state = packed.fields as SharedAppState;
+  if (!state.show || !packed.later) return state;
+  return { ...state, show: packed.later.reduce<object>(applyShowUpdate, state.show) as SharedAppState['show'] };
+}
+
+function isEncoded(value: unknown): value is EncodedShow {
+  return isRecord(value) && value.json instanceof Uint8Array;
+}

@@ -1,0 +1,185 @@
+import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { isRecord } from '../../domain/core/maps';
+import type { AutosaveCandidate, StoredShow } from '../bridge/channels';
+import type { SavedShowBaselines } from './baselines';
+import { explain, type FileQueue, isMissing, removeLeftovers, replaceFile } from './files';
+import { basicShowValidation, parseJson, requireShow, showChecksum, textOf } from './show-record';
+
+const SNAPSHOT_INTERVAL_MS = 30_000;
+const MAX_RETAINED_SNAPSHOTS = 30;
+const CURRENT = 'current.json';
+
+interface Inspected {
+  candidate: AutosaveCandidate;
+  checksum: string;
+}
+
+/** The current autosave, the snapshots taken now and then, and the single autosave that earlier versions left. */
+export class Autosaves {
+  private readonly folder: string;
+  private readonly current: string;
+  private readonly legacy: string;
+  private lastSnapshotAt = 0;
+  private lastShowId = '';
+  private lastTurn = 0;
+  private changedInTurn = 0;
+  /** Reading a large show takes about a second, and its file seldom changes. */
+  private readonly inspected = new Map<string, Inspected>();
+
+  constructor(
+    userData: string,
+    private readonly baselines: SavedShowBaselines,
+    private readonly queue: FileQueue,
+  ) {
+    this.folder = join(userData, 'autosaves');
+    this.current = join(this.folder, CURRENT);
+    this.legacy = join(userData, 'autosave-show.json');
+    removeLeftovers(this.folder);
+  }
+
+  /**
+   * To be taken when a request arrives. A save can take long before it comes to the autosave, and must not put its older
+   * show over one that was autosaved meanwhile.
+   */
+  takeTurn(): number {
+    return ++this.lastTurn;
+  }
+
+  writeCurrent(turn: number, compactText: string): Promise<void> {
+    return this.inTurn(turn, () => replaceFile(this.current, compactText));
+  }
+
+  removeCurrent(turn: number): Promise<void> {
+    return this.inTurn(turn, () => rm(this.current, { force: true }));
+  }
+
+  /** Answers the name of the snapshot when it was time for one. */
+  async save(turn: number, show: StoredShow, compactText: string): Promise<string | undefined> {
+    await this.writeCurrent(turn, compactText);
+    const now = Date.now();
+    const showId = textOf(show.id);
+    if (showId === this.lastShowId && now - this.lastSnapshotAt < SNAPSHOT_INTERVAL_MS) return undefined;
+    const name = snapshotName(now, showId);
+    await replaceFile(join(this.folder, name), compactText);
+    this.lastSnapshotAt = now;
+    this.lastShowId = showId;
+    await this.thinOut();
+    return name;
+  }
+
+  async list(): Promise<AutosaveCandidate[]> {
+    await mkdir(this.folder, { recursive: true });
+    const candidates: AutosaveCandidate[] = [];
+    // One after the other: together they may be larger than the memory.
+    for (const entry of await readdir(this.folder, { withFileTypes: true })) {
+      if (!entry.isFile() || !entry.name.endsWith('.json')) continue;
+      const isCurrent = entry.name === CURRENT;
+      try {
+        const id = isCurrent ? 'current' : entry.name;
+        candidates.push(await this.inspect(join(this.folder, entry.name), id, 'Unnamed show'));
+      } catch (error) {
+        if (isMissing(error)) continue;
+        candidates.push({
+          id: entry.name,
+          name: entry.name,
+          savedAt: 0,
+          size: 0,
+          current: isCurrent,
+          valid: false,
+          errors: [explain(error)],
+        });
+      }
+    }
+    try {
+      candidates.push(await this.inspect(this.legacy, 'legacy', 'Legacy autosave'));
+    } catch (error) {
+      if (!isMissing(error)) console.warn('Could not inspect legacy autosave:', error);
+    }
+    return candidates.sort((a, b) => Number(b.current) - Number(a.current) || b.savedAt - a.savedAt);
+  }
+
+  /** Fails with ENOENT when there is no such file. */
+  async read(candidateId: string): Promise<{ bytes: Uint8Array; show: StoredShow }> {
+    const bytes = await readFile(this.pathOf(candidateId));
+    const show = parseJson(bytes);
+    requireShow(show, 'Recovery file validation failed');
+    return { bytes, show };
+  }
+
+  private inTurn(turn: number, change: () => Promise<void>): Promise<void> {
+    return this.queue.run(this.current, async () => {
+      if (turn < this.changedInTurn) return;
+      await change();
+      this.changedInTurn = turn;
+    });
+  }
+
+  private pathOf(candidateId: string): string {
+    if (candidateId === 'legacy') return this.legacy;
+    if (candidateId === 'current') return this.current;
+    if (basename(candidateId) !== candidateId || !candidateId.endsWith('.json')) {
+      throw new Error('Invalid recovery version ID');
+    }
+    return join(this.folder, candidateId);
+  }
+
+  private async inspect(path: string, id: string, fallbackName: string): Promise<AutosaveCandidate> {
+    const { mtimeMs, size } = await stat(path);
+    let known = this.inspected.get(path);
+    if (known?.candidate.savedAt !== mtimeMs || known.candidate.size !== size) {
+      const show = parseJson(await readFile(path));
+      const errors = basicShowValidation(show);
+      const fields = isRecord(show) ? show : {};
+      known = {
+        candidate: {
+          id,
+          name: textOf(fields.name) || fallbackName,
+          showId: textOf(fields.id),
+          version: Number(fields.version),
+          savedAt: mtimeMs,
+          size,
+          current: id === 'current',
+          valid: errors.length === 0,
+          errors,
+        },
+        checksum: showChecksum(JSON.stringify(show)),
+      };
+      this.inspected.set(path, known);
+    }
+    const { candidate, checksum } = known;
+    const state = candidate.valid
+      ? this.baselines.compareAutosave(candidate.showId, checksum, mtimeMs)
+      : { matchesLastSave: false, requiresRecovery: true };
+    return { ...candidate, ...state };
+  }
+
+  private async thinOut(): Promise<void> {
+    const names = await readdir(this.folder);
+    const snapshots = names.filter((name) => name.startsWith('snapshot-') && name.endsWith('.json'));
+    const retained = new Set(retainedSnapshotNames(snapshots));
+    for (const name of snapshots) {
+      if (retained.has(name)) continue;
+      this.inspected.delete(join(this.folder, name));
+      await rm(join(this.folder, name)).catch(() => {});
+    }
+  }
+}
+
+/** Begins with the time, so that names sort by it. */
+function snapshotName(time: number, showId: string): string {
+  const stamp = new Date(time).toISOString().replace(/[:.]/g, '-');
+  return `snapshot-${stamp}-${showId.replace(/[^A-Za-z0-9_-]/g, '').slice(0, 32)}.json`;
+}
+
+/** The newest ten, of the next twenty every second one, and of what is older every fourth one. */
+export function retainedSnapshotNames(names: string[]): string[] {
+  return [...names]
+    .sort()
+    .reverse()
+    .filter((_, position) => {
+      if (position < 10) return true;
+      return position < 30 ? position % 2 === 0 : (position - 30) % 4 === 0;
+    })
+    .slice(0, MAX_RETAINED_SNAPSHOTS);
+}

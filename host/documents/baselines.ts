@@ -1,0 +1,73 @@
+import { readFileSync } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import { isRecord } from '../../domain/core/maps';
+import { type FileQueue, replaceFile } from './files';
+import { basicShowValidation, parseJson, showChecksum, textOf } from './show-record';
+
+/** Where and when a show was last saved or opened, and what it held then. */
+export interface SavedShowBaseline {
+  showId: string;
+  path: string;
+  savedAt: number;
+  checksum: string;
+}
+
+const MAX_BASELINES = 100;
+
+/** Tells whether a show in memory or in an autosave differs from its file. */
+export class SavedShowBaselines {
+  private shows: Map<string, SavedShowBaseline>;
+
+  constructor(
+    private readonly file: string,
+    private readonly queue: FileQueue,
+  ) {
+    this.shows = loadSavedShowBaselines(file);
+  }
+
+  get(showId: unknown): SavedShowBaseline | undefined {
+    return this.shows.get(textOf(showId));
+  }
+
+  async record(showId: unknown, path: string, checksum: string): Promise<void> {
+    const id = textOf(showId);
+    if (!id) return;
+    this.shows.set(id, { showId: id, path, savedAt: Date.now(), checksum });
+    const newest = [...this.shows.values()].sort((a, b) => time(b) - time(a)).slice(0, MAX_BASELINES);
+    this.shows = new Map(newest.map((baseline) => [baseline.showId, baseline]));
+    await this.queue.run(this.file, () =>
+      replaceFile(this.file, JSON.stringify({ version: 1, shows: Object.fromEntries(this.shows) })),
+    );
+  }
+
+  /** The file may have been changed outside the application. */
+  async refresh(path: unknown): Promise<void> {
+    if (!textOf(path).trim()) return;
+    const file = textOf(path);
+    const [bytes, { mtimeMs }] = await Promise.all([readFile(file), stat(file)]);
+    const show = parseJson(bytes);
+    if (basicShowValidation(show).length > 0 || !isRecord(show)) return;
+    const showId = textOf(show.id);
+    this.shows.set(showId, { showId, path: file, savedAt: mtimeMs, checksum: showChecksum(JSON.stringify(show)) });
+  }
+
+  compareAutosave(showId: unknown, checksum: string, savedAt: number) {
+    const baseline = this.get(showId);
+    const matchesLastSave = baseline?.checksum === checksum;
+    return { matchesLastSave, requiresRecovery: !matchesLastSave && (!baseline || savedAt > time(baseline)) };
+  }
+}
+
+function loadSavedShowBaselines(file: string): Map<string, SavedShowBaseline> {
+  try {
+    const stored: unknown = JSON.parse(readFileSync(file, 'utf8'));
+    const shows = isRecord(stored) && isRecord(stored.shows) ? stored.shows : {};
+    return new Map(Object.entries(shows).filter((entry): entry is [string, SavedShowBaseline] => isRecord(entry[1])));
+  } catch {
+    return new Map();
+  }
+}
+
+function time(baseline: SavedShowBaseline): number {
+  return Number(baseline.savedAt) || 0;
+}

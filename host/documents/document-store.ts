@@ -1,0 +1,155 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isRecord } from '../../domain/core/maps';
+import { applyShowUpdate, type ShowUpdate } from '../../domain/show/changes';
+import { validateShow } from '../../domain/show/validation';
+import type { AutosaveCandidate, StoredShow } from '../bridge/channels';
+import { Autosaves } from './autosaves';
+import { SavedShowBaselines } from './baselines';
+import { FileQueue, isMissing, replaceOperatorsFile, writeInPlace } from './files';
+import { loadFixtureLibraryFile, saveFixtureLibraryFile } from './fixture-library';
+import { basicShowValidation, parseJson, requireShow, showChecksum, textOf } from './show-record';
+
+/** A window's show at the moment of quitting. */
+export interface InspectedSnapshot {
+  name: string;
+  /** The same bytes again: they were handed over. */
+  json: Uint8Array;
+  matchesSavedShow: boolean;
+}
+
+/**
+ * All work on shows and libraries that grows with their size. It runs in a thread of its own (`document-thread.ts`), so
+ * everything here takes and gives plain data; shows travel as the UTF-8 bytes of their JSON.
+ */
+export class DocumentStore {
+  private readonly queue = new FileQueue();
+  private readonly baselines: SavedShowBaselines;
+  private readonly autosaves: Autosaves;
+  private readonly library: string;
+
+  constructor(userData: string) {
+    this.baselines = new SavedShowBaselines(join(userData, 'saved-show-baselines.json'), this.queue);
+    this.autosaves = new Autosaves(userData, this.baselines, this.queue);
+    this.library = join(userData, 'fixture-library.json');
+  }
+
+  /** What a dialog needs to know before there is a file. */
+  async checkShow(json: Uint8Array): Promise<{ name: string; json: Uint8Array }> {
+    const show = parseJson(json);
+    requireShow(show, 'Show validation failed');
+    return { name: textOf(show.name), json };
+  }
+
+  async saveShow(json: Uint8Array, path: string): Promise<void> {
+    const turn = this.autosaves.takeTurn();
+    const show = parseJson(json);
+    requireShow(show, 'Show validation failed');
+    await this.queue.run(path, () => replaceOperatorsFile(path, json));
+    await this.rememberSaved(turn, show, path, 'Could not update the saved-show recovery baseline:');
+  }
+
+  async openShow(path: string): Promise<{ show: Uint8Array }> {
+    const bytes = await readFile(path);
+    const show = parseJson(bytes);
+    requireShow(show, 'Show validation failed');
+    // What the window would refuse must not replace the autosave of the show that it keeps.
+    const { valid, errors } = validateShow(show);
+    if (!valid) throw new Error(`Show validation failed: ${errors.join(' ')}`);
+    // An autosave of the show that was open until now may have come meanwhile.
+    const turn = this.autosaves.takeTurn();
+    await this.rememberSaved(turn, show, path, 'Could not update the opened-show recovery baseline:');
+    return { show: bytes };
+  }
+
+  async saveAutosave(json: Uint8Array): Promise<string | undefined> {
+    const turn = this.autosaves.takeTurn();
+    const show = parseJson(json);
+    requireShow(show, 'Autosave validation failed');
+    return this.autosaves.save(turn, show, JSON.stringify(show));
+  }
+
+  async listAutosaves(currentShowPath: string | undefined): Promise<AutosaveCandidate[]> {
+    await this.refreshBaseline(currentShowPath, 'Could not inspect the current saved show:');
+    return this.autosaves.list();
+  }
+
+  /** Nothing when the file does not exist. */
+  async loadAutosave(candidateId: string): Promise<{ show: Uint8Array; path?: string } | undefined> {
+    try {
+      const { bytes, show } = await this.autosaves.read(candidateId);
+      return { show: bytes, path: this.baselines.get(show.id)?.path };
+    } catch (error) {
+      if (isMissing(error)) return undefined;
+      throw error;
+    }
+  }
+
+  /** Nothing when the window sent no usable show. */
+  async inspectSnapshot(json: Uint8Array, currentShowPath: string): Promise<InspectedSnapshot | undefined> {
+    const show = parseJson(json);
+    if (basicShowValidation(show).length > 0 || !isRecord(show)) return undefined;
+    await this.refreshBaseline(currentShowPath, 'Could not compare the show with its saved file:');
+    const baseline = this.baselines.get(show.id);
+    const matchesSavedShow =
+      currentShowPath !== '' &&
+      baseline?.path === currentShowPath &&
+      baseline.checksum === showChecksum(JSON.stringify(show));
+    return { name: textOf(show.name), json, matchesSavedShow };
+  }
+
+  /** The discarded changes stay in the snapshots; the current autosave becomes the saved show again, or goes. */
+  async discardUnsavedAutosave(currentShowPath: string): Promise<void> {
+    const turn = this.autosaves.takeTurn();
+    if (currentShowPath) {
+      try {
+        const show = parseJson(await readFile(currentShowPath));
+        if (basicShowValidation(show).length === 0)
+          return await this.autosaves.writeCurrent(turn, JSON.stringify(show));
+      } catch (error) {
+        if (!isMissing(error)) console.warn('Could not restore the saved show after discarding changes:', error);
+      }
+    }
+    await this.autosaves.removeCurrent(turn).catch((error) => {
+      console.warn('Could not remove the discarded current autosave:', error);
+    });
+  }
+
+  async loadFixtureLibrary(): Promise<{ personalities: Uint8Array; warning?: string }> {
+    const { personalities, warning } = await this.queue.run(this.library, () => loadFixtureLibraryFile(this.library));
+    return { personalities: new TextEncoder().encode(JSON.stringify(personalities)), warning };
+  }
+
+  async saveFixtureLibrary(json: Uint8Array): Promise<void> {
+    const personalities = parseJson(json);
+    if (!Array.isArray(personalities)) throw new Error('The fixture library must be a list of fixture types');
+    await this.queue.run(this.library, () => saveFixtureLibraryFile(this.library, personalities));
+  }
+
+  async exportFile(path: string, data: string | Uint8Array, encoding: string | undefined): Promise<void> {
+    const bytes = typeof data === 'string' ? Buffer.from(data, encoding === 'base64' ? 'base64' : 'utf8') : data;
+    await this.queue.run(path, () => writeInPlace(path, bytes));
+  }
+
+  /** The show that the windows share, with what came after it laid over it. */
+  async mergeSharedShow(json: Uint8Array, later: Record<string, Uint8Array>[]): Promise<{ show: Uint8Array }> {
+    const parse = ([field, bytes]: [string, Uint8Array]) => [field, parseJson(bytes)];
+    const updates: ShowUpdate[] = later.map((update) => Object.fromEntries(Object.entries(update).map(parse)));
+    const show = updates.reduce(applyShowUpdate, parseJson(json) as object);
+    return { show: new TextEncoder().encode(JSON.stringify(show)) };
+  }
+
+  private async rememberSaved(turn: number, show: StoredShow, path: string, warning: string): Promise<void> {
+    const text = JSON.stringify(show);
+    const steps = [this.baselines.record(show.id, path, showChecksum(text)), this.autosaves.writeCurrent(turn, text)];
+    for (const step of await Promise.allSettled(steps)) {
+      if (step.status === 'rejected') console.warn(warning, step.reason);
+    }
+  }
+
+  private async refreshBaseline(path: string | undefined, warning: string): Promise<void> {
+    await this.baselines.refresh(path).catch((error) => {
+      if (!isMissing(error)) console.warn(warning, error);
+    });
+  }
+}

@@ -1,0 +1,177 @@
+import { randomBytes } from 'node:crypto';
+import { chmod, chown, mkdir, open, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { basename, dirname, join, resolve } from 'node:path';
+
+/** The bytes of a file: text is written as UTF-8. */
+export type Content = string | Uint8Array;
+
+const TEMPORARY = /\.(\d+)\.[0-9a-f]{8}\.tmp$/;
+
+/** The folder or the file system takes no new file here; the file itself may still be writable. */
+const REFUSED = new Set(['EACCES', 'EPERM', 'EROFS', 'EBUSY', 'EXDEV', 'ETXTBSY', 'ENAMETOOLONG']);
+
+/**
+ * Writes a new file under a name of its own and moves it over the target, so that whatever happens the target is the
+ * old file or the new one, whole.
+ */
+export async function replaceFile(target: string, content: Content): Promise<void> {
+  await mkdir(dirname(target), { recursive: true });
+  const temporary = temporaryName(target);
+  try {
+    await writeNewFile(temporary, content);
+    await rename(temporary, target);
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {});
+    throw error;
+  }
+  await syncFolder(target);
+}
+
+/**
+ * The same for a file in a folder of the operator's: it goes to where a link points, keeps its permissions, and where
+ * the folder takes no new file beside it, it is written in place.
+ */
+export async function replaceOperatorsFile(path: string, content: Content): Promise<void> {
+  await mkdir(dirname(path), { recursive: true });
+  const target = await realpath(path).catch(() => path);
+  const old = await stat(target).catch(() => null);
+  // Moving a file over a write-protected one would succeed, and its owner protected it for a reason.
+  if (old) await (await open(target, 'r+')).close();
+
+  const temporary = temporaryName(target);
+  try {
+    await writeNewFile(temporary, content);
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {});
+    if (wasRefused(error)) return writeInPlace(target, content);
+    throw error;
+  }
+  try {
+    if (old) {
+      await chown(temporary, old.uid, old.gid).catch(() => {});
+      await chmod(temporary, old.mode).catch(() => {});
+    }
+    await rename(temporary, target);
+    await syncFolder(target);
+  } catch (error) {
+    if (!wasRefused(error)) throw error;
+    await writeInPlace(target, content);
+  } finally {
+    await rm(temporary, { force: true }).catch(() => {});
+  }
+}
+
+/** Puts the old content back when the new one does not fit: its place on the disk was never given up. */
+export async function writeInPlace(target: string, content: Content): Promise<void> {
+  const bytes = typeof content === 'string' ? Buffer.from(content) : content;
+  const exists = await stat(target).then(
+    () => true,
+    () => false,
+  );
+  const file = await open(target, exists ? 'r+' : 'wx+');
+  try {
+    const old = await file.readFile();
+    try {
+      await overwrite(file, bytes);
+    } catch (error) {
+      await overwrite(file, old).catch(() => {});
+      throw error;
+    }
+  } catch (error) {
+    if (!exists) await rm(target, { force: true }).catch(() => {});
+    throw error;
+  } finally {
+    await file.close();
+  }
+}
+
+async function overwrite(file: Awaited<ReturnType<typeof open>>, bytes: Uint8Array): Promise<void> {
+  for (let written = 0; written < bytes.length; ) {
+    written += (await file.write(bytes, written, bytes.length - written, written)).bytesWritten;
+  }
+  await file.truncate(bytes.length);
+  await file.sync();
+}
+
+/** Once moved, a file must not turn out to be empty after a power cut: so its bytes are on the disk before. */
+async function writeNewFile(path: string, content: Content): Promise<void> {
+  const file = await open(path, 'wx');
+  try {
+    await file.writeFile(content);
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+}
+
+function temporaryName(target: string): string {
+  return `${target}.${process.pid}.${randomBytes(4).toString('hex')}.tmp`;
+}
+
+/** Not every system can do this; then the file's new name reaches the disk a little later. */
+async function syncFolder(target: string): Promise<void> {
+  const folder = await open(dirname(target), 'r').catch(() => null);
+  await folder?.sync().catch(() => {});
+  await folder?.close();
+}
+
+/** Removes what a killed run left half written. */
+export async function removeLeftovers(folder: string): Promise<void> {
+  for (const name of await readdir(folder).catch(() => [])) {
+    const [, pid] = TEMPORARY.exec(name) ?? [];
+    if (pid && Number(pid) !== process.pid) await rm(join(folder, name), { force: true }).catch(() => {});
+  }
+}
+
+function wasRefused(error: unknown): boolean {
+  return REFUSED.has(errorCode(error));
+}
+
+export function errorCode(error: unknown): string {
+  return error instanceof Error && 'code' in error ? String(error.code) : '';
+}
+
+export function isMissing(error: unknown): boolean {
+  return errorCode(error) === 'ENOENT';
+}
+
+/** Runs the jobs of one file one after the other; those of different files run side by side. */
+export class FileQueue {
+  private readonly last = new Map<string, Promise<unknown>>();
+
+  run<Result>(path: string, job: () => Promise<Result>): Promise<Result> {
+    const key = resolve(path);
+    const result = (this.last.get(key) ?? Promise.resolve()).then(job, job);
+    const settled = result.catch(() => {});
+    this.last.set(key, settled);
+    settled.then(() => {
+      if (this.last.get(key) === settled) this.last.delete(key);
+    });
+    return result;
+  }
+}
+
+const REASONS: Record<string, string> = {
+  ENOSPC: 'The disk is full',
+  EDQUOT: 'Your share of the disk is used up',
+  EROFS: 'This file or its disk can only be read',
+  EACCES: 'Kestrane has no permission for this file or its folder',
+  EPERM: 'The system does not allow this for the file or its folder',
+  ENOENT: 'The file or its folder is not there',
+  ENOTDIR: 'Part of the path is a file, not a folder',
+  EISDIR: 'There is a folder with this name',
+  EBUSY: 'Another program is using the file',
+  EIO: 'The disk reports an error',
+  ENAMETOOLONG: 'The name is too long',
+};
+
+/** The failure in words for the operator. */
+export function explain(error: unknown): string {
+  const reason = REASONS[errorCode(error)];
+  if (reason) {
+    const path = error instanceof Error && 'path' in error ? String(error.path).replace(TEMPORARY, '') : '';
+    return path ? `${reason}: ${basename(path)}` : reason;
+  }
+  if (error instanceof SyntaxError) return 'The file is damaged or incomplete';
+  return error instanceof Error ? error.message : String(error);
+}

@@ -1,0 +1,150 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { isRecord } from '../../domain/core/maps';
+import { isMissing, replaceFile } from './files';
+import { parseJson } from './show-record';
+
+export interface LoadedFixtureLibrary {
+  personalities: unknown[];
+  /** True when the file was missing or damaged and has been written anew. */
+  recovered: boolean;
+  warning?: string;
+}
+
+export async function saveFixtureLibraryFile(path: string, personalities: unknown[]): Promise<void> {
+  try {
+    const present = await readFile(path);
+    parsedArray(present);
+    await replaceFile(backupPath(path), present);
+  } catch (error) {
+    // The backup keeps the last library that could be read.
+    if (!isMissing(error) && !(error instanceof SyntaxError)) throw error;
+  }
+  await replaceFixtureLibrary(path, personalities);
+}
+
+export async function loadFixtureLibraryFile(path: string): Promise<LoadedFixtureLibrary> {
+  try {
+    return { personalities: parsedArray(await readFile(path)), recovered: false };
+  } catch (error) {
+    return isMissing(error) ? restoreMissing(path) : repairDamaged(path, error);
+  }
+}
+
+async function restoreMissing(path: string): Promise<LoadedFixtureLibrary> {
+  let personalities: unknown[];
+  try {
+    personalities = parsedArray(await readFile(backupPath(path)));
+  } catch (error) {
+    if (isMissing(error)) return { personalities: [], recovered: false };
+    throw error;
+  }
+  await replaceFixtureLibrary(path, personalities);
+  return { personalities, recovered: true, warning: 'Recovered the fixture library from its backup.' };
+}
+
+async function repairDamaged(path: string, failure: unknown): Promise<LoadedFixtureLibrary> {
+  const damaged = await readFile(path, 'utf8').catch(() => '');
+  const keepDamaged = () => writeFile(corruptPath(path), damaged).catch(() => {});
+  try {
+    const personalities = parsedArray(await readFile(backupPath(path)));
+    if (damaged) await keepDamaged();
+    await replaceFixtureLibrary(path, personalities);
+    return {
+      personalities,
+      recovered: true,
+      warning: 'Recovered the fixture library from its backup; the damaged file was retained for diagnostics.',
+    };
+  } catch {
+    const personalities = restoreFixtureArchives(recoverCompleteFixtureLibraryEntries(damaged));
+    if (personalities.length === 0) throw failure;
+    await keepDamaged();
+    await replaceFixtureLibrary(path, personalities);
+    const count = `${personalities.length} complete fixture ${personalities.length === 1 ? 'personality' : 'personalities'}`;
+    return {
+      personalities,
+      recovered: true,
+      warning: `Recovered ${count} from an interrupted library write; missing patched personalities will be restored from their saved GDTF references.`,
+    };
+  }
+}
+
+/** Finds every entry that was written whole, also behind a damaged one. */
+export function recoverCompleteFixtureLibraryEntries(text: string): unknown[] {
+  const entries: unknown[] = [];
+  const list = text.indexOf('[');
+  let depth = 0;
+  let start = 0;
+  let inString = false;
+  for (let index = list < 0 ? text.length : list + 1; index < text.length; index++) {
+    const character = text[index];
+    if (inString) {
+      if (character === '\\') index++;
+      else if (character === '"') inString = false;
+    } else if (character === '"') {
+      inString = true;
+    } else if (character === '{') {
+      if (depth++ === 0) start = index;
+    } else if (character === '}' && depth > 0 && --depth === 0) {
+      try {
+        entries.push(JSON.parse(text.slice(start, index + 1)));
+      } catch {
+        // The complete ones behind it are still worth finding.
+      }
+    }
+  }
+  return entries;
+}
+
+function replaceFixtureLibrary(path: string, personalities: unknown[]): Promise<void> {
+  return replaceFile(path, JSON.stringify(compactFixtureArchives(personalities), null, 2));
+}
+
+function parsedArray(bytes: Uint8Array): unknown[] {
+  const value = parseJson(bytes);
+  if (!Array.isArray(value)) throw new Error('The fixture library is not a JSON array');
+  return restoreFixtureArchives(value);
+}
+
+/** The modes of one GDTF file share its archive: only the first of them keeps it in the file. */
+export function compactFixtureArchives(personalities: unknown[]): unknown[] {
+  const owners = new Map<string, unknown>();
+  return personalities.map((personality) => {
+    if (!isRecord(personality) || !personality.id || !isRecord(personality.metadata)) return personality;
+    const { gdtfArchiveDataUrl: archive, ...metadata } = personality.metadata;
+    if (typeof archive !== 'string') return personality;
+    if (!owners.has(archive)) {
+      owners.set(archive, personality.id);
+      return personality;
+    }
+    return { ...personality, metadata: { ...metadata, gdtfArchiveOwnerId: owners.get(archive) } };
+  });
+}
+
+export function restoreFixtureArchives(personalities: unknown[]): unknown[] {
+  const archives = new Map<unknown, string>();
+  for (const personality of personalities) {
+    if (!isRecord(personality) || !isRecord(personality.metadata)) continue;
+    const archive = personality.metadata.gdtfArchiveDataUrl;
+    if (typeof archive === 'string') archives.set(personality.id, archive);
+  }
+  return personalities.map((personality) => {
+    if (!isRecord(personality) || !isRecord(personality.metadata)) return personality;
+    const { gdtfArchiveOwnerId: owner, ...metadata } = personality.metadata;
+    const archive = typeof owner === 'string' ? archives.get(owner) : undefined;
+    return archive === undefined
+      ? personality
+      : { ...personality, metadata: { ...metadata, gdtfArchiveDataUrl: archive } };
+  });
+}
+
+function backupPath(path: string): string {
+  return besidePath(path, 'backup');
+}
+
+function corruptPath(path: string): string {
+  return besidePath(path, 'corrupt');
+}
+
+function besidePath(path: string, word: string): string {
+  return path.endsWith('.json') ? `${path.slice(0, -'.json'.length)}.${word}.json` : `${path}.${word}`;
+}

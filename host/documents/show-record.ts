@@ -1,0 +1,38 @@
+import { createHash } from 'node:crypto';
+import { isRecord } from '../../domain/core/maps';
+import type { StoredShow } from '../bridge/channels';
+
+const MAX_SUPPORTED_SHOW_VERSION = 6;
+const REQUIRED_SHOW_ARRAYS = ['fixtures', 'personalities', 'cues', 'cueLists', 'playbacks'] as const;
+
+/** The little that must be right before the host keeps a show at all. */
+export function basicShowValidation(show: unknown): string[] {
+  if (!isRecord(show)) return ['Root is not an object'];
+  const errors: string[] = [];
+  const version = Number(show.version);
+  if (!Number.isInteger(version) || version < 1 || version > MAX_SUPPORTED_SHOW_VERSION) {
+    errors.push('Unsupported show version');
+  }
+  if (!textOf(show.id)) errors.push('Missing show ID');
+  for (const list of REQUIRED_SHOW_ARRAYS) if (!Array.isArray(show[list])) errors.push(`Invalid ${list}`);
+  return errors;
+}
+
+/** Throws the errors in one sentence behind what was tried. */
+export function requireShow(value: unknown, prefix: string): asserts value is StoredShow {
+  const errors = basicShowValidation(value);
+  if (errors.length > 0) throw new Error(`${prefix}: ${errors.join('; ')}`);
+}
+
+export function parseJson(bytes: Uint8Array): unknown {
+  return JSON.parse(new TextDecoder().decode(bytes));
+}
+
+/** Of the show's compact text, so that it never depends on the spacing of a file. */
+export function showChecksum(compactText: string): string {
+  return createHash('sha256').update(compactText).digest('hex');
+}
+
+export function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}

@@ -1,0 +1,105 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { rmSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { Cdp, type Session } from './cdp';
+import { findBrowser } from './find-browser.mjs';
+
+const FLAGS = [
+  '--remote-debugging-pipe',
+  // New windows are born as one pixel, because they are white until their first picture.
+  '--window-size=1,1',
+  '--window-position=0,0',
+  '--class=Kestrane',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--disable-quic',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-extensions',
+  // Covered windows go on computing light.
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-features=CalculateNativeWinOcclusion,IntensiveWakeUpThrottling,Translate',
+  // 3D without a graphics card, and fingers as fingers.
+  '--enable-unsafe-swiftshader',
+  '--touch-events=enabled',
+  '--disable-pinch',
+  '--overscroll-history-navigation=0',
+];
+
+export interface BrowserOptions {
+  profile: string;
+  /** The browser reaches the network only through this port of the host, which lets it see its own pages alone. */
+  proxyPort: number;
+  headless: boolean;
+  /** More flags; the last argument is the page to open. */
+  arguments: string[];
+}
+
+export class Browser {
+  readonly session: Session;
+  readonly ended: Promise<void>;
+  hasEnded = false;
+
+  constructor(
+    private readonly child: ChildProcess,
+    readonly cdp: Cdp,
+  ) {
+    this.session = cdp.browser;
+    this.ended = once(child, 'exit').then(async () => {
+      await pause(20); // its last messages may still be in the pipe
+      this.hasEnded = true;
+      cdp.end();
+    });
+  }
+
+  async close() {
+    this.session.send('Browser.close').catch(() => {});
+    await Promise.race([this.ended, pause(3000, undefined, { ref: false })]);
+    this.child.kill('SIGKILL');
+    await this.ended;
+  }
+}
+
+export async function startBrowser(options: BrowserOptions): Promise<Browser> {
+  const program = findBrowser();
+  if (!program) throw new Error('Kestrane needs Chromium, Chrome or Edge, and found none on this computer');
+  // Left by a crash, they make the browser wait in a dialog. Nobody else uses this profile: the host holds its own lock.
+  for (const file of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
+    rmSync(path.join(options.profile, file), { force: true });
+  }
+  const flags = [
+    ...FLAGS,
+    `--user-data-dir=${options.profile}`,
+    `--proxy-server=127.0.0.1:${options.proxyPort}`,
+    '--proxy-bypass-list=<-loopback>',
+  ];
+  if (options.headless) flags.push('--headless=new');
+  // The sandbox refuses to work for root.
+  if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
+  // Under Wayland no application may place its windows.
+  if (process.env.WAYLAND_DISPLAY && process.env.DISPLAY) flags.push('--ozone-platform=x11');
+
+  const child = spawn(program, [...flags, ...options.arguments], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // A group of its own: Ctrl+C reaches the host alone, which then decides.
+    detached: process.platform !== 'win32',
+  });
+  await once(child, 'spawn');
+  const browser = new Browser(child, new Cdp(child));
+  const answered = browser.session.send('Browser.getVersion').then(
+    () => true,
+    () => false,
+  );
+  if (!(await Promise.race([answered, pause(20_000, false, { ref: false })]))) {
+    child.kill('SIGKILL');
+    throw new Error(
+      `${program} ended or did not answer. A company policy may forbid other programs to drive it ("RemoteDebuggingAllowed").`,
+    );
+  }
+  return browser;
+}

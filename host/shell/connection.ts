@@ -1,0 +1,43 @@
+import type { WebSocket } from 'ws';
+import { JsonBytes } from './json-bytes';
+import { Assembler, frames, type Message } from './wire';
+
+export interface Connection {
+  send(channel: string, payload: unknown): void;
+  close(): void;
+}
+
+/** The host's end of one connection of a page or worker. */
+export function serveConnection(
+  socket: WebSocket,
+  handle: (channel: string, args: unknown[]) => Promise<unknown>,
+): Connection {
+  const assembler = new Assembler((bytes) => new JsonBytes(bytes));
+  const send = (message: Message) => {
+    if (socket.readyState === socket.OPEN) for (const frame of frames(message)) socket.send(frame);
+  };
+
+  const answer = async ({ id, channel = '', body }: Message) => {
+    const args = Array.isArray(body) ? body : [];
+    try {
+      const result = await handle(channel, args);
+      if (id !== undefined) send({ id, body: result });
+    } catch (error) {
+      const text = error instanceof Error ? error.message : String(error);
+      if (id !== undefined) send({ id, error: text });
+      else console.error(`"${channel}" failed:`, error);
+    }
+  };
+
+  socket.on('error', () => {});
+  socket.on('message', (data: Buffer, isBinary: boolean) => {
+    try {
+      const message = assembler.take(isBinary ? data : data.toString());
+      if (message) void answer(message);
+    } catch (error) {
+      console.error('A message that makes no sense ended the connection of a page:', error);
+      socket.terminate();
+    }
+  });
+  return { send: (channel, body) => send({ channel, body }), close: () => socket.close() };
+}

@@ -1,0 +1,72 @@
+import { JsonBytes } from '../json-bytes';
+import type { PageSetup } from '../page-messages';
+import type { PageTransport } from '../types';
+import { connect } from './connection';
+import type { PortStart } from './port-worker';
+import portWorker from './port-worker?script';
+
+/** Runs in each page of a window before the page's own code. */
+export default function preload(setup: PageSetup, createBridge: (transport: PageTransport) => void): void {
+  if (window !== window.top || location.origin !== setup.origin || location.pathname === '/blank') return;
+  const bridgeAddress = `ws://${location.host}/bridge?token=${setup.token}`;
+  const connection = connect(bridgeAddress);
+
+  guardPage();
+  reportWindow(connection.notify);
+  document.addEventListener('readystatechange', () => {
+    // Before the page's own code, which may give the window another title.
+    if (document.readyState === 'interactive') document.title = setup.title;
+  });
+
+  createBridge({
+    windowId: setup.windowId,
+    invoke: connection.invoke,
+    notify: connection.notify,
+    on: connection.on,
+    json(value) {
+      const text = typeof value === 'string' ? value : (JSON.stringify(value) ?? 'null');
+      return new JsonBytes(new TextEncoder().encode(text));
+    },
+    openPort: () => openPort(`${bridgeAddress}&port`),
+  });
+}
+
+function openPort(address: string): MessagePort {
+  const { port1, port2 } = new MessageChannel();
+  const source = URL.createObjectURL(new Blob([`(${portWorker})()`], { type: 'text/javascript' }));
+  const worker = new Worker(source, { name: 'kestrane-port' });
+  URL.revokeObjectURL(source);
+  worker.postMessage({ address, port: port2 } satisfies PortStart, [port2]);
+  return port1;
+}
+
+/** The window belongs to one page: nothing may replace it or open another, and the host is asked before it closes. */
+function guardPage() {
+  let leaving = false;
+  window.open = () => null;
+  navigation.addEventListener('navigate', (event) => {
+    const { url, sameDocument } = event.destination;
+    if (event.downloadRequest !== null || sameDocument) return;
+    if (new URL(url).origin !== location.origin) return event.preventDefault();
+    leaving = true;
+    setTimeout(() => {
+      leaving = false;
+    }, 1000);
+  });
+  addEventListener('beforeunload', (event) => {
+    if (!leaving) event.preventDefault();
+  });
+  // A dropped file would take the place of the page.
+  for (const type of ['dragover', 'drop']) addEventListener(type, (event) => event.preventDefault());
+}
+
+function reportWindow(notify: (channel: string, args: unknown[]) => void) {
+  notify('shell:focus', [document.hasFocus()]);
+  for (const type of ['focus', 'blur']) addEventListener(type, () => notify('shell:focus', [type === 'focus']));
+  let place = '';
+  setInterval(() => {
+    const now = [screenX, screenY, outerWidth, outerHeight].join();
+    if (place && now !== place) notify('shell:moved', []);
+    place = now;
+  }, 500);
+}

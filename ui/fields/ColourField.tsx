@@ -1,0 +1,38 @@
+import { cssVariables } from '../shared/css-variables';
+import { useLiveState } from './live-state';
+
+const FALLBACK = '#6bb7ff';
+const isColour = (text: string) => /^#[0-9a-f]{6}$/i.test(text);
+
+interface ColourFieldProps {
+  /** "#rrggbb"; anything else shows as light blue. */
+  value: string | undefined;
+  /** Called when the field is left with another colour. */
+  onCommit(value: string): void;
+  title?: string;
+  disabled?: boolean;
+}
+
+export function ColourField({ value = '', onCommit, title, disabled }: ColourFieldProps) {
+  const shown = isColour(value) ? value : FALLBACK;
+  const [chosen, setChosen] = useLiveState<string | null>(null);
+  const colour = chosen.current ?? shown;
+  return (
+    <span className="colour-field" style={cssVariables({ colour })}>
+      <input
+        type="color"
+        title={title}
+        aria-label={title}
+        disabled={disabled}
+        value={colour}
+        onChange={(event) => setChosen(event.currentTarget.value)}
+        onBlur={() => {
+          const picked = chosen.current;
+          setChosen(null);
+          if (picked && isColour(picked) && picked.toLowerCase() !== shown.toLowerCase()) onCommit(picked);
+        }}
+      />
+      {colour}
+    </span>
+  );
+}

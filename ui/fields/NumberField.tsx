@@ -1,0 +1,185 @@
+import { type ChangeEvent, type ComponentProps, type KeyboardEvent, type PointerEvent, useRef } from 'react';
+import { formatDecimal } from '../shared/format';
+import { useControllerValueInput } from './controller-value';
+import { useLiveState } from './live-state';
+import { fitNumber, readNumber, type TypedNumber } from './number-rules';
+
+const STEPPER_WIDTH = 22;
+
+type InputProps = Omit<
+  ComponentProps<'input'>,
+  'ref' | 'type' | 'value' | 'defaultValue' | 'onChange' | 'min' | 'max' | 'step'
+>;
+
+interface NumberSettings extends InputProps {
+  min?: number;
+  max?: number;
+  step?: number;
+  /** Whole numbers only. */
+  integer?: boolean;
+}
+
+interface NumberFieldProps extends NumberSettings {
+  value: number;
+  /** Called when an edit is finished, always with a number that the settings allow. */
+  onCommit(value: number): void;
+  /** Commits every number that is typed. */
+  commitWhileTyping?: boolean;
+  format?(value: number): string;
+}
+
+export function NumberField({
+  value,
+  onCommit,
+  commitWhileTyping = false,
+  format = formatDecimal,
+  min,
+  max,
+  integer = false,
+  ...input
+}: NumberFieldProps) {
+  const rules = { min, max, integer };
+  const commit = (number: number) => {
+    const fitted = fitNumber(number, rules);
+    if (fitted !== value) onCommit(fitted);
+  };
+  return (
+    <EditedNumber
+      {...input}
+      min={min}
+      max={max}
+      display={format(value)}
+      onStep={(typed, stepped) => {
+        const number = readNumber(typed);
+        const allowed = number !== null && number >= (min ?? -Infinity) && number <= (max ?? Infinity);
+        if (!allowed || !(stepped || commitWhileTyping)) return false;
+        commit(number);
+        return true;
+      }}
+      onFinish={(typed) => {
+        const number = readNumber(typed) ?? 0;
+        commit(Number.isNaN(number) ? value : number);
+      }}
+      onReceive={commit}
+    />
+  );
+}
+
+interface OptionalNumberFieldProps extends NumberSettings {
+  value: number | undefined;
+  /** Called when an edit is finished; without a number when the field was emptied. */
+  onCommit(value: number | undefined): void;
+}
+
+export function OptionalNumberField({
+  value,
+  onCommit,
+  min,
+  max,
+  integer = false,
+  ...input
+}: OptionalNumberFieldProps) {
+  const rules = { min, max, integer };
+  const commit = (number: number) => {
+    const fitted = fitNumber(number, rules);
+    if (fitted !== value) onCommit(fitted);
+  };
+  return (
+    <EditedNumber
+      {...input}
+      min={min}
+      max={max}
+      display={value === undefined ? '' : formatDecimal(value)}
+      onStep={(typed, stepped) => {
+        const number = readNumber(typed);
+        if (!stepped || number === null || Number.isNaN(number)) return false;
+        commit(number);
+        return true;
+      }}
+      onFinish={(typed) => {
+        const number = readNumber(typed);
+        if (number === null) {
+          if (value !== undefined) onCommit(undefined);
+        } else if (!Number.isNaN(number)) commit(number);
+      }}
+      onReceive={commit}
+    />
+  );
+}
+
+interface EditedNumberProps extends InputProps {
+  min?: number;
+  max?: number;
+  step?: number;
+  display: string;
+  /** Any change; `stepped` when it came from the stepper or the arrow keys. True when it was committed at once. */
+  onStep(typed: TypedNumber, stepped: boolean): boolean;
+  onFinish(typed: TypedNumber): void;
+  /** A value from a controller. */
+  onReceive(value: number): void;
+}
+
+function EditedNumber({
+  display,
+  onStep,
+  onFinish,
+  onReceive,
+  step = 1,
+  className = 'input',
+  onBlur,
+  onKeyDown,
+  onPointerDown,
+  ...input
+}: EditedNumberProps) {
+  // Present from the first key on. `before` is the text that counts as unchanged.
+  const [edit, setEdit] = useLiveState<{ typed: TypedNumber; before: string } | null>(null);
+  const stepping = useRef(false);
+  const bind = useControllerValueInput((value) => {
+    setEdit(null);
+    onReceive(value);
+  });
+
+  const change = (event: ChangeEvent<HTMLInputElement>) => {
+    const typed = { text: event.currentTarget.value, unreadable: event.currentTarget.validity.badInput };
+    const committed = onStep(typed, stepping.current);
+    setEdit({ typed, before: committed ? typed.text : (edit.current?.before ?? display) });
+  };
+  const finish = (element: HTMLInputElement) => {
+    const finished = edit.current;
+    if (!finished) return;
+    setEdit(null);
+    // The browser reports an unreadable text as empty, so React would leave it standing.
+    if (finished.typed.unreadable) element.value = '';
+    if (finished.typed.unreadable || finished.typed.text !== finished.before) onFinish(finished.typed);
+  };
+  const press = (event: PointerEvent<HTMLInputElement>) => {
+    stepping.current = event.clientX >= event.currentTarget.getBoundingClientRect().right - STEPPER_WIDTH;
+    onPointerDown?.(event);
+  };
+  const key = (event: KeyboardEvent<HTMLInputElement>) => {
+    stepping.current = event.key === 'ArrowUp' || event.key === 'ArrowDown';
+    if (event.key === 'Enter') {
+      event.preventDefault();
+      event.currentTarget.blur();
+    }
+    onKeyDown?.(event);
+  };
+
+  return (
+    <input
+      {...input}
+      ref={bind}
+      type="number"
+      step={step}
+      className={className}
+      value={edit.current ? edit.current.typed.text : display}
+      onChange={change}
+      onBlur={(event) => {
+        finish(event.currentTarget);
+        onBlur?.(event);
+      }}
+      onKeyDown={key}
+      onPointerDown={press}
+    />
+  );
+}

@@ -1,0 +1,45 @@
+import { type ComponentProps, useEffect, useRef } from 'react';
+import { createPortal } from 'react-dom';
+
+const REACHABLE = 'button, input, select, textarea, [href], [tabindex]';
+
+/** Covers the whole window, so that a dialog lies above every workspace. Its owner decides what closes it. */
+export function DialogBackdrop({ className = 'dialog-backdrop', ...div }: ComponentProps<'div'>) {
+  const backdrop = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    const here = backdrop.current;
+    if (!here) return;
+    // The dialog itself, not its first field: that would call the on-screen keyboard before anybody has read a word.
+    const before = document.activeElement;
+    if (!here.contains(before)) (here.querySelector<HTMLElement>('[role="dialog"]') ?? here).focus();
+
+    const keepInside = (event: KeyboardEvent) => {
+      if (event.key !== 'Tab' || !isOnTop(here)) return;
+      const reached = reachable(here);
+      const place = reached.indexOf(document.activeElement as HTMLElement);
+      const leaves = place < 0 ? event.shiftKey || !here.contains(document.activeElement) : false;
+      if (!leaves && place !== (event.shiftKey ? 0 : reached.length - 1)) return;
+      event.preventDefault();
+      reached.at(event.shiftKey ? -1 : 0)?.focus();
+    };
+    document.addEventListener('keydown', keepInside);
+    return () => {
+      document.removeEventListener('keydown', keepInside);
+      const focused = document.activeElement;
+      if (before instanceof HTMLElement && (focused === document.body || here.contains(focused))) before.focus();
+    };
+  }, []);
+
+  return createPortal(
+    <div tabIndex={-1} {...div} ref={backdrop} className={className} data-dialog-layer="" />,
+    document.body,
+  );
+}
+
+const reachable = (layer: Element) =>
+  [...layer.querySelectorAll<HTMLElement>(REACHABLE)].filter(
+    (element) => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility(),
+  );
+
+const isOnTop = (layer: Element) => [...document.querySelectorAll('[data-dialog-layer]')].at(-1) === layer;

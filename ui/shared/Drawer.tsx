@@ -1,0 +1,64 @@
+import { type LucideIcon, X } from 'lucide-react';
+import type { ComponentProps, ReactNode } from 'react';
+import { classes } from './classes';
+import { Icon } from './Icon';
+import { IconKey } from './Key';
+import { ResizeHandle } from './ResizeHandle';
+
+interface DrawerProps extends Omit<ComponentProps<'aside'>, 'title' | 'onResize'> {
+  title: string;
+  subtitle?: string;
+  icon?: LucideIcon;
+  onClose(): void;
+  width: number;
+  minWidth: number;
+  maxWidth: number;
+  /** The side of the window from which it opens. */
+  side?: 'left' | 'right';
+  onResize(width: number): void;
+  bodyClassName?: string;
+  children: ReactNode;
+}
+
+/** A workspace over the panels. The top bar stays in sight. */
+export function Drawer({
+  title,
+  subtitle,
+  icon,
+  onClose,
+  width,
+  minWidth,
+  maxWidth,
+  side = 'left',
+  onResize,
+  bodyClassName,
+  className,
+  children,
+  ...aside
+}: DrawerProps) {
+  return (
+    <aside
+      aria-label={`${title} panel`}
+      {...aside}
+      className={classes('workspace-drawer', side === 'right' && 'from-right', className)}
+    >
+      <header>
+        {icon && <Icon of={icon} />}
+        <h2>{title}</h2>
+        <p className="caption">{subtitle}</p>
+        <IconKey icon={X} look="quiet" label={`Close ${title}`} onClick={onClose} />
+      </header>
+      <div className={classes('workspace-drawer-body', bodyClassName)}>{children}</div>
+      <ResizeHandle
+        className="workspace-drawer-resize-handle"
+        label="Resize pop-out panel"
+        title="Drag to resize panel"
+        width={width}
+        min={minWidth}
+        max={maxWidth}
+        edge={side === 'left' ? 'right' : 'left'}
+        onResize={onResize}
+      />
+    </aside>
+  );
+}

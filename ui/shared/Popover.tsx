@@ -1,0 +1,68 @@
+import { type ComponentProps, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { cssVariables } from './css-variables';
+import { type PopoverPlace, placePopover } from './place-popover';
+
+interface PopoverProps extends ComponentProps<'div'> {
+  /** The element that it belongs to; a press on it is none outside. */
+  trigger: RefObject<HTMLElement | null>;
+  minWidth: number;
+  /** Without it the content is measured. */
+  height?: number;
+  onClose(): void;
+}
+
+/** Floats above everything beside its trigger, and closes on Escape and on a press elsewhere. */
+export function Popover({ trigger, minWidth, height, onClose, style, ...div }: PopoverProps) {
+  const popover = useRef<HTMLDivElement>(null);
+  const [place, setPlace] = useState<PopoverPlace>();
+  const close = useRef(onClose);
+  close.current = onClose;
+
+  useLayoutEffect(() => {
+    const put = () => {
+      const box = trigger.current?.getBoundingClientRect();
+      const own = popover.current;
+      if (!box || !own) return;
+      const size = { width: Math.max(minWidth, height ? 0 : own.offsetWidth), height: height ?? own.offsetHeight };
+      setPlace(placePopover(box, size, { width: innerWidth, height: innerHeight }));
+    };
+    put();
+    addEventListener('resize', put);
+    addEventListener('scroll', put, true);
+    return () => {
+      removeEventListener('resize', put);
+      removeEventListener('scroll', put, true);
+    };
+  }, [trigger, minWidth, height]);
+
+  useEffect(() => {
+    const press = (event: PointerEvent) => {
+      const target = event.target as Node;
+      if (!trigger.current?.contains(target) && !popover.current?.contains(target)) close.current();
+    };
+    const key = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return;
+      event.stopPropagation();
+      close.current();
+      trigger.current?.focus();
+    };
+    document.addEventListener('pointerdown', press, true);
+    document.addEventListener('keydown', key, true);
+    return () => {
+      document.removeEventListener('pointerdown', press, true);
+      document.removeEventListener('keydown', key, true);
+    };
+  }, [trigger]);
+
+  const position = place && { left: place.left, top: place.top, minWidth: place.width };
+  return createPortal(
+    <div
+      {...div}
+      ref={popover}
+      data-pointer-side={place?.side}
+      style={{ position: 'fixed', zIndex: 60, ...position, ...cssVariables({ pointer: place && `${place.pointer}px` }), ...style }}
+    />,
+    document.body,
+  );
+}

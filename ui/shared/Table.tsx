@@ -1,0 +1,90 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { classes } from './classes';
+import { cssVariables } from './css-variables';
+import { type Marks, markClasses } from './marks';
+
+export interface Column {
+  heading: ReactNode;
+  /** Figures stand right, under their heading. */
+  figure?: boolean;
+  /** Goes when the panel gets narrow. */
+  spare?: boolean;
+  width?: number;
+}
+
+interface TableProps extends ComponentProps<'table'> {
+  /** Accessible name. */
+  label: string;
+  columns: readonly Column[];
+  /** Rows made of `Row` and `Cell`. */
+  children: ReactNode;
+}
+
+export function Table({ label, columns, className, children, ...table }: TableProps) {
+  return (
+    <table {...table} aria-label={label} className={classes('table', className)}>
+      <thead>
+        <tr>
+          {columns.map(({ heading, figure, spare, width }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a column is its place
+            <th key={index} scope="col" className={cellClasses(figure, spare)} style={{ width }}>
+              {heading}
+            </th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>{children}</tbody>
+    </table>
+  );
+}
+
+interface RowProps extends Marks, ComponentProps<'tr'> {
+  /** The running cue, and the one that Go brings. */
+  cue?: 'current' | 'next';
+}
+
+export function Row({
+  selected,
+  programmed,
+  active,
+  target,
+  deleteMarked,
+  moveSource,
+  cue,
+  className,
+  ...row
+}: RowProps) {
+  const marks = markClasses({ selected, programmed, active, target, deleteMarked, moveSource });
+  return <tr aria-selected={selected} {...row} className={classes(marks, cue, className)} />;
+}
+
+export function Cell({
+  figure,
+  spare,
+  className,
+  ...cell
+}: ComponentProps<'td'> & { figure?: boolean; spare?: boolean }) {
+  return <td {...cell} className={classes(cellClasses(figure, spare), className)} />;
+}
+
+/** The first cell of a cue: its number, the arrow of the current and the next one, and how far the fade is. */
+export function CueNumberCell({ number, progress }: { number: ReactNode; progress?: number }) {
+  return (
+    <td className="figure cue-number" style={progress === undefined ? undefined : cssVariables({ progress })}>
+      {number}
+    </td>
+  );
+}
+
+/** In Record mode: a place between two rows. */
+export function InsertionRow({ columns, children }: { columns: number; children: ReactNode }) {
+  return (
+    <tr className="insertion">
+      <td colSpan={columns}>
+        <span>{children}</span>
+      </td>
+    </tr>
+  );
+}
+
+const cellClasses = (figure?: boolean, spare?: boolean) => classes(figure && 'figure', spare && 'spare') || undefined;

@@ -1,0 +1,100 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { classes } from './classes';
+import { cssVariables } from './css-variables';
+import { FitText } from './FitText';
+import { type Marks, markClasses } from './marks';
+
+export function TileGrid({
+  columns,
+  tileHeight,
+  className,
+  style,
+  ...div
+}: ComponentProps<'div'> & { columns: number; tileHeight?: number }) {
+  const sizes = cssVariables({ columns, 'tile-height': tileHeight && `${tileHeight}px` });
+  return <div {...div} className={classes('tile-grid', className)} style={{ ...sizes, ...style }} />;
+}
+
+export interface TileProps extends Marks, Omit<ComponentProps<'button'>, 'name'> {
+  kind: 'fixture' | 'group' | 'palette' | 'view';
+  number: number;
+  name?: string;
+  /** Colour of the fixture type or attribute family: a small tick before the name. */
+  tick?: string;
+  /** Place in the order of selection, from 1. */
+  order?: number;
+  /** The one that Highlight shows on the stage. */
+  highlighted?: boolean;
+  /** The light at its foot: `Lamp`, `Gel`, `Aim`, `Level`, `Preview`, or words. */
+  children?: ReactNode;
+}
+
+/** Number, name, light: every tile reads in this order. */
+export function Tile({
+  kind,
+  number,
+  name,
+  tick,
+  order,
+  highlighted,
+  selected,
+  programmed,
+  active,
+  target,
+  deleteMarked,
+  moveSource,
+  className,
+  children,
+  ...button
+}: TileProps) {
+  const marks = markClasses({ selected, programmed, active, target, deleteMarked, moveSource });
+  return (
+    <button
+      type="button"
+      {...button}
+      className={classes('tile', kind, marks, highlighted && 'highlighted', className)}
+    >
+      <span className="number">{number}</span>
+      {order !== undefined && (
+        <span className="order" role="img" aria-label={`Selection order ${order}`}>
+          {order}
+        </span>
+      )}
+      {name !== undefined && (
+        <span className="tile-name">
+          {tick && <i className="type-tick" style={cssVariables({ type: tick })} />}
+          <FitText>{name}</FitText>
+        </span>
+      )}
+      {children}
+    </button>
+  );
+}
+
+/** What the lamp really does: `colour` at full brightness, `level` 0 to 100. */
+export function Lamp({ colour, level }: { colour: string; level: number }) {
+  return <span className="lamp" style={cssVariables({ lamp: colour, level })} />;
+}
+
+/** A colour on offer. */
+export function Gel({ colour }: { colour: string }) {
+  return <span className="gel" style={cssVariables({ gel: colour })} />;
+}
+
+/** Where a position palette points, in percent of pan and tilt. */
+export function Aim({ pan, tilt }: { pan: number; tilt: number }) {
+  return <span className="preview aim" style={cssVariables({ pan, tilt })} />;
+}
+
+export function Level({ level }: { level: number }) {
+  return (
+    <span className="preview bar" style={cssVariables({ level })}>
+      {Math.round(level)}%
+    </span>
+  );
+}
+
+/** A small picture in a dark well. */
+export function Preview({ children }: { children: ReactNode }) {
+  return <span className="preview">{children}</span>;
+}

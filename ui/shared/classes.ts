@@ -1,0 +1,4 @@
+/** Joins the classes that apply: `classes('tile', selected && 'selected')`. */
+export function classes(...names: (string | false | null | undefined)[]): string {
+  return names.filter(Boolean).join(' ');
+}

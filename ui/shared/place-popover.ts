@@ -1,0 +1,31 @@
+export interface PopoverPlace {
+  left: number;
+  top: number;
+  width: number;
+  /** Where its pointer stands, from its left edge, and on which side. */
+  pointer: number;
+  side: 'top' | 'bottom';
+}
+
+const MARGIN = 8;
+const GAP = 4;
+const POINTER_INSET = 14;
+
+/** Under its trigger, right edges in line, or above it where there is no room below. */
+export function placePopover(
+  trigger: { left: number; right: number; top: number; bottom: number },
+  size: { width: number; height: number },
+  viewport: { width: number; height: number },
+): PopoverPlace {
+  const width = Math.max(size.width, trigger.right - trigger.left);
+  const left = Math.max(MARGIN, Math.min(trigger.right - width, viewport.width - width - MARGIN));
+  const fitsBelow = trigger.bottom + GAP + size.height <= viewport.height - MARGIN;
+  const centre = (trigger.left + trigger.right) / 2 - left;
+  return {
+    left,
+    top: fitsBelow ? trigger.bottom + GAP : Math.max(MARGIN, trigger.top - size.height - GAP),
+    width,
+    pointer: Math.min(width - POINTER_INSET, Math.max(POINTER_INSET, centre)),
+    side: fitsBelow ? 'top' : 'bottom',
+  };
+}
