@@ -29,7 +29,12 @@ describe('audio timelines', () => {
       false,
       { storageMode: 'embedded', dataUrl: 'data:b', missing: false },
     ],
-    ['keeps a name without data', { path: '/a.mp3', storageMode: 'managed' } as const, true, { path: '/a.mp3', storageMode: 'managed' }],
+    [
+      'keeps a name without data',
+      { path: '/a.mp3', storageMode: 'managed' } as const,
+      true,
+      { path: '/a.mp3', storageMode: 'managed' },
+    ],
   ])('%s', (_, asset, embed, expected) => {
     const timeline = normaliseAudioTimeline({ asset, waveform: [1, 2] });
     const saved = timeline && prepareAudioTimelineForSave(timeline, embed);

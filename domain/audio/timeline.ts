@@ -5,12 +5,11 @@ import type { AudioTimeline } from './records';
 /** A complete timeline, or none when nothing of the kind was stored. */
 export function normaliseAudioTimeline(stored: unknown): AudioTimeline | undefined {
   if (!isRecord(stored)) return undefined;
-  const { asset, ...fields } = stored;
   const settings = isRecord(stored.settings) ? stored.settings : {};
   const analysis = isRecord(stored.analysis) ? stored.analysis : {};
   return {
-    ...fields,
-    ...(isRecord(asset) && { asset }),
+    ...stored,
+    asset: isRecord(stored.asset) ? stored.asset : undefined,
     settings: {
       ...settings,
       snapMode: typeof settings.snapMode === 'string' && settings.snapMode ? settings.snapMode : 'smart',

@@ -1,5 +1,5 @@
 /** A value from a file as a number. Records and lists never count as one. */
-function toNumber(value: unknown): number {
+export function toNumber(value: unknown): number {
   return typeof value === 'object' && value !== null ? Number.NaN : Number(value);
 }
 

@@ -141,8 +141,12 @@ function joinBytes(pieces: Uint8Array[], length: number): Uint8Array {
   return bytes;
 }
 
+/** The format has 16 bits for counts and lengths of names, and 32 for sizes and offsets. */
+const tooMuch = () => new Error('This is too much for one ZIP archive.');
+
 /** An archive of uncompressed entries with names in UTF-8. */
 export function writeZipArchive(items: ZipItem[]): Uint8Array<ArrayBuffer> {
+  if (items.length > 0xffff) throw tooMuch();
   const encoder = new TextEncoder();
   const entries = items.map((item) => {
     const name = item.name.replaceAll('\\', '/').replace(/^\/+/, '');
@@ -156,13 +160,8 @@ export function writeZipArchive(items: ZipItem[]): Uint8Array<ArrayBuffer> {
     directoryOffset += localHeaderSize + entry.name.length + entry.data.length;
     directorySize += directoryHeaderSize + entry.name.length;
   }
-  // The format has 16 bits for counts and lengths of names, and 32 for sizes and offsets.
-  if (
-    entries.length > 0xffff ||
-    entries.some((entry) => entry.name.length > 0xffff) ||
-    Math.max(directoryOffset, directorySize) > 0xffffffff
-  ) {
-    throw new Error('This is too much for one ZIP archive.');
+  if (entries.some((entry) => entry.name.length > 0xffff) || Math.max(directoryOffset, directorySize) > 0xffffffff) {
+    throw tooMuch();
   }
 
   const archive = new Uint8Array(directoryOffset + directorySize + endRecordSize);

@@ -1,7 +1,7 @@
 // Where the clock of a cue list stands. Instants are milliseconds since 1970, positions seconds.
 
 import { isFiniteNumber } from '../core/numbers';
-import type { CueList, CueListStep, ShowCuePlayback } from './records';
+import type { CueList, CueListStep, ShowCuePlayback, TimecodeSource } from './records';
 
 /** The time within a song. With timecode from outside it moves only when a frame sets it anew. */
 export function anchoredClockTime(clock: ShowCuePlayback, now: number): number {
@@ -55,4 +55,10 @@ export function startCueListTimecode(cueList: CueList, now: number): void {
   cueList.timecodeStartedAt = now;
   cueList.timecodeRunning = true;
   cueList.manualTimecodeStep = undefined;
+}
+
+/** Older shows name Art-Net's source after both protocols. */
+export function normaliseTimecodeSource(value: unknown): TimecodeSource {
+  if (value === 'artnet-sacn') return 'artnet';
+  return value === 'ltc' || value === 'mtc' || value === 'artnet' ? value : 'internal';
 }

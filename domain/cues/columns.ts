@@ -40,7 +40,9 @@ export function normaliseCueListColumns(stored: unknown): ColumnSetting[] {
     settings.push({ id, visible: typeof visible === 'boolean' ? visible : shownByDefault });
   }
   for (const [id, visible] of missing) settings.push({ id, visible });
-  return settings.some(({ visible }) => visible) ? settings : cueListColumns.map(({ id, visible }) => ({ id, visible }));
+  return settings.some(({ visible }) => visible)
+    ? settings
+    : cueListColumns.map(({ id, visible }) => ({ id, visible }));
 }
 
 /** The list with the item moved one place; the same list when it cannot move. */

@@ -1,6 +1,7 @@
 import { renderCustomEffect } from './custom-effect';
 import { effectFixtureOrder, normaliseEffectDirection } from './distribution';
 import { effectDefinitionById } from './library';
+import { effectStartKey } from './phases';
 import type { EffectInstance, EffectOutput, EffectRenderContext, EffectTarget } from './records';
 import { effectCycleDuration, effectCycleLength, effectRuns, effectStaggerOffsets, isEffectRunComplete } from './run';
 import { effectBpm } from './tempo';
@@ -27,11 +28,6 @@ export function effectTargetOrder(
   const direction = normaliseEffectDirection(effect.parameters.direction);
   const cycle = effectCycleCounter(effect, elapsed, phaseOffset, targetCount);
   return effectFixtureOrder(targetCount, direction, `${effect.id}:${effectStartKey(effect)}:${cycle}`);
-}
-
-/** What tells this start of an effect from others, and stays the same while it runs. */
-export function effectStartKey(effect: Pick<EffectInstance, 'startedAt' | 'timecodeStart'>): number {
-  return effect.timecodeStart ?? effect.startedAt;
 }
 
 /** The values of an effect at a time in seconds; nothing for a target or attribute that it does not drive now. */

@@ -1,4 +1,4 @@
-import type { Priority } from '../cues/records';
+import type { FaderMode, Priority } from '../cues/records';
 import { colourMixingKeys, subtractiveColourKeys } from '../fixtures/attributes';
 import type { Attribute } from '../fixtures/records';
 
@@ -41,4 +41,16 @@ export function virtualDimmerColourDefault(colour: Attribute, attributes: readon
   if (attributes.some((attribute) => attribute.key === 'white')) return colour.key === 'white' ? open : 0;
   if (attributes.some((attribute) => isRgbKey(attribute.key))) return isRgbKey(colour.key) ? open : 0;
   return isSubtractiveKey(colour.key) ? 0 : colour.locateValue;
+}
+
+/** A value on its way. On a fader, a gobo wheel goes to the new place at once instead of passing all others. */
+export function crossfadeValue(
+  attribute: Attribute,
+  from: number,
+  to: number,
+  progress: number,
+  faderMode: FaderMode,
+): number {
+  if (faderMode === 'fade-to-fader' && isGoboWheel(attribute)) return progress > 0 ? to : from;
+  return from + (to - from) * progress;
 }

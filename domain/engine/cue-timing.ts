@@ -171,11 +171,7 @@ export interface CueListStepState {
 }
 
 /** Nothing while the list is idle, or waits for the timecode of its step. */
-export function activeCueListState(
-  cueList: CueList,
-  time: number,
-  activatedAt?: number,
-): CueListStepState | undefined {
+export function activeCueListState(cueList: CueList, time: number, activatedAt?: number): CueListStepState | undefined {
   if (!cueList.active) return undefined;
   const stepIndex = currentStepIndex(cueList);
   const step = cueList.steps[stepIndex];

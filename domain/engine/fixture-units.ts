@@ -1,11 +1,13 @@
-import type { Attribute, Personality } from '../fixtures/records';
 import { needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
+import type { Attribute, Personality } from '../fixtures/records';
 
 /** What can hold values in a fixture: first the fixture itself, then each of its cells. */
 export interface FixtureUnit {
   /** Follows the fixture id in a target id: nothing for the fixture itself, ".<segment id>" for a cell. */
   suffix: string;
   attributes: Attribute[];
+  /** The unit's own attributes by key, the virtual dimmer included. */
+  own: ReadonlyMap<string, Attribute>;
   /** Every key that the unit takes values for. A fixture also takes values for what only its cells have. */
   definitions: Map<string, Attribute>;
   needsVirtualDimmer: boolean;
@@ -37,9 +39,9 @@ function buildUnits(personality: Personality): FixtureUnit[] {
 }
 
 function buildUnit(suffix: string, attributes: Attribute[]): FixtureUnit {
-  const definitions = new Map<string, Attribute>();
-  for (const attribute of attributes) if (!definitions.has(attribute.key)) definitions.set(attribute.key, attribute);
+  const own = new Map<string, Attribute>();
+  for (const attribute of attributes) if (!own.has(attribute.key)) own.set(attribute.key, attribute);
   const virtual = needsVirtualDimmer(attributes);
-  if (virtual) definitions.set('dimmer', virtualDimmerAttribute);
-  return { suffix, attributes, definitions, needsVirtualDimmer: virtual, litByColour: virtual };
+  if (virtual) own.set('dimmer', virtualDimmerAttribute);
+  return { suffix, attributes, own, definitions: new Map(own), needsVirtualDimmer: virtual, litByColour: virtual };
 }

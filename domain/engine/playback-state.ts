@@ -3,7 +3,7 @@ import type { Playback, RuntimeLevels } from '../playback/records';
 import type { Show } from '../show/records';
 import { activeCueListState, currentStepIndex } from './cue-timing';
 import { isCueListPlayback, playbackCueList, playbackLevel } from './playbacks';
-import type { CueListFade, CueListShown, LtpPlaybackState } from './records';
+import type { CueListFade, CueListShown, PlaybackTracking } from './records';
 
 /** Smaller changes of a level are rounding. */
 const levelStep = 0.001;
@@ -12,7 +12,7 @@ const restTime = 0.5;
 /** Milliseconds by which a step must start later than before to count as started anew. */
 const restartStep = 250;
 
-export function newPlaybackState<Values>(movements: Values): LtpPlaybackState<Values> {
+export function newPlaybackTracking<Values>(): PlaybackTracking<Values> {
   return {
     levels: new Map(),
     activatedAt: new Map(),
@@ -21,7 +21,6 @@ export function newPlaybackState<Values>(movements: Values): LtpPlaybackState<Va
     steps: new Map(),
     fadeFrom: new Map(),
     cueLists: new Map(),
-    movements,
   };
 }
 
@@ -30,7 +29,7 @@ export function updateLtpPlaybackState<Values>(
   show: Show,
   runtimeLevels: RuntimeLevels,
   time: number,
-  state: LtpPlaybackState<Values>,
+  state: PlaybackTracking<Values>,
   heldValues: () => Values,
 ): ReadonlySet<string> {
   const present = new Set<string>();
@@ -52,7 +51,7 @@ function updatePlayback<Values>(
   playback: Playback,
   level: number,
   time: number,
-  state: LtpPlaybackState<Values>,
+  state: PlaybackTracking<Values>,
   heldValues: () => Values,
 ): void {
   const { id, activatedAt } = playback;

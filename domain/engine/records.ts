@@ -16,9 +16,9 @@ export interface ChannelSource {
 export interface DmxFrame {
   universe: number;
   /** 512 bytes; index 0 is address 1. */
-  channels: ArrayLike<number>;
-  /** Address 1..512 to its source; an address that nothing writes has none. */
-  sources: Record<number, ChannelSource>;
+  readonly channels: Uint8Array;
+  /** Address 1..512 to its source; an address that nothing writes has none. Made when it is first read. */
+  readonly sources: Record<number, ChannelSource>;
 }
 
 export interface AddressConflict {
@@ -29,15 +29,33 @@ export interface AddressConflict {
   end: number;
 }
 
+export interface PositionValues {
+  pan?: number;
+  tilt?: number;
+}
+
+/**
+ * The output of one moment. Views ask for the few values that they show with the look-ups; the maps are built whole when
+ * they are first read, and that takes milliseconds on a large rig.
+ */
 export interface EngineResult {
-  frames: DmxFrame[];
-  conflicts: AddressConflict[];
+  /** One for each universe of the show, in its order. */
+  readonly frames: readonly DmxFrame[];
+  readonly conflicts: readonly AddressConflict[];
   /** Final values, after the fixture options. */
-  activeSources: ValueMap;
+  readonly activeSources: ValueMap;
   /** Pan and tilt before effects: where a fade from the current position starts. */
-  positionBaseValues: Record<string, { pan?: number; tilt?: number }>;
-  /** Values just before the fixture options: what recording writes back. */
-  valuesBeforeOptions?: ValueMap;
+  readonly positionBaseValues: Record<string, PositionValues>;
+  /** Values just before the fixture options, for fixtures that have any: what recording writes back. */
+  readonly valuesBeforeOptions: ValueMap;
+
+  /** The final value of one attribute. */
+  value(targetId: string, key: string): number | undefined;
+  /** The value as it can be written back into a cue or the programmer: before the fixture options. */
+  storableValue(targetId: string, key: string): number | undefined;
+  positionBase(targetId: string): PositionValues | undefined;
+  /** Who drives a channel; nothing for an address (1..512) that nobody writes. */
+  source(universe: number, address: number): ChannelSource | undefined;
 }
 
 export interface EffectPhaseRecord {
@@ -71,7 +89,7 @@ export interface CueListFade<Values = ValueMap> {
 }
 
 /** What playbacks and cue lists carry from one calculation to the next. */
-export interface LtpPlaybackState<Values = ValueMap> {
+export interface PlaybackTracking<Values> {
   levels: Map<string, number>;
   activatedAt: Map<string, number>;
   /** Playbacks whose fader is being pulled down. They give light only. */
@@ -83,8 +101,11 @@ export interface LtpPlaybackState<Values = ValueMap> {
   /** The held values at the moment at which a playback came up. */
   fadeFrom: Map<string, Values>;
   cueLists: Map<string, CueListFade<Values>>;
+}
+
+export interface LtpPlaybackState extends PlaybackTracking<ValueMap> {
   /** The last output of attributes that only effects or the pixel mapper move. The store keeps what lies beneath. */
-  movements: Values;
+  movements: ValueMap;
 }
 
 export interface EngineOptions {
@@ -97,21 +118,29 @@ export interface EngineOptions {
   ltpPlaybackState?: LtpPlaybackState;
 }
 
+/** One candidate value for one attribute of one target. */
 export interface EngineContribution {
+  /** Target id. */
   fixtureId: string;
   attribute: string;
   value: number;
   source: string;
-  valueSource?: string;
-  valueGenerator?: string;
-  priority: Priority;
+  valueSource: string;
+  valueGenerator: string;
+  /** Priority as a number. */
+  rank: number;
+  /** Milliseconds; decides between equal ranks. */
   activatedAt: number;
   /** 0..1. */
   level: number;
   faderMode: FaderMode;
   colourMode: ColourMode;
+  /** Where a fade-to-fader crossfade starts, when not from what lies below. */
   fadeFromValue?: number;
+  /** Drops every lower rank of the same attribute. */
   blockLower?: boolean;
-  mode?: ColourMode;
+  /** How far an effect has faded in, 0..1. */
   effectBlend?: number;
+  /** Counts instead of the level for light that comes from colour alone. */
+  dimmerLevel?: number;
 }

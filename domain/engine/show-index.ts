@@ -43,8 +43,6 @@ export class ShowIndex {
   private byGroupNumber?: Map<string, Group>;
   private byMaster?: Map<string, Playback[]>;
   private conflicts?: AddressConflict[];
-  /** Fixtures of each master, by master and kind. */
-  readonly masterFixtureIds = new Map<string, ReadonlySet<string>>();
 
   constructor(readonly show: Show) {}
 

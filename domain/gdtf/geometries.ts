@@ -1,10 +1,11 @@
 import { isRecord } from '../core/maps';
+import { trimmedText } from '../core/text';
 import type { GdtfGeometry } from './records';
 
 // Geometry trees come from fixture files. A reference may lead back to where it stands, and references to references
 // may unfold a small file into any number of parts.
 
-export const normaliseGeometryName = (name: string) => name.trim().toLowerCase();
+export const normaliseGeometryName = (name: unknown) => trimmedText(name).toLowerCase();
 
 export const lastNamePart = (name: string) => name.slice(name.lastIndexOf('.') + 1);
 
@@ -36,7 +37,7 @@ export function cellGeometryNames(geometries: unknown): Set<string> {
   const all = [...walkGeometries(geometries)];
   const byName = new Map(all.map(({ geometry }) => [normaliseGeometryName(geometry.name), geometry]));
   const referenced = (geometry: GdtfGeometry) =>
-    geometry.reference ? byName.get(normaliseGeometryName(lastNamePart(geometry.reference))) : undefined;
+    geometry.reference ? byName.get(lastNamePart(normaliseGeometryName(geometry.reference))) : undefined;
 
   const counts = new Map<GdtfGeometry, number>();
   const beamCount = (geometry: GdtfGeometry | undefined): number => {

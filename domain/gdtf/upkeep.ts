@@ -23,7 +23,7 @@ export function migrateLegacyGdtfImport(personality: Personality): Personality {
   const cellAttributes = cells.flatMap((cell) => cell.attributes);
   const cellNames = cellGeometryNames(metadata?.gdtfGeometries);
   const isOutsideCells = ({ gdtf }: Attribute) =>
-    Boolean(gdtf?.geometry) && !cellNames.has(normaliseGeometryName(lastNamePart(gdtf?.geometry ?? '')));
+    Boolean(gdtf?.geometry) && !cellNames.has(lastNamePart(normaliseGeometryName(gdtf?.geometry)));
   if (cellNames.size === 0 || !cellAttributes.some(isOutsideCells))
     return { ...personality, attributes, segments: cells };
 

@@ -17,7 +17,7 @@ import {
 } from './grids';
 import type { ControlWindow, PanelGrid, PanelKind, SavedLayout } from './records';
 
-/** Every kind of panel with the title that a panel of it gets. The first sixteen are the workspaces of the sidebar. */
+/** Every kind of panel with the title that a panel of it gets. */
 export const panelTitles: ReadonlyMap<string, string> = new Map<PanelKind, string>([
   ['views', 'Views'],
   ['fixtures', 'Fixtures'],
@@ -38,6 +38,9 @@ export const panelTitles: ReadonlyMap<string, string> = new Map<PanelKind, strin
   ['control-layout', 'Control Layout'],
   ['tracking-sheet', 'Tracking Sheet'],
 ]);
+
+/** The workspaces of the sidebar in its order. */
+export const workspaceIds: readonly string[] = [...panelTitles.keys()].slice(0, 16);
 
 export const defaultViewWindows: readonly Readonly<ControlWindow>[] = [
   { id: 'win-fixtures', title: 'Fixtures', view: 'fixtures', x: 1, y: 1, w: 4, h: 4 },

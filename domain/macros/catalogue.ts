@@ -1,10 +1,5 @@
 export type ActionScope =
-  | 'state:read'
-  | 'playback:control'
-  | 'programmer:control'
-  | 'show:write'
-  | 'macro:run'
-  | 'macro:write';
+  'state:read' | 'playback:control' | 'programmer:control' | 'show:write' | 'macro:run' | 'macro:write';
 
 /** An operation that macros, scripts, controllers and other programs may ask for by its id. */
 export interface ActionDefinition {
@@ -32,7 +27,8 @@ export const actionCatalog: readonly ActionDefinition[] = [
   {
     id: 'fixture.patch',
     title: 'Patch fixtures',
-    description: 'Patch fixtures from a fixture-library personality. Automatically creates or reuses the named patch location, avoids fixture-number and DMX conflicts, and continues onto sequential universes.',
+    description:
+      'Patch fixtures from a fixture-library personality. Automatically creates or reuses the named patch location, avoids fixture-number and DMX conflicts, and continues onto sequential universes.',
     scope: 'show:write',
     recordable: false,
     example: {
@@ -57,7 +53,8 @@ export const actionCatalog: readonly ActionDefinition[] = [
   {
     id: 'group.create',
     title: 'Create group',
-    description: 'Add one fixture group without replacing existing groups. Omit number to use the next available group number.',
+    description:
+      'Add one fixture group without replacing existing groups. Omit number to use the next available group number.',
     scope: 'show:write',
     recordable: false,
     example: { name: 'Left 4', fixtureNumbers: [1, 2, 3, 4] },
@@ -65,7 +62,8 @@ export const actionCatalog: readonly ActionDefinition[] = [
   {
     id: 'programmer.values.set',
     title: 'Set programmer values',
-    description: 'Set one or more fixture attribute values. Value fields accept absolute, relative or calculated macro values.',
+    description:
+      'Set one or more fixture attribute values. Value fields accept absolute, relative or calculated macro values.',
     scope: 'programmer:control',
     recordable: true,
     example: { targets: 'selected', attribute: 'dimmer', value: { mode: 'absolute', value: 100 } },
@@ -97,7 +95,8 @@ export const actionCatalog: readonly ActionDefinition[] = [
   {
     id: 'cueList.create',
     title: 'Create cue list',
-    description: 'Create a cue stack containing fully authored cue steps, fixture values, timings, follow modes and stored effects. Set start=true to run it immediately.',
+    description:
+      'Create a cue stack containing fully authored cue steps, fixture values, timings, follow modes and stored effects. Set start=true to run it immediately.',
     scope: 'show:write',
     recordable: false,
     example: {
@@ -288,7 +287,8 @@ export const actionCatalog: readonly ActionDefinition[] = [
   {
     id: 'show.property.set',
     title: 'Set show property',
-    description: 'Set an existing show property by dotted path. The resulting show is normalized and validated before it is applied.',
+    description:
+      'Set an existing show property by dotted path. The resulting show is normalized and validated before it is applied.',
     scope: 'show:write',
     recordable: true,
     example: { path: 'fixtures.0.address', value: { mode: 'absolute', value: 101 } },

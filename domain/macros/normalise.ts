@@ -1,6 +1,7 @@
 import { isRecord } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
 import { trimmedText } from '../core/text';
+import { textOr } from '../show/read';
 import type { Macro, MacroParameter, MacroStep, MacroValue } from './records';
 import { isMacroValueExpression } from './values';
 
@@ -88,10 +89,6 @@ export function normaliseMacroStep(stored: unknown, defaultId: string): MacroSte
     default:
       return undefined;
   }
-}
-
-function textOr(value: unknown, fallback: string): string {
-  return typeof value === 'string' && value !== '' ? value : fallback;
 }
 
 function fieldsOf(value: unknown): Fields {

@@ -92,6 +92,7 @@ export interface AttributeMapping {
 /** A temporary exchange of fixtures for others, with the way back. */
 export interface FixtureExchange {
   id: string;
+  mode?: 'temporary';
   originalFixtures?: Fixture[];
   /** Older single form. */
   originalFixture?: Fixture;
@@ -99,5 +100,7 @@ export interface FixtureExchange {
   /** Older single form. */
   fixtureId?: string;
   replacementPersonalityId: string;
+  attributeMappings?: Pick<AttributeMapping, 'sourceKey' | 'targetKey' | 'confidence'>[];
+  createdAt?: string;
   [key: string]: unknown;
 }

@@ -95,3 +95,18 @@ export interface PixelMapperPalette extends PixelMapperSnapshot {
   number: number;
   name: string;
 }
+
+/** 0..1 each. */
+export interface PixelColour {
+  red: number;
+  green: number;
+  blue: number;
+  alpha: number;
+}
+
+/** The painted canvas, row by row from the top left. */
+export interface PixelFrame {
+  width: number;
+  height: number;
+  pixels: PixelColour[];
+}

@@ -61,8 +61,8 @@ export interface Executor {
 export type MasterType = 'intensity' | 'speed' | 'size' | 'colour' | 'grand';
 
 export interface ColourTransition {
-  fromPaletteId: string;
-  toPaletteId: string;
+  fromPaletteId?: string;
+  toPaletteId?: string;
   /** Seconds since 1970. */
   startedAt: number;
   duration: number;

@@ -28,7 +28,11 @@ export interface TypeLoadSummary {
 
 export function computePhaseLoads(fixtures: readonly Fixture[], sources: readonly PowerSource[]): PhaseLoads {
   const bucket = (): LoadBucket => ({ loadAmps: 0, capacityAmps: 0, fixtureCount: 0 });
-  const loads: PhaseLoads = { phases: { 1: bucket(), 2: bucket(), 3: bucket() }, unassigned: bucket(), totalLoadAmps: 0 };
+  const loads: PhaseLoads = {
+    phases: { 1: bucket(), 2: bucket(), 3: bucket() },
+    unassigned: bucket(),
+    totalLoadAmps: 0,
+  };
   const buckets = new Map<string, LoadBucket>();
   for (const source of sources) {
     const phase = powerSourcePhase(source, sources);

@@ -53,8 +53,7 @@ export function personalityPowerLoad(personality: PoweredType, voltage = nominal
   const watts = positive(power.electricalPayloadWatts);
   const atLeast = Math.max(positive(voltage) ?? nominalVoltage, positive(power.voltageRangeMin) ?? 0);
   const supply = Math.min(atLeast, positive(power.voltageRangeMax) ?? atLeast);
-  const factor = positive(power.powerFactor) ?? 1;
-  const powerFactor = factor <= 1 ? factor : 1;
+  const powerFactor = Math.min(1, positive(power.powerFactor) ?? 1);
   return {
     connector: trimmedText(power.connector) || undefined,
     loadAmps: watts === undefined ? undefined : toHundredths(watts / (supply * powerFactor)),

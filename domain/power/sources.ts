@@ -1,5 +1,5 @@
 import { createId } from '../core/ids';
-import { isRecord } from '../core/maps';
+import { groupBy, isRecord } from '../core/maps';
 import { optionalTrimmedText, trimmedText } from '../core/text';
 import type { Fixture } from '../patch/records';
 import { nominalRatingAmps, nominalVoltage, nonNegative, positive } from './amounts';
@@ -177,7 +177,7 @@ export function describePowerSource(source: PowerSource, sources: readonly Power
 
 /** The source and everything that it feeds. */
 export function powerSourceDescendants(id: string, sources: readonly PowerSource[]): Set<string> {
-  const children = childrenByParent(sources);
+  const children = groupBy(sources, (source) => source.parentSourceId);
   const fed = new Set([id]);
   // A set also yields what is added while it is walked.
   for (const parentId of fed) for (const child of children.get(parentId) ?? []) fed.add(child.id);
@@ -207,7 +207,7 @@ export function flattenPowerSourceTree(
   collapsedIds: ReadonlySet<string>,
 ): PowerSourceRow[] {
   const ids = new Set(sources.map((source) => source.id));
-  const children = childrenByParent(sources);
+  const children = groupBy(sources, (source) => source.parentSourceId);
   const isRoot = ({ id, parentSourceId }: PowerSource) =>
     !parentSourceId || parentSourceId === id || !ids.has(parentSourceId);
   const roots = sources.filter(isRoot);
@@ -237,17 +237,6 @@ function feedingSources(source: PowerSource, sources: readonly PowerSource[]): P
     next = parentId === undefined ? undefined : sources.find((entry) => entry.id === parentId);
   }
   return chain;
-}
-
-function childrenByParent(sources: readonly PowerSource[]): Map<string, PowerSource[]> {
-  const children = new Map<string, PowerSource[]>();
-  for (const source of sources) {
-    if (!source.parentSourceId) continue;
-    const siblings = children.get(source.parentSourceId);
-    if (siblings) siblings.push(source);
-    else children.set(source.parentSourceId, [source]);
-  }
-  return children;
 }
 
 function text(value: unknown): string | undefined {

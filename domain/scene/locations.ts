@@ -1,6 +1,6 @@
-import { ownValue } from '../core/maps';
+import { groupBy, ownValue } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
-import type { Fixture, PatchLocation } from '../patch/records';
+import type { PatchLocation } from '../patch/records';
 import type { Show } from '../show/records';
 import { layoutPositionFrom3D, normaliseDegrees, stagePositionFrom2D } from '../visualiser/placement';
 import type { VisualiserLayoutPosition } from '../visualiser/records';
@@ -58,7 +58,7 @@ export function positionAlongSceneObject(
  */
 export function syncLocationsWithSceneObjects(show: Show): number {
   const objects = new Map(show.sceneObjects.map((object) => [object.id, object]));
-  const fixturesByLocation = groupByLocation(show.fixtures);
+  const fixturesByLocation = groupBy(show.fixtures, (fixture) => fixture.locationId);
   let moved = 0;
   for (const location of show.patchLocations) {
     const object = location.sceneObjectId === undefined ? undefined : objects.get(location.sceneObjectId);
@@ -118,15 +118,4 @@ function unclampFixtureOnLocation(
 
 function isStuck(value: number, centre: number, low: number, high: number): boolean {
   return (centre < low && value <= low + 1e-6) || (centre > high && value >= high - 1e-6);
-}
-
-function groupByLocation(fixtures: readonly Fixture[]): Map<string, Fixture[]> {
-  const groups = new Map<string, Fixture[]>();
-  for (const fixture of fixtures) {
-    if (!fixture.locationId) continue;
-    const group = groups.get(fixture.locationId);
-    if (group) group.push(fixture);
-    else groups.set(fixture.locationId, [fixture]);
-  }
-  return groups;
 }

@@ -195,7 +195,8 @@ function checkCueList(
     validateCueValues(step.cue, stepLabel, fixtureIds, errors, warnings);
     if (step.linkStepId && !stepIds.has(step.linkStepId)) errors.push(`${stepLabel}, links to a missing step.`);
     for (const [name, field] of stepTimes) {
-      if (!isMissing(step[field]) && !isAtLeastZero(step[field])) errors.push(`${stepLabel}, has invalid ${name} time.`);
+      if (!isMissing(step[field]) && !isAtLeastZero(step[field]))
+        errors.push(`${stepLabel}, has invalid ${name} time.`);
     }
   }
 }

@@ -18,5 +18,7 @@ export interface VisualiserLayout {
   fixtures: Record<string, VisualiserLayoutPosition>;
   fixtureIds?: string[];
   individualFixtureIds?: string[];
+  locationIds?: string[];
+  groupIds?: string[];
   showObjects: SceneObject[];
 }

@@ -651,8 +651,20 @@ export const events = {
   onArtTimeCode: event<TimecodeFrame>('timecode:artnet'),
 } satisfies Record<string, EventRow>;
 
-/** Before it quits, the host asks one window for its show and waits for the answer. */
-export const closeSnapshot = { request: 'app:prepare-close', answer: 'app:close-snapshot' } as const;
+/** Before it quits, the host asks one window for its show: `onPrepareToClose` gets the request's id and answers it. */
+export const prepareToClose = event<string>('app:prepare-close');
+
+export interface CloseSnapshotAnswer {
+  requestId: string;
+  ok: boolean;
+  snapshot?: CloseSnapshot;
+  error?: string;
+}
+
+/** What the bridge tells by itself; the page has no method for it. */
+export const ownNotices = {
+  answerCloseSnapshot: request<(answer: CloseSnapshotAnswer) => void>('app:close-snapshot', content()),
+} satisfies Record<string, RequestRow>;
 
 export type RequestName = keyof typeof requests;
 export type NoticeName = keyof typeof notices;

@@ -1,8 +1,8 @@
 import { JsonBytes } from '../shell/json-bytes';
 import type { ShellWindow } from '../shell/types';
 import {
-  type NoticeName,
   notices,
+  ownNotices,
   type RequestAnswer,
   type RequestArguments,
   type RequestName,
@@ -27,11 +27,11 @@ export type RequestHandlers = {
   [Name in RequestName]: Serve<Name> | { serve: Serve<Name>; refused(reason?: string): Partial<RequestAnswer<Name>> };
 };
 
+const allNotices = { ...notices, ...ownNotices };
+type Notices = typeof allNotices;
+
 export type NoticeHandlers = {
-  [Name in NoticeName]: (
-    sender: ShellWindow,
-    ...args: Parameters<NonNullable<(typeof notices)[Name]['signature']>>
-  ) => void;
+  [Name in keyof Notices]: (sender: ShellWindow, ...args: Parameters<NonNullable<Notices[Name]['signature']>>) => void;
 };
 
 export interface RequestRules {
@@ -52,16 +52,14 @@ export function createRequestHandler(
   for (const [name, row] of Object.entries<RequestRow>(requests)) {
     rows.set(row.channel, { row, handler: handlers[name as RequestName] as AnyHandler | undefined });
   }
-  for (const [name, row] of Object.entries<RequestRow>(notices)) {
-    rows.set(row.channel, { row, handler: noticeHandlers[name as NoticeName] as AnyHandler });
+  for (const [name, row] of Object.entries<RequestRow>(allNotices)) {
+    rows.set(row.channel, { row, handler: noticeHandlers[name as keyof Notices] as AnyHandler });
   }
 
   return async (sender: ShellWindow, channel: string, received: unknown[]): Promise<unknown> => {
     const entry = rows.get(channel);
     if (!entry) throw new Error(`Kestrane has no request "${channel}"`);
     const { row, handler } = entry;
-    if (!handler) return { ok: false, error: 'This is not available yet' };
-
     const refuse = (error?: string) => ({
       ok: false,
       ...(error === undefined ? {} : { error }),
@@ -69,6 +67,9 @@ export function createRequestHandler(
     });
     if (row.refusedAtShutdown && rules.isShuttingDown()) return refuse('Kestrane is shutting down');
     if (!rules.passes(sender, row.check ?? 'any')) return refuse(row.refusal);
+
+    // Its service is still to come.
+    if (!handler) return { ok: false, error: 'This is not available yet' };
 
     // A missing argument arrives as null; handlers give both the same default.
     const args = received.map((argument) => argument ?? undefined);

@@ -3,7 +3,7 @@ import type { Documents } from '../documents/document-thread';
 import { JsonBytes } from '../shell/json-bytes';
 import type { ShellWindow } from '../shell/types';
 import { events, type SharedStateOnTheWire } from './channels';
-import { asJson } from './requests';
+import { asJson, type RequestHandlers } from './requests';
 
 type Fields = Record<string, JsonBytes>;
 
@@ -20,6 +20,7 @@ export class SharedState {
   private fields: Fields | null = null;
   private later: Fields[] = [];
   private showId: string | undefined;
+  private laterBytes = 0;
   private merging = false;
   /** The name of the show, as far as the host was told. */
   showName = '';
@@ -54,15 +55,15 @@ export class SharedState {
     if (stored.show && this.showId === showId) {
       if (showPatch) {
         // Each patch holds the same fields whole, so it replaces the one before.
-        if (this.later.at(-1)?.showPatch) this.later.pop();
-        this.later.push({ showPatch });
+        if (this.later.at(-1)?.showPatch) this.laterBytes -= weigh(this.later.pop());
+        this.add({ showPatch });
         delete stored.showPatch;
         delete fields.showPatch;
       }
       if (showChange) {
-        if (stored.rigDrawings) this.later.push({ rigDrawings: stored.rigDrawings });
+        if (stored.rigDrawings) this.add({ rigDrawings: stored.rigDrawings });
         delete stored.rigDrawings;
-        this.later.push({ showChange });
+        this.add({ showChange });
       }
     }
     // It says nothing without the show that it belongs to.
@@ -72,31 +73,55 @@ export class SharedState {
       this.showId = showId;
       this.showName = showName ?? '';
       this.later = [];
+      this.laterBytes = 0;
       delete stored.rigDrawings;
     }
     this.fields = { ...stored, ...fields };
     this.mergeWhenHeavy();
   }
 
+  private add(update: Fields): void {
+    this.later.push(update);
+    this.laterBytes += weigh(update);
+  }
+
   private async mergeWhenHeavy(): Promise<void> {
     const show = this.fields?.show;
-    const later = [...this.later];
-    const weight = later.flatMap((update) => Object.values(update)).reduce((sum, json) => sum + json.bytes.length, 0);
-    if (!show || this.merging || weight < Math.max(MERGE_FROM_BYTES, show.bytes.length / 8)) return;
+    if (!show || this.merging || this.laterBytes < Math.max(MERGE_FROM_BYTES, show.bytes.length / 8)) return;
     this.merging = true;
+    const later = [...this.later];
     try {
       // Copies, because windows may still be receiving the originals.
       const updates = await Promise.all(later.map(copyFields));
-      const merged = await this.documents.mergeSharedShow(await copy(show.bytes), updates);
+      const answer = await this.documents.mergeSharedShow(await copy(show.bytes), updates);
       if (this.fields?.show !== show) return;
-      this.fields = { ...this.fields, show: new JsonBytes(merged.show) };
-      this.later = this.later.filter((update) => !later.includes(update));
+      this.fields = { ...this.fields, show: new JsonBytes(answer.show) };
+      const merged = new Set(later);
+      this.later = this.later.filter((update) => !merged.has(update));
+      this.laterBytes = this.later.reduce((sum, update) => sum + weigh(update), 0);
     } catch (error) {
       console.warn('Could not merge the shared show:', error);
+      // Tried again when as much has come once more.
+      this.laterBytes = 0;
     } finally {
       this.merging = false;
     }
   }
+}
+
+export function sharedStateRequests(state: SharedState) {
+  return {
+    // Both sides of these two carry the fields unread, so the page's own types say nothing here.
+    getSharedAppState: () => state.get() as never,
+    publishSharedAppState: {
+      refused: () => ({ revision: state.get().revision }),
+      serve: (sender, patch) => state.publish(sender, patch),
+    },
+  } satisfies Partial<RequestHandlers>;
+}
+
+function weigh(update: Fields = {}): number {
+  return Object.values(update).reduce((sum, { bytes }) => sum + bytes.length, 0);
 }
 
 async function copyFields(fields: Fields): Promise<Record<string, Uint8Array>> {

@@ -1,19 +1,14 @@
 import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { isRecord } from '../../domain/core/maps';
 import type { AutosaveCandidate, StoredShow } from '../bridge/channels';
+import { explain, type FileQueue, isMissing, removeLeftovers, replaceFile } from '../files';
 import type { SavedShowBaselines } from './baselines';
-import { explain, type FileQueue, isMissing, removeLeftovers, replaceFile } from './files';
-import { basicShowValidation, parseJson, requireShow, showChecksum, textOf } from './show-record';
+import { parseJson, requireShow, textOf } from './show-record';
+import { VersionNotes } from './version-notes';
 
 const SNAPSHOT_INTERVAL_MS = 30_000;
 const MAX_RETAINED_SNAPSHOTS = 30;
 const CURRENT = 'current.json';
-
-interface Inspected {
-  candidate: AutosaveCandidate;
-  checksum: string;
-}
 
 /** The current autosave, the snapshots taken now and then, and the single autosave that earlier versions left. */
 export class Autosaves {
@@ -24,8 +19,7 @@ export class Autosaves {
   private lastShowId = '';
   private lastTurn = 0;
   private changedInTurn = 0;
-  /** Reading a large show takes about a second, and its file seldom changes. */
-  private readonly inspected = new Map<string, Inspected>();
+  private readonly notes: VersionNotes;
 
   constructor(
     userData: string,
@@ -35,6 +29,7 @@ export class Autosaves {
     this.folder = join(userData, 'autosaves');
     this.current = join(this.folder, CURRENT);
     this.legacy = join(userData, 'autosave-show.json');
+    this.notes = new VersionNotes(join(this.folder, 'notes'));
     removeLeftovers(this.folder);
   }
 
@@ -65,6 +60,7 @@ export class Autosaves {
     this.lastSnapshotAt = now;
     this.lastShowId = showId;
     await this.thinOut();
+    await this.notes.write(join(this.folder, name), show, compactText);
     return name;
   }
 
@@ -96,6 +92,7 @@ export class Autosaves {
     } catch (error) {
       if (!isMissing(error)) console.warn('Could not inspect legacy autosave:', error);
     }
+    await this.notes.save();
     return candidates.sort((a, b) => Number(b.current) - Number(a.current) || b.savedAt - a.savedAt);
   }
 
@@ -125,33 +122,18 @@ export class Autosaves {
   }
 
   private async inspect(path: string, id: string, fallbackName: string): Promise<AutosaveCandidate> {
-    const { mtimeMs, size } = await stat(path);
-    let known = this.inspected.get(path);
-    if (known?.candidate.savedAt !== mtimeMs || known.candidate.size !== size) {
-      const show = parseJson(await readFile(path));
-      const errors = basicShowValidation(show);
-      const fields = isRecord(show) ? show : {};
-      known = {
-        candidate: {
-          id,
-          name: textOf(fields.name) || fallbackName,
-          showId: textOf(fields.id),
-          version: Number(fields.version),
-          savedAt: mtimeMs,
-          size,
-          current: id === 'current',
-          valid: errors.length === 0,
-          errors,
-        },
-        checksum: showChecksum(JSON.stringify(show)),
-      };
-      this.inspected.set(path, known);
-    }
-    const { candidate, checksum } = known;
-    const state = candidate.valid
-      ? this.baselines.compareAutosave(candidate.showId, checksum, mtimeMs)
-      : { matchesLastSave: false, requiresRecovery: true };
-    return { ...candidate, ...state };
+    const { checksum, ...note } = await this.notes.of(path);
+    const valid = note.errors.length === 0;
+    return {
+      ...note,
+      id,
+      name: note.name || fallbackName,
+      current: id === 'current',
+      valid,
+      ...(valid
+        ? this.baselines.compareAutosave(note.showId, checksum, note.savedAt)
+        : { matchesLastSave: false, requiresRecovery: true }),
+    };
   }
 
   private async thinOut(): Promise<void> {
@@ -160,7 +142,7 @@ export class Autosaves {
     const retained = new Set(retainedSnapshotNames(snapshots));
     for (const name of snapshots) {
       if (retained.has(name)) continue;
-      this.inspected.delete(join(this.folder, name));
+      this.notes.forget(join(this.folder, name));
       await rm(join(this.folder, name)).catch(() => {});
     }
   }

@@ -1,18 +1,21 @@
 import { readFileSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { isRecord } from '../../domain/core/maps';
-import { type FileQueue, replaceFile } from './files';
+import { type FileQueue, replaceFile } from '../files';
 import { basicShowValidation, parseJson, showChecksum, textOf } from './show-record';
 
 /** Where and when a show was last saved or opened, and what it held then. */
 export interface SavedShowBaseline {
   showId: string;
   path: string;
+  /** When the window handed it over. */
   savedAt: number;
   checksum: string;
 }
 
 const MAX_BASELINES = 100;
+/** The time of a file can lie some milliseconds before the moment it was written. */
+const FILE_CLOCK_LAG = 10;
 
 /** Tells whether a show in memory or in an autosave differs from its file. */
 export class SavedShowBaselines {
@@ -29,10 +32,10 @@ export class SavedShowBaselines {
     return this.shows.get(textOf(showId));
   }
 
-  async record(showId: unknown, path: string, checksum: string): Promise<void> {
+  async record(showId: unknown, path: string, savedAt: number, checksum: string): Promise<void> {
     const id = textOf(showId);
     if (!id) return;
-    this.shows.set(id, { showId: id, path, savedAt: Date.now(), checksum });
+    this.shows.set(id, { showId: id, path, savedAt, checksum });
     const newest = [...this.shows.values()].sort((a, b) => time(b) - time(a)).slice(0, MAX_BASELINES);
     this.shows = new Map(newest.map((baseline) => [baseline.showId, baseline]));
     await this.queue.run(this.file, () =>
@@ -48,13 +51,20 @@ export class SavedShowBaselines {
     const show = parseJson(bytes);
     if (basicShowValidation(show).length > 0 || !isRecord(show)) return;
     const showId = textOf(show.id);
-    this.shows.set(showId, { showId, path: file, savedAt: mtimeMs, checksum: showChecksum(JSON.stringify(show)) });
+    const checksum = showChecksum(JSON.stringify(show));
+    const known = this.shows.get(showId);
+    // Its own time would be the end of the save: changes autosaved while it ran would pass for older ones.
+    const savedAt = known?.checksum === checksum ? known.savedAt : mtimeMs;
+    this.shows.set(showId, { showId, path: file, savedAt, checksum });
   }
 
   compareAutosave(showId: unknown, checksum: string, savedAt: number) {
     const baseline = this.get(showId);
     const matchesLastSave = baseline?.checksum === checksum;
-    return { matchesLastSave, requiresRecovery: !matchesLastSave && (!baseline || savedAt > time(baseline)) };
+    return {
+      matchesLastSave,
+      requiresRecovery: !matchesLastSave && (!baseline || savedAt + FILE_CLOCK_LAG > time(baseline)),
+    };
   }
 }
 

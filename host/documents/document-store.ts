@@ -4,9 +4,9 @@ import { isRecord } from '../../domain/core/maps';
 import { applyShowUpdate, type ShowUpdate } from '../../domain/show/changes';
 import { validateShow } from '../../domain/show/validation';
 import type { AutosaveCandidate, StoredShow } from '../bridge/channels';
+import { FileQueue, isMissing, replaceOperatorsFile, writeInPlace } from '../files';
 import { Autosaves } from './autosaves';
 import { SavedShowBaselines } from './baselines';
-import { FileQueue, isMissing, replaceOperatorsFile, writeInPlace } from './files';
 import { loadFixtureLibraryFile, saveFixtureLibraryFile } from './fixture-library';
 import { basicShowValidation, parseJson, requireShow, showChecksum, textOf } from './show-record';
 
@@ -42,11 +42,12 @@ export class DocumentStore {
   }
 
   async saveShow(json: Uint8Array, path: string): Promise<void> {
+    const time = Date.now();
     const turn = this.autosaves.takeTurn();
     const show = parseJson(json);
     requireShow(show, 'Show validation failed');
     await this.queue.run(path, () => replaceOperatorsFile(path, json));
-    await this.rememberSaved(turn, show, path, 'Could not update the saved-show recovery baseline:');
+    await this.rememberSaved({ time, turn }, show, path, 'Could not update the saved-show recovery baseline:');
   }
 
   async openShow(path: string): Promise<{ show: Uint8Array }> {
@@ -57,8 +58,8 @@ export class DocumentStore {
     const { valid, errors } = validateShow(show);
     if (!valid) throw new Error(`Show validation failed: ${errors.join(' ')}`);
     // An autosave of the show that was open until now may have come meanwhile.
-    const turn = this.autosaves.takeTurn();
-    await this.rememberSaved(turn, show, path, 'Could not update the opened-show recovery baseline:');
+    const now = { time: Date.now(), turn: this.autosaves.takeTurn() };
+    await this.rememberSaved(now, show, path, 'Could not update the opened-show recovery baseline:');
     return { show: bytes };
   }
 
@@ -139,9 +140,17 @@ export class DocumentStore {
     return { show: new TextEncoder().encode(JSON.stringify(show)) };
   }
 
-  private async rememberSaved(turn: number, show: StoredShow, path: string, warning: string): Promise<void> {
+  private async rememberSaved(
+    { time, turn }: { time: number; turn: number },
+    show: StoredShow,
+    path: string,
+    warning: string,
+  ): Promise<void> {
     const text = JSON.stringify(show);
-    const steps = [this.baselines.record(show.id, path, showChecksum(text)), this.autosaves.writeCurrent(turn, text)];
+    const steps = [
+      this.baselines.record(show.id, path, time, showChecksum(text)),
+      this.autosaves.writeCurrent(turn, text),
+    ];
     for (const step of await Promise.allSettled(steps)) {
       if (step.status === 'rejected') console.warn(warning, step.reason);
     }

@@ -35,13 +35,10 @@ export class DocumentThread {
     });
   }
 
-  /** Resolves when all calls made so far are answered. */
-  async idle(): Promise<void> {
-    while (this.waiting.size > 0) await new Promise((resolve) => setTimeout(resolve, 10));
-  }
-
+  /** Lets it finish what it has, for some seconds at most. */
   async close(): Promise<void> {
-    await this.idle();
+    const latest = Date.now() + 5000;
+    while (this.waiting.size > 0 && Date.now() < latest) await new Promise((resolve) => setTimeout(resolve, 10));
     await this.worker?.terminate();
   }
 

@@ -1,8 +1,8 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { isRecord } from '../../domain/core/maps';
+import { explain } from '../files';
 import { DocumentStore } from './document-store';
 import { type Answer, type Call, ownMemory } from './document-thread';
-import { explain } from './files';
 
 const store = new DocumentStore(workerData.userData);
 

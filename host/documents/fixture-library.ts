@@ -1,6 +1,6 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { isRecord } from '../../domain/core/maps';
-import { isMissing, replaceFile } from './files';
+import { isMissing, replaceFile } from '../files';
 import { parseJson } from './show-record';
 
 export interface LoadedFixtureLibrary {

@@ -174,8 +174,8 @@ class BrowserShell implements Shell {
   private hear(window: BrowserWindow, channel: string, [value]: unknown[]): unknown {
     switch (channel) {
       case 'shell:focus':
-        if (value) this.focused = window;
-        else if (this.focused === window) this.focused = null;
+        if (Boolean(value) === (this.focused === window)) return;
+        this.focused = value ? window : null;
         return window.events.emit(value ? 'focus' : 'blur');
       case 'shell:moved':
         return window.remember().then(() => window.events.emit('moved'));

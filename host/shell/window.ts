@@ -87,6 +87,8 @@ export class BrowserWindow implements ShellWindow {
       session.send('Inspector.enable'),
       session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
+      // All but the browser's first page wait for this.
+      session.send('Runtime.runIfWaitingForDebugger'),
     ]);
     this.target = { browser, session, targetId, windowId };
   }
@@ -101,7 +103,7 @@ export class BrowserWindow implements ShellWindow {
     await Promise.race([painted, pause(3000, undefined, { ref: false })]);
     await this.setBounds(this.lastBounds);
     if (this.lastState !== 'normal') await this.setState(this.lastState);
-    await session.send('Page.resetNavigationHistory');
+    await session.send('Page.resetNavigationHistory').catch(() => {}); // the empty page at its start
     await session.send('Page.bringToFront');
     this.ready = true;
     this.events.emit('ready');

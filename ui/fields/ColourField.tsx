@@ -21,6 +21,7 @@ export function ColourField({ value = '', onCommit, title, disabled }: ColourFie
     <span className="colour-field" style={cssVariables({ colour })}>
       <input
         type="color"
+        className="colour-swatch"
         title={title}
         aria-label={title}
         disabled={disabled}

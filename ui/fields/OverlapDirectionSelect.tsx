@@ -19,7 +19,6 @@ export const overlapDirectionLabels: Record<OverlapDirection, string> = {
 const directions = Object.keys(overlapDirectionLabels) as OverlapDirection[];
 const labelOf = (value: DirectionValue) => (value ? overlapDirectionLabels[value] : 'Global');
 
-const OPTION_HEIGHT = 34;
 const MIN_WIDTH = 154;
 
 interface OverlapDirectionSelectProps extends Omit<ComponentProps<'button'>, 'value' | 'onChange' | 'ref'> {
@@ -92,7 +91,6 @@ export function OverlapDirectionSelect({
         <Popover
           trigger={trigger}
           minWidth={MIN_WIDTH}
-          height={OPTION_HEIGHT * options.length + 10}
           onClose={() => setOpen(false)}
           role="listbox"
           aria-label="Overlap direction"

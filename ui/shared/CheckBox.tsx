@@ -27,6 +27,7 @@ export function CheckBox({ label, checked, some = false, onChange, className, ..
   );
   if (!label) return box;
   return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the box is the control
     <label className={classes('check', className)}>
       {box}
       {label}
@@ -42,6 +43,7 @@ export function Switch({ label, checked, onChange, className, ...input }: Input 
         {...input}
         type="checkbox"
         role="switch"
+        aria-checked={checked}
         checked={checked}
         onChange={(event) => onChange(event.currentTarget.checked)}
       />

@@ -1,6 +1,7 @@
 import { type LucideIcon, X } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import { classes } from './classes';
+import { cssVariables } from './css-variables';
 import { Icon } from './Icon';
 import { IconKey } from './Key';
 import { ResizeHandle } from './ResizeHandle';
@@ -33,6 +34,7 @@ export function Drawer({
   onResize,
   bodyClassName,
   className,
+  style,
   children,
   ...aside
 }: DrawerProps) {
@@ -41,6 +43,7 @@ export function Drawer({
       aria-label={`${title} panel`}
       {...aside}
       className={classes('workspace-drawer', side === 'right' && 'from-right', className)}
+      style={{ ...cssVariables({ 'drawer-width': `${width}px` }), ...style }}
     >
       <header>
         {icon && <Icon of={icon} />}

@@ -19,12 +19,12 @@ function keepFitted(label: HTMLElement): () => void {
   });
   const span = label.firstElementChild as HTMLElement;
   let fittedFor = '';
-  const fit = () => {
+  const refit = () => {
     if (!fitted.has(label)) return;
     const { clientWidth, clientHeight } = label;
     if (document.fonts.status === 'loading') {
       span.style.visibility = 'hidden';
-      document.fonts.ready.then(fit);
+      document.fonts.ready.then(refit);
       return;
     }
     const base = Number.parseFloat(getComputedStyle(label).fontSize);
@@ -42,9 +42,9 @@ function keepFitted(label: HTMLElement): () => void {
     span.style.fontSize = `${size}px`;
     span.style.visibility = '';
   };
-  fitted.set(label, fit);
+  fitted.set(label, refit);
   sizes.observe(label);
-  fit();
+  refit();
   return () => {
     fitted.delete(label);
     sizes?.unobserve(label);

@@ -1,8 +1,9 @@
-import { Check, X } from 'lucide-react';
+import { Check } from 'lucide-react';
 import { type FormEvent, type ReactNode, useId } from 'react';
 import { classes } from './classes';
+import { DialogHeader } from './Dialog';
 import { DialogBackdrop } from './DialogBackdrop';
-import { IconKey, Key } from './Key';
+import { Key } from './Key';
 
 export interface ItemEditorDialogProps {
   title: string;
@@ -44,7 +45,6 @@ export function ItemEditorDialog({
   return (
     <DialogBackdrop className={classes('dialog-backdrop', isBuilder && 'personality-builder-backdrop')}>
       <form
-        // biome-ignore lint/a11y/useSemanticElements: the on-screen keyboard must stay above it
         role="dialog"
         tabIndex={-1}
         aria-modal="true"
@@ -68,58 +68,5 @@ export function ItemEditorDialog({
         )}
       </form>
     </DialogBackdrop>
-  );
-}
-
-export interface DialogProps {
-  /** The question, or what this is about. */
-  title: string;
-  subtitle?: ReactNode;
-  onClose(): void;
-  closeLabel?: string;
-  /** The keys, the safe way out first. */
-  actions?: ReactNode;
-  children?: ReactNode;
-  className?: string;
-}
-
-/** A question, or a choice that is made with one press. */
-export function Dialog({ title, subtitle, onClose, closeLabel, actions, children, className }: DialogProps) {
-  const heading = useId();
-  return (
-    <DialogBackdrop>
-      <div
-        // biome-ignore lint/a11y/useSemanticElements: the on-screen keyboard must stay above it
-        role="dialog"
-        tabIndex={-1}
-        aria-modal="true"
-        aria-labelledby={heading}
-        className={classes('dialog-panel', className)}
-      >
-        <DialogHeader id={heading} title={title} subtitle={subtitle} onClose={onClose} closeLabel={closeLabel} />
-        {children && <div className="item-editor-body">{children}</div>}
-        {actions && <div className="dialog-actions">{actions}</div>}
-      </div>
-    </DialogBackdrop>
-  );
-}
-
-interface DialogHeaderProps {
-  id: string;
-  title: string;
-  subtitle?: ReactNode;
-  onClose(): void;
-  closeLabel?: string;
-}
-
-function DialogHeader({ id, title, subtitle, onClose, closeLabel = 'Close' }: DialogHeaderProps) {
-  return (
-    <header>
-      <div>
-        <h2 id={id}>{title}</h2>
-        {subtitle && <p>{subtitle}</p>}
-      </div>
-      <IconKey icon={X} look="quiet" label={closeLabel} onClick={onClose} />
-    </header>
   );
 }

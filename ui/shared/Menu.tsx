@@ -65,7 +65,11 @@ export function Menu({ label, heading, items, trigger, onClose, className }: Men
 }
 
 /** A key that opens a menu. */
-export function MenuKey({ items, label, ...key }: Omit<KeyProps, 'onClick'> & { items: readonly MenuItem[]; label: string }) {
+export function MenuKey({
+  items,
+  label,
+  ...key
+}: Omit<KeyProps, 'onClick'> & { items: readonly MenuItem[]; label: string }) {
   const trigger = useRef<HTMLButtonElement>(null);
   const [open, setOpen] = useState(false);
   return (

@@ -7,13 +7,11 @@ interface PopoverProps extends ComponentProps<'div'> {
   /** The element that it belongs to; a press on it is none outside. */
   trigger: RefObject<HTMLElement | null>;
   minWidth: number;
-  /** Without it the content is measured. */
-  height?: number;
   onClose(): void;
 }
 
 /** Floats above everything beside its trigger, and closes on Escape and on a press elsewhere. */
-export function Popover({ trigger, minWidth, height, onClose, style, ...div }: PopoverProps) {
+export function Popover({ trigger, minWidth, onClose, style, ...div }: PopoverProps) {
   const popover = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<PopoverPlace>();
   const close = useRef(onClose);
@@ -24,7 +22,7 @@ export function Popover({ trigger, minWidth, height, onClose, style, ...div }: P
       const box = trigger.current?.getBoundingClientRect();
       const own = popover.current;
       if (!box || !own) return;
-      const size = { width: Math.max(minWidth, height ? 0 : own.offsetWidth), height: height ?? own.offsetHeight };
+      const size = { width: Math.max(minWidth, own.offsetWidth), height: own.offsetHeight };
       setPlace(placePopover(box, size, { width: innerWidth, height: innerHeight }));
     };
     put();
@@ -34,7 +32,7 @@ export function Popover({ trigger, minWidth, height, onClose, style, ...div }: P
       removeEventListener('resize', put);
       removeEventListener('scroll', put, true);
     };
-  }, [trigger, minWidth, height]);
+  }, [trigger, minWidth]);
 
   useEffect(() => {
     const press = (event: PointerEvent) => {
@@ -61,7 +59,13 @@ export function Popover({ trigger, minWidth, height, onClose, style, ...div }: P
       {...div}
       ref={popover}
       data-pointer-side={place?.side}
-      style={{ position: 'fixed', zIndex: 60, ...position, ...cssVariables({ pointer: place && `${place.pointer}px` }), ...style }}
+      style={{
+        position: 'fixed',
+        zIndex: 60,
+        ...position,
+        ...cssVariables({ pointer: place && `${place.pointer}px` }),
+        ...style,
+      }}
     />,
     document.body,
   );

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { classes } from './classes';
 import { Dot } from './Badge';
+import { classes } from './classes';
 
 /** The state of the output in the top bar. */
 export function OutputReadout({ state }: { state: 'live' | 'error' | 'off' }) {

@@ -3,8 +3,8 @@ import { classes } from './classes';
 
 interface SelectProps<Value extends string> extends Omit<ComponentProps<'select'>, 'onChange' | 'value'> {
   value: Value;
-  options: readonly { value: Value; label: string; disabled?: boolean }[];
-  onChange(value: Value): void;
+  options: readonly { value: NoInfer<Value>; label: string; disabled?: boolean }[];
+  onChange(value: NoInfer<Value>): void;
 }
 
 export function Select<Value extends string>({ options, onChange, className, ...select }: SelectProps<Value>) {

@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { classes } from './classes';
 import { cssVariables } from './css-variables';
-import { type Marks, markClasses } from './marks';
+import { type Marks, splitMarks } from './marks';
 
 export interface Column {
   heading: ReactNode;
@@ -43,19 +43,9 @@ interface RowProps extends Marks, ComponentProps<'tr'> {
   cue?: 'current' | 'next';
 }
 
-export function Row({
-  selected,
-  programmed,
-  active,
-  target,
-  deleteMarked,
-  moveSource,
-  cue,
-  className,
-  ...row
-}: RowProps) {
-  const marks = markClasses({ selected, programmed, active, target, deleteMarked, moveSource });
-  return <tr aria-selected={selected} {...row} className={classes(marks, cue, className)} />;
+export function Row({ cue, className, ...props }: RowProps) {
+  const [marks, row] = splitMarks(props);
+  return <tr aria-selected={props.selected} {...row} className={classes(marks, cue, className)} />;
 }
 
 export function Cell({

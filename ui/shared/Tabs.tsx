@@ -27,61 +27,61 @@ interface TabsProps<Id extends string> {
 }
 
 /** Opens one of several places. The arrow keys go through them. */
-export function Tabs<Id extends string>(props: TabsProps<Id>) {
-  return <OneOf {...props} roles={['tablist', 'tab']} checked="aria-selected" />;
+export function Tabs<Id extends string>({ label, vertical, className, ...row }: TabsProps<Id>) {
+  return (
+    <div
+      role="tablist"
+      aria-label={label}
+      aria-orientation={vertical ? 'vertical' : 'horizontal'}
+      className={classes('tabs', vertical && 'vertical', className)}
+    >
+      <OneOf {...row} keyRole="tab" checked="aria-selected" />
+    </div>
+  );
 }
 
 /** Chooses one of a few values, all of them in sight. */
-export function Choice<Id extends string>(props: TabsProps<Id>) {
-  return <OneOf {...props} roles={['radiogroup', 'radio']} checked="aria-checked" />;
+export function Choice<Id extends string>({ label, vertical, className, ...row }: TabsProps<Id>) {
+  return (
+    <div role="radiogroup" aria-label={label} className={classes('tabs', vertical && 'vertical', className)}>
+      <OneOf {...row} keyRole="radio" checked="aria-checked" />
+    </div>
+  );
 }
 
-function OneOf<Id extends string>({
-  label,
-  tabs,
-  active,
-  onSelect,
-  vertical,
-  className,
-  roles: [rowRole, keyRole],
-  checked,
-}: TabsProps<Id> & { roles: [row: string, key: string]; checked: 'aria-selected' | 'aria-checked' }) {
+interface OneOfProps<Id extends string> extends Pick<TabsProps<Id>, 'tabs' | 'active' | 'onSelect'> {
+  keyRole: 'tab' | 'radio';
+  checked: 'aria-selected' | 'aria-checked';
+}
+
+function OneOf<Id extends string>({ tabs, active, onSelect, keyRole, checked }: OneOfProps<Id>) {
   const reached = tabs.some((tab) => tab.id === active) ? active : tabs[0]?.id;
 
   const move = (event: KeyboardEvent<HTMLElement>) => {
     const step = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }[event.key];
     if (!step) return;
+    event.preventDefault();
     const next = (tabs.findIndex((tab) => tab.id === reached) + step + tabs.length) % tabs.length;
     const tab = tabs[next];
-    if (!tab) return;
-    event.preventDefault();
-    (event.currentTarget.children[next] as HTMLElement).focus();
-    onSelect(tab.id);
+    const key = event.currentTarget.parentElement?.children[next];
+    if (tab) onSelect(tab.id);
+    if (key instanceof HTMLElement) key.focus();
   };
 
-  return (
-    <div
-      role={rowRole}
-      aria-label={label}
-      aria-orientation={vertical ? 'vertical' : undefined}
-      className={classes('tabs', vertical && 'vertical', className)}
+  return tabs.map(({ id, label, icon, programmed, empty, ...attributes }) => (
+    <button
+      key={id}
+      type="button"
+      role={keyRole}
+      {...attributes}
+      {...{ [checked]: id === active }}
+      tabIndex={id === reached ? 0 : -1}
+      className={classes(id === active && 'active', programmed && 'programmed', empty && 'empty')}
+      onClick={() => onSelect(id)}
       onKeyDown={move}
     >
-      {tabs.map(({ id, label: name, icon, programmed, empty, ...attributes }) => (
-        <button
-          key={id}
-          type="button"
-          role={keyRole}
-          {...attributes}
-          {...{ [checked]: id === active }}
-          tabIndex={id === reached ? 0 : -1}
-          className={classes(id === active && 'active', programmed && 'programmed', empty && 'empty')}
-          onClick={() => onSelect(id)}
-        >
-          {icon && <Icon of={icon} />}
-          <span>{name}</span>
-        </button>
-      ))}
-    </div>
-  );
+      {icon && <Icon of={icon} />}
+      <span>{label}</span>
+    </button>
+  ));
 }

@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react';
 import { classes } from './classes';
 import { cssVariables } from './css-variables';
 import { FitText } from './FitText';
-import { type Marks, markClasses } from './marks';
+import { type Marks, splitMarks } from './marks';
 
 export function TileGrid({
   columns,
@@ -30,30 +30,10 @@ export interface TileProps extends Marks, Omit<ComponentProps<'button'>, 'name'>
 }
 
 /** Number, name, light: every tile reads in this order. */
-export function Tile({
-  kind,
-  number,
-  name,
-  tick,
-  order,
-  highlighted,
-  selected,
-  programmed,
-  active,
-  target,
-  deleteMarked,
-  moveSource,
-  className,
-  children,
-  ...button
-}: TileProps) {
-  const marks = markClasses({ selected, programmed, active, target, deleteMarked, moveSource });
+export function Tile({ kind, number, name, tick, order, highlighted, className, children, ...props }: TileProps) {
+  const [marks, button] = splitMarks(props);
   return (
-    <button
-      type="button"
-      {...button}
-      className={classes('tile', kind, marks, highlighted && 'highlighted', className)}
-    >
+    <button type="button" {...button} className={classes('tile', kind, marks, highlighted && 'highlighted', className)}>
       <span className="number">{number}</span>
       {order !== undefined && (
         <span className="order" role="img" aria-label={`Selection order ${order}`}>

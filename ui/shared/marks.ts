@@ -6,6 +6,8 @@ export interface Marks {
   selected?: boolean;
   /** Holds a value of the programmer. */
   programmed?: boolean;
+  /** A palette that is in use. */
+  recalled?: boolean;
   /** Runs by itself. */
   active?: boolean;
   /** The mode that is on can act on it. */
@@ -14,10 +16,17 @@ export interface Marks {
   moveSource?: boolean;
 }
 
-export function markClasses(marks: Marks): string {
+/** Takes the marks out of a component's properties: their classes, and what is left for the element. */
+export function splitMarks<Props extends Marks>(props: Props): [classNames: string, rest: Omit<Props, keyof Marks>] {
+  const { selected, programmed, recalled, active, target, deleteMarked, moveSource, ...rest } = props;
+  return [markClasses({ selected, programmed, recalled, active, target, deleteMarked, moveSource }), rest];
+}
+
+function markClasses(marks: Marks): string {
   return classes(
     marks.selected && 'selected',
     marks.programmed && 'programmed',
+    marks.recalled && 'recalled',
     marks.active && 'active',
     marks.target && 'global-target',
     marks.deleteMarked && 'delete-marked',

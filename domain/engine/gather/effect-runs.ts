@@ -1,13 +1,19 @@
-import type { ColourMode, Cue, CueList, CueValues, FaderMode } from '../../cues/records';
+import type { ColourMode, CueList, CueValues, FaderMode, PlaybackReference } from '../../cues/records';
 import type { EffectInstance } from '../../effects/records';
 import type { Playback } from '../../playback/records';
 import { priorityRank } from '../attributes';
-import { clampStepIndex, type CueListStepState, stepLabel, timecodeAlignedStart, activeCueListState } from '../cue-timing';
+import {
+  activeCueListState,
+  type CueListStepState,
+  clampStepIndex,
+  stepLabel,
+  timecodeAlignedStart,
+} from '../cue-timing';
 import { isReleasing } from '../playback-state';
 import { playbackCue, playbackLevel } from '../playbacks';
 import { type TrackedEffect, trackedCueListEffects } from '../tracking';
-import { freeCueLists, type Moment, playbackCueListState } from './moment';
 import { releaseElapsedMs } from './layers';
+import { freeCueLists, type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';
 
 /** One effect at work, and how its values take part. */
@@ -54,15 +60,20 @@ export function gatherPlaybackEffects<Values>(moment: Moment<Values>): EffectRun
 export function gatherProgrammerEffects<Values>({ show, time }: Moment<Values>): EffectRun<Values>[] {
   const runs = new Runs<Values>(time);
   for (const effect of show.effects) {
-    runs.add(effect, effect, {
-      source: 'Programmer effect',
-      level: 1,
-      faderMode: 'normal',
-      colourMode: 'add',
-      rank: priorityRank('normal'),
-      activatedAt: 0,
-      falling: false,
-    }, true);
+    runs.add(
+      effect,
+      effect,
+      {
+        source: 'Programmer effect',
+        level: 1,
+        faderMode: 'normal',
+        colourMode: 'add',
+        rank: priorityRank('normal'),
+        activatedAt: 0,
+        falling: false,
+      },
+      true,
+    );
   }
   return runs.list;
 }
@@ -74,6 +85,13 @@ export function effectBlend(effect: EffectInstance, time: number): number {
   const out = fade(effect.fadeOutStartedAt, effect.fadeOutDuration);
   if (out !== undefined) return (effect.fadeOutFromLevel ?? 1) * (1 - out);
   return fade(effect.fadeInStartedAt, effect.fadeInDuration) ?? 1;
+}
+
+/** Whether a movement goes around a value with this source: around everything but another movement. */
+export function isBaseSource(source: { source: string; valueGenerator?: string } | undefined): boolean {
+  if (!source) return false;
+  const fromProgrammer = source.source.startsWith('Programmer (') || source.source.startsWith('Programmer effect');
+  return fromProgrammer || source.valueGenerator !== 'Effect';
 }
 
 class Runs<Values> {
@@ -136,7 +154,8 @@ function gatherStepEffects<Values>(
 /** The instant at which the effect's step began, so that the movement runs on unbroken. */
 function trackedStart(cueList: CueList, { effect, originStepIndex }: TrackedEffect): number {
   const stepId = cueList.steps[originStepIndex]?.id ?? '';
-  const noted = cueList.stepStarts && Object.hasOwn(cueList.stepStarts, stepId) ? cueList.stepStarts[stepId] : undefined;
+  const noted =
+    cueList.stepStarts && Object.hasOwn(cueList.stepStarts, stepId) ? cueList.stepStarts[stepId] : undefined;
   return noted === undefined ? effect.startedAt : noted / 1000;
 }
 
@@ -169,7 +188,7 @@ interface Root {
 
 function followEffects<Values>(
   { show }: Moment<Values>,
-  references: Cue['playbackReferences'] & object,
+  references: readonly PlaybackReference[],
   root: Root,
   runs: Runs<Values>,
 ): void {
@@ -226,14 +245,18 @@ function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, runs: R
   const level = (moment.playbackState?.cueLists.get(cueList.id)?.start?.level ?? 1) * remaining;
   if (!(level > 0)) return;
   for (const tracked of trackedCueListEffects(cueList, clampStepIndex(cueList, release.stepIndex))) {
-    runs.add(tracked.effect, { startedAt: trackedStart(cueList, tracked) }, {
-      source: `${cueList.name}: ${timed ? 'timed release' : 'preserved'}`,
-      level,
-      faderMode: cueList.faderMode,
-      colourMode: 'add',
-      rank: priorityRank(cueList.priority),
-      activatedAt: release.startedAt,
-      falling: false,
-    });
+    runs.add(
+      tracked.effect,
+      { startedAt: trackedStart(cueList, tracked) },
+      {
+        source: `${cueList.name}: ${timed ? 'timed release' : 'preserved'}`,
+        level,
+        faderMode: cueList.faderMode,
+        colourMode: 'add',
+        rank: priorityRank(cueList.priority),
+        activatedAt: release.startedAt,
+        falling: false,
+      },
+    );
   }
 }

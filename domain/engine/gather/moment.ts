@@ -4,7 +4,7 @@ import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
 import { activeCueListState, type CueListStepState } from '../cue-timing';
 import { isCueListPlayback, playbackCueList } from '../playbacks';
-import type { LtpPlaybackState } from '../records';
+import type { PlaybackTracking } from '../records';
 
 /** Everything that one calculation looks at. `Values` is how the calculation keeps the values of many targets. */
 export interface Moment<Values> {
@@ -16,7 +16,7 @@ export interface Moment<Values> {
   /** Seconds. */
   time: number;
   /** Absent in calculations that remember nothing. */
-  playbackState?: LtpPlaybackState<Values>;
+  playbackState?: PlaybackTracking<Values>;
 }
 
 /** The step that a playback of a certain level plays from its cue list. */

@@ -32,9 +32,7 @@ type Role = Omit<PixelLook, 'snapshot' | 'layerTime' | 'source' | 'valueSource' 
 export function gatherPixelLooks<Values>(moment: Moment<Values>): PixelLook[] {
   const looks = new Looks(moment.time);
   const playing = playingHandles(moment);
-  const byPriority = playing.toSorted(
-    (a, b) => a.role.rank - b.role.rank || a.role.activatedAt - b.role.activatedAt,
-  );
+  const byPriority = playing.toSorted((a, b) => a.role.rank - b.role.rank || a.role.activatedAt - b.role.activatedAt);
   for (const { playback, role } of byPriority) addPalette(moment, looks, playback, role);
   for (const handle of playing) addContents(moment, looks, handle);
   for (const handle of playing) addReferences(moment, looks, handle);

@@ -1,7 +1,9 @@
 import { JsonBytes } from '../json-bytes';
-import type { PageSetup } from '../page-messages';
+import type { ContextMenu, PageDialog, PageMenuItem, PageSetup, Welcome } from '../page-messages';
 import type { PageTransport } from '../types';
-import { connect } from './connection';
+import { type Connection, connect } from './connection';
+import { createDialogs } from './dialogs';
+import { createMenus } from './menu-bar';
 import type { PortStart } from './port-worker';
 import portWorker from './port-worker?script';
 
@@ -13,10 +15,7 @@ export default function preload(setup: PageSetup, createBridge: (transport: Page
 
   guardPage();
   reportWindow(connection.notify);
-  document.addEventListener('readystatechange', () => {
-    // Before the page's own code, which may give the window another title.
-    if (document.readyState === 'interactive') document.title = setup.title;
-  });
+  drawShell(connection, setup);
 
   createBridge({
     windowId: setup.windowId,
@@ -28,6 +27,23 @@ export default function preload(setup: PageSetup, createBridge: (transport: Page
       return new JsonBytes(new TextEncoder().encode(text));
     },
     openPort: () => openPort(`${bridgeAddress}&port`),
+  });
+}
+
+/** Menu bar, menus and dialogs. They begin when the document stands, and before the page's own code runs. */
+function drawShell({ invoke, notify, on }: Connection, { title }: PageSetup) {
+  const menus = createMenus((itemId) => notify('shell:menu-item', [itemId]));
+  const dialogs = createDialogs({ invoke, notify });
+  document.addEventListener('readystatechange', async () => {
+    if (document.readyState !== 'interactive') return;
+    document.title = title;
+    on('shell:menu', (menu) => menus.setMenu(menu as PageMenuItem[]));
+    on('shell:context-menu', (menu) => menus.showContextMenu(menu as ContextMenu));
+    on('shell:dialog', (dialog) => dialogs.show(dialog as PageDialog));
+    on('shell:close-dialog', (id) => dialogs.close(id as number));
+    const welcome = (await invoke('shell:hello', [])) as Welcome;
+    menus.setMenu(welcome.menu);
+    for (const dialog of welcome.dialogs) dialogs.show(dialog);
   });
 }
 

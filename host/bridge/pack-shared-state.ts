@@ -1,16 +1,21 @@
-import { isRecord } from '../../../domain/core/maps';
-import { applyShowUpdate } from '../../../domain/show/changes';
-import type { EncodedShow, SharedAppState, SharedStateOnTheWire } from '../channels';
+import { isRecord } from '../../domain/core/maps';
+import { applyShowUpdate } from '../../domain/show/changes';
+import type { EncodedShow, SharedAppState, SharedStateOnTheWire } from './channels';
 
 /** A patch for the host, each field as JSON of its own. What is no patch goes as it is, and the host refuses it. */
 export function packSharedState(patch: unknown, json: (value: unknown) => unknown): SharedStateOnTheWire | unknown {
   if (!isRecord(patch)) return patch;
   const { show, showPatch, showChange } = patch;
   const head = [show, showPatch, showChange].find(isRecord);
+  const pack = (value: unknown) => {
+    if (isEncoded(value)) return json(value.json);
+    // A text would be taken for JSON.
+    return json(typeof value === 'string' ? JSON.stringify(value) : value);
+  };
   const fields = Object.fromEntries(
     Object.entries(patch)
       .filter(([, value]) => value !== undefined)
-      .map(([field, value]) => [field, json(field === 'show' && isEncoded(value) ? value.json : value)]),
+      .map(([field, value]) => [field, pack(value)]),
   );
   return { fields, showId: head?.id, showName: isRecord(show) ? show.name : undefined };
 }

@@ -64,6 +64,7 @@ export async function replaceOperatorsFile(path: string, content: Content): Prom
 /** Puts the old content back when the new one does not fit: its place on the disk was never given up. */
 export async function writeInPlace(target: string, content: Content): Promise<void> {
   const bytes = typeof content === 'string' ? Buffer.from(content) : content;
+  await mkdir(dirname(target), { recursive: true });
   const exists = await stat(target).then(
     () => true,
     () => false,

@@ -1,0 +1,48 @@
+import { isRecord } from '../core/maps';
+import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
+import { finiteOr, idOr, textOr } from '../show/read';
+import type { MidiMapping } from './records';
+
+/** A mapping from a file, a controller or an older show; nothing for what maps no message to a target. */
+export function normaliseMidiMapping(stored: unknown): MidiMapping | undefined {
+  if (!isRecord(stored)) return undefined;
+  const { targetId, messageType } = stored;
+  if (typeof targetId !== 'string' || !targetId) return undefined;
+  if (messageType !== 'note' && messageType !== 'control-change') return undefined;
+  const isOsc = stored.source === 'osc';
+  const controlMin = finiteOr(stored.controlMin, 0);
+  const controlMax = finiteOr(stored.controlMax, 100);
+  const { selectNoteAction, oscAddress } = stored;
+  return {
+    id: idOr(stored.id, 'midi'),
+    name: textOr(stored.name, targetId),
+    targetId,
+    targetLabel: textOr(stored.targetLabel, targetId),
+    targetKind: textOr(stored.targetKind, 'button'),
+    inputId: textOr(stored.inputId, '*'),
+    inputName: textOr(stored.inputName, 'Any MIDI input'),
+    outputId: textOr(stored.outputId, '*'),
+    outputName: textOr(stored.outputName, 'All MIDI outputs'),
+    feedbackEnabled: Boolean(stored.feedbackEnabled ?? true),
+    messageType,
+    channel: clampInteger(stored.channel, 1, 1, 16),
+    number: clampInteger(stored.number, 0, 0, 127),
+    noteOnValue: finiteOr(stored.noteOnValue, controlMax),
+    noteOffValue: finiteOr(stored.noteOffValue, controlMin),
+    selectNoteAction: selectNoteAction === 'backward' || selectNoteAction === 'value' ? selectNoteAction : 'forward',
+    selectOptionNumber: isFiniteNumber(stored.selectOptionNumber) ? clampInteger(stored.selectOptionNumber, 1) : 1,
+    inputMin: inputLimit(stored.inputMin, isOsc, 0),
+    inputMax: inputLimit(stored.inputMax, isOsc, isOsc ? 1 : 127),
+    controlMin,
+    controlMax,
+    source: isOsc ? 'osc' : 'midi',
+    oscAddress: typeof oscAddress === 'string' && oscAddress.startsWith('/') ? oscAddress : '/kestrane/control',
+  };
+}
+
+/** MIDI data has seven bits; the arguments of OSC messages know no limits. */
+function inputLimit(stored: unknown, isOsc: boolean, fallback: number): number {
+  const number = stored === undefined || stored === null || isRecord(stored) ? fallback : Number(stored);
+  const value = Number.isFinite(number) ? number : fallback;
+  return isOsc ? value : clampNumber(value, 0, 127);
+}

@@ -1,0 +1,43 @@
+export type DeleteCategory =
+  | 'fixture'
+  | 'personality'
+  | 'group'
+  | 'palette'
+  | 'playback'
+  | 'playback-page'
+  | 'cue-list'
+  | 'cue-list-step'
+  | 'layout'
+  | 'midi-mapping'
+  | 'output-device'
+  | 'patch-location'
+  | 'power-source';
+
+/** What the operator reads before a deletion. `emptiedHandles` counts the playback handles that lose their cue list. */
+export function describeDeleteConfirmation(
+  items: Partial<Record<DeleteCategory, readonly unknown[]>>,
+  emptiedHandles = 0,
+): { title: string; description: string } {
+  const count = (category: string) => items[category as DeleteCategory]?.length ?? 0;
+  const total = Object.keys(items).reduce((sum, category) => sum + count(category), 0);
+  const cueLists = count('cue-list');
+  if (cueLists === 0 || cueLists < total) {
+    return {
+      title: `Delete ${total} item${total === 1 ? '' : 's'}?`,
+      description:
+        'Only the selected items will be deleted or cleared. Unselected fixtures, pages, patch locations, and stored items will be retained.',
+    };
+  }
+  const noun = cueLists === 1 ? 'cue stack' : 'cue stacks';
+  return {
+    title: `Delete ${cueLists === 1 ? noun : `${cueLists} ${noun}`}?`,
+    description: `Only the selected ${noun} will be deleted.${describeHandles(emptiedHandles)}`,
+  };
+}
+
+function describeHandles(count: number): string {
+  if (count === 0) return '';
+  return count === 1
+    ? ' A playback handle that references it will remain in place and become empty.'
+    : ` ${count} playback handles that reference them will remain in place and become empty.`;
+}

@@ -1,0 +1,182 @@
+// What a recording takes from the programmer and the stage, and how it joins a cue that is already there.
+
+import { copyRecord, createRecord, ownValue } from '../core/maps';
+import { mergeEffects } from '../effects/snapshots';
+import type { ChannelSource, DmxFrame, ValueMap } from '../engine/records';
+import { dmxBreakOf, sharedChannels } from '../engine/shared-channels';
+import { baseFixtureId } from '../engine/show-index';
+import type { Attribute, Personality } from '../fixtures/records';
+import { fixtureBreakAddress } from '../patch/break-address';
+import type { Fixture } from '../patch/records';
+import type { Programmer } from '../programmer/records';
+import { cueValue, programmerCueValues } from './factories';
+import type { Cue, CueValue, CueValues, PlaybackReference, RecordMode } from './records';
+
+export const recordModeDescriptions: Readonly<Record<RecordMode, string>> = {
+  channel: 'Save only attributes changed in the programmer, excluding untouched Locate values.',
+  fixture: 'Save every attribute for fixtures that are selected or changed in the programmer.',
+  stage: 'Save every attribute for fixtures whose live dimmer is above zero.',
+};
+
+export interface RecordSource {
+  mode: RecordMode;
+  fixtures: readonly Fixture[];
+  personalities: readonly Personality[];
+  programmer: Pick<Programmer, 'values' | 'blind'>;
+  /** The live values as they leave the console. */
+  activeSources: ValueMap;
+  /**
+   * The live values before invert, limits and other options of the fixture, with pan and tilt before effects. These are
+   * what a cue must hold, since all that is applied again when it plays.
+   */
+  valuesBeforeOptions?: ValueMap;
+  /** The latest output: it tells which of several attributes on one channel is on stage. */
+  frames?: readonly DmxFrame[];
+}
+
+export function collectRecordValues(source: RecordSource): CueValues {
+  const { mode, fixtures, personalities, programmer, activeSources } = source;
+  if (mode === 'channel') return programmerCueValues(programmer, (entry) => entry.source !== 'locate');
+
+  const held = targetsByFixture(programmer.values);
+  const live = targetsByFixture(activeSources);
+  const personalitiesById = new Map(personalities.map((personality) => [personality.id, personality]));
+  const values: CueValues = createRecord();
+  for (const fixture of fixtures) {
+    const personality = personalitiesById.get(fixture.personalityId);
+    if (!personality) continue;
+    const liveTargets = live.get(fixture.id) ?? [];
+    const isTaken =
+      mode === 'fixture'
+        ? fixture.selected || held.has(fixture.id)
+        : [...cellTargets(fixture, personality), ...liveTargets].some((id) => isLit(activeSources, id));
+    if (!isTaken) continue;
+    // A blind programmer is not on stage.
+    const heldTargets = mode === 'stage' && programmer.blind ? [] : (held.get(fixture.id) ?? []);
+    recordWholeFixtureValues(source, fixture, personality, [...heldTargets, ...liveTargets], values);
+  }
+  return values;
+}
+
+function targetsByFixture(values: Record<string, unknown>): Map<string, string[]> {
+  const targets = new Map<string, string[]>();
+  for (const targetId of Object.keys(values)) {
+    const fixtureId = baseFixtureId(targetId);
+    const ofFixture = targets.get(fixtureId);
+    if (ofFixture) ofFixture.push(targetId);
+    else targets.set(fixtureId, [targetId]);
+  }
+  return targets;
+}
+
+function isLit(activeSources: ValueMap, targetId: string): boolean {
+  return (ownValue(ownValue(activeSources, targetId), 'dimmer') ?? 0) > 0;
+}
+
+function cellTargets(fixture: Fixture, personality: Personality): string[] {
+  const segments = personality.segments ?? [];
+  return segments.length === 0 ? [fixture.id] : segments.map((segment) => `${fixture.id}.${segment.id}`);
+}
+
+function recordWholeFixtureValues(
+  source: RecordSource,
+  fixture: Fixture,
+  personality: Personality,
+  knownTargets: string[],
+  values: CueValues,
+): void {
+  const cells = new Map((personality.segments ?? []).map((cell) => [`${fixture.id}.${cell.id}`, cell.attributes]));
+  for (const targetId of new Set([...cellTargets(fixture, personality), ...knownTargets])) {
+    const recorded = recordTarget(source, fixture, targetId, cells.get(targetId) ?? personality.attributes);
+    if (Object.keys(recorded).length > 0) values[targetId] = recorded;
+  }
+}
+
+function recordTarget(
+  source: RecordSource,
+  fixture: Fixture,
+  targetId: string,
+  attributes: readonly Attribute[],
+): Record<string, CueValue> {
+  const { mode, programmer, activeSources, valuesBeforeOptions } = source;
+  const live = ownValue(activeSources, targetId);
+  const before = ownValue(valuesBeforeOptions, targetId);
+  const held = mode === 'stage' && programmer.blind ? undefined : ownValue(programmer.values, targetId);
+  const home = new Map(attributes.map((attribute) => [attribute.key, attribute.homeValue]));
+  const left = hiddenKeys(source, fixture, attributes, held);
+
+  const values = createRecord<CueValue>();
+  for (const key of new Set([...home.keys(), ...Object.keys(live ?? {}), ...Object.keys(held ?? {})])) {
+    if (left.has(key)) continue;
+    const entry = ownValue(held, key);
+    const onStage = ownValue(before, key) ?? ownValue(live, key);
+    // Blind work is not on the stage yet, but it is what the operator means to record.
+    const value = (programmer.blind ? (entry?.value ?? onStage) : (onStage ?? entry?.value)) ?? home.get(key);
+    if (value !== undefined) values[key] = cueValue(value, entry?.paletteId);
+  }
+  return values;
+}
+
+/**
+ * Of several attributes on one channel only one can play; recording them all would bring back the first. Kept is the one
+ * that the programmer holds, else the one on stage.
+ */
+function hiddenKeys(
+  { mode, frames }: RecordSource,
+  fixture: Fixture,
+  attributes: readonly Attribute[],
+  held: Programmer['values'][string] | undefined,
+): Set<string> {
+  const hidden = new Set<string>();
+  for (const group of sharedChannels(attributes)) {
+    const [first] = group;
+    if (!first || group.length < 2) continue;
+    const chosen = mode === 'fixture' && held ? group.find(({ key }) => Object.hasOwn(held, key)) : undefined;
+    if (!chosen && !frames) continue;
+    const onStage = frames && channelSource(frames, fixture, first)?.attribute;
+    const kept = chosen ?? group.find(({ key }) => key === onStage) ?? first;
+    for (const { key } of group) if (key !== kept.key) hidden.add(key);
+  }
+  return hidden;
+}
+
+function channelSource(frames: readonly DmxFrame[], fixture: Fixture, attribute: Attribute): ChannelSource | undefined {
+  const start = fixtureBreakAddress(fixture, dmxBreakOf(attribute));
+  if (!start) return undefined;
+  const frame = frames.find(({ universe }) => universe === start.universe);
+  return frame?.sources[start.address + attribute.channel - 1];
+}
+
+/** The existing cue with the recording in it. "merge" keeps what the recording does not touch. */
+export function mergeCueRecording(existing: Cue, recorded: Cue, mode: 'merge' | 'replace'): Cue {
+  const { pixelMapper, playbackReferences, ...cue } = existing;
+  const replaces = mode === 'replace';
+  const look = recorded.pixelMapper ?? (replaces ? undefined : pixelMapper);
+  const references = replaces
+    ? recorded.playbackReferences
+    : mergeReferences(playbackReferences, recorded.playbackReferences);
+  return {
+    ...cue,
+    recordMode: replaces ? recorded.recordMode : existing.recordMode,
+    values: replaces ? copyRecord(recorded.values) : mergeValues(existing.values, recorded.values),
+    effects: replaces ? [...(recorded.effects ?? [])] : mergeEffects(existing.effects, recorded.effects),
+    ...(look && { pixelMapper: look }),
+    ...(references && { playbackReferences: references }),
+  };
+}
+
+function mergeValues(existing: CueValues, recorded: CueValues): CueValues {
+  const values = copyRecord(existing);
+  for (const [targetId, attributes] of Object.entries(recorded)) {
+    values[targetId] = createRecord([...Object.entries(values[targetId] ?? {}), ...Object.entries(attributes)]);
+  }
+  return values;
+}
+
+function mergeReferences(
+  existing: PlaybackReference[] = [],
+  recorded: PlaybackReference[] = [],
+): PlaybackReference[] | undefined {
+  const merged = new Map([...existing, ...recorded].map((reference) => [reference.playbackId, reference]));
+  return merged.size > 0 ? [...merged.values()] : undefined;
+}

@@ -1,0 +1,49 @@
+// How long a step takes, and when it hands over to the next one by itself.
+
+import { isFiniteNumber } from '../core/numbers';
+import type { CueList, CueListStep } from './records';
+import { advanceCueListIndex, clampCueListStepIndex } from './transport';
+
+const atLeastZero = (seconds: number | undefined) => Math.max(0, seconds ?? 0);
+
+/** Seconds until everything that fades in is there. */
+export function stepDelayAndFade(step: CueListStep): number {
+  return atLeastZero(step.delayTime ?? step.cue.delayIn) + atLeastZero(step.fadeTime ?? step.cue.fadeIn);
+}
+
+/** Seconds until all fades, in and out, are done and the follow and wait times are over. */
+export function cueListStepDuration(step: CueListStep): number {
+  const { cue } = step;
+  const fadeOut = atLeastZero(isFiniteNumber(cue.fadeOut) ? cue.fadeOut : (step.fadeTime ?? cue.fadeIn));
+  const longest = Math.max(stepDelayAndFade(step), atLeastZero(cue.delayOut) + fadeOut);
+  return longest + atLeastZero(step.followTime) + atLeastZero(step.waitTime);
+}
+
+/** How far the current step has come, 0..1; nothing when none runs or it takes no time. */
+export function cueListStepProgress(cueList: CueList, now: number): number | undefined {
+  const step = cueList.steps[clampCueListStepIndex(cueList, cueList.currentStepIndex)];
+  if (!cueList.active || !isFiniteNumber(cueList.stepStartedAt) || !step) return undefined;
+  const duration = cueListStepDuration(step);
+  return duration > 0 ? Math.min(1, Math.max(0, now - cueList.stepStartedAt) / 1000 / duration) : undefined;
+}
+
+export function followsAutomatically(step: CueListStep): boolean {
+  return ['auto-follow', 'after-previous', 'with-previous'].includes(step.followMode);
+}
+
+/** True when the list should go on to the next step now. */
+export function isAutoFollowDue(cueList: CueList, now: number): boolean {
+  if (cueList.showCuePlayback || !cueList.active || cueList.paused || cueList.manualTimecodeStep) return false;
+  const step = cueList.steps[cueList.currentStepIndex];
+  if (!step || !followsAutomatically(step)) return false;
+  const entry = step.followMode === 'with-previous' ? 0 : stepDelayAndFade(step);
+  const wait = entry + atLeastZero(step.followTime) + atLeastZero(step.waitTime);
+  return now >= (cueList.stepStartedAt ?? now) + wait * 1000;
+}
+
+/** The same where there is a step to go to: at its end, a list would otherwise restart its last step all the time. */
+export function isFollowMoveDue(cueList: CueList, now: number): boolean {
+  if (!isAutoFollowDue(cueList, now)) return false;
+  const move = advanceCueListIndex(cueList, 1);
+  return cueList.autoRelease || !move.finished || move.index !== cueList.currentStepIndex;
+}

@@ -1,0 +1,45 @@
+// Changes to the order of a cue list's steps. What the list plays stays on the same steps.
+
+import { baseFixtureId } from '../engine/show-index';
+import type { PixelMapperLayout } from '../pixel-mapper/records';
+import type { CueList, CueListStep } from './records';
+
+/** Puts a step in at a place, which is limited to the list, and tells the place. */
+export function insertCueListStep(cueList: CueList, step: CueListStep, index: number): number {
+  const place = Math.min(cueList.steps.length, Math.max(0, Math.trunc(index)));
+  replaceCueListSteps(cueList, cueList.steps.toSpliced(place, 0, step));
+  return place;
+}
+
+/** Gives the list its steps in another order, or with others among them. */
+export function replaceCueListSteps(cueList: CueList, steps: CueListStep[]): void {
+  const { nextStepIndex, releaseState } = cueList;
+  const idAt = (index: number) => cueList.steps[index]?.id;
+  const placeOf = (id: string | undefined) => steps.findIndex((step) => step.id === id);
+  const current = placeOf(idAt(cueList.currentStepIndex));
+  const next = nextStepIndex === undefined ? -1 : placeOf(idAt(nextStepIndex));
+  const released = releaseState ? placeOf(idAt(releaseState.stepIndex)) : -1;
+  cueList.steps = steps;
+  cueList.currentStepIndex = Math.max(0, current);
+  cueList.nextStepIndex = next >= 0 ? next : undefined;
+  if (releaseState && released >= 0) cueList.releaseState = { ...releaseState, stepIndex: released };
+}
+
+/** Every fixture that a cue of the list touches, in the order of the steps. */
+export function collectCueListFixtureIds(
+  cueList: CueList,
+  pixelMapperLayouts: readonly PixelMapperLayout[] = [],
+): string[] {
+  const ids = new Set<string>();
+  for (const { cue } of cueList.steps) {
+    const layout = pixelMapperLayouts.find(({ id }) => id === cue.pixelMapper?.layoutId);
+    const targets = [
+      ...Object.keys(cue.values),
+      ...Object.keys(cue.fixtureTimings),
+      ...cue.effects.flatMap((effect) => effect.fixtureIds),
+      ...(layout?.cells.map((cell) => cell.fixtureId) ?? []),
+    ];
+    for (const targetId of targets) ids.add(baseFixtureId(targetId));
+  }
+  return [...ids];
+}

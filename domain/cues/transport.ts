@@ -1,0 +1,269 @@
+// Moves a cue list through its steps. Every operation changes the list that it is given, and only its own fields:
+// steps and cues are shared with older versions of the show. Instants are milliseconds since 1970.
+
+import { isDraft, current as withoutDrafts } from 'immer';
+import { copyRecord } from '../core/maps';
+import { isFiniteNumber } from '../core/numbers';
+import { effectiveValueTiming } from '../engine/cue-timing';
+import { cueListTimecodePosition, hasInternalClock, stepTimecodeStart } from './clock';
+import type { Cue, CueList, CueListStep } from './records';
+
+export interface CueListMove {
+  /** The step on which the move lands. */
+  index: number;
+  /** The move ran past the end and did not wrap. */
+  finished: boolean;
+  completedLoops: number;
+}
+
+export function clampCueListStepIndex(cueList: CueList, index: number): number {
+  return Math.min(Math.max(0, cueList.steps.length - 1), Math.max(0, isFiniteNumber(index) ? index : 0));
+}
+
+function currentIndex(cueList: CueList): number {
+  return clampCueListStepIndex(cueList, cueList.currentStepIndex);
+}
+
+/** Where a move of so many steps would lead. A link goes before the direction, but never backwards. */
+export function advanceCueListIndex(cueList: CueList, count: number): CueListMove {
+  const { steps, loopCount } = cueList;
+  const completedLoops = cueList.completedLoops ?? 0;
+  if (steps.length === 0) return { index: 0, finished: true, completedLoops };
+
+  const current = currentIndex(cueList);
+  const linked = count > 0 ? linkedIndex(cueList, current) : -1;
+  const move = cueList.direction === 'reverse' ? -count : count;
+  const target = linked >= 0 ? linked : current + move;
+  if (steps[target]) return { index: target, finished: false, completedLoops };
+
+  const start = move < 0 ? steps.length - 1 : 0;
+  if (cueList.loop && (!loopCount || completedLoops + 1 <= loopCount)) {
+    return { index: start, finished: false, completedLoops: completedLoops + 1 };
+  }
+  return { index: cueList.autoReset ? start : current, finished: true, completedLoops };
+}
+
+function linkedIndex(cueList: CueList, index: number): number {
+  const link = cueList.steps[index]?.linkStepId;
+  return link ? cueList.steps.findIndex((step) => step.id === link) : -1;
+}
+
+export function jumpToCueListStep(cueList: CueList, index: number, now: number): void {
+  const target = clampCueListStepIndex(cueList, index);
+  const left = cueList.active ? currentIndex(cueList) : clampCueListStepIndex(cueList, target - 1);
+  cueList.currentStepIndex = target;
+  cueList.nextStepIndex = undefined;
+  cueList.active = cueList.steps.length > 0;
+  cueList.paused = false;
+  cueList.releaseState = undefined;
+  cueList.manualTimecodeStep = undefined;
+  startStepAt(cueList, now);
+  const step = cueList.steps[target];
+  if (step?.release) releaseCueListRuntime(cueList, now, { stepIndex: left, timingStep: step });
+}
+
+/** Notes when the current step starts; effects that track on keep counting from there. */
+export function startStepAt(cueList: CueList, startedAt: number): void {
+  cueList.stepStartedAt = startedAt;
+  const step = cueList.steps[cueList.currentStepIndex];
+  if (!step) return;
+  const starts = copyRecord(cueList.stepStarts);
+  starts[step.id] = startedAt;
+  cueList.stepStarts = starts;
+}
+
+export function advanceCueList(cueList: CueList, count: number, now: number): void {
+  const left = currentIndex(cueList);
+  const move = advanceCueListIndex(cueList, count);
+  cueList.completedLoops = move.completedLoops;
+  jumpToCueListStep(cueList, move.index, now);
+  // What fades out is the step that was live, not the one on which a reset landed.
+  if (move.finished && cueList.autoRelease && cueList.active) releaseCueListRuntime(cueList, now, { stepIndex: left });
+}
+
+export function goCueList(cueList: CueList, now: number): void {
+  if (cueList.steps.length === 0) return;
+  const wasActive = cueList.active;
+  const chosen = explicitNextStepIndex(cueList);
+  if (!wasActive) {
+    const next = nextCueListStepIndex(cueList) ?? currentIndex(cueList);
+    cueList.completedLoops = 0;
+    jumpToCueListStep(cueList, next, now);
+  } else if (chosen !== undefined) jumpToCueListStep(cueList, chosen, now);
+  else advanceCueList(cueList, 1, now);
+  if (cueList.mode === 'timecode' && cueList.active) takeOverFromClock(cueList, wasActive, now);
+}
+
+/** A GO from the top starts the list's own clock. Any other takes the list off its clock until that is resumed. */
+function takeOverFromClock(cueList: CueList, wasActive: boolean, now: number): void {
+  const internal = hasInternalClock(cueList);
+  const fromTop = internal && !wasActive && currentIndex(cueList) === firstTimecodeStepIndex(cueList);
+  cueList.manualTimecodeStep = !fromTop;
+  if (!internal) return;
+  const start = Math.max(0, cueList.steps[currentIndex(cueList)]?.timecodeStart ?? 0);
+  cueList.timecodeRunning = fromTop;
+  cueList.timecodePausedAt = fromTop ? 0 : start;
+  cueList.timecodeStartedAt = fromTop ? now : undefined;
+  if (fromTop) startStepAt(cueList, now + start * 1000);
+}
+
+export interface ReleaseOptions {
+  /** The step whose look is released; the current one when absent. */
+  stepIndex?: number;
+  /** The step whose fade time counts when the cues have no out times. */
+  timingStep?: CueListStep;
+}
+
+export function releaseCueListRuntime(cueList: CueList, now: number, options: ReleaseOptions = {}): void {
+  const stepIndex = clampCueListStepIndex(cueList, options.stepIndex ?? cueList.currentStepIndex);
+  const timingStep = options.timingStep ?? cueList.steps[stepIndex];
+  const behaviour = cueList.releaseBehaviour ?? 'timed';
+  const duration =
+    behaviour === 'timed' ? cueListReleaseTime(cueList, stepIndex) || Math.max(0, timingStep?.fadeTime ?? 0) : 0;
+  cueList.releaseState = { behaviour, stepIndex, startedAt: now, duration };
+  cueList.active = false;
+  cueList.paused = false;
+  cueList.currentStepIndex = 0;
+  cueList.nextStepIndex = undefined;
+  cueList.stepStartedAt = undefined;
+  cueList.completedLoops = 0;
+  cueList.timecodeRunning = false;
+  cueList.timecodePausedAt = 0;
+  cueList.timecodeStartedAt = undefined;
+  cueList.manualTimecodeStep = undefined;
+  cueList.showCueDirectOutput = undefined;
+}
+
+/** Seconds until the last value that may have tracked into the step is out. */
+export function cueListReleaseTime(cueList: CueList, stepIndex: number): number {
+  return cueList.steps.slice(0, stepIndex + 1).reduce((longest, { cue }) => Math.max(longest, cueReleaseTime(cue)), 0);
+}
+
+const releaseTimes = new WeakMap<Cue, number>();
+
+/** A large list holds millions of values, so each cue is read once, and never value by value through a draft. */
+function cueReleaseTime(given: Cue): number {
+  const cue = isDraft(given) ? withoutDrafts(given) : given;
+  let longest = releaseTimes.get(cue);
+  if (longest === undefined) {
+    const fadeOut = Math.max(0, isFiniteNumber(cue.fadeOut) ? cue.fadeOut : (cue.fadeIn ?? 0));
+    longest = fadeOut + Math.max(0, cue.delayOut ?? 0);
+    for (const [targetId, values] of Object.entries(cue.values)) {
+      for (const value of Object.values(values)) {
+        const timing = effectiveValueTiming(cue, undefined, targetId, value);
+        longest = Math.max(longest, timing.fadeOutTime + timing.delayOutTime);
+      }
+    }
+    releaseTimes.set(cue, longest);
+  }
+  return longest;
+}
+
+/** Removes steps while the list may run. True when that stopped the list. */
+export function deleteCueListSteps(cueList: CueList, stepIds: ReadonlySet<string>, now: number): boolean {
+  const { steps, releaseState } = cueList;
+  const current = steps[currentIndex(cueList)];
+  const nextIndex = explicitNextStepIndex(cueList);
+  const next = nextIndex === undefined ? undefined : steps[nextIndex];
+  const released = releaseState && steps[clampCueListStepIndex(cueList, releaseState.stepIndex)];
+  const isDeleted = (step: CueListStep | undefined) => step !== undefined && stepIds.has(step.id);
+  if (!steps.some(isDeleted)) return false;
+
+  const stops = (cueList.active && isDeleted(current)) || isDeleted(released);
+  if (stops) stopWhereItStands(cueList, now);
+
+  cueList.steps = steps
+    .filter((step) => !isDeleted(step))
+    .map((step) => (step.linkStepId && stepIds.has(step.linkStepId) ? { ...step, linkStepId: undefined } : step));
+  const indexOf = (step: CueListStep | undefined) =>
+    step ? cueList.steps.findIndex((remaining) => remaining.id === step.id) : -1;
+
+  const index = indexOf(current);
+  cueList.currentStepIndex = index >= 0 ? index : currentIndex(cueList);
+  cueList.nextStepIndex = indexOf(next) >= 0 ? indexOf(next) : undefined;
+  if (cueList.releaseState && indexOf(released) >= 0) {
+    cueList.releaseState = { ...cueList.releaseState, stepIndex: indexOf(released) };
+  }
+  if (cueList.steps.length === 0) {
+    cueList.active = false;
+    cueList.paused = false;
+  }
+  return stops;
+}
+
+function stopWhereItStands(cueList: CueList, now: number): void {
+  if (cueList.timecodeRunning && hasInternalClock(cueList)) {
+    cueList.timecodePausedAt = cueListTimecodePosition(cueList, now);
+    cueList.timecodeRunning = false;
+  }
+  cueList.active = false;
+  cueList.paused = false;
+  cueList.timecodeStartedAt = undefined;
+  cueList.stepStartedAt = undefined;
+  cueList.releaseState = undefined;
+  cueList.manualTimecodeStep = undefined;
+}
+
+/** The step that the operator has chosen for the next GO. */
+export function explicitNextStepIndex(cueList: CueList): number | undefined {
+  if (!isFiniteNumber(cueList.nextStepIndex)) return undefined;
+  return clampCueListStepIndex(cueList, Math.round(cueList.nextStepIndex));
+}
+
+/** The step that a GO starts; nothing at the end of the list. */
+export function nextCueListStepIndex(cueList: CueList): number | undefined {
+  const chosen = explicitNextStepIndex(cueList);
+  if (chosen !== undefined) return chosen;
+  const current = currentIndex(cueList);
+  if (!cueList.active && !cueList.steps[current]?.release) return current;
+  return neighbourIndex(cueList, 1);
+}
+
+function neighbourIndex(cueList: CueList, count: 1 | -1): number | undefined {
+  const move = advanceCueListIndex(cueList, count);
+  return move.finished && move.index === currentIndex(cueList) ? undefined : move.index;
+}
+
+export interface AdjacentCueListSteps {
+  previous?: CueListStep;
+  current?: CueListStep;
+  next?: CueListStep;
+  /** The step before which the list starts over. */
+  boundaryBefore?: 'current' | 'next';
+}
+
+export function adjacentCueListSteps(cueList: CueList): AdjacentCueListSteps {
+  const { steps } = cueList;
+  if (steps.length === 0) return {};
+  const current = currentIndex(cueList);
+  const previous = neighbourIndex(cueList, -1);
+  const next = explicitNextStepIndex(cueList) ?? neighbourIndex(cueList, 1);
+  const last = steps.length - 1;
+  const [end, start] = cueList.direction === 'reverse' ? [0, last] : [last, 0];
+  const adjacent: AdjacentCueListSteps = { current: steps[current] };
+  if (previous !== undefined) adjacent.previous = steps[previous];
+  if (next !== undefined) adjacent.next = steps[next];
+  if (cueList.autoReset) {
+    if (previous === end && current === start) adjacent.boundaryBefore = 'current';
+    else if (current === end && next === start) adjacent.boundaryBefore = 'next';
+  }
+  return adjacent;
+}
+
+/** The step with which a list on timecode begins. */
+export function firstTimecodeStepIndex(cueList: CueList): number {
+  let first = 0;
+  let earliest = Number.POSITIVE_INFINITY;
+  for (const [index, step] of cueList.steps.entries()) {
+    const start = stepTimecodeStart(step) ?? Number.POSITIVE_INFINITY;
+    if (start >= earliest) continue;
+    first = index;
+    earliest = start;
+  }
+  return first;
+}
+
+/** "1.5 Blue wash". */
+export function cueListStepLabel(step: CueListStep | undefined): string {
+  return step ? `${step.cue.number} ${step.label || step.cue.name}` : '';
+}

@@ -1,0 +1,126 @@
+// Where effects meet fixtures: the targets they run on, what they see there, and the attributes that their output moves.
+
+import { isFiniteNumber } from '../core/numbers';
+import {
+  baseFixtureId,
+  fixturePersonality,
+  targetAttribute,
+  targetAttributes,
+  targetFixture,
+  targetGroup,
+} from '../engine/show-index';
+import { needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
+import type { Attribute } from '../fixtures/records';
+import type { Show } from '../show/records';
+import { cachedCustomEffect } from './custom-effect';
+import type { EffectInstance } from './records';
+import { rotatingAttributes } from './shaping';
+
+export function isEmitterDistributed(
+  effect: Pick<EffectInstance, 'definitionId' | 'distributionScope' | 'parameters'>,
+): boolean {
+  if (effect.distributionScope === 'emitter') return true;
+  if (effect.definitionId !== 'custom') return false;
+  return cachedCustomEffect(effect.parameters.customEffect).attributes.some(
+    (track) => track.distributionScope === 'emitter',
+  );
+}
+
+/** The distinct fixtures and cells of an effect, in the order in which it lists them. */
+export function expandEffectTargets(show: Show, effect: EffectInstance): string[] {
+  const byEmitter = isEmitterDistributed(effect);
+  const targets = new Set<string>();
+  for (const entry of effect.fixtureIds) {
+    for (const id of targetGroup(show, entry)?.fixtureIds ?? [entry]) {
+      const fixture = targetFixture(show, id);
+      if (!fixture) continue;
+      const cells = byEmitter && id === fixture.id ? (fixturePersonality(show, fixture).segments ?? []) : [];
+      if (cells.length === 0) targets.add(id);
+      for (const cell of cells) targets.add(`${id}.${cell.id}`);
+    }
+  }
+  return [...targets];
+}
+
+/** The targets in the order of their fixture numbers, unless the operator has set an order. */
+export function resolveEffectTargets(show: Show, effect: EffectInstance): string[] {
+  const targets = expandEffectTargets(show, effect);
+  if (effect.fixtureOrderMode === 'custom') return targets;
+  const numbered = targets.map((id) => {
+    const fixture = targetFixture(show, id);
+    return {
+      id,
+      fixtureId: fixture?.id ?? baseFixtureId(id),
+      number: fixture?.fixtureNumber ?? Number.MAX_SAFE_INTEGER,
+    };
+  });
+  numbered.sort((a, b) => a.number - b.number || a.fixtureId.localeCompare(b.fixtureId));
+  return numbered.map(({ id }) => id);
+}
+
+/** Everything that an effect may read on a target: a cell also shows what its fixture has. */
+export function effectAttributes(show: Show, targetId: string): Attribute[] {
+  const fixture = targetFixture(show, targetId);
+  const personality = fixture && fixturePersonality(show, fixture);
+  const segments = personality?.segments ?? [];
+  let attributes = [...targetAttributes(show, targetId)];
+  if (fixture && personality && segments.length > 0) {
+    const own = segments.filter((segment) => `${fixture.id}.${segment.id}` === targetId);
+    const cells = (own.length > 0 ? own : segments).flatMap((segment) => segment.attributes);
+    const byKey = new Map([...personality.attributes, ...cells].map((attribute) => [attribute.key, attribute]));
+    attributes = [...byKey.values()];
+  }
+  return needsVirtualDimmer(attributes) ? [...attributes, virtualDimmerAttribute] : attributes;
+}
+
+/** Effects count pan, tilt and rotations from -1 to 1 around the centre, all others from 0 to 1. */
+export function percentToEffectValue(key: string, percent: number): number {
+  return rotatingAttributes.has(key) ? percent / 50 - 1 : percent / 100;
+}
+
+export function effectValueToPercent(key: string, value: number): number {
+  return rotatingAttributes.has(key) ? (value + 1) * 50 : value * 100;
+}
+
+const dimmerName = /^dimmer(\s*\d+)?$/i;
+
+export function isDimmerAttribute(attribute: Attribute): boolean {
+  const names = [attribute.gdtf?.attributeName, attribute.gdtf?.originalName, attribute.name];
+  return attribute.key === 'dimmer' || names.some((name) => dimmerName.test(name?.trim() ?? ''));
+}
+
+/** The attributes that an output moves: one, save for a dimmer output on a fixture with several equal dimmers. */
+export function effectOutputAttributes(show: Show, targetId: string, key: string): Attribute[] {
+  if (key === 'dimmer') {
+    const dimmers = targetAttributes(show, targetId).filter(isDimmerAttribute);
+    if (dimmers.length > 1) return leadingDimmers(dimmers);
+  }
+  const attribute = targetAttribute(show, targetId, key);
+  return attribute ? [attribute] : [];
+}
+
+/** The master dimmer when one can be told from the others, else all of them. */
+function leadingDimmers(dimmers: Attribute[]): Attribute[] {
+  const master = dimmers.find(({ name }) => /\bmaster\s+dimmer\b/i.test(name));
+  if (master) return [master];
+  const plain = dimmers.filter(({ name }) => name.trim().toLowerCase() === 'dimmer');
+  const hasOthers = dimmers.some(({ name }) => !dimmerName.test(name.trim()));
+  return plain.length === 1 && hasOthers ? plain : dimmers;
+}
+
+/** Red, green and blue also as cyan, magenta and yellow where a target mixes with those alone. */
+export function effectColourForTarget(
+  show: Show,
+  targetId: string,
+  output: Record<string, number>,
+): Record<string, number> {
+  const { red, green, blue } = output;
+  if (!isFiniteNumber(red) || !isFiniteNumber(green) || !isFiniteNumber(blue)) return output;
+  const has = (key: string) => targetAttribute(show, targetId, key) !== undefined;
+  if (['red', 'green', 'blue'].some(has) || !['cyan', 'magenta', 'yellow'].some(has)) return output;
+  return { ...output, cyan: filter(red), magenta: filter(green), yellow: filter(blue) };
+}
+
+function filter(colour: number): number {
+  return 1 - Math.min(1, Math.max(0, colour));
+}

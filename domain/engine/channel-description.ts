@@ -1,0 +1,72 @@
+import { findPersonality } from '../fixtures/built-in-types';
+import type { Attribute, Personality } from '../fixtures/records';
+import type { Show } from '../show/records';
+import type { ChannelSource } from './records';
+import { baseFixtureId } from './show-index';
+
+/** Who drives a channel, as the DMX viewer shows it. */
+export interface ChannelDescription {
+  fixtureLine: string;
+  attributeLine: string;
+  sourceLine: string;
+  /** The three lines, joined by line breaks. */
+  title: string;
+}
+
+/** Up to two decimals, without trailing zeros. */
+export function formatPercent(value: number): string {
+  return `${Math.round(value * 100) / 100}%`;
+}
+
+/** Where a value comes from and what made it, for records that tell it only by their label. */
+export function channelValueSource(source: ChannelSource): { valueSource: string; valueGenerator: string } {
+  const { source: label } = source;
+  if (source.valueSource || source.valueGenerator) {
+    return { valueSource: source.valueSource || label, valueGenerator: source.valueGenerator || 'Direct' };
+  }
+  if (label.startsWith('Programmer effect')) return { valueSource: 'Programmer', valueGenerator: 'Effect' };
+  if (label.startsWith('Programmer')) {
+    return { valueSource: 'Programmer', valueGenerator: label.includes('palette') ? 'Preset' : 'Direct' };
+  }
+  if (label.startsWith('Pixel Mapper')) {
+    const name = label.replace(/^Pixel Mapper:?\s*/, '');
+    const live = name === '' || name === 'Live';
+    return { valueSource: live ? 'Programmer' : name, valueGenerator: 'Pixel Mapper' };
+  }
+  if (label === 'Home') return { valueSource: 'Home', valueGenerator: 'Default' };
+  if (label === 'LTP hold') return { valueSource: 'LTP Hold', valueGenerator: 'Held Value' };
+  return { valueSource: label, valueGenerator: 'Direct' };
+}
+
+export function describeDmxChannelSource(
+  show: Show,
+  source: ChannelSource | undefined,
+  dmxValue: number,
+): ChannelDescription {
+  if (!source?.fixtureId || !source.attribute) {
+    return describe('Unpatched channel', `No attribute - DMX ${dmxValue}`, 'No value source - No generator');
+  }
+  const fixtureId = baseFixtureId(source.fixtureId);
+  const fixture = show.fixtures.find((candidate) => candidate.id === fixtureId);
+  const personality =
+    fixture &&
+    (show.personalities.find((candidate) => candidate.id === fixture.personalityId) ??
+      findPersonality(fixture.personalityId));
+  const attribute = personality && findAttribute(personality, source.fixtureId.slice(fixtureId.length + 1), source);
+  const { valueSource, valueGenerator } = channelValueSource(source);
+  return describe(
+    fixture ? `${fixture.fixtureNumber} - ${fixture.model} - ${fixture.name}` : source.fixtureId,
+    `${attribute?.name || source.attribute} - ${formatPercent(source.value)} - DMX ${dmxValue}`,
+    `${valueSource} - ${valueGenerator}`,
+  );
+}
+
+function findAttribute(personality: Personality, segmentId: string, source: ChannelSource): Attribute | undefined {
+  const own = personality.segments?.find((segment) => segment.id === segmentId)?.attributes ?? [];
+  const cells = personality.segments?.flatMap((segment) => segment.attributes) ?? [];
+  return [...own, ...personality.attributes, ...cells].find((attribute) => attribute.key === source.attribute);
+}
+
+function describe(fixtureLine: string, attributeLine: string, sourceLine: string): ChannelDescription {
+  return { fixtureLine, attributeLine, sourceLine, title: [fixtureLine, attributeLine, sourceLine].join('\n') };
+}

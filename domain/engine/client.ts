@@ -1,0 +1,249 @@
+import type { RuntimeLevels } from '../playback/records';
+import type { Programmer } from '../programmer/records';
+import type { Show } from '../show/records';
+import {
+  calculateLiveAndVisualiserOutput,
+  createOutputRuntimeState,
+  type OutputEngineInput,
+  type OutputEngineResult,
+  type OutputPair,
+  type OutputRuntimeState,
+} from './runtime';
+import type { OutputEngineReply, OutputEngineRequest } from './wire/messages';
+import { PageWire } from './wire/page-wire';
+
+/** The part of a worker that the client uses. */
+export interface OutputWorker {
+  postMessage(message: OutputEngineRequest, transfer: ArrayBuffer[]): void;
+  addEventListener(type: 'message', listener: (event: { data: OutputEngineReply }) => void): void;
+  addEventListener(type: 'error', listener: (event: { message?: string; preventDefault?: () => void }) => void): void;
+  terminate(): void;
+}
+
+export interface OutputEngineClientOptions {
+  /** Starts the output worker; nothing where the page has none. */
+  createWorker?: () => OutputWorker | undefined;
+  /** Told once for each trouble. Results go on coming, calculated on the page. */
+  onError?: (message: string) => void;
+  /** Milliseconds on a clock that never jumps. */
+  now?: () => number;
+}
+
+/** The output must not stand still for longer than this while newer inputs keep coming. */
+const longestSilence = 100;
+
+/**
+ * A window's way to its output worker. One calculation is under way at any time, and of the inputs that come meanwhile
+ * only the newest counts. When the worker fails, the page calculates from then on.
+ */
+export class OutputEngineClient {
+  private worker?: OutputWorker;
+  private readonly wire = new PageWire();
+  private readonly now: () => number;
+  private readonly onError: (message: string) => void;
+  private activeInput?: OutputEngineInput;
+  private pendingInput?: OutputEngineInput;
+  private latestControlRevision = 0;
+  private activeRequestStartedAt = 0;
+  private deliveredAt: number;
+  private disposed = false;
+  private lastError?: string;
+  private runtimeState?: OutputRuntimeState;
+
+  constructor(
+    private readonly onResult: (result: OutputEngineResult) => void,
+    { createWorker, onError = () => {}, now = () => performance.now() }: OutputEngineClientOptions = {},
+  ) {
+    this.onError = onError;
+    this.now = now;
+    this.deliveredAt = now();
+    try {
+      this.worker = createWorker?.();
+      this.worker?.addEventListener('message', (event) => this.handleMessage(event.data));
+      this.worker?.addEventListener('error', (event) => this.handleWorkerError(event));
+    } catch (error) {
+      this.worker = undefined;
+      this.report(messageOf(error));
+    }
+  }
+
+  /** Asks for the output of this input. The result comes through the callback. */
+  request(input: OutputEngineInput): void {
+    if (this.disposed) return;
+    this.latestControlRevision = Math.max(this.latestControlRevision, input.controlRevision);
+    if (!this.worker) this.calculateOnPage(input);
+    else if (!this.activeInput) this.send(input);
+    else if (!this.pendingInput || input.controlRevision >= this.pendingInput.controlRevision) {
+      this.pendingInput = input;
+    }
+  }
+
+  dispose(): void {
+    this.disposed = true;
+    this.dropWorker();
+  }
+
+  private send(input: OutputEngineInput): void {
+    if (!this.worker) return;
+    try {
+      const startedAt = this.now();
+      const { message, transfer } = this.wire.pack(input);
+      this.worker.postMessage(message, transfer);
+      this.activeInput = input;
+      this.activeRequestStartedAt = startedAt;
+    } catch (error) {
+      this.fallBack(messageOf(error), input);
+    }
+  }
+
+  private handleMessage(reply: OutputEngineReply): void {
+    const active = this.activeInput;
+    if (this.disposed || !active || reply.sequence !== this.wire.sequence) return;
+    const pending = this.pendingInput;
+    const roundTripMs = Math.max(0, this.now() - this.activeRequestStartedAt);
+    this.activeInput = undefined;
+    this.pendingInput = undefined;
+    if (reply.type === 'error') {
+      this.fallBack(reply.message, pending ?? active);
+      return;
+    }
+    const isStale =
+      reply.controlRevision < this.latestControlRevision ||
+      (pending !== undefined && pending.controlRevision > active.controlRevision);
+    const pair = this.wire.unpack(reply, active.show);
+    if (pending) this.send(pending);
+    if (!isStale || (pending && this.mayShowStale(active, pending))) {
+      this.deliver(pair, { calculationMs: reply.calculationMs, roundTripMs });
+    }
+  }
+
+  /** While values or speeds move, each result is out of date when it comes. The output must move all the same. */
+  private mayShowStale(active: OutputEngineInput, pending: OutputEngineInput): boolean {
+    const isSilent = this.now() - this.deliveredAt >= longestSilence;
+    return (isSilent && active.show.id === pending.show.id) || isCompatible(active, pending);
+  }
+
+  private deliver(pair: OutputPair, timing: OutputEngineResult['timing']): void {
+    this.deliveredAt = this.now();
+    // The phases of a large rig are many: they are read only when somebody asks.
+    this.onResult({
+      engine: pair.engine,
+      visualiserEngine: pair.visualiserEngine,
+      get effectPhases() {
+        return pair.effectPhases;
+      },
+      timing,
+    });
+  }
+
+  private handleWorkerError(event: { message?: string; preventDefault?: () => void }): void {
+    event.preventDefault?.();
+    const message = event.message || 'The output engine worker stopped unexpectedly.';
+    this.fallBack(message, this.pendingInput ?? this.activeInput);
+  }
+
+  private fallBack(message: string, input: OutputEngineInput | undefined): void {
+    if (this.disposed) return;
+    this.report(message);
+    this.dropWorker();
+    if (input) this.calculateOnPage(input);
+  }
+
+  private dropWorker(): void {
+    this.worker?.terminate();
+    this.worker = undefined;
+    this.activeInput = undefined;
+    this.pendingInput = undefined;
+  }
+
+  /** A calculation that fails leaves the last output in force. */
+  private calculateOnPage(input: OutputEngineInput): void {
+    const startedAt = this.now();
+    let pair: OutputPair;
+    try {
+      this.runtimeState ??= createOutputRuntimeState();
+      pair = calculateLiveAndVisualiserOutput(input, this.runtimeState);
+    } catch (error) {
+      this.report(messageOf(error));
+      return;
+    }
+    const calculationMs = this.now() - startedAt;
+    this.deliver(pair, { calculationMs, roundTripMs: calculationMs });
+  }
+
+  private report(message: string): void {
+    if (message === this.lastError) return;
+    this.lastError = message;
+    this.onError(message);
+  }
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+/** True when a result for the one input is a fair picture on the way to the other. */
+function isCompatible(active: OutputEngineInput, pending: OutputEngineInput): boolean {
+  const sameControls = active.runtimeLevels === pending.runtimeLevels && active.options === pending.options;
+  return (
+    active.show === pending.show &&
+    (sameControls || isSpeedOrSizeFaderChange(active, pending)) &&
+    isSameProgrammerShape(active.programmer, pending.programmer)
+  );
+}
+
+/** The same targets and attributes, whatever their values. */
+export function isSameProgrammerShape(first: Programmer, second: Programmer): boolean {
+  if (first.blind !== second.blind || first.fixtureMacroDmx !== second.fixtureMacroDmx) return false;
+  return first.values === second.values || hasSameKeys(first.values, second.values, hasSameKeys);
+}
+
+function hasSameKeys<T extends object>(
+  first: Readonly<Record<string, T>>,
+  second: Readonly<Record<string, T>>,
+  isSame: (a: never, b: never) => boolean = () => true,
+): boolean {
+  const keys = Object.keys(first);
+  return (
+    keys.length === Object.keys(second).length &&
+    keys.every((key) => Object.hasOwn(second, key) && isSame(first[key] as never, second[key] as never))
+  );
+}
+
+/** True when nothing moved but faders of speed and size masters, and the phase offsets that go with them. */
+export function isSpeedOrSizeFaderChange(active: OutputEngineInput, pending: OutputEngineInput): boolean {
+  const { show } = active;
+  const ids = new Set([...Object.keys(active.runtimeLevels), ...Object.keys(pending.runtimeLevels)]);
+  let anyMoved = false;
+  for (const id of ids) {
+    const before = handleLevels(show, active.runtimeLevels, id);
+    const after = handleLevels(show, pending.runtimeLevels, id);
+    if (before.fader === after.fader && before.flash === after.flash) continue;
+    if (before.flash !== after.flash || !isSpeedOrSizeFader(show, id)) return false;
+    anyMoved = true;
+  }
+  return anyMoved && hasSameOtherOptions(active.options, pending.options);
+}
+
+function handleLevels(show: Show, levels: RuntimeLevels, id: string): { fader: number; flash: number } {
+  const playback = show.playbacks.find((candidate) => candidate.id === id);
+  const live = Object.hasOwn(levels, id) ? levels[id] : undefined;
+  return { fader: live?.fader ?? playback?.level ?? 0, flash: live?.flash ?? playback?.flashLevel ?? 0 };
+}
+
+function isSpeedOrSizeFader(show: Show, id: string): boolean {
+  const playback = show.playbacks.find((candidate) => candidate.id === id);
+  if (playback?.assignedType !== 'master') return false;
+  const type = show.masters.find((master) => master.id === playback.assignedId)?.type;
+  return type === 'speed' || type === 'size';
+}
+
+function hasSameOtherOptions(first: OutputEngineInput['options'], second: OutputEngineInput['options']): boolean {
+  const values = (options: object) => new Map(Object.entries(options));
+  const [before, after] = [values(first), values(second)];
+  for (const key of ['effectSpeedPhaseOffsets', 'pixelMapperLayerPhaseOffsets']) {
+    before.delete(key);
+    after.delete(key);
+  }
+  return before.size === after.size && [...before].every(([key, value]) => after.has(key) && after.get(key) === value);
+}

@@ -1,0 +1,122 @@
+import { createRecord } from '../core/maps';
+import type { CueValue, CueValues, ValueTiming } from '../cues/records';
+
+/**
+ * The values of a cue or palette as columns: a look of a large rig has tens of thousands, and these are quick to walk and
+ * cost next to nothing to send to the worker. The values of target n end at `ends[n]`.
+ */
+export interface CueColumns {
+  targets: string[];
+  ends: Uint32Array;
+  keys: string[];
+  /** Index into `keys`. */
+  key: Uint16Array;
+  value: Float64Array;
+  palettes: string[];
+  /** Index into `palettes` plus 1; 0 for none. */
+  palette: Uint32Array;
+  timings: ValueTiming[];
+  /** Index into `timings` plus 1; 0 for none. */
+  timing: Uint32Array;
+}
+
+const known = new WeakMap<CueValues, CueColumns>();
+const places = new WeakMap<CueColumns, Map<string, number>>();
+
+export function cueColumns(values: CueValues): CueColumns {
+  let columns = known.get(values);
+  if (!columns) {
+    columns = buildColumns(values);
+    known.set(values, columns);
+  }
+  return columns;
+}
+
+/** A record that stands for columns that came without one. Read its values through the functions of this module. */
+export function valuesOfColumns(columns: CueColumns): CueValues {
+  const values: CueValues = createRecord();
+  known.set(values, columns);
+  return values;
+}
+
+/** Numbers each distinct thing in the order in which it turns up. */
+class Numbering<T> {
+  readonly list: T[] = [];
+  private readonly places = new Map<string, number>();
+
+  place(text: string, item: T): number {
+    let place = this.places.get(text);
+    if (place === undefined) {
+      place = this.list.push(item) - 1;
+      this.places.set(text, place);
+    }
+    return place;
+  }
+}
+
+function buildColumns(values: CueValues): CueColumns {
+  const targets = Object.keys(values);
+  const ends = new Uint32Array(targets.length);
+  let count = 0;
+  for (const [place, targetId] of targets.entries()) {
+    count += Object.keys(values[targetId] ?? {}).length;
+    ends[place] = count;
+  }
+  const keys = new Numbering<string>();
+  const palettes = new Numbering<string>();
+  const timings = new Numbering<ValueTiming>();
+  const key = new Uint16Array(count);
+  const value = new Float64Array(count);
+  const palette = new Uint32Array(count);
+  const timing = new Uint32Array(count);
+  let entry = 0;
+  for (const targetId of targets) {
+    const inner = values[targetId] ?? {};
+    for (const name of Object.keys(inner)) {
+      const stored = inner[name] as CueValue;
+      key[entry] = keys.place(name, name);
+      value[entry] = stored.value;
+      if (stored.paletteId) palette[entry] = 1 + palettes.place(stored.paletteId, stored.paletteId);
+      if (stored.timing) timing[entry] = 1 + timings.place(timingText(stored.timing), stored.timing);
+      entry++;
+    }
+  }
+  return {
+    targets,
+    ends,
+    keys: keys.list,
+    key,
+    value,
+    palettes: palettes.list,
+    palette,
+    timings: timings.list,
+    timing,
+  };
+}
+
+function timingText({ fadeTime, delayTime, fadeOutTime, delayOutTime, curve }: ValueTiming): string {
+  return `${fadeTime} ${delayTime} ${fadeOutTime} ${delayOutTime} ${curve}`;
+}
+
+/** One value, for those who want just that. */
+export function cueValue(values: CueValues, targetId: string, key: string): CueValue | undefined {
+  const columns = cueColumns(values);
+  let byTarget = places.get(columns);
+  if (!byTarget) {
+    byTarget = new Map(columns.targets.map((target, place) => [target, place]));
+    places.set(columns, byTarget);
+  }
+  const place = byTarget.get(targetId);
+  if (place === undefined) return undefined;
+  for (let entry = place > 0 ? (columns.ends[place - 1] ?? 0) : 0; entry < (columns.ends[place] ?? 0); entry++) {
+    if (columns.keys[columns.key[entry] as number] !== key) continue;
+    const palette = columns.palette[entry] as number;
+    return { value: columns.value[entry] as number, ...(palette > 0 && { paletteId: columns.palettes[palette - 1] }) };
+  }
+  return undefined;
+}
+
+/** The first target that the record holds. */
+export function firstTarget(values: CueValues): string | undefined {
+  return cueColumns(values).targets[0];
+}

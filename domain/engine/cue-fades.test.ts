@@ -1,0 +1,121 @@
+import { describe, expect, it } from 'vitest';
+import type { Cue, CueList } from '../cues/records';
+import { Desk } from './testing/desk';
+import { cue, cueList, cueValues, effect, fixture, playback, step } from './testing/records';
+import { types } from './testing/rig';
+
+type Look = Record<string, number>;
+
+/** A cue list on a playback, over one spot. */
+function listDesk(looks: Look[], timing: Partial<Cue> = {}, more: Partial<CueList> = {}): Desk {
+  const steps = looks.map((look, place) => step(`s${place}`, cue(cueValues({ f1: look }), timing)));
+  return new Desk({
+    personalities: types,
+    fixtures: [fixture('f1', 'spot', 1)],
+    cueLists: [cueList('list', steps, more)],
+    playbacks: [playback('pb', { assignedType: 'cue-list', assignedId: 'list' })],
+  });
+}
+
+function release(desk: Desk, stepIndex: number, duration: number): void {
+  const releaseState = { behaviour: 'timed' as const, stepIndex, startedAt: desk.now, duration };
+  desk.changeCueList('list', { active: false, currentStepIndex: 0, stepStartedAt: undefined, releaseState });
+}
+
+describe('cue-list fades', () => {
+  it('fades a cue on a playback from home, and a step from the look before it', () => {
+    const desk = listDesk([{ dimmer: 80 }, { dimmer: 0 }], { fadeIn: 2, fadeOut: 4 });
+    desk.goTo('list', 0);
+    expect(desk.after(1).value('f1', 'dimmer')).toBe(40);
+    desk.after(1);
+    desk.goTo('list', 1);
+    expect(desk.after(1).value('f1', 'dimmer')).toBe(60);
+  });
+
+  it('does not dip when a loop goes from one bright step to the next', () => {
+    const desk = listDesk([{ dimmer: 100 }, { dimmer: 100 }], { fadeIn: 2, fadeOut: 2 }, { loop: true });
+    desk.goTo('list', 1);
+    desk.run(3);
+    desk.goTo('list', 0);
+    desk.run(3, (result) => expect(result.value('f1', 'dimmer')).toBe(100));
+  });
+
+  it('goes on from where a fade stood when the next GO comes', () => {
+    const desk = listDesk([{ pan: 0 }, { pan: 100 }, { pan: 0 }], { fadeIn: 2 });
+    desk.goTo('list', 0);
+    desk.run(3);
+    desk.goTo('list', 1);
+    expect(desk.after(1).value('f1', 'pan')).toBeCloseTo(50);
+    desk.goTo('list', 2);
+    expect(desk.after(0.5).value('f1', 'pan')).toBeCloseTo(37.5);
+  });
+
+  it('moves dark heads ahead and leaves them in place at GO', () => {
+    const desk = listDesk(
+      [
+        { dimmer: 0, pan: 20 },
+        { dimmer: 100, pan: 80 },
+      ],
+      { fadeIn: 2 },
+      { moveInDark: 'early' },
+    );
+    desk.goTo('list', 0);
+    expect(desk.after(0.1).source(1, 1)).toMatchObject({ source: 'list: Move In Dark → Cue', value: 80 });
+    desk.goTo('list', 1);
+    desk.run(3, (result) => expect(result.value('f1', 'pan')).toBe(80));
+  });
+
+  it('lets a head swing only once its lamp has gone out', () => {
+    const looks: Look[] = [{ dimmer: 100, pan: 20 }, { dimmer: 0, pan: 20 }, { pan: 80 }];
+    const desk = listDesk(looks, { fadeOut: 5 }, { moveInDark: 'early' });
+    desk.goTo('list', 0);
+    desk.run(0.1);
+    desk.goTo('list', 1);
+    expect(desk.after(4.9).value('f1', 'pan')).toBe(20);
+    expect(desk.after(0.2).value('f1', 'pan')).toBe(80);
+  });
+
+  it('releases from what it showed, not from its full look', () => {
+    const desk = listDesk([{ dimmer: 100, pan: 80 }], { fadeOut: 3 });
+    desk.goTo('list', 0);
+    desk.fader('pb', 30);
+    desk.run(1);
+    release(desk, 0, 3);
+    const first = desk.after(0.025);
+    expect(first.frames[0]?.channels[2]).toBeLessThanOrEqual(77);
+    expect(first.source(1, 3)?.source).toBe('list: timed release');
+    expect(desk.after(1.475).value('f1', 'dimmer')).toBeCloseTo(15);
+    expect(desk.after(2).value('f1', 'dimmer')).toBe(0);
+
+    const idle = listDesk([{ dimmer: 100 }], { fadeOut: 3 });
+    idle.after(0);
+    release(idle, 0, 3);
+    expect(idle.after(0.1).value('f1', 'dimmer')).toBe(0);
+  });
+
+  it('keeps lower priorities out while a list fades away', () => {
+    const desk = listDesk([{ dimmer: 100 }], { fadeOut: 2 });
+    desk.goTo('list', 0);
+    const low = cue(cueValues({ f1: { dimmer: 90 } }), { id: 'low' });
+    const below = playback('low', { assignedType: 'cue', assignedId: 'low', priority: 'low' });
+    desk.change({ cues: [low], playbacks: [...desk.show.playbacks, below] });
+    desk.run(0.1);
+    release(desk, 0, 2);
+    expect(desk.after(1).value('f1', 'dimmer')).toBeCloseTo(50);
+    expect(desk.after(2).value('f1', 'dimmer')).toBe(90);
+  });
+
+  it('keeps the phase of an effect that tracks into the next step', () => {
+    const sweep = effect('pan-sweep', ['f1'], { startedAt: 0 });
+    const desk = listDesk([{ dimmer: 100 }, { dimmer: 50 }]);
+    const [list] = desk.show.cueLists;
+    const steps = list?.steps.map((each, place) =>
+      place ? each : { ...each, cue: { ...each.cue, effects: [sweep] } },
+    );
+    desk.changeCueList('list', { steps, stepStarts: { s0: desk.now } });
+    desk.goTo('list', 0);
+    const before = desk.run(3).value('f1', 'pan') ?? 0;
+    desk.goTo('list', 1);
+    expect(desk.after(0.001).value('f1', 'pan')).toBeCloseTo(before, 1);
+  });
+});

@@ -1,0 +1,35 @@
+import { clampPercent } from '../core/numbers';
+import type { Attribute } from '../fixtures/records';
+import { isColourMixKey, isSubtractiveKey } from './attributes';
+
+/** How masters, the virtual dimmer and blackout reach an attribute. */
+export const LightKind = {
+  none: 0,
+  emitter: 1,
+  /** Cyan, magenta and yellow of a fixture without a dimmer close toward 100. */
+  filter: 2,
+} as const;
+export type LightKind = (typeof LightKind)[keyof typeof LightKind];
+
+export function lightKind(attribute: Attribute, hasVirtualDimmer: boolean): LightKind {
+  if (hasVirtualDimmer && isColourMixKey(attribute.key)) {
+    return isSubtractiveKey(attribute.key) ? LightKind.filter : LightKind.emitter;
+  }
+  return attribute.group === 'intensity' ? LightKind.emitter : LightKind.none;
+}
+
+/** `scale` is what the masters let through, `dimmer` the virtual dimmer, both 0..1. */
+export function scaleLight(value: number, kind: LightKind, scale: number, dimmer: number, blackout: boolean): number {
+  if (kind === LightKind.none) return value;
+  if (kind === LightKind.filter) return blackout ? 100 : 100 - (100 - value) * scale * dimmer;
+  return blackout ? 0 : value * scale * dimmer;
+}
+
+/** Halves round up. */
+export function percentToRaw(percent: number, bits: number): number {
+  return Math.floor((clampPercent(percent) / 100) * (2 ** bits - 1) + 0.5);
+}
+
+export function percentToDmxByte(percent: number): number {
+  return percentToRaw(percent, 8);
+}

@@ -1,0 +1,104 @@
+import type { CueList } from '../cues/records';
+import type { Attribute, AttributePreset, ChannelSet, Personality } from '../fixtures/records';
+import type { Fixture } from '../patch/records';
+import type { PowerSource } from '../power/records';
+import type { RigDrawings } from '../rig-drawings/records';
+import type { SceneObject } from '../scene/records';
+import type { Show } from '../show/records';
+
+const noSceneObjects: SceneObject[] = [];
+const noPowerSources: PowerSource[] = [];
+const noShowCues: Show['showCues'] = [];
+
+/** Makes one derived record for each source record, so that an unchanged part of the show stays the same object. */
+function memoised<Key extends object, Value>(make: (key: Key) => Value): (key: Key) => Value {
+  const known = new WeakMap<Key, { value: Value }>();
+  return (key) => {
+    let entry = known.get(key);
+    if (!entry) {
+      entry = { value: make(key) };
+      known.set(key, entry);
+    }
+    return entry.value;
+  };
+}
+
+/** The show without pictures, scenery, drawings and music: what the output engine needs and no more. */
+export function slimShowForEngine(show: Show): Show {
+  return {
+    ...show,
+    personalities: enginePersonalities(show.personalities, show.fixtures),
+    sceneObjects: noSceneObjects,
+    mvrScene: undefined,
+    powerSources: noPowerSources,
+    showCues: noShowCues,
+    rigDrawings: engineRigDrawings(show.rigDrawings),
+    cueLists: engineCueLists(show.cueLists),
+  };
+}
+
+const personalitiesOf = memoised((_personalities: Personality[]) => new WeakMap<Fixture[], Personality[]>());
+
+/** Only the fixture types in use. */
+export function enginePersonalities(personalities: Personality[], fixtures: Fixture[]): Personality[] {
+  const byFixtures = personalitiesOf(personalities);
+  let used = byFixtures.get(fixtures);
+  if (!used) {
+    const ids = new Set(fixtures.map(({ personalityId }) => personalityId));
+    used = personalities.filter(({ id }) => ids.has(id)).map(slimPersonalityForEngine);
+    byFixtures.set(fixtures, used);
+  }
+  return used;
+}
+
+export const slimPersonalityForEngine = memoised((personality: Personality): Personality => {
+  const { id, manufacturer, model, mode, footprint, icon, colour, metadata, attributes, segments } = personality;
+  const footprints = metadata?.gdtfBreakFootprints;
+  return {
+    id,
+    manufacturer,
+    model,
+    mode,
+    footprint,
+    icon,
+    colour,
+    ...(footprints && { metadata: { gdtfBreakFootprints: footprints } }),
+    attributes: attributes.map(slimAttributeForEngine),
+    ...(segments && {
+      segments: segments.map((segment) => ({
+        id: segment.id,
+        name: segment.name,
+        attributes: segment.attributes.map(slimAttributeForEngine),
+      })),
+    }),
+  };
+});
+
+function withoutImage<T extends AttributePreset | ChannelSet>({ imageUrl, imageFileName, ...rest }: T) {
+  return rest;
+}
+
+export function slimAttributeForEngine(attribute: Attribute): Attribute {
+  const { presets, gdtf } = attribute;
+  const slim = { ...attribute };
+  if (presets) slim.presets = presets.map(withoutImage);
+  if (gdtf) {
+    slim.gdtf = { ...gdtf };
+    if (gdtf.channelSets) slim.gdtf.channelSets = gdtf.channelSets.map(withoutImage);
+    if (gdtf.channelFunctions) {
+      slim.gdtf.channelFunctions = gdtf.channelFunctions.map((channelFunction) => ({
+        ...channelFunction,
+        ...(channelFunction.channelSets && { channelSets: channelFunction.channelSets.map(withoutImage) }),
+      }));
+    }
+  }
+  return slim;
+}
+
+export const engineRigDrawings = memoised((drawings: RigDrawings): RigDrawings => ({ ...drawings, sheets: [] }));
+
+const withoutAudioTimeline = memoised(({ audioTimeline, ...cueList }: CueList): CueList => cueList);
+
+export const engineCueLists = memoised((cueLists: CueList[]): CueList[] =>
+  cueLists.map((cueList) => (cueList.audioTimeline ? withoutAudioTimeline(cueList) : cueList)),
+);

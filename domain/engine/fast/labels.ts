@@ -1,0 +1,69 @@
+import { isBaseSource } from '../gather/effect-runs';
+
+/** The words that tell who drives a value. */
+export interface Label {
+  source: string;
+  valueSource?: string;
+  valueGenerator?: string;
+}
+
+/** Nobody drives it. */
+export const nobody = 0;
+/** It stays where its last source left it. Whatever is above this is driven. */
+export const held = 1;
+/** Set where a cell shows the value of its whole fixture. */
+export const inherited = 1 << 30;
+
+/** Position effects move around a value with this label, also the programmer's. */
+const isBase = 1;
+/** Effects of playbacks leave a located attribute alone. */
+const isLocated = 2;
+
+export const firstLabels: readonly Label[] = [{ source: '' }, { source: 'LTP hold' }];
+
+/** Numbers the labels, so that in the engine a label is a number like any other. */
+export class LabelTable {
+  readonly rows: Label[] = [...firstLabels];
+  private readonly traits: number[] = [0, isBase];
+  private readonly numbers = new Map<string, number>();
+  private readonly joined = new Map<number, number>();
+  private lastPair = -1;
+  private lastJoined = nobody;
+
+  number(source: string, valueSource?: string, valueGenerator?: string): number {
+    const text = `${source}\n${valueSource}\n${valueGenerator}`;
+    let number = this.numbers.get(text);
+    if (number === undefined) {
+      const label = { source, valueSource, valueGenerator };
+      number = this.rows.push(label) - 1;
+      this.numbers.set(text, number);
+      this.traits.push((isBaseSource(label) ? isBase : 0) | (source === 'Programmer (locate)' ? isLocated : 0));
+    }
+    return number;
+  }
+
+  /** A mix of colours carries the names of all that are in it. */
+  join(below: number, above: number): number {
+    // Neighbours mostly have the same ones.
+    const pair = below * 0x100000 + above;
+    if (pair === this.lastPair) return this.lastJoined;
+    let number = this.joined.get(pair);
+    if (number === undefined) {
+      const first = this.rows[below] as Label;
+      const second = this.rows[above] as Label;
+      number = this.number(`${first.source} + ${second.source}`, second.valueSource, second.valueGenerator);
+      this.joined.set(pair, number);
+    }
+    this.lastPair = pair;
+    this.lastJoined = number;
+    return number;
+  }
+
+  isBase(label: number): boolean {
+    return ((this.traits[label & ~inherited] as number) & isBase) !== 0;
+  }
+
+  isLocated(label: number): boolean {
+    return ((this.traits[label & ~inherited] as number) & isLocated) !== 0;
+  }
+}

@@ -1,0 +1,97 @@
+import type { Arrangement, Run } from './arrangement';
+import { filter, gobo, type Plan } from './plan';
+
+/** The merged values of this moment, with the labels of their winners. */
+export function mergeLayers(plan: Plan, arrangement: Arrangement, value: Float64Array, source: Int32Array): void {
+  value.set(arrangement.base);
+  source.set(arrangement.source);
+  for (const run of arrangement.intensity) mergeIntensity(run, value, source);
+  for (const run of arrangement.colour) {
+    if (run.layer.fadesToFader) fadeColours(plan, run, value);
+    else mixColours(plan, run, value);
+  }
+  for (const run of arrangement.others) {
+    if (run.layer.fadesToFader) fadeOthers(plan, run, value);
+    else setOthers(run, value);
+  }
+  // A finished fade may overshoot by a rounding error.
+  for (let slot = 0; slot < value.length; slot++) {
+    const shown = value[slot] as number;
+    if (shown > 100) value[slot] = 100;
+    else if (shown < 0) value[slot] = 0;
+  }
+}
+
+/** The highest wins, the first of equals. */
+function mergeIntensity(run: Run, value: Float64Array, source: Int32Array): void {
+  const { slot, from, to, timing, label, first, end } = run;
+  const { progress, level } = run.layer;
+  for (let place = first; place < end; place++) {
+    const at = slot[place] as number;
+    const start = from[place] as number;
+    const shown = (start + ((to[place] as number) - start) * (progress[timing[place] as number] as number)) * level;
+    if (shown > (value[at] as number)) {
+      value[at] = shown;
+      source[at] = label[place] as number;
+    }
+  }
+}
+
+function mixColours({ flags }: Plan, run: Run, value: Float64Array): void {
+  const { slot, from, to, timing, first, end } = run;
+  const { progress } = run.layer;
+  for (let place = first; place < end; place++) {
+    const at = slot[place] as number;
+    const start = from[place] as number;
+    const shown = start + ((to[place] as number) - start) * (progress[timing[place] as number] as number);
+    const below = value[at] as number;
+    if ((flags[at] as number) & filter ? shown < below : shown > below) value[at] = shown;
+  }
+}
+
+function fadeColours({ flags, start: home }: Plan, run: Run, value: Float64Array): void {
+  const { slot, from, to, timing, first, end } = run;
+  const { progress, level, fadeFrom, replaces } = run.layer;
+  for (let place = first; place < end; place++) {
+    const at = slot[place] as number;
+    const start = from[place] as number;
+    const goal = start + ((to[place] as number) - start) * (progress[timing[place] as number] as number);
+    const below = value[at] as number;
+    const isFirst = !Number.isFinite(below);
+    const under = fadeStart(fadeFrom, at, isFirst ? (home[at] as number) : below);
+    const shown = under + (goal - under) * level;
+    if (isFirst || replaces || ((flags[at] as number) & filter ? shown < below : shown > below)) value[at] = shown;
+  }
+}
+
+function setOthers(run: Run, value: Float64Array): void {
+  const { slot, from, to, timing, first, end } = run;
+  const { progress } = run.layer;
+  for (let place = first; place < end; place++) {
+    const start = from[place] as number;
+    value[slot[place] as number] =
+      start + ((to[place] as number) - start) * (progress[timing[place] as number] as number);
+  }
+}
+
+function fadeOthers({ flags, start: home }: Plan, run: Run, value: Float64Array): void {
+  const { slot, from, to, timing, first, end } = run;
+  const { progress, level, fadeFrom } = run.layer;
+  for (let place = first; place < end; place++) {
+    const at = slot[place] as number;
+    const start = from[place] as number;
+    const done = progress[timing[place] as number] as number;
+    if ((flags[at] as number) & gobo) {
+      value[at] = done > 0 ? (to[place] as number) : start;
+      continue;
+    }
+    const below = value[at] as number;
+    const under = fadeStart(fadeFrom, at, Number.isNaN(below) ? (home[at] as number) : below);
+    value[at] = under + (start + ((to[place] as number) - start) * done - under) * level;
+  }
+}
+
+function fadeStart(fadeFrom: Float64Array | undefined, slot: number, below: number): number {
+  const captured = fadeFrom ? (fadeFrom[slot] as number) : Number.NaN;
+  return Number.isNaN(captured) ? below : captured;
+}

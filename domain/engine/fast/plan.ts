@@ -1,0 +1,262 @@
+import type { Personality } from '../../fixtures/records';
+import type { Fixture } from '../../patch/records';
+import type { Show } from '../../show/records';
+import { isColourMixKey, isGoboWheel, isSubtractiveKey, virtualDimmerColourDefault } from '../attributes';
+import { type FixtureUnit, fixtureUnits } from '../fixture-units';
+import { sharedChannels } from '../shared-channels';
+import { findFixture, showIndex } from '../show-index';
+
+/** What the engine must know of a slot in its inner loops. */
+export const intensity = 1;
+/** Some intensities have the key of a colour: ask for intensity first. */
+export const colour = 2;
+export const filter = 4;
+export const gobo = 8;
+/** Stays where its last source left it. */
+export const holds = 16;
+/** Here colour makes light by itself. */
+export const litByColour = 32;
+
+/** One fixture or cell: which key has which slot, counted from the fixture's first. */
+export interface UnitPlan {
+  unit: FixtureUnit;
+  slots: ReadonlyMap<string, number>;
+}
+
+/** What all fixtures of one type share. */
+interface TypePlan {
+  size: number;
+  units: UnitPlan[];
+  bySuffix: ReadonlyMap<string, UnitPlan>;
+  home: Float64Array;
+  start: Float64Array;
+  flags: Uint8Array;
+  parent: Int32Array;
+}
+
+/** A fixture or cell whose colours need a virtual dimmer. */
+export interface VirtualDimmer {
+  dimmer: number;
+  /** The whole fixture's dimmer, for a cell; else -1. */
+  fixtureDimmer: number;
+  colours: Int32Array;
+  /** The colours that the dimmer alone shows. */
+  white: Float64Array;
+}
+
+/**
+ * Every attribute of every fixture and cell has a number, its slot. Slots count through the fixtures in show order, so
+ * page and worker number them alike. NaN stands for "no value" wherever values lie in slots.
+ */
+export interface Plan {
+  size: number;
+  fixtures: readonly Fixture[];
+  types: readonly TypePlan[];
+  /** The first slot of each fixture. */
+  base: Int32Array;
+  /** The fixture of each slot. */
+  fixtureOf: Int32Array;
+  byId: ReadonlyMap<string, number>;
+  /** NaN where a key is only taken on behalf of the cells, and for virtual dimmers. */
+  home: Float64Array;
+  /** Where a fade from home begins: known for every slot. */
+  start: Float64Array;
+  flags: Uint8Array;
+  /** For slots of cells, the same key of the whole fixture; else -1. */
+  parent: Int32Array;
+  /** The slots of cells. */
+  cells: Int32Array;
+  /** Pan and tilt. */
+  positions: Int32Array;
+  /** Slots that share a DMX channel. */
+  shared: readonly Int32Array[];
+  virtualDimmers: readonly VirtualDimmer[];
+  /** All slots: intensity first, then colours, then the rest. */
+  byKind: Int32Array;
+  coloursFrom: number;
+  othersFrom: number;
+}
+
+const typePlans = new WeakMap<Personality, TypePlan>();
+
+function typePlan(personality: Personality): TypePlan {
+  let plan = typePlans.get(personality);
+  if (!plan) {
+    plan = buildTypePlan(personality);
+    typePlans.set(personality, plan);
+  }
+  return plan;
+}
+
+function buildTypePlan(personality: Personality): TypePlan {
+  const home: number[] = [];
+  const start: number[] = [];
+  const flags: number[] = [];
+  const parent: number[] = [];
+  const units: UnitPlan[] = [];
+  for (const unit of fixtureUnits(personality)) {
+    const slots = new Map<string, number>();
+    for (const [key, attribute] of unit.definitions) {
+      const isReal = unit.attributes.includes(attribute);
+      const isIntensity = attribute.group === 'intensity';
+      slots.set(key, home.length);
+      home.push(isReal ? attribute.homeValue : Number.NaN);
+      start.push(attribute.homeValue);
+      parent.push(units[0]?.slots.get(key) ?? -1);
+      flags.push(
+        (isIntensity ? intensity : 0) |
+          (isColourMixKey(key) ? colour : 0) |
+          (isSubtractiveKey(key) ? filter : 0) |
+          (isGoboWheel(attribute) ? gobo : 0) |
+          (isReal && !isIntensity ? holds : 0) |
+          (unit.litByColour ? litByColour : 0),
+      );
+    }
+    units.push({ unit, slots });
+  }
+  return {
+    size: home.length,
+    units,
+    bySuffix: new Map(units.map((unitPlan) => [unitPlan.unit.suffix, unitPlan])),
+    home: Float64Array.from(home),
+    start: Float64Array.from(start),
+    flags: Uint8Array.from(flags),
+    parent: Int32Array.from(parent),
+  };
+}
+
+/** The plan for a show. The last one stays as long as ids and types of the fixtures do, whatever else was edited. */
+export function planFor(show: Show, last?: Plan): Plan {
+  const index = showIndex(show);
+  const { fixtures } = show;
+  if (last && (last.fixtures === fixtures || last.fixtures.length === fixtures.length)) {
+    const isSame = fixtures.every(
+      (fixture, place) =>
+        fixture.id === last.fixtures[place]?.id && typePlan(index.personality(fixture)) === last.types[place],
+    );
+    if (isSame) return last;
+  }
+  return buildPlan(
+    fixtures,
+    fixtures.map((fixture) => typePlan(index.personality(fixture))),
+  );
+}
+
+function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Plan {
+  const base = new Int32Array(fixtures.length);
+  let size = 0;
+  for (const [place, type] of types.entries()) {
+    base[place] = size;
+    size += type.size;
+  }
+  const home = new Float64Array(size);
+  const start = new Float64Array(size);
+  const flags = new Uint8Array(size);
+  const parent = new Int32Array(size).fill(-1);
+  const fixtureOf = new Int32Array(size);
+  const cells: number[] = [];
+  const positions: number[] = [];
+  const shared: Int32Array[] = [];
+  const virtualDimmers: VirtualDimmer[] = [];
+  for (const [place, type] of types.entries()) {
+    const first = base[place] as number;
+    home.set(type.home, first);
+    start.set(type.start, first);
+    flags.set(type.flags, first);
+    fixtureOf.fill(place, first, first + type.size);
+    for (const [unitPlace, { unit, slots }] of type.units.entries()) {
+      const slotOf = (key: string) => first + (slots.get(key) as number);
+      if (unitPlace > 0) {
+        for (const slot of slots.values()) {
+          parent[first + slot] = first + (type.parent[slot] as number);
+          cells.push(first + slot);
+        }
+      }
+      for (const key of ['pan', 'tilt']) if (slots.has(key)) positions.push(slotOf(key));
+      for (const group of sharedChannels(unit.attributes)) {
+        if (group.length > 1) shared.push(Int32Array.from(group, ({ key }) => slotOf(key)));
+      }
+      if (unit.needsVirtualDimmer) {
+        const colours = unit.attributes.filter(({ key }) => isColourMixKey(key));
+        const dimmer = slotOf('dimmer');
+        virtualDimmers.push({
+          dimmer,
+          fixtureDimmer: unitPlace > 0 ? (parent[dimmer] as number) : -1,
+          colours: Int32Array.from(colours, ({ key }) => slotOf(key)),
+          white: Float64Array.from(colours, (each) => virtualDimmerColourDefault(each, unit.attributes)),
+        });
+      }
+    }
+  }
+  const kindOf = (slot: number) => {
+    const flag = flags[slot] as number;
+    return flag & intensity ? 0 : flag & colour ? 1 : 2;
+  };
+  const kinds: number[][] = [[], [], []];
+  for (let slot = 0; slot < size; slot++) kinds[kindOf(slot)]?.push(slot);
+  return {
+    size,
+    fixtures,
+    types,
+    base,
+    fixtureOf,
+    byId: new Map(fixtures.map(({ id }, place) => [id, place])),
+    home,
+    start,
+    flags,
+    parent,
+    cells: Int32Array.from(cells),
+    positions: Int32Array.from(positions),
+    shared,
+    virtualDimmers,
+    byKind: Int32Array.from(kinds.flat()),
+    coloursFrom: kinds[0]?.length ?? 0,
+    othersFrom: (kinds[0]?.length ?? 0) + (kinds[1]?.length ?? 0),
+  };
+}
+
+/** Where a target's slots lie. */
+export interface PlannedTarget {
+  /** Place among the fixtures. */
+  fixture: number;
+  /** The fixture's first slot. */
+  base: number;
+  unit: FixtureUnit;
+  slots: ReadonlyMap<string, number>;
+}
+
+export function findTarget(plan: Plan, targetId: string): PlannedTarget | undefined {
+  const fixture = findFixture(plan.byId, targetId);
+  if (fixture === undefined) return undefined;
+  const id = plan.fixtures[fixture]?.id ?? '';
+  const unitPlan = plan.types[fixture]?.bySuffix.get(targetId.slice(id.length));
+  return unitPlan && { fixture, base: plan.base[fixture] as number, ...unitPlan };
+}
+
+export function findSlot(plan: Plan, targetId: string, key: string): number {
+  const target = findTarget(plan, targetId);
+  const slot = target?.slots.get(key);
+  return target === undefined || slot === undefined ? -1 : target.base + slot;
+}
+
+/** Calls `visit` for every slot with the target and key that it stands for. */
+export function forEachSlot(plan: Plan, visit: (slot: number, targetId: string, key: string) => void): void {
+  for (const [place, type] of plan.types.entries()) {
+    const first = plan.base[place] as number;
+    const id = plan.fixtures[place]?.id ?? '';
+    for (const { unit, slots } of type.units) {
+      for (const [key, slot] of slots) visit(first + slot, id + unit.suffix, key);
+    }
+  }
+}
+
+/** The target and key behind a slot, found from its fixture. */
+export function nameOfSlot(plan: Plan, slot: number): { targetId: string; key: string } {
+  const place = plan.fixtureOf[slot] as number;
+  const wanted = slot - (plan.base[place] as number);
+  const id = plan.fixtures[place]?.id ?? '';
+  for (const { unit, slots } of plan.types[place]?.units ?? []) {
+    for (const [key, offset] of slots) if (offset === wanted) return { targetId: id + unit.suffix, key };
+  }
+  return { targetId: id, key: '' };
+}

@@ -1,0 +1,82 @@
+import { describe, expect, it } from 'vitest';
+import { bytes, Desk } from './testing/desk';
+import { cue, cueList, cueValues, effect, fixture, playback, programmer, step } from './testing/records';
+import { types } from './testing/rig';
+
+describe('held values', () => {
+  it('keeps position where its last source left it, while intensity follows the fader down', () => {
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'spot', 1)],
+      cues: [cue(cueValues({ f1: { pan: 20, dimmer: 100 } }))],
+      playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue' })],
+    });
+    expect(desk.after(0).source(1, 1)?.source).toBe('pb');
+    expect(desk.after(0).source(1, 2)).toMatchObject({ source: 'Home', valueGenerator: 'Default' });
+    desk.fader('pb', 50);
+    const falling = desk.after(0.1);
+    expect([falling.value('f1', 'pan'), falling.value('f1', 'dimmer')]).toEqual([20, 50]);
+    expect(falling.source(1, 1)).toEqual({ fixtureId: 'f1', attribute: 'pan', source: 'LTP hold', value: 20 });
+    desk.fader('pb', 0);
+    expect(bytes(desk.run(1), 3)).toEqual([51, 128, 0]);
+  });
+
+  it('passes the fixture options once, however long it is held', () => {
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'spot', 1, { attributeOptions: { pan: { invert: true } } })],
+    });
+    desk.programmer = programmer({ f1: { pan: 20 } });
+    const driven = desk.after(0);
+    expect([driven.value('f1', 'pan'), driven.storableValue('f1', 'pan')]).toEqual([80, 20]);
+    desk.programmer = programmer();
+    desk.run(0.2, (result) => expect(bytes(result, 1)).toEqual([204]));
+  });
+
+  it('does not let a movement run away, and rests where it ended', () => {
+    const sweep = effect('pan-sweep', ['f1'], { startedAt: 1000 });
+    sweep.parameters.baseValues = {};
+    const desk = new Desk({ personalities: types, fixtures: [fixture('f1', 'spot', 1)], effects: [sweep] });
+    let last = 50;
+    desk.run(20, (result) => {
+      last = result.value('f1', 'pan') ?? 0;
+      expect(Math.abs(last - 50)).toBeLessThan(5.001);
+      expect(result.positionBase('f1')).toEqual({ pan: 50, tilt: 50 });
+    });
+    desk.change({ effects: [] });
+    desk.run(0.2, (result) => expect(result.value('f1', 'pan')).toBe(last));
+  });
+
+  it('gives way to real sources on a shared channel and on a whole fixture', () => {
+    const desk = new Desk({ personalities: types, fixtures: [fixture('f1', 'spot', 1), fixture('f2', 'strip', 11)] });
+    desk.programmer = programmer({ f1: { gobo: 100 }, 'f2.c1': { red: 100 } });
+    desk.run(0.1);
+    desk.programmer = programmer({ f1: { goboRotate: 0 }, f2: { blue: 100, red: 0 } });
+    const result = desk.run(0.1);
+    expect(result.source(1, 4)?.attribute).toBe('goboRotate');
+    expect(bytes(result, 16).slice(10)).toEqual([0, 0, 255, 0, 0, 255]);
+    desk.programmer = programmer();
+    expect(desk.run(0.1).source(1, 4)).toMatchObject({ attribute: 'goboRotate', source: 'LTP hold', value: 0 });
+  });
+
+  it('plays a lowered fader on with all values from the next step, or once it rests', () => {
+    const steps = [20, 80, 40].map((pan, place) => step(`s${place}`, cue(cueValues({ f1: { pan, dimmer: 100 } }))));
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'spot', 1)],
+      cueLists: [cueList('list', steps)],
+      playbacks: [playback('pb', { assignedType: 'cue-list', assignedId: 'list' })],
+    });
+    desk.goTo('list', 0);
+    desk.after(0);
+    desk.fader('pb', 80);
+    expect(desk.after(0.1).source(1, 1)?.source).toBe('LTP hold');
+    desk.goTo('list', 1);
+    expect(desk.after(0.1).value('f1', 'pan')).toBe(80);
+    desk.fader('pb', 60);
+    desk.run(1);
+    expect(desk.after(0).source(1, 1)?.source).toBe('pb: Cue');
+    desk.goTo('list', 2);
+    expect(desk.after(0).value('f1', 'pan')).toBe(40);
+  });
+});

@@ -1,0 +1,136 @@
+import { describe, expect, it } from 'vitest';
+import { bytes, Desk } from './testing/desk';
+import {
+  colours,
+  cue,
+  cueList,
+  cueValues,
+  dimmer,
+  effect,
+  fixture,
+  fixtureType,
+  master,
+  playback,
+  programmer,
+  step,
+} from './testing/records';
+import { types } from './testing/rig';
+
+const red = { id: 'red', type: 'colour', values: cueValues({ f1: { red: 100 } }) };
+const colourPalettes = [red] as never;
+
+describe('light that comes from colour alone', () => {
+  it('follows the fader of its cue, up and down', () => {
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'rgb', 1)],
+      cues: [cue(cueValues({ f1: { red: 100 } }))],
+      playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue' })],
+    });
+    desk.fader('pb', 0);
+    expect(bytes(desk.after(1), 3)).toEqual([0, 0, 0]);
+    desk.fader('pb', 100);
+    expect(bytes(desk.after(1), 3)).toEqual([255, 0, 0]);
+    desk.fader('pb', 40);
+    expect(bytes(desk.after(0.1), 3)).toEqual([102, 0, 0]);
+  });
+
+  it.each([
+    ['colour', { red: 100 }, [255, 0, 0]],
+    ['a dimmer, in white', { dimmer: 50 }, [128, 128, 128]],
+    ['nothing', {}, [0, 0, 0]],
+  ])('is opened by %s', (_, values, expected) => {
+    const desk = new Desk({ personalities: types, fixtures: [fixture('f1', 'rgb', 1)] });
+    desk.programmer = programmer({ f1: values });
+    expect(bytes(desk.after(0), 3)).toEqual(expected);
+  });
+
+  it('is tinted by colour masters, but not switched on by them', () => {
+    const tint = master('tint', 'colour', { level: 0, fixtureIds: ['f1'], colourPaletteId: 'red' });
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'rgb', 1)],
+      masters: [tint],
+      palettes: colourPalettes,
+    });
+    const at = (level: number) => {
+      desk.change({ masters: [{ ...tint, level }] });
+      return bytes(desk.after(0.1), 3);
+    };
+    expect(at(100)).toEqual([0, 0, 0]);
+    desk.programmer = programmer({ f1: { dimmer: 100 } });
+    expect(at(0)).toEqual([255, 255, 255]);
+    expect(at(50)).toEqual([255, 128, 128]);
+  });
+
+  it('goes dark on fixtures that only filter', () => {
+    const desk = new Desk({ personalities: types, fixtures: [fixture('f1', 'cmy', 1)] });
+    desk.programmer = programmer({ f1: { cyan: 0, dimmer: 100 } });
+    expect(bytes(desk.after(0), 3)).toEqual([0, 0, 0]);
+    desk.programmer = programmer({ f1: { dimmer: 50 } });
+    expect(bytes(desk.after(0), 3)).toEqual([128, 128, 128]);
+    desk.change({ blackout: true });
+    expect(bytes(desk.after(0), 3)).toEqual([255, 255, 255]);
+  });
+
+  it('is not preset in the dark, since it would come one cue early', () => {
+    const steps = ['red', 'green'].map((key) => step(key, cue(cueValues({ f1: { [key]: 100 } }))));
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'rgb', 1)],
+      cueLists: [cueList('list', steps, { moveInDark: 'early' })],
+    });
+    desk.goTo('list', 0);
+    expect(bytes(desk.after(0), 3)).toEqual([255, 0, 0]);
+  });
+});
+
+describe('multi-cell fixtures', () => {
+  const strip = { personalities: types, fixtures: [fixture('f1', 'strip', 1), fixture('f2', 'blinder', 11)] };
+
+  it('take what is set on the whole fixture', () => {
+    const desk = new Desk(strip);
+    desk.programmer = programmer({ f1: { red: 100 }, f2: { dimmer: 50 }, 'f2.c2': { dimmer: 100 } });
+    const result = desk.after(0);
+    expect(bytes(result, 6)).toEqual([255, 0, 0, 255, 0, 0]);
+    expect(bytes(result, 12).slice(10)).toEqual([128, 255]);
+    expect(result.source(1, 4)).toMatchObject({ fixtureId: 'f1', source: 'Programmer (manual)' });
+  });
+
+  it('bring a dimmer set on the whole under its fader', () => {
+    const desk = new Desk({
+      ...strip,
+      cues: [cue(cueValues({ f2: { dimmer: 100 } }))],
+      playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue', level: 50 })],
+    });
+    expect(bytes(desk.after(0), 12).slice(10)).toEqual([128, 128]);
+  });
+
+  it('count once for masters, however many of their cells a group lists', () => {
+    const cells = { id: 'cells', number: 1, name: 'Cells', fixtureIds: ['f1.c1', 'f1.c2'] };
+    const masters = [
+      master('level', 'intensity', { level: 50, groupIds: ['cells'] }),
+      master('tint', 'colour', { level: 50, groupIds: ['cells'], colourPaletteId: 'red' }),
+    ];
+    const desk = new Desk({ ...strip, groups: [cells], masters, palettes: colourPalettes });
+    desk.programmer = programmer({ f1: { dimmer: 100 } });
+    expect(bytes(desk.after(0), 6)).toEqual([128, 64, 64, 128, 64, 64]);
+  });
+
+  it('take a colour effect that is spread by fixture', () => {
+    const rainbow = effect('rainbow-colour-scroll', ['f1'], { startedAt: 1000 });
+    const desk = new Desk({ ...strip, effects: [rainbow] });
+    expect(bytes(desk.after(0), 6)).toEqual([255, 0, 0, 255, 0, 0]);
+  });
+
+  it('scale cells by the dimmer of their own fixture as well', () => {
+    const bar = fixtureType({
+      id: 'bar',
+      attributes: [dimmer(1)],
+      segments: [{ id: 'c1', name: 'Cell', attributes: colours(2, 'red') }],
+    });
+    const desk = new Desk({ personalities: [bar], fixtures: [fixture('f1', 'bar', 1)] });
+    desk.programmer = programmer({ f1: { dimmer: 50, red: 100 } });
+    expect(bytes(desk.after(0), 2)).toEqual([128, 128]);
+  });
+});

@@ -1,0 +1,105 @@
+import { describe, expect, it } from 'vitest';
+import { bytes, Desk } from './testing/desk';
+import { cue, cueValues, fixture, playback, programmer } from './testing/records';
+import { types } from './testing/rig';
+
+const rig = { personalities: types, fixtures: [fixture('f1', 'rgb-spot', 1)] };
+
+/** Two playbacks with a cue each on fixture f1. */
+function twoPlaybacks(first: Record<string, number>, second: Record<string, number>, ...more: object[]): Desk {
+  return new Desk({
+    ...rig,
+    cues: [first, second].map((values, place) => cue(cueValues({ f1: values }), { id: `cue${place}` })),
+    playbacks: [0, 1].map((place) =>
+      playback(`pb${place}`, { assignedType: 'cue', assignedId: `cue${place}`, activatedAt: place, ...more[place] }),
+    ),
+  });
+}
+
+describe('merging', () => {
+  it('lets the latest win position, whatever the fader levels', () => {
+    const desk = twoPlaybacks({ pan: 20 }, { pan: 80 }, {}, { level: 5 });
+    expect(desk.after(0).value('f1', 'pan')).toBe(80);
+  });
+
+  it('puts priority before time, with the programmer between high and very high', () => {
+    const desk = twoPlaybacks({ pan: 20 }, { pan: 80 }, { priority: 'high' });
+    expect(desk.after(0).value('f1', 'pan')).toBe(20);
+    desk.programmer = programmer({ f1: { pan: 33 } });
+    expect(desk.after(0).value('f1', 'pan')).toBe(33);
+    desk.change({ playbacks: desk.show.playbacks.map((each) => ({ ...each, priority: 'very-high' as const })) });
+    expect(desk.after(0).value('f1', 'pan')).toBe(80);
+  });
+
+  it('gives intensity to the highest value times level, the earliest of equals', () => {
+    const desk = twoPlaybacks({ dimmer: 100 }, { dimmer: 40 }, { level: 50, priority: 'low' });
+    const result = desk.after(0);
+    expect(result.value('f1', 'dimmer')).toBe(50);
+    expect(result.source(1, 1)).toMatchObject({ fixtureId: 'f1', source: 'pb0', valueGenerator: 'Cue', value: 50 });
+    desk.fader('pb0', 40);
+    expect(desk.after(0).source(1, 1)?.source).toBe('pb0');
+  });
+
+  it.each([
+    ['adds colours', {}, 100, 'pb0 + pb1'],
+    ['replaces colours', { colourMode: 'replace' }, 40, 'pb1'],
+  ])('%s', (_, more, red, source) => {
+    const result = twoPlaybacks({ red: 100 }, { red: 40 }, {}, more).after(0);
+    expect(result.source(1, 2)).toMatchObject({ source, value: red });
+  });
+
+  it('mixes filters by the more open one', () => {
+    const desk = twoPlaybacks({ cyan: 30 }, { cyan: 70 });
+    desk.change({ fixtures: [fixture('f1', 'cmy', 1)] });
+    expect(desk.after(0).value('f1', 'cyan')).toBe(30);
+  });
+
+  it('replaces the colours below with the programmer, and adds those above it', () => {
+    const desk = twoPlaybacks({ red: 100 }, { red: 50 }, {}, { level: 0, priority: 'very-high' });
+    desk.programmer = programmer({ f1: { red: 10 } });
+    expect(desk.after(0).source(1, 2)).toMatchObject({ source: 'Programmer (manual)', value: 10 });
+    desk.fader('pb1', 100);
+    expect(desk.after(0).source(1, 2)).toMatchObject({ source: 'Programmer (manual) + pb1', value: 50 });
+  });
+
+  it('crossfades on a fade-to-fader playback from what was held when it came up', () => {
+    const desk = twoPlaybacks({ pan: 100 }, {}, { level: 30, faderMode: 'fade-to-fader' });
+    expect(desk.after(0).value('f1', 'pan')).toBe(65);
+
+    const moved = twoPlaybacks({ pan: 100 }, { pan: 20 }, { level: 0, faderMode: 'fade-to-fader' });
+    moved.after(0);
+    moved.fader('pb1', 0);
+    moved.after(1);
+    moved.fader('pb0', 30);
+    expect(moved.after(0).value('f1', 'pan')).toBe(44);
+  });
+
+  it('follows references at the product of their levels, and ends in a circle', () => {
+    const desk = twoPlaybacks({}, { dimmer: 100, pan: 10 }, { level: 50 }, { level: 0 });
+    const refer = (playbackId: string) => [{ playbackId, level: 50 }];
+    const cues = desk.show.cues.map((each, place) => ({ ...each, playbackReferences: refer(`pb${1 - place}`) }));
+    desk.change({ cues });
+    const result = desk.after(0);
+    expect(result.value('f1', 'dimmer')).toBe(25);
+    expect(result.value('f1', 'pan')).toBe(10);
+    expect(result.source(1, 1)).toMatchObject({ source: 'pb0', valueGenerator: 'Playback reference' });
+  });
+
+  it('shows the programmer only where it is not blind', () => {
+    const desk = new Desk(rig);
+    desk.programmer = programmer({ f1: { dimmer: 100 } }, { blind: true });
+    expect(bytes(desk.after(0), 1)).toEqual([0]);
+    desk.options = { previewBlind: true };
+    expect(bytes(desk.after(0), 1)).toEqual([255]);
+  });
+
+  it('takes any text as an id', () => {
+    const desk = new Desk({ personalities: types, fixtures: [fixture('__proto__', 'lamp', 1)] });
+    desk.programmer = programmer();
+    desk.programmer.values = JSON.parse(
+      '{"__proto__": {"dimmer": {"value": 50, "source": "manual", "updatedAt": 0}}, "constructor": {}}',
+    );
+    expect(bytes(desk.after(0), 1)).toEqual([128]);
+    expect(({} as Record<string, unknown>).dimmer).toBeUndefined();
+  });
+});

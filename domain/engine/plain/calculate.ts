@@ -1,0 +1,133 @@
+import { createRecord } from '../../core/maps';
+import type { RuntimeLevels } from '../../playback/records';
+import type { Programmer } from '../../programmer/records';
+import type { Show } from '../../show/records';
+import { gatherPlaybackEffects, gatherProgrammerEffects } from '../gather/effect-runs';
+import { gatherLayers } from '../gather/layers';
+import type { Moment } from '../gather/moment';
+import { gatherPixelLooks } from '../gather/pixel-looks';
+import { newPlaybackTracking, updateCueListFades, updateLtpPlaybackState } from '../playback-state';
+import type {
+  CueListShown,
+  EngineContribution,
+  EngineOptions,
+  EngineResult,
+  LtpPlaybackState,
+  PositionValues,
+  ValueMap,
+} from '../records';
+import { showIndex } from '../show-index';
+import { layerContributions, programmerContributions } from './contributions';
+import { applyEffect } from './effects';
+import { applyColourMasters, applyFixtureOptions, applyVirtualDimmers, passToCells } from './finish';
+import { writeFixtureMacros, writeFrames } from './frames';
+import {
+  applyLtpHold,
+  fillHomeValues,
+  forgetMissing,
+  type HeldValues,
+  heldPicture,
+  restMovements,
+  storeLtpValues,
+} from './hold';
+import { mergeContributions } from './merge';
+import { applyPixelMapperLook } from './pixel-mapper';
+import { PlainResult } from './result';
+import { copyTargetValues } from './values';
+
+export function createLtpPlaybackState(): LtpPlaybackState {
+  return { ...newPlaybackTracking<ValueMap>(), movements: createRecord() };
+}
+
+/**
+ * The calculation written out rule by rule, on maps. It answers callers that bring their own stores, and it is what the
+ * fast engine is measured against. On a large rig it takes hundreds of milliseconds.
+ */
+export function calculatePlainly(
+  show: Show,
+  programmer: Programmer,
+  runtimeLevels: RuntimeLevels,
+  time: number,
+  options: EngineOptions,
+): EngineResult {
+  const { ltpValues, ltpPlaybackState: playbackState, effectSpeedPhaseState } = options;
+  const programmerLive = !programmer.blind || options.previewBlind === true;
+  const held: HeldValues = {
+    values: ltpValues ?? createRecord(),
+    movements: playbackState?.movements ?? createRecord(),
+  };
+  const moment: Moment<ValueMap> = { show, programmer, programmerLive, runtimeLevels, time, playbackState };
+
+  forgetMissing(show, held.values, true);
+  forgetMissing(show, held.movements, true);
+  if (playbackState) updatePlaybackState(moment, playbackState, held);
+
+  const picture = mergeContributions(show, collectContributions(moment));
+  const given = copyTargetValues(picture.sources);
+  if (ltpValues) applyLtpHold(show, picture, held);
+  fillHomeValues(show, picture.values);
+  const positionBaseValues = readPositions(picture.values);
+
+  const stage = { show, picture, runtimeLevels, time, options };
+  for (const run of gatherPlaybackEffects(moment)) applyEffect(stage, run);
+  if (programmerLive) for (const run of gatherProgrammerEffects(moment)) applyEffect(stage, run);
+  for (const look of gatherPixelLooks(moment)) {
+    applyPixelMapperLook(show, picture, look, runtimeLevels, time, options);
+  }
+  for (const [key, phase] of effectSpeedPhaseState ?? []) {
+    if (phase.seenAt !== time) effectSpeedPhaseState?.delete(key);
+  }
+
+  if (ltpValues) restMovements(show, picture, held);
+  const passed = passToCells(show, picture);
+  if (ltpValues) storeLtpValues(show, picture, given, passed, held);
+
+  applyVirtualDimmers(show, picture);
+  applyColourMasters(show, picture, runtimeLevels, time);
+  const valuesBeforeOptions = applyFixtureOptions(show, picture);
+  const frames = writeFrames(show, picture, runtimeLevels);
+  if (programmerLive) writeFixtureMacros(show, programmer, frames);
+  return new PlainResult(
+    frames,
+    showIndex(show).addressConflicts,
+    picture.values,
+    positionBaseValues,
+    valuesBeforeOptions,
+  );
+}
+
+const nothingShown = (): CueListShown => ({ values: createRecord(), references: [], level: 0 });
+
+function updatePlaybackState(moment: Moment<ValueMap>, state: LtpPlaybackState, held: HeldValues): void {
+  const { show, runtimeLevels, time } = moment;
+  for (const values of state.fadeFrom.values()) forgetMissing(show, values, false);
+  for (const { start, shown } of state.cueLists.values()) {
+    if (start) forgetMissing(show, start.values, false);
+    if (shown) forgetMissing(show, shown.values, false);
+  }
+  updateLtpPlaybackState(show, runtimeLevels, time, state, () => heldPicture(held));
+  updateCueListFades(show, time, state.cueLists, (_, { shown }) => shown ?? nothingShown());
+}
+
+/** Everything that gives values, in gathering order; notes what each cue list shows. */
+export function collectContributions(moment: Moment<ValueMap>): EngineContribution[] {
+  const { show, programmer, programmerLive, playbackState } = moment;
+  const { layers, cueLists } = gatherLayers(moment);
+  for (const fade of playbackState?.cueLists.values() ?? []) fade.shown = undefined;
+  const contributions = layers.flatMap((layer) => {
+    const output = layer.shownBy ? cueLists.get(layer.shownBy) : undefined;
+    const fade = layer.shownBy ? playbackState?.cueLists.get(layer.shownBy) : undefined;
+    if (fade && output) fade.shown ??= { ...output, values: createRecord() };
+    return layerContributions(show, layer, fade?.shown?.values);
+  });
+  return programmerLive ? [...contributions, ...programmerContributions(show, programmer)] : contributions;
+}
+
+function readPositions(values: ValueMap): Record<string, PositionValues> {
+  const positions = createRecord<PositionValues>();
+  for (const [targetId, { pan, tilt }] of Object.entries(values)) {
+    if (pan === undefined && tilt === undefined) continue;
+    positions[targetId] = { ...(pan !== undefined && { pan }), ...(tilt !== undefined && { tilt }) };
+  }
+  return positions;
+}

@@ -1,0 +1,220 @@
+import { createRecord } from '../../core/maps';
+import type { CueList, CueValue, CueValues } from '../../cues/records';
+import type { Attribute } from '../../fixtures/records';
+import type { Programmer } from '../../programmer/records';
+import type { Show } from '../../show/records';
+import { crossfadeValue, isColourMixKey, programmerRank } from '../attributes';
+import { effectiveValueTiming, releaseProgress, timingProgress } from '../cue-timing';
+import type { Layer, LayerContent } from '../gather/layers';
+import { resolvePaletteValue } from '../palette-values';
+import type { EngineContribution, ValueMap } from '../records';
+import { showIndex, type Target } from '../show-index';
+import { trackCueListValues, trackedStepValues } from '../tracking';
+import { setNestedValue } from './values';
+
+/** One value that a layer gives now. */
+interface GivenValue {
+  target: Target;
+  key: string;
+  attribute: Attribute;
+  value: number;
+  fromPalette: boolean;
+}
+
+type Give = (given: GivenValue) => void;
+type ContentOf<Kind extends LayerContent<ValueMap>['kind']> = Extract<LayerContent<ValueMap>, { kind: Kind }>;
+
+/**
+ * The contributions of a layer. When a cue list is to remember its picture, `shown` receives it whole, also what a
+ * falling fader cuts off.
+ */
+export function layerContributions(show: Show, layer: Layer<ValueMap>, shown?: ValueMap): EngineContribution[] {
+  const contributions: EngineContribution[] = [];
+  giveValues(show, layer, ({ target, key, attribute, value, fromPalette }) => {
+    if (shown) setNestedValue(shown, target.id, key, value);
+    if (layer.falling && !givesLight(target, key, attribute)) return;
+    const contribution: EngineContribution = {
+      fixtureId: target.id,
+      attribute: key,
+      value,
+      source: layer.source,
+      valueSource: layer.valueSource,
+      valueGenerator: fromPalette ? 'Preset' : layer.valueGenerator,
+      rank: layer.rank,
+      activatedAt: layer.activatedAt,
+      level: layer.level,
+      faderMode: layer.faderMode,
+      colourMode: layer.colourMode,
+      blockLower: layer.blocksLower,
+    };
+    if (layer.faderMode === 'fade-to-fader') contribution.fadeFromValue = layer.fadeFrom?.[target.id]?.[key];
+    contributions.push(contribution);
+  });
+  return contributions;
+}
+
+/** What is left of a playback that is being pulled down. On fixtures without a dimmer, colour is light. */
+export function givesLight(target: Target, key: string, attribute: Attribute): boolean {
+  return attribute.group === 'intensity' || (target.unit.litByColour && isColourMixKey(key));
+}
+
+function giveValues(show: Show, layer: Layer<ValueMap>, give: Give): void {
+  const { content, faderMode } = layer;
+  if (content.kind === 'cue') giveCue(show, layer, content, give);
+  else if (content.kind === 'step') giveStep(show, content, faderMode, give);
+  else if (content.kind === 'presets') givePresets(show, content, faderMode, give);
+  else if (content.kind === 'release') giveRelease(show, content, give);
+  else if (content.kind === 'referenced-cue') giveStored(show, content.cue.values, give);
+  else giveStored(show, trackedStepValues(content.cueList, content.stepIndex), give);
+}
+
+/** Values for targets and keys that the rig does not have reach no channel: they are left out from the start. */
+function forEachValue(
+  show: Show,
+  values: CueValues,
+  visit: (target: Target, key: string, attribute: Attribute, value: CueValue) => void,
+): void {
+  const index = showIndex(show);
+  for (const [targetId, inner] of Object.entries(values)) {
+    const target = index.target(targetId);
+    if (!target) continue;
+    for (const [key, value] of Object.entries(inner)) {
+      const attribute = target.unit.definitions.get(key);
+      if (attribute) visit(target, key, attribute, value);
+    }
+  }
+}
+
+function giveStored(show: Show, values: CueValues, give: Give): void {
+  forEachValue(show, values, (target, key, attribute, stored) => {
+    const value = resolvePaletteValue(show, target.id, key, stored);
+    give({ target, key, attribute, value, fromPalette: Boolean(stored.paletteId) });
+  });
+}
+
+/** A cue on a playback always comes from home, with its fade-in, also where the value goes down. */
+function giveCue(show: Show, { faderMode }: Layer<ValueMap>, { cue, elapsedMs }: ContentOf<'cue'>, give: Give): void {
+  forEachValue(show, cue.values, (target, key, attribute, stored) => {
+    const timing = effectiveValueTiming(cue, undefined, target.id, stored);
+    const progress = timingProgress(timing, elapsedMs, false);
+    const goal = resolvePaletteValue(show, target.id, key, stored);
+    const value = crossfadeValue(attribute, attribute.homeValue, goal, progress, faderMode);
+    give({ target, key, attribute, value, fromPalette: Boolean(stored.paletteId) });
+  });
+}
+
+function giveStep(
+  show: Show,
+  { state, start }: Pick<ContentOf<'step'>, 'state' | 'start'>,
+  faderMode: Layer<ValueMap>['faderMode'],
+  give: Give,
+): void {
+  const { cueList, step, stepIndex, elapsedMs } = state;
+  const previous = start ? undefined : trackedStepValues(cueList, stepIndex - 1);
+  forEachValue(show, trackedStepValues(cueList, stepIndex), (target, key, attribute, stored) => {
+    const before = previous?.[target.id]?.[key];
+    const from =
+      start?.values[target.id]?.[key] ??
+      (before ? resolvePaletteValue(show, target.id, key, before) : attribute.homeValue);
+    const to = resolvePaletteValue(show, target.id, key, stored);
+    const timing = effectiveValueTiming(step.cue, step, target.id, stored);
+    const progress = timingProgress(timing, elapsedMs, attribute.group === 'intensity' && to < from);
+    const value = crossfadeValue(attribute, from, to, progress, faderMode);
+    give({ target, key, attribute, value, fromPalette: Boolean(stored.paletteId) });
+  });
+}
+
+/** Below this a lamp counts as dark. */
+const darkLimit = 0.01;
+
+function givePresets(
+  show: Show,
+  { state, start, nextIndex }: ContentOf<'presets'>,
+  faderMode: Layer<ValueMap>['faderMode'],
+  give: Give,
+): void {
+  const present = trackedStepValues(state.cueList, state.stepIndex);
+  const lit = new Set<string>();
+  const coloured = new Set<string>();
+  const dimmed = new Set<string>();
+  giveStep(show, { state, start }, faderMode, ({ target, key, attribute, value }) => {
+    if (attribute.group === 'intensity') {
+      const stored = present[target.id]?.[key]?.value ?? 0;
+      if (stored > darkLimit || value > darkLimit) lit.add(target.id);
+    }
+    if (key === 'dimmer') dimmed.add(target.id);
+    if (isColourMixKey(key)) coloured.add(target.id);
+  });
+  giveStored(show, trackedStepValues(state.cueList, nextIndex), (given) => {
+    const { target, key, attribute } = given;
+    if (attribute.group === 'intensity' || lit.has(target.id)) return;
+    if (target.unit.litByColour) {
+      // Its colour is its light: it would come on one cue early.
+      if (isColourMixKey(key) || (coloured.has(target.id) && !dimmed.has(target.id))) return;
+    }
+    give(given);
+  });
+}
+
+function giveRelease(show: Show, { cueList, start, elapsedMs, timed }: ContentOf<'release'>, give: Give): void {
+  const release = cueList.releaseState;
+  if (!release) return;
+  const tracked = trackCueListValues(cueList, release.stepIndex);
+  const from = start ? start.values : storedLook(show, tracked.values);
+  const releaseMs = Math.max(0, release.duration * 1000);
+  for (const [targetId, values] of Object.entries(from)) {
+    const target = showIndex(show).target(targetId);
+    for (const [key, value] of Object.entries(values)) {
+      const attribute = target?.unit.definitions.get(key);
+      if (!target || !attribute) continue;
+      const stored = tracked.values[targetId]?.[key];
+      const fromPalette = Boolean(stored?.paletteId);
+      if (!timed) {
+        give({ target, key, attribute, value, fromPalette });
+        continue;
+      }
+      const timing = stored && releasedTiming(cueList, tracked.origins[targetId]?.[key], targetId, stored);
+      const progress = releaseProgress(timing, elapsedMs, releaseMs);
+      if (progress >= 1) continue;
+      const faded = value + (attribute.homeValue - value) * progress;
+      give({ target, key, attribute, value: faded, fromPalette });
+    }
+  }
+}
+
+function releasedTiming(cueList: CueList, origin: number | undefined, targetId: string, stored: CueValue) {
+  const cue = cueList.steps[origin ?? 0]?.cue;
+  return cue && effectiveValueTiming(cue, undefined, targetId, stored);
+}
+
+function storedLook(show: Show, values: CueValues): ValueMap {
+  const look: ValueMap = createRecord();
+  giveStored(show, values, ({ target, key, value }) => setNestedValue(look, target.id, key, value));
+  return look;
+}
+
+/** The programmer replaces colours instead of mixing with them. */
+export function programmerContributions(show: Show, programmer: Programmer): EngineContribution[] {
+  const index = showIndex(show);
+  const contributions: EngineContribution[] = [];
+  for (const [targetId, values] of Object.entries(programmer.values)) {
+    const target = index.target(targetId);
+    for (const [key, value] of Object.entries(values)) {
+      if (!target?.unit.definitions.has(key)) continue;
+      contributions.push({
+        fixtureId: targetId,
+        attribute: key,
+        value: value.value,
+        source: `Programmer (${value.source})`,
+        valueSource: 'Programmer',
+        valueGenerator: value.source === 'palette' ? 'Preset' : 'Direct',
+        rank: programmerRank,
+        activatedAt: value.updatedAt,
+        level: 1,
+        faderMode: 'normal',
+        colourMode: 'replace',
+      });
+    }
+  }
+  return contributions;
+}

@@ -1,0 +1,194 @@
+import { createRecord } from '../../core/maps';
+import { clampPercent } from '../../core/numbers';
+import { effectDefinitionById } from '../../effects/library';
+import { continuousEffectPhase, effectPhaseKey } from '../../effects/phases';
+import type { EffectInstance, EffectTarget } from '../../effects/records';
+import { renderEffectInstance } from '../../effects/render';
+import {
+  effectAttributes,
+  effectColourForTarget,
+  effectOutputAttributes,
+  effectValueToPercent,
+  percentToEffectValue,
+  resolveEffectTargets,
+} from '../../effects/targets';
+import type { Attribute } from '../../fixtures/records';
+import type { RuntimeLevels } from '../../playback/records';
+import type { Show } from '../../show/records';
+import { isColourMixKey, isGoboWheel } from '../attributes';
+import { type EffectRun, effectBlend, isBaseSource } from '../gather/effect-runs';
+import { masterFactor } from '../masters';
+import { resolvePaletteValue } from '../palette-values';
+import type { EngineContribution, EngineOptions, ValueMap } from '../records';
+import { showIndex, type Target } from '../show-index';
+import { givesLight } from './contributions';
+import { mergeColourContribution, mergeIntensityContribution } from './merge';
+import { type Picture, setNestedValue } from './values';
+
+export interface EffectStage {
+  show: Show;
+  picture: Picture;
+  runtimeLevels: RuntimeLevels;
+  /** Seconds. */
+  time: number;
+  options: EngineOptions;
+}
+
+type Run = EffectRun<ValueMap>;
+
+/** Lays one effect over the picture. */
+export function applyEffect(stage: EffectStage, run: Run): void {
+  const targets = resolveEffectTargets(stage.show, run.effect).flatMap(
+    (targetId) => showIndex(stage.show).target(targetId) ?? [],
+  );
+  const outputs = renderTargets(stage, run, targets);
+  for (const target of targets) {
+    const output = effectColourForTarget(stage.show, target.id, outputs.get(target.id) ?? {});
+    for (const [key, value] of Object.entries(output)) writeOutput(stage, run, target, key, value);
+  }
+}
+
+function renderTargets(stage: EffectStage, run: Run, targets: Target[]): Map<string, Record<string, number>> {
+  const { show, runtimeLevels, time, options } = stage;
+  const { effect } = run;
+  const category = effectDefinitionById(effect.definitionId)?.category;
+  const isScaled = category === 'position' || category === 'beam';
+  const effectTargets = describeTargets(stage, run, targets, category === 'position');
+  const renders = new Map<string, ReturnType<typeof renderEffectInstance>>();
+  const outputs = new Map<string, Record<string, number>>();
+  for (const { id } of targets) {
+    const speedScale = masterFactor(show, runtimeLevels, id, 'speed');
+    const sizeScale = isScaled ? masterFactor(show, runtimeLevels, id, 'size') : 1;
+    const requested = options.effectSpeedPhaseOffsets?.[effectPhaseKey(effect, id)] ?? 0;
+    const phaseOffset = continuousEffectPhase(effect, id, speedScale, requested, time, options.effectSpeedPhaseState);
+    const sharedBy = `${speedScale}:${sizeScale}:${phaseOffset}`;
+    let render = renders.get(sharedBy);
+    if (!render) {
+      const scaled = scaleEffect(effect, speedScale, sizeScale);
+      render = renderEffectInstance(scaled, effectTargets, effect.pausedAt ?? time, { phaseOffset });
+      renders.set(sharedBy, render);
+    }
+    const output = render.get(id);
+    if (output) outputs.set(id, output);
+  }
+  return outputs;
+}
+
+/** A paused effect is drawn like a running one, at the time of its pause. */
+export function scaleEffect(effect: EffectInstance, speedScale: number, sizeScale: number): EffectInstance {
+  const { speed, size } = effect.parameters;
+  return {
+    ...effect,
+    enabled: true,
+    parameters: { ...effect.parameters, speed: speed * speedScale, size: size * sizeScale },
+  };
+}
+
+function describeTargets(stage: EffectStage, run: Run, targets: Target[], isPosition: boolean): EffectTarget[] {
+  const { values } = stage.picture;
+  const fixtures = new Map<string, number>();
+  for (const { fixture } of targets) if (!fixtures.has(fixture.id)) fixtures.set(fixture.id, fixtures.size);
+  return targets.map((target, index) => {
+    const { id, fixture, personality } = target;
+    const attributes = createRecord<number>();
+    for (const { key, homeValue } of effectAttributes(stage.show, id)) {
+      attributes[key] = percentToEffectValue(key, values[id]?.[key] ?? values[fixture.id]?.[key] ?? homeValue);
+    }
+    return {
+      id,
+      index,
+      profile: personality.id,
+      attributes,
+      fixtureIndex: fixtures.get(fixture.id) ?? 0,
+      fixtureCount: fixtures.size,
+      emitterIndex: index,
+      emitterCount: targets.length,
+      baseOverrides: isPosition ? positionBases(stage, run, target, attributes) : undefined,
+    };
+  });
+}
+
+/** A movement goes around the look under it, unless that is itself a movement. */
+function positionBases(
+  { show, picture }: EffectStage,
+  run: Run,
+  { id, fixture }: Target,
+  attributes: Record<string, number>,
+): Record<string, number> {
+  const bases = createRecord<number>();
+  for (const key of ['pan', 'tilt']) {
+    const source = picture.sources[id]?.[key] ?? picture.sources[fixture.id]?.[key];
+    if (!run.programmer && !isBaseSource(source)) continue;
+    const stored =
+      run.faderMode === 'fade-to-fader'
+        ? (run.baseValues?.[id]?.[key] ?? run.baseValues?.[fixture.id]?.[key])
+        : undefined;
+    const base = stored ? percentToEffectValue(key, resolvePaletteValue(show, id, key, stored)) : attributes[key];
+    if (base !== undefined) bases[key] = base;
+  }
+  return bases;
+}
+
+/** Where a cell lacks the attribute, its fixture's is meant. */
+function writeOutput(stage: EffectStage, run: Run, from: Target, key: string, value: number): void {
+  const fixture = showIndex(stage.show).target(from.fixture.id);
+  const target = !from.unit.definitions.has(key) && fixture?.unit.own.has(key) ? fixture : from;
+  const percent = clampPercent(effectValueToPercent(key, value));
+  for (const attribute of effectOutputAttributes(stage.show, target.id, key)) {
+    if (target.unit.definitions.has(attribute.key)) writeAttribute(stage, run, target, attribute, percent);
+  }
+}
+
+function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute: Attribute, value: number): void {
+  const { show, picture, time } = stage;
+  const { id, fixture } = target;
+  const { key, group } = attribute;
+  const { effect, programmer, level, faderMode } = run;
+  if (run.falling && !givesLight(target, key, attribute)) return;
+  if (group !== 'intensity' && !(programmer && effect.pausedAt === undefined)) {
+    const source = picture.sources[id]?.[key] ?? picture.sources[fixture.id]?.[key];
+    if (source?.source === 'Programmer (locate)') return;
+  }
+  const current = picture.values[id]?.[key] ?? attribute.homeValue;
+  const blend = effectBlend(effect, time);
+  const share = level * blend;
+  const fadeFrom = run.fadeFrom?.[id]?.[key] ?? run.fadeFrom?.[fixture.id]?.[key];
+  const contribution: EngineContribution = {
+    fixtureId: id,
+    attribute: key,
+    value,
+    source: `${run.source}: ${effect.name}`,
+    valueSource: programmer ? 'Programmer' : run.source,
+    valueGenerator: 'Effect',
+    rank: run.rank,
+    activatedAt: run.activatedAt,
+    level,
+    faderMode,
+    colourMode: run.colourMode,
+  };
+  if (!programmer && group === 'intensity') {
+    mergeIntensityContribution(picture, { ...contribution, effectBlend: blend });
+    return;
+  }
+  if (!programmer && isColourMixKey(key)) {
+    const fadeFromValue = faderMode === 'fade-to-fader' ? fadeFrom : undefined;
+    mergeColourContribution(show, picture, { ...contribution, level: share, fadeFromValue });
+    return;
+  }
+  let shown = value;
+  if (programmer) shown = current + (value - current) * share;
+  else if (faderMode === 'fade-to-fader') {
+    const start = fadeFrom ?? current;
+    shown = isGoboWheel(attribute) ? (share > 0 ? value : current) : start + (value - start) * share;
+  } else if (!(level > 0)) return;
+  const { source, valueSource, valueGenerator } = contribution;
+  setNestedValue(picture.values, id, key, shown);
+  setNestedValue(picture.sources, id, key, {
+    fixtureId: id,
+    attribute: key,
+    source,
+    valueSource,
+    valueGenerator,
+    value: shown,
+  });
+}

@@ -1,0 +1,128 @@
+import type { Attribute } from '../../fixtures/records';
+import type { Show } from '../../show/records';
+import type { ChannelSource, ValueMap } from '../records';
+import { sharedChannels } from '../shared-channels';
+import { showIndex } from '../show-index';
+import { copyTargetValues, isDriven, isHeld, type Picture, setNestedValue, type TargetMap } from './values';
+
+/** What an output stream holds for attributes that nothing drives any more. Intensity is never held. */
+export interface HeldValues {
+  /** Where each attribute rests. */
+  values: ValueMap;
+  /** Where an effect or the pixel mapper last took an attribute that nothing else drives. */
+  movements: ValueMap;
+}
+
+function holdPicture(picture: Picture, targetId: string, key: string, value: number): void {
+  setNestedValue(picture.values, targetId, key, value);
+  setNestedValue(picture.sources, targetId, key, { fixtureId: targetId, attribute: key, source: 'LTP hold', value });
+}
+
+function forEachHoldable(show: Show, visit: (targetId: string, attribute: Attribute) => void): void {
+  for (const { id, unit } of showIndex(show).targets) {
+    for (const attribute of unit.attributes) if (attribute.group !== 'intensity') visit(id, attribute);
+  }
+}
+
+export function applyLtpHold(show: Show, picture: Picture, held: HeldValues): void {
+  forEachHoldable(show, (targetId, { key }) => {
+    const value = held.values[targetId]?.[key];
+    if (value !== undefined && picture.values[targetId]?.[key] === undefined) {
+      holdPicture(picture, targetId, key, value);
+    }
+  });
+}
+
+/** Whatever nobody gives stands at home; a cell takes what its fixture shows. */
+export function fillHomeValues(show: Show, values: ValueMap): void {
+  for (const { id, fixture, unit, isCell } of showIndex(show).targets) {
+    for (const { key, homeValue } of unit.attributes) {
+      if (values[id]?.[key] !== undefined) continue;
+      const shared = isCell ? values[fixture.id]?.[key] : undefined;
+      setNestedValue(values, id, key, shared ?? homeValue);
+    }
+  }
+}
+
+/** A movement that has just ended stays where it was. */
+export function restMovements(show: Show, picture: Picture, held: HeldValues): void {
+  forEachHoldable(show, (targetId, { key }) => {
+    const value = held.movements[targetId]?.[key];
+    if (value !== undefined && !isDriven(picture.sources[targetId]?.[key])) holdPicture(picture, targetId, key, value);
+  });
+}
+
+/**
+ * Keeps what the picture shows. `given` are the sources before effects and pixels: what they alone move is kept apart,
+ * or each movement would become the base of the next.
+ */
+export function storeLtpValues(
+  show: Show,
+  picture: Picture,
+  given: TargetMap<ChannelSource>,
+  inherited: ReadonlySet<string>,
+  held: HeldValues,
+): void {
+  const targets = showIndex(show).targets;
+  for (const { id, fixture, unit } of targets) {
+    const giver = (key: string) => (inherited.has(`${id} ${key}`) ? fixture.id : id);
+    for (const { key, group } of unit.attributes) {
+      if (group === 'intensity') continue;
+      const value = picture.values[id]?.[key] as number;
+      if (!isDriven(picture.sources[id]?.[key])) {
+        const ended = held.movements[id]?.[key];
+        if (ended !== undefined) setNestedValue(held.values, id, key, ended);
+        delete held.movements[id]?.[key];
+      } else if (given[giver(key)]?.[key]) {
+        setNestedValue(held.values, id, key, value);
+        delete held.movements[id]?.[key];
+      } else {
+        setNestedValue(held.movements, id, key, value);
+      }
+    }
+    for (const attributes of sharedChannels(unit.attributes)) {
+      if (attributes.length === 1) continue;
+      const written = writtenAttribute(attributes, (key) => picture.sources[id]?.[key]);
+      for (const { key } of attributes) {
+        if (key === written.key) continue;
+        delete held.values[id]?.[key];
+        delete held.movements[id]?.[key];
+      }
+    }
+  }
+}
+
+/** Of several functions on one channel a driven one goes first, then a held one. */
+export function writtenAttribute(
+  attributes: readonly Attribute[],
+  sourceOf: (key: string) => ChannelSource | undefined,
+): Attribute {
+  return (attributes.find(({ key }) => isDriven(sourceOf(key))) ??
+    attributes.find(({ key }) => isHeld(sourceOf(key))) ??
+    attributes[0]) as Attribute;
+}
+
+/** The picture that a playback finds when it comes up. */
+export function heldPicture(held: HeldValues): ValueMap {
+  const copy = copyTargetValues(held.values);
+  for (const [targetId, values] of Object.entries(held.movements)) {
+    for (const [key, value] of Object.entries(values)) setNestedValue(copy, targetId, key, value);
+  }
+  return copy;
+}
+
+/** Forgets values whose attribute has gone from the rig. */
+export function forgetMissing(show: Show, values: ValueMap, holdable: boolean): void {
+  const index = showIndex(show);
+  for (const [targetId, inner] of Object.entries(values)) {
+    const unit = index.target(targetId)?.unit;
+    for (const key of Object.keys(inner)) {
+      const attribute = unit?.definitions.get(key);
+      const kept = holdable
+        ? attribute?.group !== 'intensity' && unit?.attributes.includes(attribute as Attribute)
+        : attribute;
+      if (!kept) delete inner[key];
+    }
+    if (!unit) delete values[targetId];
+  }
+}

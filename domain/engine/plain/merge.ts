@@ -1,0 +1,122 @@
+import { clampPercent } from '../../core/numbers';
+import type { ColourMode } from '../../cues/records';
+import type { Show } from '../../show/records';
+import { isColourMixKey, isGoboWheel, mixColourValues } from '../attributes';
+import type { EngineContribution } from '../records';
+import { baseFixtureId, targetAttribute } from '../show-index';
+import { createPicture, type Picture, setNestedValue, type TargetMap } from './values';
+
+const byRank = (a: EngineContribution, b: EngineContribution) => a.rank - b.rank || a.activatedAt - b.activatedAt;
+
+/** Highest value for intensity, mixing for colours, the latest for everything else. */
+export function mergeContributions(show: Show, contributions: EngineContribution[]): Picture {
+  const picture = createPicture();
+  const groups: TargetMap<EngineContribution[]> = Object.create(null);
+  for (const contribution of contributions) {
+    const group = groups[contribution.fixtureId]?.[contribution.attribute];
+    if (group) group.push(contribution);
+    else setNestedValue(groups, contribution.fixtureId, contribution.attribute, [contribution]);
+  }
+  for (const [targetId, keys] of Object.entries(groups)) {
+    for (const [key, group] of Object.entries(keys)) mergeGroup(show, picture, targetId, key, aboveBlock(group));
+  }
+  return picture;
+}
+
+function aboveBlock(group: EngineContribution[]): EngineContribution[] {
+  const floor = Math.max(0, ...group.filter(({ blockLower }) => blockLower).map(({ rank }) => rank));
+  return floor > 0 ? group.filter(({ rank }) => rank >= floor) : group;
+}
+
+function mergeGroup(show: Show, picture: Picture, targetId: string, key: string, group: EngineContribution[]): void {
+  const attribute = targetAttribute(show, targetId, key);
+  if (!attribute) return;
+  if (attribute.group === 'intensity') {
+    const entries = group.map((entry) => ({ ...entry, colourMode: 'add' as ColourMode }));
+    setNestedValue(picture.mergeLists, targetId, key, entries);
+    const winner = group.reduce((best, entry) => (entry.value * entry.level > best.value * best.level ? entry : best));
+    write(picture, winner, winner.value * winner.level);
+    return;
+  }
+  const sorted = group.toSorted(byRank);
+  if (isColourMixKey(key)) {
+    for (const entry of sorted) mergeColourContribution(show, picture, entry);
+    return;
+  }
+  let running = attribute.homeValue;
+  for (const { value, level, faderMode, fadeFromValue } of sorted) {
+    if (faderMode !== 'fade-to-fader') running = value;
+    else if (isGoboWheel(attribute)) running = level > 0 ? value : running;
+    else running = (fadeFromValue ?? running) + (value - (fadeFromValue ?? running)) * level;
+  }
+  write(picture, sorted[sorted.length - 1] as EngineContribution, running);
+}
+
+function write(picture: Picture, winner: EngineContribution, value: number, source = winner.source): void {
+  const { fixtureId, attribute, valueSource, valueGenerator } = winner;
+  const shown = clampPercent(value);
+  setNestedValue(picture.values, fixtureId, attribute, shown);
+  setNestedValue(picture.sources, fixtureId, attribute, {
+    fixtureId,
+    attribute,
+    source,
+    valueSource,
+    valueGenerator,
+    value: shown,
+  });
+}
+
+/** The list that a value joins. A cell without one starts from a copy of its fixture's list. */
+function mergeList(picture: Picture, targetId: string, key: string, inherits: boolean): EngineContribution[] {
+  let list = picture.mergeLists[targetId]?.[key];
+  if (!list) {
+    const inherited = inherits ? picture.mergeLists[baseFixtureId(targetId)]?.[key] : undefined;
+    list = (inherited ?? []).map((entry) => ({ ...entry, fixtureId: targetId }));
+    setNestedValue(picture.mergeLists, targetId, key, list);
+  }
+  return list;
+}
+
+/** Colours of equal sources add up; one that replaces wipes what lies below it. */
+export function mergeColourContribution(
+  show: Show,
+  picture: Picture,
+  contribution: EngineContribution,
+  inherits = false,
+): void {
+  const { fixtureId, attribute: key } = contribution;
+  const list = mergeList(picture, fixtureId, key, inherits);
+  list.push(contribution);
+  const home = targetAttribute(show, fixtureId, key)?.homeValue ?? 0;
+  let mix: number | undefined;
+  let label = '';
+  const sorted = list.toSorted(byRank);
+  for (const { value, level, faderMode, fadeFromValue, colourMode, source } of sorted) {
+    const start = fadeFromValue ?? mix ?? home;
+    const candidate = faderMode === 'fade-to-fader' ? start + (value - start) * level : value;
+    if (mix === undefined || colourMode === 'replace') {
+      mix = candidate;
+      label = source;
+    } else {
+      mix = mixColourValues(key, mix, candidate);
+      label += ` + ${source}`;
+    }
+  }
+  write(picture, sorted[sorted.length - 1] as EngineContribution, mix ?? home, label);
+}
+
+export function mergeIntensityContribution(picture: Picture, contribution: EngineContribution): void {
+  const list = mergeList(picture, contribution.fixtureId, contribution.attribute, true);
+  list.push(contribution);
+  let running = 0;
+  let winner = contribution;
+  for (const entry of list.toSorted(byRank)) {
+    const value = entry.value * entry.level;
+    const blend = entry.effectBlend ?? 1;
+    if (entry.colourMode === 'replace') running += (value - running) * blend;
+    else if (value * blend >= running) running = value * blend;
+    else continue;
+    winner = entry;
+  }
+  write(picture, winner, running);
+}

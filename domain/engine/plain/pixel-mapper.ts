@@ -1,0 +1,90 @@
+import type { Attribute } from '../../fixtures/records';
+import type { PixelColour } from '../../pixel-mapper/records';
+import { renderPixelMapperLayout } from '../../pixel-mapper/render';
+import type { RuntimeLevels } from '../../playback/records';
+import type { Show } from '../../show/records';
+import { isColourMixKey, isSubtractiveKey } from '../attributes';
+import type { PixelLook } from '../gather/pixel-looks';
+import { applyMastersToPixelLayers } from '../master-colours';
+import { isBlackPixel, pixelLookEntry, pixelPercent } from '../pixel-values';
+import type { EngineOptions } from '../records';
+import { showIndex, type Target } from '../show-index';
+import { mergeColourContribution } from './merge';
+import { type Picture, setNestedValue } from './values';
+
+/** Lays a pattern over the fixtures and cells that are mapped to its canvas. */
+export function applyPixelMapperLook(
+  show: Show,
+  picture: Picture,
+  look: PixelLook,
+  runtimeLevels: RuntimeLevels,
+  time: number,
+  options: EngineOptions,
+): void {
+  const index = showIndex(show);
+  const layout = index.pixelMapperLayoutsById.get(look.snapshot.layoutId);
+  if (!layout) return;
+  const { pixelMapperLayerPhaseOffsets, pixelMapperAudioLevel } = options;
+  const layers = applyMastersToPixelLayers(
+    show,
+    look.snapshot.layers,
+    runtimeLevels,
+    pixelMapperLayerPhaseOffsets,
+    time,
+  );
+  const { cells, fixtures } = renderPixelMapperLayout(
+    layout,
+    layers,
+    look.snapshot.bpm,
+    look.layerTime,
+    pixelMapperAudioLevel,
+  );
+  for (const [fixtureId, colour] of fixtures) {
+    const target = index.target(fixtureId);
+    if (target && !target.personality.segments?.length) writePixel(show, picture, target, colour, look);
+  }
+  for (const cell of layout.cells) {
+    const segments = index.target(cell.fixtureId)?.personality.segments ?? [];
+    const colour = cells.get(cell.id);
+    if (!colour) continue;
+    const chosen = cell.segment < 0 ? segments : segments.slice(cell.segment, cell.segment + 1);
+    for (const { id } of chosen) {
+      const target = index.target(`${cell.fixtureId}.${id}`);
+      if (target) writePixel(show, picture, target, colour, look);
+    }
+  }
+}
+
+function writePixel(show: Show, picture: Picture, target: Target, colour: PixelColour, look: PixelLook): void {
+  const { source, valueSource } = look;
+  const labels = { source, valueSource, valueGenerator: 'Pixel Mapper' };
+  const write = ({ key }: Attribute, value: number) => {
+    setNestedValue(picture.values, target.id, key, value);
+    setNestedValue(picture.sources, target.id, key, { fixtureId: target.id, attribute: key, ...labels, value });
+  };
+  const { attributes, needsVirtualDimmer } = target.unit;
+  const hasWhite = target.unit.own.has('white');
+  for (const attribute of attributes) {
+    const { key, group } = attribute;
+    if (isBlackPixel(colour)) {
+      if (isColourMixKey(key)) write(attribute, isSubtractiveKey(key) ? 100 : 0);
+      else if (group === 'intensity' || key === 'dimmer') write(attribute, 0);
+      continue;
+    }
+    const value = pixelPercent(colour, key, hasWhite, look.opacity);
+    if (value === undefined) continue;
+    if (key === 'dimmer') {
+      write(attribute, Math.max(0, Math.min(100, value * look.level)));
+      continue;
+    }
+    const entry = pixelLookEntry(value, key, look, needsVirtualDimmer);
+    if (!entry) continue;
+    const { rank, activatedAt, faderMode, colourMode } = look;
+    mergeColourContribution(
+      show,
+      picture,
+      { fixtureId: target.id, attribute: key, ...labels, rank, activatedAt, faderMode, colourMode, ...entry },
+      true,
+    );
+  }
+}

@@ -1,0 +1,36 @@
+import { createRecord } from '../../core/maps';
+import type { ChannelSource, EngineContribution, ValueMap } from '../records';
+
+/** Target id to attribute key to whatever it is about. */
+export type TargetMap<T> = Record<string, Record<string, T>>;
+
+export function setNestedValue<T>(map: TargetMap<T>, targetId: string, key: string, value: T): void {
+  map[targetId] ??= createRecord<T>();
+  (map[targetId] as Record<string, T>)[key] = value;
+}
+
+/** A copy with every inner map copied. */
+export function copyTargetValues<T>(map: TargetMap<T>): TargetMap<T> {
+  return createRecord(Object.entries(map).map(([id, inner]) => [id, createRecord(Object.entries(inner))]));
+}
+
+/** All values of one moment, with who gave them. */
+export interface Picture {
+  values: ValueMap;
+  sources: TargetMap<ChannelSource>;
+  /** What each intensity and colour was merged from, so that effects and pixels can join in. */
+  mergeLists: TargetMap<EngineContribution[]>;
+}
+
+export function createPicture(): Picture {
+  return { values: createRecord(), sources: createRecord(), mergeLists: createRecord() };
+}
+
+/** Held values count as nobody's: they give way to everything else. */
+export function isHeld(source: ChannelSource | undefined): boolean {
+  return source?.source === 'LTP hold' && source.valueSource === undefined;
+}
+
+export function isDriven(source: ChannelSource | undefined): source is ChannelSource {
+  return source !== undefined && !isHeld(source);
+}

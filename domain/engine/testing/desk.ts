@@ -1,0 +1,72 @@
+import { createRecord } from '../../core/maps';
+import type { CueList } from '../../cues/records';
+import type { RuntimeLevels } from '../../playback/records';
+import type { Programmer } from '../../programmer/records';
+import type { Show } from '../../show/records';
+import { calculatePlainly, createLtpPlaybackState } from '../plain/calculate';
+import type { EngineOptions, EngineResult } from '../records';
+import { programmer, show } from './records';
+
+/** A small console for tests: change something, let time pass, look at the output. */
+export class Desk {
+  show: Show;
+  programmer: Programmer = programmer();
+  levels: RuntimeLevels = {};
+  /** Seconds. */
+  time = 1000;
+  options: EngineOptions = {};
+  private readonly stores = {
+    ltpValues: createRecord<Record<string, number>>(),
+    ltpPlaybackState: createLtpPlaybackState(),
+    effectSpeedPhaseState: new Map(),
+  };
+
+  constructor(fields: Partial<Show>) {
+    this.show = show(fields);
+  }
+
+  get now(): number {
+    return Math.round(this.time * 1000);
+  }
+
+  change(fields: Partial<Show>): void {
+    this.show = { ...this.show, ...fields };
+  }
+
+  changeCueList(id: string, fields: Partial<CueList>): void {
+    this.change({
+      cueLists: this.show.cueLists.map((cueList) => (cueList.id === id ? { ...cueList, ...fields } : cueList)),
+    });
+  }
+
+  goTo(id: string, currentStepIndex: number): void {
+    this.changeCueList(id, { active: true, currentStepIndex, stepStartedAt: this.now, releaseState: undefined });
+  }
+
+  fader(id: string, fader: number): void {
+    this.levels = { ...this.levels, [id]: { fader } };
+  }
+
+  /** Calculates after so many seconds. */
+  after(seconds: number): EngineResult {
+    this.time += seconds;
+    return calculatePlainly(this.show, this.programmer, this.levels, this.time, { ...this.options, ...this.stores });
+  }
+
+  /** Runs the output at 40 frames a second and gives the last one; `watch` sees each. */
+  run(seconds: number, watch?: (result: EngineResult) => void): EngineResult {
+    const frames = Math.max(1, Math.round(seconds * 40));
+    let result: EngineResult | undefined;
+    for (let frame = 0; frame < frames; frame++) {
+      result = this.after(seconds / frames);
+      watch?.(result);
+    }
+    return result as EngineResult;
+  }
+}
+
+/** The first bytes of a universe. */
+export function bytes(result: EngineResult, count: number, universe = 1): number[] {
+  const frame = result.frames.find((candidate) => candidate.universe === universe);
+  return [...(frame?.channels.slice(0, count) ?? [])];
+}

@@ -1,0 +1,248 @@
+// Small records for tests of the engine. Whatever a test does not name has its usual value.
+
+import type { Cue, CueList, CueListStep, CueValues } from '../../cues/records';
+import { effectDefinitionById } from '../../effects/library';
+import type { EffectInstance } from '../../effects/records';
+import type { Attribute, AttributeGroup, Personality } from '../../fixtures/records';
+import type { Fixture } from '../../patch/records';
+import type { Master, Playback } from '../../playback/records';
+import type { Programmer, ProgrammerSource, ProgrammerValues } from '../../programmer/records';
+import type { Show } from '../../show/records';
+
+export function attribute(
+  key: string,
+  group: AttributeGroup,
+  channel: number,
+  homeValue = 0,
+  more: Partial<Attribute> = {},
+): Attribute {
+  const named = { key, name: key, group, channel, homeValue, defaultValue: homeValue, locateValue: homeValue };
+  return { ...named, min: 0, max: 100, ...more };
+}
+
+export const dimmer = (channel: number) => attribute('dimmer', 'intensity', channel, 0, { locateValue: 100 });
+export const colours = (channel: number, ...keys: string[]) =>
+  keys.map((key, place) => attribute(key, 'colour', channel + place, 0, { locateValue: 100 }));
+
+type TypeFields = Partial<Personality> & Pick<Personality, 'id' | 'attributes'>;
+
+export function fixtureType(fields: TypeFields): Personality {
+  const channels = [...fields.attributes, ...(fields.segments ?? []).flatMap((segment) => segment.attributes)];
+  return {
+    manufacturer: 'Test',
+    model: fields.id,
+    mode: 'Standard',
+    footprint: Math.max(1, ...channels.map(({ channel }) => channel)),
+    icon: '',
+    colour: '',
+    ...fields,
+  };
+}
+
+export function fixture(id: string, personalityId: string, address: number, more: Partial<Fixture> = {}): Fixture {
+  return {
+    id,
+    fixtureNumber: Number(/\d+/.exec(id)?.[0] ?? 1),
+    name: id,
+    manufacturer: 'Test',
+    model: personalityId,
+    mode: 'Standard',
+    personalityId,
+    universe: 1,
+    address,
+    typeColour: '',
+    typeIcon: '',
+    selected: false,
+    ...more,
+  };
+}
+
+/** `{ f1: { pan: 20 } }`. */
+export function cueValues(values: Record<string, Record<string, number>>): CueValues {
+  const entries = Object.entries(values).map(([id, inner]) => [
+    id,
+    Object.fromEntries(Object.entries(inner).map(([key, value]) => [key, { value }])),
+  ]);
+  return Object.fromEntries(entries);
+}
+
+export function cue(values: CueValues, more: Partial<Cue> = {}): Cue {
+  return {
+    id: 'cue',
+    number: 1,
+    name: 'Cue',
+    recordMode: 'fixture',
+    values,
+    fixtureTimings: {},
+    effects: [],
+    fadeIn: 0,
+    fadeOut: 0,
+    delayIn: 0,
+    delayOut: 0,
+    priority: 'normal',
+    faderMode: 'normal',
+    releaseBehaviour: 'timed',
+    legend: '',
+    colour: '',
+    ...more,
+  };
+}
+
+export function step(id: string, stepCue: Cue, more: Partial<CueListStep> = {}): CueListStep {
+  return {
+    id,
+    cue: stepCue,
+    label: '',
+    notes: '',
+    tags: [],
+    followMode: 'wait-for-go',
+    trackingMode: 'state',
+    fadeTime: stepCue.fadeIn,
+    delayTime: stepCue.delayIn,
+    followTime: 0,
+    waitTime: 0,
+    mark: false,
+    release: false,
+    ...more,
+  };
+}
+
+export function cueList(id: string, steps: CueListStep[], more: Partial<CueList> = {}): CueList {
+  return {
+    id,
+    number: 1,
+    name: id,
+    description: '',
+    notes: '',
+    tags: [],
+    steps,
+    moveInDark: 'off',
+    mode: 'manual',
+    direction: 'forward',
+    releaseBehaviour: 'timed',
+    priority: 'normal',
+    faderMode: 'normal',
+    loop: false,
+    loopCount: 0,
+    autoReset: false,
+    autoRelease: false,
+    timecodeSource: 'internal',
+    timecodeFrameRate: 25,
+    timecodeOffset: 0,
+    currentStepIndex: 0,
+    active: false,
+    paused: false,
+    completedLoops: 0,
+    timecodePausedAt: 0,
+    ...more,
+  };
+}
+
+export function playback(id: string, more: Partial<Playback> = {}): Playback {
+  return {
+    id,
+    pageId: 'page',
+    handleNumber: 1,
+    label: id,
+    colour: '',
+    level: 100,
+    active: false,
+    locked: false,
+    priority: 'normal',
+    faderMode: 'normal',
+    colourMode: 'add',
+    faderFadeIn: 0,
+    faderFadeOut: 0,
+    flashFadeIn: 0,
+    flashFadeOut: 0,
+    timedFlashFadeIn: 0,
+    timedFlashFadeOut: 0,
+    timedFlashDuration: 0,
+    releaseCueListOnFaderZero: false,
+    assignedType: 'empty',
+    activatedAt: 0,
+    keyProfile: { select: '', flash: '', swop: '' },
+    ...more,
+  };
+}
+
+export function master(id: string, type: Master['type'], more: Partial<Master> = {}): Master {
+  return {
+    id,
+    number: 1,
+    name: id,
+    type,
+    fixtureIds: [],
+    groupIds: [],
+    pixelLayerIds: [],
+    excludedFixtureIds: [],
+    excludedGroupIds: [],
+    bpm: 120,
+    updatedAt: 0,
+    ...more,
+  };
+}
+
+export function effect(definitionId: string, fixtureIds: string[], more: Partial<EffectInstance> = {}): EffectInstance {
+  const definition = effectDefinitionById(definitionId);
+  if (!definition) throw new Error(`There is no effect ${definitionId}`);
+  const { parameters, ...rest } = more;
+  return {
+    id: definitionId,
+    definitionId,
+    name: definition.name,
+    fixtureIds,
+    parameters: { ...definition.defaultParameters, ...parameters },
+    syncMode: 'free',
+    tapDivision: 'beat',
+    bpm: 120,
+    runMode: 'infinite',
+    runCount: 1,
+    distributionScope: 'fixture',
+    enabled: true,
+    startedAt: 0,
+    ...rest,
+  };
+}
+
+export function programmer(
+  values: Record<string, Record<string, number>> = {},
+  {
+    source = 'manual',
+    updatedAt = 0,
+    ...more
+  }: Partial<Programmer> & { source?: ProgrammerSource; updatedAt?: number } = {},
+): Programmer {
+  const filled: ProgrammerValues = Object.fromEntries(
+    Object.entries(values).map(([id, inner]) => [
+      id,
+      Object.fromEntries(Object.entries(inner).map(([key, value]) => [key, { value, source, updatedAt }])),
+    ]),
+  );
+  return { blind: false, values: filled, undoStack: [], redoStack: [], ...more };
+}
+
+/** Only what the engine reads. */
+export function show(fields: Partial<Show>): Show {
+  const engineFields: Partial<Show> = {
+    id: 'show',
+    fixtures: [],
+    personalities: [],
+    groups: [],
+    palettes: [],
+    cues: [],
+    cueLists: [],
+    showCues: [],
+    effects: [],
+    playbacks: [],
+    masters: [],
+    dmxUniverses: [1, 2].map((universe) => ({ universe }) as Show['dmxUniverses'][number]),
+    pixelMapperLayouts: [],
+    pixelMapperPalettes: [],
+    pixelMapper: { enabled: false, layoutId: '', bpm: 120, layers: [], masterOpacity: 1, previewMode: 'full' },
+    grandMaster: 100,
+    blackout: false,
+    ...fields,
+  };
+  return engineFields as Show;
+}

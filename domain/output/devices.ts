@@ -1,0 +1,67 @@
+import { createId } from '../core/ids';
+import { isRecord } from '../core/maps';
+import { isFiniteNumber } from '../core/numbers';
+import { flag, text } from './read';
+import type { OutputDevice, OutputPort, RouteProtocol, StoredNetworkInterface } from './records';
+import { clampOutputUniverse, normaliseRouteProtocol, wholeNumber } from './universes';
+
+const connections = ['discovered', 'manual', 'usb'] as const;
+
+/** The output devices of a loaded show; each one has a port at least. */
+export function normaliseOutputDevices(value: unknown): OutputDevice[] {
+  return Array.isArray(value) ? value.map(normaliseOutputDevice) : [];
+}
+
+function normaliseOutputDevice(value: unknown, index: number): OutputDevice {
+  const stored = isRecord(value) ? value : {};
+  const type = normaliseRouteProtocol(stored.type);
+  const connection = connections.find((entry) => entry === stored.connection) ?? (type === 'usb' ? 'usb' : 'manual');
+  const ports = Array.isArray(stored.ports) && stored.ports.length > 0 ? stored.ports : [{}];
+  return {
+    ...stored,
+    id: text(stored.id) || createId('device'),
+    name: text(stored.name) || `Output Device ${index + 1}`,
+    type,
+    connection,
+    ipAddress: text(stored.ipAddress),
+    usbId: text(stored.usbId),
+    manufacturer: text(stored.manufacturer),
+    firmware: text(stored.firmware),
+    networkInterface: text(stored.networkInterface) || 'default',
+    online: Boolean(stored.online),
+    lastSeen: isFiniteNumber(stored.lastSeen) ? stored.lastSeen : undefined,
+    error: text(stored.error),
+    ports: ports.map((port, portIndex) => normaliseOutputPort(port, portIndex, type)),
+    manual: flag(stored.manual, connection === 'manual'),
+  };
+}
+
+function normaliseOutputPort(value: unknown, index: number, type: RouteProtocol): OutputPort {
+  const stored = isRecord(value) ? value : {};
+  const protocol = stored.protocol === undefined ? type : normaliseRouteProtocol(stored.protocol);
+  return {
+    ...stored,
+    id: text(stored.id) || `port-${index + 1}`,
+    label: text(stored.label) || `Output ${index + 1}`,
+    protocol,
+    universe: clampOutputUniverse(protocol, stored.universe, protocol === 'artnet' ? index : index + 1),
+    net: wholeNumber(stored.net),
+    subnet: wholeNumber(stored.subnet),
+    portIndex: isFiniteNumber(stored.portIndex) ? stored.portIndex : index,
+    direction: text(stored.direction) || 'output',
+    enabled: flag(stored.enabled, true),
+  };
+}
+
+export function normaliseNetworkInterfaces(value: unknown): StoredNetworkInterface[] {
+  if (!Array.isArray(value)) return [];
+  return value.filter(isRecord).map((stored) => {
+    const id = text(stored.id) ?? '';
+    return {
+      id,
+      name: text(stored.name) || id,
+      discoveryEnabled: Boolean(stored.discoveryEnabled),
+      outputEnabled: Boolean(stored.outputEnabled),
+    };
+  });
+}

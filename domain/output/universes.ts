@@ -1,0 +1,214 @@
+import { createId } from '../core/ids';
+import { isRecord } from '../core/maps';
+import { clampInteger, isFiniteNumber } from '../core/numbers';
+import { flag, text } from './read';
+import type { DmxUniverse, OutputRoute, RouteProtocol } from './records';
+
+/** The last universe that sACN knows, and the last that fixtures can be patched in. */
+export const highestUniverse = 63999;
+export const highestArtnetUniverse = 32767;
+export const broadcastAddress = '255.255.255.255';
+
+const defaultRouteId = 'route-artnet-broadcast-1';
+const defaultRefreshRate = 40;
+const defaultPriority = 100;
+
+/** Universes 1 to `count` as they are before anybody sets them up: only the first one sends, to everybody. */
+export function createDefaultUniverses(count = 1): DmxUniverse[] {
+  return Array.from({ length: count }, (_, index) => createDefaultUniverse(index + 1));
+}
+
+export function createDefaultUniverse(universe: number): DmxUniverse {
+  const isFirst = universe === 1;
+  return {
+    id: `universe-${universe}`,
+    universe,
+    name: `Universe ${universe}`,
+    protocol: isFirst ? 'artnet' : 'loopback',
+    enabled: isFirst,
+    networkInterface: 'default',
+    targetHost: broadcastAddress,
+    broadcast: true,
+    refreshRate: defaultRefreshRate,
+    mergeMode: 'htp',
+    priority: defaultPriority,
+    outputRoutes: isFirst ? [createBroadcastRoute()] : [],
+  };
+}
+
+function createBroadcastRoute(): OutputRoute {
+  return {
+    id: defaultRouteId,
+    name: 'Art-Net Broadcast',
+    protocol: 'artnet',
+    enabled: true,
+    targetHost: broadcastAddress,
+    networkInterface: 'default',
+    universe: 0,
+    net: 0,
+    subnet: 0,
+    broadcast: true,
+    multicast: false,
+    priority: defaultPriority,
+    state: 'pending-discovery',
+  };
+}
+
+/** An edit of the default route to Art-Net universe 1 would read as universe 0 when the show is opened again. */
+export function isReadAsUniverseZero(route: Pick<OutputRoute, 'id' | 'protocol' | 'universe'>): boolean {
+  return route.id === defaultRouteId && route.protocol === 'artnet' && route.universe === 1;
+}
+
+/**
+ * All universes of a loaded show, from 1 to the highest that it counts, sets up or has fixtures in. Numbers beyond what
+ * can be patched don't count: a mistyped one must not fill the memory.
+ */
+export function normaliseUniverses(
+  value: unknown,
+  storedCount: unknown,
+  fixtures: readonly { universe: number }[],
+): DmxUniverse[] {
+  const stored = Array.isArray(value) ? value.map(normaliseUniverse) : [];
+  let count = clampInteger(storedCount, 1, 1, highestUniverse);
+  for (const { universe } of [...fixtures, ...stored]) count = Math.max(count, Math.min(highestUniverse, universe));
+  const byNumber = new Map(stored.map((universe) => [universe.universe, universe]));
+  return Array.from({ length: count }, (_, index) => byNumber.get(index + 1) ?? createDefaultUniverse(index + 1));
+}
+
+function normaliseUniverse(value: unknown, index: number): DmxUniverse {
+  const stored = isRecord(value) ? value : {};
+  const universe = universeNumber(stored.universe, index + 1);
+  const protocol = stored.protocol === 'sacn' || stored.protocol === 'loopback' ? stored.protocol : 'artnet';
+  const settings: Omit<DmxUniverse, 'outputRoutes'> = {
+    id: text(stored.id) || `universe-${universe}`,
+    universe,
+    name: text(stored.name) || `Universe ${universe}`,
+    protocol,
+    enabled: Boolean(stored.enabled),
+    networkInterface: text(stored.networkInterface) || 'default',
+    targetHost: text(stored.targetHost) || broadcastAddress,
+    broadcast: flag(stored.broadcast, true),
+    refreshRate: clampRefreshRate(stored.refreshRate),
+    mergeMode: text(stored.mergeMode) || 'htp',
+    priority: clampPriority(stored.priority),
+  };
+  const routes = Array.isArray(stored.outputRoutes) ? stored.outputRoutes : olderDestination(settings, stored.id);
+  const outputRoutes = routes.map((route, position) => normaliseOutputRoute(route, position, universe));
+  return { ...stored, ...settings, outputRoutes };
+}
+
+/** Older shows hold one destination on the universe itself. */
+function olderDestination(universe: Omit<DmxUniverse, 'outputRoutes'>, storedId: unknown): unknown[] {
+  const { protocol, enabled, targetHost, networkInterface, broadcast } = universe;
+  if (protocol === 'loopback') return [];
+  const isSacn = protocol === 'sacn';
+  return [
+    {
+      id: `route-${text(storedId) || universe.universe}-legacy`,
+      name: isSacn ? 'sACN Multicast' : 'Art-Net Broadcast',
+      protocol,
+      enabled,
+      targetHost,
+      networkInterface,
+      universe: isSacn ? universe.universe : universe.universe - 1,
+      broadcast,
+      multicast: isSacn,
+    },
+  ];
+}
+
+function normaliseOutputRoute(value: unknown, position: number, internalUniverse: number): OutputRoute {
+  const stored = isRecord(value) ? value : {};
+  const protocol = normaliseRouteProtocol(stored.protocol);
+  const isArtnet = protocol === 'artnet';
+  const fallback = isArtnet ? internalUniverse - 1 : internalUniverse;
+  const route: OutputRoute = {
+    ...stored,
+    id: text(stored.id) || createId('route'),
+    name: text(stored.name) || `${protocol.toUpperCase()} Route ${position + 1}`,
+    protocol,
+    enabled: flag(stored.enabled, true),
+    deviceId: text(stored.deviceId),
+    portId: text(stored.portId),
+    targetHost: text(stored.targetHost) || (isArtnet ? broadcastAddress : undefined),
+    networkInterface: text(stored.networkInterface) || 'default',
+    universe: clampOutputUniverse(protocol, stored.universe, fallback),
+    net: wholeNumber(stored.net),
+    subnet: wholeNumber(stored.subnet),
+    broadcast: flag(stored.broadcast, isArtnet),
+    multicast: flag(stored.multicast, protocol === 'sacn'),
+    priority: clampPriority(stored.priority),
+    usbId: text(stored.usbId),
+    state: text(stored.state) || 'pending-discovery',
+  };
+  if (isReadAsUniverseZero(route)) route.universe = 0;
+  return route;
+}
+
+export function normaliseRouteProtocol(value: unknown): RouteProtocol {
+  return value === 'sacn' || value === 'usb' ? value : 'artnet';
+}
+
+/** Art-Net counts its universes from 0, sACN and USB from 1. */
+export function clampOutputUniverse(protocol: RouteProtocol, value: unknown, fallback: number): number {
+  const universe = Math.round(isFiniteNumber(value) ? value : fallback);
+  return protocol === 'artnet' ? Math.min(highestArtnetUniverse, Math.max(0, universe)) : Math.max(1, universe);
+}
+
+export function clampRefreshRate(value: unknown): number {
+  return Math.min(44, Math.max(30, Math.round(numberOr(value, defaultRefreshRate))));
+}
+
+export function clampPriority(value: unknown): number {
+  return Math.min(200, Math.max(1, Math.round(numberOr(value, defaultPriority))));
+}
+
+export function wholeNumber(value: unknown): number {
+  return Math.max(0, Math.round(numberOr(value, 0)));
+}
+
+/** What of a route and of a universe tells whether it is still as it was made: all but ids and states. */
+export function serialiseOutputRoute(route: OutputRoute) {
+  const isArtnet = route.protocol === 'artnet';
+  return {
+    name: route.name,
+    protocol: route.protocol,
+    enabled: route.enabled,
+    deviceId: route.deviceId,
+    portId: route.portId,
+    targetHost: route.targetHost || (isArtnet ? broadcastAddress : undefined),
+    networkInterface: route.networkInterface || 'default',
+    universe: route.universe,
+    net: route.net || 0,
+    subnet: route.subnet || 0,
+    broadcast: route.broadcast ?? isArtnet,
+    multicast: route.multicast ?? route.protocol === 'sacn',
+    priority: route.priority || defaultPriority,
+    usbId: route.usbId,
+  };
+}
+
+export function serialiseUniverse(universe: DmxUniverse) {
+  return {
+    universe: universe.universe,
+    name: universe.name,
+    protocol: universe.protocol,
+    enabled: universe.enabled,
+    networkInterface: universe.networkInterface,
+    targetHost: universe.targetHost,
+    broadcast: universe.broadcast,
+    refreshRate: universe.refreshRate,
+    mergeMode: universe.mergeMode,
+    priority: universe.priority,
+    outputRoutes: universe.outputRoutes.map(serialiseOutputRoute),
+  };
+}
+
+function universeNumber(value: unknown, fallback: number): number {
+  return Math.min(highestUniverse, Math.max(1, Math.round(numberOr(value, fallback))));
+}
+
+/** A rate, priority or number of 0 was never set. */
+function numberOr(value: unknown, fallback: number): number {
+  return isFiniteNumber(value) && value !== 0 ? value : fallback;
+}

@@ -1,0 +1,222 @@
+import { produce } from 'immer';
+import { describe, expect, it } from 'vitest';
+import type { Attribute, Personality } from '../fixtures/records';
+import { createPatchLocation } from '../patch/locations';
+import { testAttribute, testFixture, testPersonality, testShow } from '../patch/test-records';
+import {
+  countPaletteImport,
+  createDefaultGroupsAndPalettes,
+  mergeGeneratedPalette,
+  palettePresetsByFamily,
+} from './automatic';
+import { buildGroupFromInput, describeFixtureSelection, shortenAutoGroupNames, suggestGroupName } from './group-names';
+import type { PresetFamily } from './presets';
+import type { Group, Palette } from './records';
+
+/** What each generated palette sets on a fixture of the type. */
+function presets(personality: Personality, family: PresetFamily): Record<string, Record<string, number>> {
+  const show = testShow({ personalities: [personality] });
+  const palettes = palettePresetsByFamily(show, family, [testFixture('f', { personalityId: personality.id })]);
+  return Object.fromEntries(
+    palettes.map(({ name, values }) => {
+      const entries = Object.entries(values.f ?? {}).map(([key, { value }]) => [key, Math.round(value)]);
+      return [name, Object.fromEntries(entries)];
+    }),
+  );
+}
+
+function slotted(
+  key: string,
+  group: string,
+  slots: Record<string, number>,
+  parts: Partial<Attribute> = {},
+): Personality {
+  const labelled = Object.entries(slots).map(([label, value]) => ({ label, value }));
+  return testPersonality('type', '', {
+    attributes: [testAttribute(`${key}:${group}`, 1, { presets: labelled, ...parts })],
+  });
+}
+
+describe('generated palettes', () => {
+  it('mix the colours that a type can mix', () => {
+    const rgbw = presets(testPersonality('rgbw', 'dimmer red green blue white'), 'colour');
+    expect(Object.keys(rgbw)).toHaveLength(13);
+    expect(rgbw.White).toEqual({ red: 0, green: 0, blue: 0, white: 100 });
+    expect(rgbw.Orange).toEqual({ red: 100, green: 42, blue: 0, white: 0 });
+    const cmy = presets(testPersonality('cmy', 'cyan magenta yellow'), 'colour');
+    expect(cmy.Red).toEqual({ cyan: 0, magenta: 100, yellow: 100 });
+    const wheel = slotted('wheel', 'colour', { Open: 0, 'light-green': 12, Ocean: 20 });
+    expect(presets(wheel, 'colour')).toEqual({ 'Light Green': { wheel: 12 } });
+  });
+
+  it.each<[string, Personality, PresetFamily, Record<string, number>]>([
+    [
+      'virtual dimmer',
+      testPersonality('rgb', 'red green blue'),
+      'intensity',
+      { 'Dimmer 0%': 0, 'Dimmer 25%': 25, 'Dimmer 50%': 50, 'Dimmer 75%': 75, 'Dimmer 100%': 100 },
+    ],
+    ['strobe', testPersonality('strobe', 'strobe:shutter'), 'intensity', { 'Strobe Slow': 25, 'Strobe Fast': 100 }],
+    [
+      'shutter with slots',
+      slotted('shutter', 'shutter', { Open: 5, 'Random fast': 40, Strobe: 60 }),
+      'intensity',
+      { 'Strobe Random fast': 40, Strobe: 60 },
+    ],
+    ['zoom', testPersonality('zoom', 'zoom:beam'), 'beam', { 'Zoom Narrow': 0, 'Zoom Medium': 50, 'Zoom Wide': 100 }],
+    [
+      'gobo wheel',
+      slotted('gobo', 'gobo', { Open: 0, Stars: 10, 'Stars shake': 20, 'Slow CW': 30 }),
+      'gobo',
+      {
+        Stars: 10,
+        'No Rotation': 0,
+        'Slow Rotation': 30,
+        'Medium Rotation': 20,
+        'Fast Rotation': 30,
+        'Gobo Shake Off': 0,
+        'Gobo Shake On': 20,
+      },
+    ],
+    [
+      'gobo rotation',
+      slotted('goboRotate', 'gobo', {}, { homeValue: 40 }),
+      'gobo',
+      { 'No Rotation': 40, 'Slow Rotation': 60, 'Medium Rotation': 80, 'Fast Rotation': 100 },
+    ],
+    [
+      'animation wheel',
+      slotted('fx', 'gobo', { Out: 5, Disabled: 8 }, { name: 'Animation Wheel' }),
+      'gobo',
+      { 'Animation Wheel Off': 8, 'Animation Wheel On': 5 },
+    ],
+    [
+      'framing blade',
+      testPersonality('blade', 'blade:intensity', {
+        attributes: [testAttribute('b1:intensity', 1, { name: 'Blade 1' })],
+      }),
+      'intensity',
+      {},
+    ],
+  ])('of a %s', (_, personality, family, expected) => {
+    const values = Object.entries(presets(personality, family)).map(([name, own]) => [name, Object.values(own)[0]]);
+    expect(Object.fromEntries(values)).toEqual(expected);
+  });
+});
+
+describe('after patching', () => {
+  const rgb = testPersonality('rgb', 'dimmer red green blue', { model: 'MAC Example 2' });
+  const numbered = (...numbers: number[]) =>
+    numbers.map((fixtureNumber) => testFixture(`f${fixtureNumber}`, { fixtureNumber, personalityId: 'rgb' }));
+
+  it('groups and palettes take in new fixtures and keep what the operator adjusted', () => {
+    let counts = {};
+    const add = (show: ReturnType<typeof testShow>, ...numbers: number[]) =>
+      produce(show, (draft) => {
+        const fixtures = numbered(...numbers);
+        draft.fixtures.push(...fixtures);
+        counts = createDefaultGroupsAndPalettes(draft, rgb, fixtures);
+      });
+    const first = add(testShow({ personalities: [rgb] }), 101, 102, 103, 104, 105, 106);
+    expect(counts).toEqual({ createdGroups: 3, updatedGroups: 0, createdPalettes: 18, updatedPalettes: 0 });
+    expect(first.groups[1]).toMatchObject({ name: 'Odd Example', number: 2, fixtureIds: ['f101', 'f103', 'f105'] });
+
+    const adjusted = produce(first, (show) => {
+      const entry = show.palettes.find((palette) => palette.name === 'Red')?.values.f101?.red;
+      if (entry) entry.value = 80;
+    });
+    const second = add(adjusted, 107);
+    expect(counts).toEqual({ createdGroups: 0, updatedGroups: 2, createdPalettes: 0, updatedPalettes: 18 });
+    const red = second.palettes.find((palette) => palette.name === 'Red');
+    expect([red?.values.f101?.red?.value, red?.values.f107?.red?.value]).toEqual([80, 100]);
+    expect(second.palettes.map((palette) => palette.number)).toEqual(first.palettes.map((palette) => palette.number));
+  });
+
+  it('a palette asked for by name replaces what it generates', () => {
+    const values = { f1: { red: { value: 100 } } };
+    const stored = {
+      id: 'p',
+      type: 'colour',
+      number: 4,
+      name: 'pink purple',
+      values: { f1: { red: { value: 1 }, zoom: { value: 2 } } },
+    };
+    const show = testShow({ palettes: [stored as unknown as Palette] });
+    expect(
+      countPaletteImport(show, [
+        { type: 'colour', name: 'Pink-purple' },
+        { type: 'gobo', name: 'Pink-purple' },
+      ]),
+    ).toEqual({ created: 1, updated: 1 });
+    expect(mergeGeneratedPalette(show, { type: 'colour', name: 'Pink-purple', values })).toBe(false);
+    expect(show.palettes[0]).toMatchObject({
+      name: 'Pink-purple',
+      values: { f1: { red: { value: 100 }, zoom: { value: 2 } } },
+    });
+    expect(mergeGeneratedPalette(show, { type: 'colour', name: 'Red', values })).toBe(true);
+    expect(show.palettes[1]).toMatchObject({ number: 1, mode: 'individual', recallScope: 'global' });
+  });
+});
+
+describe('names of groups', () => {
+  const location = { ...createPatchLocation(), id: 'truss' };
+  const spots = Array.from({ length: 10 }, (_, index) =>
+    testFixture(`s${index + 1}`, { fixtureNumber: index + 1, locationId: index < 2 ? 'truss' : undefined }),
+  );
+  const all = [...spots, testFixture('wash', { fixtureNumber: 11, model: 'Aura' })];
+  it.each([
+    [[], 'Group'],
+    [[1, 2], 'Truss 1 Spot'],
+    [[3, 1, 2], '1-3 Spot'],
+    [[1, 3, 5, 7, 9], 'Odd Spot'],
+    [[2, 7], '2, 7 Spot'],
+    [[1, 2, 3, 5, 8], '5 Spot'],
+    [[4], '4 Spot'],
+    [[10, 11], '10-11 Fixtures'],
+    [[1, 11], '2 Fixtures'],
+    [[1, 2, 3, 4, 5, 6, 7, 8, 9, 10], 'All Spot'],
+  ])('for %o: %s', (numbers, name) => {
+    const fixtures = numbers.map(
+      (number) => all.find((fixture) => fixture.fixtureNumber === number) ?? testFixture('?'),
+    );
+    expect(suggestGroupName(fixtures, all, [location])).toBe(name);
+  });
+
+  it('tell the selected cells', () => {
+    const segments = ['a', 'b', 'c'].map((id) => ({ id, name: id, attributes: [] }));
+    const type = testPersonality('spot', '', { segments });
+    const name = describeFixtureSelection(spots.slice(3, 4), all, [], ['s4.c', 's4.x', 's1.a'], [type]);
+    expect(name).toBe('4 Spot · Spot.03');
+  });
+
+  it('of older automatic groups are shortened while nobody changed these', () => {
+    const type = testPersonality('spot', '', { model: 'MAC Spot 7' });
+    const group = (name: string, fixtureIds: string[]): Group => ({ id: name, number: 1, name, fixtureIds });
+    const ids = spots.map((fixture) => fixture.id);
+    const groups = [group('all mac spot 7', ids.toReversed()), group('Odd MAC Spot 7', ['s1'])];
+    expect(shortenAutoGroupNames(groups, spots, [type]).map((entry) => entry.name)).toEqual([
+      'All Spot',
+      'Odd MAC Spot 7',
+    ]);
+  });
+});
+
+describe('a group from a macro', () => {
+  const fixtures = [testFixture('a', { fixtureNumber: 4 }), testFixture('b', { fixtureNumber: 5 })];
+  it('lists ids, then numbers, each once', () => {
+    const group = buildGroupFromInput(
+      { name: ' New ', fixtureIds: ['b'], fixtureNumbers: [4, 5], number: 1 },
+      fixtures,
+      [{ id: 'g', number: 1, name: 'Old', fixtureIds: [] }],
+    );
+    expect(group).toMatchObject({ name: 'New', number: 2, fixtureIds: ['b', 'a'] });
+  });
+  it.each([
+    [{ fixtureIds: ['a'] }, 'group.create requires a name'],
+    [{ name: 'x', fixtureIds: [] }, 'group.create requires fixtureIds or fixtureNumbers'],
+    [
+      { name: 'x', fixtureIds: ['c'], fixtureNumbers: [4, 'x', 9] },
+      'group.create references missing fixtures: c, null, 9',
+    ],
+  ])('%o fails', (input, message) => expect(() => buildGroupFromInput(input, fixtures, [])).toThrow(message));
+});

@@ -1,0 +1,200 @@
+import { createId } from '../core/ids';
+import { createRecord, groupBy } from '../core/maps';
+import type { CueValue, CueValues } from '../cues/records';
+import { baseFixtureId } from '../engine/show-index';
+import { findPersonality } from '../fixtures/built-in-types';
+import type { Personality } from '../fixtures/records';
+import { allCellTargetIds } from '../patch/attribute-targets';
+import { shortModelName } from '../patch/fixture-types';
+import type { Fixture } from '../patch/records';
+import type { Show } from '../show/records';
+import { nextFreeGroupNumber, nextFreePaletteNumber, normaliseGroupName, paletteKey } from './names';
+import { type PresetFamily, typePresets } from './presets';
+import type { Palette } from './records';
+
+export interface GeneratedPalette {
+  type: PresetFamily;
+  name: string;
+  values: CueValues;
+}
+
+export interface DefaultsCount {
+  createdGroups: number;
+  updatedGroups: number;
+  createdPalettes: number;
+  updatedPalettes: number;
+}
+
+export const noDefaults: Readonly<DefaultsCount> = {
+  createdGroups: 0,
+  updatedGroups: 0,
+  createdPalettes: 0,
+  updatedPalettes: 0,
+};
+
+const families: readonly PresetFamily[] = ['colour', 'intensity', 'beam', 'gobo'];
+
+/** The palettes of one kind that the fixtures can do by themselves. */
+export function palettePresetsByFamily(
+  show: Pick<Show, 'personalities'>,
+  type: PresetFamily,
+  fixtures: readonly Fixture[],
+): GeneratedPalette[] {
+  return generatePalettes(show, type, fixtures, () => true);
+}
+
+/** `wants` tells which fixtures get values; a palette that gets none is listed all the same. */
+function generatePalettes(
+  show: Pick<Show, 'personalities'>,
+  type: PresetFamily,
+  fixtures: readonly Fixture[],
+  wants: (key: string, fixtureId: string) => boolean,
+): GeneratedPalette[] {
+  const palettes = new Map<string, GeneratedPalette>();
+  const presetsOf = rememberTypePresets(show.personalities, type);
+  for (const { id, personalityId } of fixtures) {
+    for (const { key, name, values } of presetsOf(personalityId)) {
+      let palette = palettes.get(key);
+      if (!palette) {
+        palette = { type, name, values: createRecord() };
+        palettes.set(key, palette);
+      }
+      if (!wants(key, id)) continue;
+      for (const { attribute, value, targets } of values) {
+        for (const suffix of targets) {
+          const target = id + suffix;
+          palette.values[target] ??= createRecord<CueValue>();
+          palette.values[target][attribute] = { value };
+        }
+      }
+    }
+  }
+  return [...palettes.values()];
+}
+
+/** Reads a type once, however many fixtures it has. Targets are what follows the fixture's id. */
+function rememberTypePresets(personalities: readonly Personality[], family: PresetFamily) {
+  const read = (personalityId: string) => {
+    const personality = findPersonality(personalityId, personalities);
+    const presets = typePresets(personality, family);
+    return [...groupBy(presets, ({ name }) => paletteKey(family, name))].map(([key, values]) => ({
+      key,
+      name: values[0]?.name ?? '',
+      values: values.map((preset) => ({
+        ...preset,
+        targets: allCellTargetIds({ id: '' }, personality, preset.attribute),
+      })),
+    }));
+  };
+  const known = new Map<string, ReturnType<typeof read>>();
+  return (personalityId: string) => {
+    const presets = known.get(personalityId) ?? read(personalityId);
+    known.set(personalityId, presets);
+    return presets;
+  };
+}
+
+/**
+ * Adds a generated palette to the one that the operator knows by that name, or as a new one. Generated values replace
+ * those of the same attributes. Changes the show; true when the palette is new.
+ */
+export function mergeGeneratedPalette(show: Pick<Show, 'palettes'>, { type, name, values }: GeneratedPalette): boolean {
+  const key = paletteKey(type, name);
+  const existing = show.palettes.find((palette) => paletteKey(palette.type, palette.name) === key);
+  if (!existing) {
+    const palette: Palette = {
+      id: createId('palette'),
+      number: nextFreePaletteNumber(show.palettes, type),
+      name,
+      type,
+      mode: 'individual',
+      recallScope: 'global',
+      values,
+      effects: [],
+      updatedAt: Date.now(),
+    };
+    show.palettes.push(palette);
+    return true;
+  }
+  existing.name = name;
+  existing.updatedAt = Date.now();
+  for (const [target, generated] of Object.entries(values)) {
+    const own = Object.hasOwn(existing.values, target) ? existing.values[target] : undefined;
+    if (own) Object.assign(own, generated);
+    else existing.values[target] = generated;
+  }
+  return false;
+}
+
+export function countPaletteImport(
+  show: Pick<Show, 'palettes'>,
+  palettes: readonly Pick<GeneratedPalette, 'type' | 'name'>[],
+): { created: number; updated: number } {
+  const keys = new Set(show.palettes.map((palette) => paletteKey(palette.type, palette.name)));
+  const updated = palettes.filter(({ type, name }) => keys.has(paletteKey(type, name))).length;
+  return { created: palettes.length - updated, updated };
+}
+
+/**
+ * Gives freshly patched fixtures their groups and a place in the generated palettes. Fixtures that a palette knows keep
+ * their values there: the operator may have adjusted them. Changes the show.
+ */
+export function createDefaultGroupsAndPalettes(
+  show: Pick<Show, 'fixtures' | 'groups' | 'palettes' | 'personalities'>,
+  personality: Personality,
+  newFixtures: readonly Fixture[],
+): DefaultsCount {
+  const counts = { ...noDefaults };
+  if (newFixtures.length === 0) return counts;
+  const name = shortModelName(personality.model);
+  const fixtures = show.fixtures.filter((fixture) => fixture.personalityId === personality.id);
+  addToGroup(show, `All ${name}`, fixtures, counts);
+  addToGroup(show, `Odd ${name}`, fixtures.filter(isOdd), counts);
+  addToGroup(
+    show,
+    `Even ${name}`,
+    fixtures.filter((fixture) => !isOdd(fixture)),
+    counts,
+  );
+
+  const known = new Map<string, Set<string>>();
+  for (const { type, name: paletteName, values } of show.palettes) {
+    const key = paletteKey(type, paletteName);
+    if (!known.has(key)) known.set(key, new Set(Object.keys(values).map(baseFixtureId)));
+  }
+  const isMissing = (key: string, fixtureId: string) => !known.get(key)?.has(fixtureId);
+  for (const family of families) {
+    for (const palette of generatePalettes(show, family, show.fixtures, isMissing)) {
+      const exists = known.has(paletteKey(palette.type, palette.name));
+      if (exists) counts.updatedPalettes++;
+      else counts.createdPalettes++;
+      if (!exists || Object.keys(palette.values).length > 0) mergeGeneratedPalette(show, palette);
+    }
+  }
+  return counts;
+}
+
+function isOdd({ fixtureNumber }: Fixture): boolean {
+  return fixtureNumber % 2 === 1;
+}
+
+function addToGroup(
+  show: Pick<Show, 'groups'>,
+  name: string,
+  fixtures: readonly Fixture[],
+  counts: DefaultsCount,
+): void {
+  if (fixtures.length === 0) return;
+  const ids = fixtures.map((fixture) => fixture.id);
+  const group = show.groups.find((entry) => normaliseGroupName(entry.name) === normaliseGroupName(name));
+  if (!group) {
+    show.groups.push({ id: createId('group'), number: nextFreeGroupNumber(show.groups), name, fixtureIds: ids });
+    counts.createdGroups++;
+    return;
+  }
+  const members = new Set(group.fixtureIds);
+  const missing = ids.filter((id) => !members.has(id));
+  if (missing.length === 0) return;
+  group.fixtureIds.push(...missing);
+  counts.updatedGroups++;
+}

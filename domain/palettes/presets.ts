@@ -1,0 +1,210 @@
+import { clampNumber } from '../core/numbers';
+import { colourMixingKeys, virtualDimmerAttribute } from '../fixtures/attributes';
+import type { Attribute, Personality } from '../fixtures/records';
+import { allPersonalityAttributes } from '../patch/attribute-targets';
+import { normalisePaletteName } from './names';
+
+// The looks that a fixture type can do by itself: colours, levels, beams and gobos, read from its attributes and from
+// the names of their slots.
+
+export type PresetFamily = 'colour' | 'intensity' | 'beam' | 'gobo';
+
+/** One value of a palette for each fixture of the type. */
+export interface PresetValue {
+  name: string;
+  attribute: string;
+  value: number;
+}
+
+interface ColourRecipe {
+  name: string;
+  red: number;
+  green: number;
+  blue: number;
+  white?: number;
+  amber?: number;
+  uv?: number;
+}
+
+export const autoPaletteColours: readonly ColourRecipe[] = [
+  { name: 'White', red: 100, green: 100, blue: 100, white: 100 },
+  { name: 'Red', red: 100, green: 0, blue: 0 },
+  { name: 'Orange', red: 100, green: 42, blue: 0, amber: 80 },
+  { name: 'Yellow', red: 100, green: 100, blue: 0, amber: 40 },
+  { name: 'Light Green', red: 38, green: 100, blue: 0 },
+  { name: 'Green', red: 0, green: 100, blue: 0 },
+  { name: 'Cyan', red: 0, green: 100, blue: 100 },
+  { name: 'Blue', red: 0, green: 0, blue: 100 },
+  { name: 'Indigo', red: 26, green: 0, blue: 100 },
+  { name: 'Purple', red: 58, green: 0, blue: 100 },
+  { name: 'Pink-purple', red: 100, green: 0, blue: 82 },
+  { name: 'Pink', red: 100, green: 18, blue: 55 },
+  { name: 'UV', red: 40, green: 0, blue: 100, uv: 100 },
+];
+
+export const autoPaletteDimmerLevels: readonly number[] = [0, 25, 50, 75, 100];
+
+export function typePresets(personality: Personality, family: PresetFamily): PresetValue[] {
+  const attributes = allPersonalityAttributes(personality).map(describe);
+  return presetsOfFamily[family](attributes).filter((preset) => preset.name);
+}
+
+const presetsOfFamily: Record<PresetFamily, (attributes: DescribedAttribute[]) => PresetValue[]> = {
+  colour: colourPresets,
+  intensity: (attributes) => [...dimmerPresets(attributes), ...attributes.filter(isStrobe).flatMap(strobePresets)],
+  beam: (attributes) => attributes.flatMap(beamPresets),
+  gobo: (attributes) => attributes.filter(({ family }) => family === 'gobo').flatMap(goboPresets),
+};
+
+interface Slot {
+  label: string;
+  value: number;
+}
+
+interface DescribedAttribute extends Attribute {
+  /** All its names in small letters. */
+  text: string;
+  family: string;
+  slots: Slot[];
+}
+
+function describe(attribute: Attribute): DescribedAttribute {
+  const { key, name, group, gdtf } = attribute;
+  const names = [key, name, gdtf?.attributeName, gdtf?.originalName, gdtf?.displayName, gdtf?.functionName];
+  const text = names.filter(Boolean).join(' ').toLowerCase();
+  const shapesBeam = /\b(blade|framing|shaper)\b/.test(text) || (/\bframe\b/.test(text) && /\bshutter\b/.test(text));
+  return { ...attribute, text, family: shapesBeam ? 'beam' : group, slots: slotsOf(attribute) };
+}
+
+function slotsOf(attribute: Attribute): Slot[] {
+  const { gdtf, presets = [], min, max } = attribute;
+  const named = gdtf?.channelSets?.length ? gdtf.channelSets : presets;
+  const slots = new Map<string, Slot>();
+  for (const { label, value } of named) {
+    if (!label?.trim()) continue;
+    const slot = { label: label.trim(), value: clampNumber(value, min, max) };
+    const key = `${normalisePaletteName(slot.label)}:${slot.value.toFixed(4)}`;
+    if (!slots.has(key)) slots.set(key, slot);
+  }
+  return [...slots.values()];
+}
+
+function preset(name: string, { key, min, max }: Attribute, value: number): PresetValue {
+  return { name: name.trim(), attribute: key, value: clampNumber(value, min, max) };
+}
+
+function colourPresets(attributes: DescribedAttribute[]): PresetValue[] {
+  const colours = attributes.filter(({ family }) => family === 'colour');
+  const mixing = colours.filter(({ key }) => colourMixingKeys.has(key));
+  const wheels = colours.filter(({ key }) => !colourMixingKeys.has(key));
+  return autoPaletteColours.flatMap((recipe) => {
+    const mix = mixColour(recipe, new Set(mixing.map(({ key }) => key)));
+    const slots = wheels.flatMap((wheel) =>
+      wheel.slots
+        .filter(({ label }) => normalisePaletteName(label) === normalisePaletteName(recipe.name))
+        .map(({ value }) => preset(recipe.name, wheel, value)),
+    );
+    return [...mixing.map((attribute) => preset(recipe.name, attribute, mix.get(attribute.key) ?? 0)), ...slots];
+  });
+}
+
+/** White and UV come from their own emitters alone where a type has them. */
+function mixColour(recipe: ColourRecipe, keys: ReadonlySet<string>): Map<string, number> {
+  const { name, red, green, blue, white = 0, amber = 0, uv = 0 } = recipe;
+  if (name === 'White' && keys.has('white')) return new Map([['white', 100]]);
+  if (name === 'UV' && keys.has('uv')) return new Map([['uv', 100]]);
+  return new Map([
+    ['red', red],
+    ['green', green],
+    ['blue', blue],
+    ['cyan', 100 - red],
+    ['magenta', 100 - green],
+    ['yellow', 100 - blue],
+    ['white', white],
+    ['amber', amber],
+    ['uv', uv],
+  ]);
+}
+
+function dimmerPresets(attributes: DescribedAttribute[]): PresetValue[] {
+  const dimmers: Attribute[] = attributes.filter(
+    ({ family, text }) => family === 'intensity' && !text.includes('strobe'),
+  );
+  const mixes = attributes.some(({ key }) => colourMixingKeys.has(key));
+  if (mixes && !dimmers.some(({ key }) => key === 'dimmer')) dimmers.push(virtualDimmerAttribute);
+  return dimmers.flatMap((dimmer) =>
+    autoPaletteDimmerLevels.map((level) => preset(`Dimmer ${level}%`, dimmer, within(dimmer, level / 100))),
+  );
+}
+
+function isStrobe({ text, group, slots }: DescribedAttribute): boolean {
+  if (text.includes('strobe')) return true;
+  return group === 'shutter' && slots.some(({ label }) => /strobe|slow|fast|pulse|random/i.test(label));
+}
+
+function strobePresets(strobe: DescribedAttribute): PresetValue[] {
+  const slots = strobe.slots.filter(({ label }) => /strobe|slow|fast|pulse|random|rate/i.test(label));
+  if (slots.length === 0) {
+    return [preset('Strobe Slow', strobe, within(strobe, 0.25)), preset('Strobe Fast', strobe, strobe.max)];
+  }
+  return slots.map(({ label, value }) => preset(/strobe/i.test(label) ? label : `Strobe ${label}`, strobe, value));
+}
+
+const beamNames = [
+  { word: /\bzoom\b/, names: ['Zoom Narrow', 'Zoom Medium', 'Zoom Wide'] },
+  { word: /\biris\b/, names: ['Iris Narrow', 'Iris Medium', 'Iris Wide'] },
+  { word: /\bfocus\b/, names: ['Focus Near', 'Focus Mid', 'Focus Far'] },
+  { word: /\bfrost\b/, names: ['No Frost', 'Light Frost', 'Heavy Frost'] },
+];
+
+function beamPresets(attribute: DescribedAttribute): PresetValue[] {
+  const names = beamNames.find(({ word }) => word.test(attribute.text))?.names ?? [];
+  return names.map((name, step) => preset(name, attribute, within(attribute, step / 2)));
+}
+
+const rotationLabel = /rotate|rotation|spin|speed|clockwise|\b(cw|ccw)\b/i;
+const shakeLabel = /shake/i;
+const movementLabel =
+  /rotate|rotation|spin|shake|index|speed|clockwise|\b(cw|ccw|slow|medium|med|fast|stop|stopped)\b/i;
+const openLabel = /\b(open|clear|none)\b/i;
+const stillLabel = /\b(off|none|stop|stopped|no\s+rotation|no\s+shake)\b/i;
+const wheelOutLabel = /\b(off|none|open|clear|disabled)\b/i;
+
+function goboPresets(gobo: DescribedAttribute): PresetValue[] {
+  const { text, slots, max } = gobo;
+  const rotations = slots.filter(({ label }) => rotationLabel.test(label));
+  const shakes = slots.filter(({ label }) => shakeLabel.test(label));
+  const isAnimationWheel = /\banimation\s*wheel\b/.test(text);
+  const presets: PresetValue[] = [];
+  const add = (name: string, value: number) => presets.push(preset(name, gobo, value));
+  const slotValue = (list: readonly Slot[], label: RegExp) => list.find((slot) => label.test(slot.label))?.value;
+  const highest = (list: readonly Slot[]) => (list.length > 0 ? Math.max(...list.map(({ value }) => value)) : max);
+
+  if (!isAnimationWheel) {
+    for (const { label, value } of slots) {
+      if (!movementLabel.test(label) && !openLabel.test(label)) add(label, value);
+    }
+  }
+  if (/rotate|rotation|spin|speed/.test(text) || rotations.length > 0) {
+    const still = slotValue(rotations, stillLabel) ?? gobo.homeValue;
+    const top = highest(rotations);
+    add('No Rotation', still);
+    add('Slow Rotation', slotValue(rotations, /\bslow\b/i) ?? still + (top - still) / 3);
+    add('Medium Rotation', slotValue(rotations, /\b(medium|med)\b/i) ?? still + ((top - still) * 2) / 3);
+    add('Fast Rotation', slotValue(rotations, /\bfast\b/i) ?? top);
+  }
+  if (text.includes('shake') || shakes.length > 0) {
+    add('Gobo Shake Off', slotValue(shakes, stillLabel) ?? gobo.homeValue);
+    add('Gobo Shake On', highest(shakes));
+  }
+  if (isAnimationWheel) {
+    add('Animation Wheel Off', slotValue(slots, wheelOutLabel) ?? gobo.homeValue);
+    add('Animation Wheel On', slots.find(({ label }) => !wheelOutLabel.test(label))?.value ?? max);
+  }
+  return presets;
+}
+
+/** The value at a fraction of the attribute's range. */
+function within({ min, max }: Pick<Attribute, 'min' | 'max'>, fraction: number): number {
+  return min + (max - min) * fraction;
+}

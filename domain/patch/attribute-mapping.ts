@@ -1,0 +1,192 @@
+import { copyRecord, ownValue } from '../core/maps';
+import { clampPercent } from '../core/numbers';
+import { needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
+import type { Attribute, AttributePreset, Personality } from '../fixtures/records';
+import type { AttributeMapping, MappingReason } from './records';
+
+export interface AttributeMappingResult {
+  mappings: AttributeMapping[];
+  unmappedSourceKeys: string[];
+  unmappedTargetKeys: string[];
+}
+
+type MappedType = Pick<Personality, 'attributes'>;
+
+const lowestScore = 58;
+
+const synonyms = new Map([
+  ['color', 'colour'],
+  ['dimmer', 'intensity'],
+  ['rotate', 'rotation'],
+  ['rotating', 'rotation'],
+  ['pos', 'position'],
+  ['horizontal', 'pan'],
+  ['vertical', 'tilt'],
+]);
+
+const rgbKeys = ['red', 'green', 'blue'];
+const cmyKeys = ['cyan', 'magenta', 'yellow'];
+
+/** "ColorAdd_R1" gives "coloradd", "r", "1". */
+export function attributeNameWords(text: string): string[] {
+  return text
+    .toLowerCase()
+    .replace(/([a-z])(?=\d)|(\d)(?=[a-z])/g, '$& ')
+    .split(/[^a-z0-9]+/)
+    .filter(Boolean)
+    .map((word) => synonyms.get(word) ?? word);
+}
+
+/** How well one type's attribute stands for another's, 0 to 100. */
+export function scoreAttributeMatch(source: Attribute, target: Attribute): { score: number; reason: MappingReason } {
+  return scoreNamed(named(source), named(target));
+}
+
+/** An attribute with the words of its names, which are compared again and again. */
+interface NamedAttribute {
+  attribute: Attribute;
+  gdtfName: string;
+  names: { text: string; words: Set<string> }[];
+}
+
+function named(attribute: Attribute): NamedAttribute {
+  const { key, name, gdtf } = attribute;
+  const names = [key, name, gdtf?.attributeName, gdtf?.originalName, gdtf?.displayName, gdtf?.functionName];
+  return {
+    attribute,
+    gdtfName: attributeNameWords(gdtf?.attributeName || gdtf?.originalName || '').join(' '),
+    names: names
+      .filter((text) => text?.trim())
+      .map((text) => attributeNameWords(text ?? ''))
+      .map((words) => ({ text: words.join(' '), words: new Set(words) })),
+  };
+}
+
+function scoreNamed(source: NamedAttribute, target: NamedAttribute): { score: number; reason: MappingReason } {
+  if (source.attribute.key === target.attribute.key) return { score: 100, reason: 'key' };
+  if (source.gdtfName && source.gdtfName === target.gdtfName) return { score: 96, reason: 'gdtf' };
+  const similarity = nameSimilarity(source, target);
+  const sameGroup = source.attribute.group === target.attribute.group;
+  if (similarity === 1) return { score: sameGroup ? 94 : 86, reason: 'name' };
+  if (sameGroup) return { score: 48 + 44 * similarity, reason: similarity > 0 ? 'name' : 'group' };
+  return { score: 45 * similarity, reason: 'name' };
+}
+
+function nameSimilarity(a: NamedAttribute, b: NamedAttribute): number {
+  let best = 0;
+  for (const one of a.names) {
+    for (const other of b.names) {
+      if (one.text === other.text) return 1;
+      let shared = 0;
+      for (const word of one.words) if (other.words.has(word)) shared++;
+      best = Math.max(best, shared / (one.words.size + other.words.size - shared));
+    }
+  }
+  return best;
+}
+
+function attributesWithVirtualDimmer({ attributes }: MappedType): readonly Attribute[] {
+  return needsVirtualDimmer(attributes) ? [...attributes, virtualDimmerAttribute] : attributes;
+}
+
+/** Which attribute of the target type takes over from which of the source type. */
+export function mapPersonalityAttributes(source: MappedType, target: MappedType): AttributeMappingResult {
+  const sources = attributesWithVirtualDimmer(source).map(named);
+  const targets = attributesWithVirtualDimmer(target).map(named);
+  const mappings: AttributeMapping[] = [];
+  const mapped = new Set<string>();
+  const taken = new Set<string>();
+  const map = (sourceKey: string, targetKey: string, confidence: number, reason: MappingReason) => {
+    mappings.push({ sourceKey, targetKey, confidence, reason });
+    mapped.add(sourceKey);
+    taken.add(targetKey);
+  };
+
+  for (const from of sources) {
+    let best: { score: number; reason: MappingReason; key: string } | undefined;
+    for (const to of targets) {
+      if (taken.has(to.attribute.key)) continue;
+      const match = scoreNamed(from, to);
+      if (match.score > (best?.score ?? -1)) best = { ...match, key: to.attribute.key };
+    }
+    if (best && best.score >= lowestScore) map(from.attribute.key, best.key, Math.round(best.score), best.reason);
+  }
+
+  // One attribute of a group left on either side: they mean each other.
+  for (const group of new Set(sources.map(({ attribute }) => attribute.group))) {
+    const lone = (list: readonly NamedAttribute[], used: ReadonlySet<string>) => {
+      const left = list.filter(({ attribute }) => attribute.group === group && !used.has(attribute.key));
+      return left.length === 1 ? left[0]?.attribute.key : undefined;
+    };
+    const from = lone(sources, mapped);
+    const to = lone(targets, taken);
+    if (from !== undefined && to !== undefined) map(from, to, 62, 'group');
+  }
+
+  const hasAll = (list: readonly NamedAttribute[], keys: readonly string[]) =>
+    keys.every((key) => list.some(({ attribute }) => attribute.key === key));
+  for (const [from, to] of [[rgbKeys, cmyKeys] as const, [cmyKeys, rgbKeys] as const]) {
+    if (!hasAll(sources, from) || !hasAll(targets, to)) continue;
+    for (const [index, key] of from.entries()) {
+      if (!mapped.has(key)) map(key, to[index] ?? key, 90, 'colour-model');
+    }
+  }
+
+  const left = (list: readonly NamedAttribute[], used: ReadonlySet<string>) => [
+    ...new Set(list.map(({ attribute }) => attribute.key).filter((key) => !used.has(key))),
+  ];
+  return { mappings, unmappedSourceKeys: left(sources, mapped), unmappedTargetKeys: left(targets, taken) };
+}
+
+/** An entry of a cue, a palette or the programmer. */
+export interface StoredValue {
+  value: number;
+}
+
+type ValuesByKey<T> = Record<string, T>;
+
+export function remapAttributeValues<T extends StoredValue>(
+  values: Readonly<ValuesByKey<T>>,
+  source: MappedType,
+  target: MappedType,
+): ValuesByKey<T> {
+  return createValueConversion(source, target)(values);
+}
+
+/** Converts the values of one type for another. The old keys stay, for the way back. */
+export function createValueConversion(source: MappedType, target: MappedType) {
+  const presetsOf = (type: MappedType, key: string) =>
+    type.attributes.find((attribute) => attribute.key === key)?.presets ?? [];
+  const steps = mapPersonalityAttributes(source, target).mappings.map(({ sourceKey, targetKey, reason }) => ({
+    sourceKey,
+    targetKey,
+    convert:
+      reason === 'colour-model'
+        ? (value: number) => 100 - clampPercent(value)
+        : createPresetConversion(presetsOf(source, sourceKey), presetsOf(target, targetKey)),
+  }));
+  return <T extends StoredValue>(values: Readonly<ValuesByKey<T>>): ValuesByKey<T> => {
+    const converted = copyRecord(values);
+    for (const { sourceKey, targetKey, convert } of steps) {
+      const entry = ownValue(values, sourceKey);
+      if (entry) converted[targetKey] = { ...entry, value: clampPercent(convert(entry.value)) };
+    }
+    return converted;
+  };
+}
+
+/** A value nearest to one preset becomes that of the other type's preset with the same name: "Open" stays open. */
+function createPresetConversion(from: readonly AttributePreset[], to: readonly AttributePreset[]) {
+  const labelOf = (preset: AttributePreset) => attributeNameWords(preset.label).join(' ');
+  const pairs = from.map((preset) => {
+    const label = labelOf(preset);
+    return { value: preset.value, goal: label ? to.find((other) => labelOf(other) === label)?.value : undefined };
+  });
+  return (value: number): number => {
+    let nearest = pairs[0];
+    for (const pair of pairs) {
+      if (nearest && Math.abs(pair.value - value) < Math.abs(nearest.value - value)) nearest = pair;
+    }
+    return nearest?.goal ?? value;
+  };
+}

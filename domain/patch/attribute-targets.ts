@@ -1,0 +1,99 @@
+import { copyRecord, createRecord } from '../core/maps';
+import { needsVirtualDimmer } from '../fixtures/attributes';
+import type { Attribute, Personality } from '../fixtures/records';
+import type { Fixture } from './records';
+
+// Values are kept under a fixture's id, or under "<fixture id>.<cell id>" for one of its cells.
+
+type CelledType = Pick<Personality, 'attributes' | 'segments'>;
+
+export function isFixtureTarget(target: string, fixtureId: string): boolean {
+  return target === fixtureId || target.startsWith(`${fixtureId}.`);
+}
+
+/** The fixture's part of a target id. */
+export function targetFixtureId(target: string): string {
+  const stop = target.indexOf('.');
+  return stop < 0 ? target : target.slice(0, stop);
+}
+
+/** The attributes of the whole fixture, then those that only its cells have. */
+export function allPersonalityAttributes(personality: CelledType): Attribute[] {
+  const attributes = new Map<string, Attribute>();
+  for (const part of [personality, ...(personality.segments ?? [])]) {
+    for (const attribute of part.attributes)
+      if (!attributes.has(attribute.key)) attributes.set(attribute.key, attribute);
+  }
+  return [...attributes.values()];
+}
+
+export function findPersonalityAttribute(personality: CelledType, key: string): Attribute | undefined {
+  return allPersonalityAttributes(personality).find((attribute) => attribute.key === key);
+}
+
+/** Where a value for the attribute belongs: the selected cells that have it, else the fixture itself. */
+export function cellTargetIds(
+  fixture: Pick<Fixture, 'id' | 'selectedSegmentIds'>,
+  personality: CelledType,
+  key: string,
+): string[] {
+  const { id, selectedSegmentIds } = fixture;
+  return targetsWithin(id, personality, key, selectedSegmentIds);
+}
+
+/** The same over all cells, whatever is selected. */
+export function allCellTargetIds(fixture: Pick<Fixture, 'id'>, personality: CelledType, key: string): string[] {
+  return targetsWithin(fixture.id, personality, key);
+}
+
+function targetsWithin(
+  fixtureId: string,
+  personality: CelledType,
+  key: string,
+  segmentIds?: readonly string[],
+): string[] {
+  // A type with a dimmer for all its cells has no virtual ones.
+  const allowVirtual = !findPersonalityAttribute(personality, key);
+  const cells = (personality.segments ?? []).filter(
+    ({ id, attributes }) =>
+      (!segmentIds || segmentIds.includes(id)) &&
+      (attributes.some((attribute) => attribute.key === key) ||
+        (allowVirtual && key === 'dimmer' && needsVirtualDimmer(attributes))),
+  );
+  return cells.length > 0 ? cells.map((cell) => `${fixtureId}.${cell.id}`) : [fixtureId];
+}
+
+/** Spreads what is stored on the whole fixture over its cells; values that cells have already win. */
+export function expandFixtureValuesToCells<T>(
+  fixture: Pick<Fixture, 'id'>,
+  personality: CelledType,
+  entries: Readonly<Record<string, Readonly<Record<string, T>>>>,
+): Record<string, Record<string, T>> {
+  const expanded = createRecord<Record<string, T>>();
+  const set = (target: string, key: string, value: T) => {
+    expanded[target] ??= createRecord();
+    expanded[target][key] = value;
+  };
+  for (const [target, values] of Object.entries(entries)) {
+    if (target !== fixture.id) continue;
+    for (const [key, value] of Object.entries(values)) {
+      for (const cell of allCellTargetIds(fixture, personality, key)) set(cell, key, value);
+    }
+  }
+  for (const [target, values] of Object.entries(entries)) {
+    if (target === fixture.id) continue;
+    for (const [key, value] of Object.entries(values)) set(target, key, value);
+  }
+  return expanded;
+}
+
+/** For colour pickers that speak of red, green and blue only. */
+export function zeroWhiteAmberUv(
+  attributes: readonly Pick<Attribute, 'key'>[],
+  values: Readonly<Record<string, number>>,
+): Record<string, number> {
+  const zeroed = copyRecord(values);
+  for (const key of ['white', 'amber', 'uv'])
+    if (attributes.some((attribute) => attribute.key === key)) zeroed[key] = 0;
+  return zeroed;
+}

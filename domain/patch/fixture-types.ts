@@ -1,0 +1,111 @@
+import { normaliseIdentityText, trimmedText } from '../core/text';
+import { personalityIdentityKey } from '../fixtures/identity';
+import type { Personality } from '../fixtures/records';
+import type { Fixture } from './records';
+
+const importedTypeColour = '#6bb7ff';
+
+export const fixtureTypeColourPalette: readonly string[] = [
+  importedTypeColour,
+  '#44bba4',
+  '#f6c85f',
+  '#b996ff',
+  '#ff7f6e',
+  '#8bd450',
+  '#f18fd1',
+  '#66d9ef',
+  '#d8a657',
+  '#9fb4ff',
+];
+
+const modelStopWords = new Set(
+  'martin professional mac fixture moving head profile wash beam performance mode standard basic extended'.split(' '),
+);
+
+/** The type's own colour, or one that its name always gives when it came without. */
+export function fixtureTypeColour(
+  personality: Pick<Personality, 'colour' | 'manufacturer' | 'model' | 'mode'>,
+): string {
+  const { colour, manufacturer, model, mode } = personality;
+  if (colour && colour !== importedTypeColour) return colour;
+  let hash = 0;
+  for (const character of `${manufacturer} ${model} ${mode}`)
+    hash = (Math.imul(hash, 31) + character.charCodeAt(0)) | 0;
+  return fixtureTypeColourPalette[Math.abs(hash) % fixtureTypeColourPalette.length] ?? importedTypeColour;
+}
+
+/** The word of a model's name that people on the stage would call it by. */
+export function shortModelName(model: string): string {
+  const text = trimmedText(model);
+  const words = text.split(/[^a-z0-9]+/i).filter(Boolean);
+  const mac = words.findIndex((word) => word.toLowerCase() === 'mac');
+  const afterMac = mac < 0 ? undefined : words[mac + 1];
+  if (afterMac) return afterMac;
+  const telling = words.find((word) => !modelStopWords.has(word.toLowerCase()) && !/^\d+ch$/i.test(word));
+  return telling ?? words[0] ?? (text || 'Fixtures');
+}
+
+/** "4.Front spot". */
+export function fixtureDisplayLabel(fixture: Pick<Fixture, 'fixtureNumber' | 'name'>): string {
+  return `${fixture.fixtureNumber}.${fixture.name}`;
+}
+
+type TypedFixture = Pick<Fixture, 'personalityId' | 'manufacturer' | 'model'>;
+
+/** The same for all modes of one fixture model. */
+export function fixtureTypeKey(fixture: TypedFixture, personalities: readonly Personality[]): string {
+  const personality = personalities.find((entry) => entry.id === fixture.personalityId);
+  if (personality) return personalityIdentityKey(personality);
+  return `fixture:${normaliseIdentityText(fixture.manufacturer)}:${normaliseIdentityText(fixture.model)}`;
+}
+
+/** Whether a fixture is of the same model as a type. One whose own type is missing goes by its names. */
+export function isSameFixtureType(
+  fixture: TypedFixture,
+  personalities: readonly Personality[],
+  personality: Personality,
+): boolean {
+  const own = personalities.find((entry) => entry.id === fixture.personalityId);
+  if (own) return personalityIdentityKey(own) === personalityIdentityKey(personality);
+  return (['manufacturer', 'model'] as const).every(
+    (field) => normaliseIdentityText(fixture[field]) === normaliseIdentityText(personality[field]),
+  );
+}
+
+/** All fixtures when no type is asked for. */
+export function fixturesOfType<T extends TypedFixture>(
+  fixtures: readonly T[],
+  personalities: readonly Personality[],
+  typeKey: string | undefined,
+): readonly T[] {
+  if (!typeKey) return fixtures;
+  return fixtures.filter((fixture) => fixtureTypeKey(fixture, personalities) === typeKey);
+}
+
+export interface FixtureTypeSummary {
+  id: string;
+  label: string;
+  title: string;
+  colour: string;
+  fixtureCount: number;
+}
+
+/** The patched types in the order of their first fixture numbers. */
+export function summarisePatchedFixtureTypes(
+  fixtures: readonly Fixture[],
+  personalities: readonly Personality[],
+): FixtureTypeSummary[] {
+  const summaries = new Map<string, FixtureTypeSummary>();
+  for (const fixture of [...fixtures].sort((a, b) => a.fixtureNumber - b.fixtureNumber)) {
+    const id = fixtureTypeKey(fixture, personalities);
+    const known = summaries.get(id);
+    if (known) {
+      known.fixtureCount++;
+      continue;
+    }
+    const label = trimmedText(fixture.model) || 'Fixture';
+    const title = [trimmedText(fixture.manufacturer), label].filter(Boolean).join(' ');
+    summaries.set(id, { id, label, title, colour: fixture.typeColour, fixtureCount: 1 });
+  }
+  return [...summaries.values()];
+}

@@ -1,0 +1,173 @@
+import { createId } from '../core/ids';
+import { clampNumber, isFiniteNumber } from '../core/numbers';
+import type { EffectInstance } from '../effects/records';
+import { baseFixtureId } from '../engine/show-index';
+import type { Personality } from '../fixtures/records';
+import type { PixelMapperCell } from '../pixel-mapper/records';
+import { mirrorActiveLayout } from '../scene/locations';
+import type { Show } from '../show/records';
+import type { VisualiserLayoutPosition } from '../visualiser/records';
+import type { Fixture } from './records';
+import { allStoredCues, cellTargetOn, spreadIndex, spreadItem, typesById } from './transfer-values';
+
+type TargetFixture = Pick<Fixture, 'id' | 'personalityId'>;
+
+interface Remapping {
+  sources: readonly TargetFixture[];
+  targets: readonly TargetFixture[];
+  types: ReadonlyMap<string, Personality>;
+  keepSources: boolean;
+}
+
+/**
+ * The targets take the places of the sources in groups, masters, effects, visualiser layouts and pixel layouts, or join
+ * them there when the sources stay. Changes the show.
+ */
+export function remapFixtureReferences(
+  show: Show,
+  sources: readonly TargetFixture[],
+  targets: readonly TargetFixture[],
+  keepSources = false,
+): void {
+  const remapping = { sources, targets, types: typesById(show.personalities), keepSources };
+  const ids = (list: string[]) => remapFixtureIds(list, remapping, (_, replacement) => replacement.id);
+  for (const group of show.groups) group.fixtureIds = ids(group.fixtureIds);
+  for (const master of show.masters) {
+    master.fixtureIds = ids(master.fixtureIds);
+    master.excludedFixtureIds = ids(master.excludedFixtureIds);
+  }
+  for (const effect of allEffects(show)) {
+    effect.fixtureIds = remapFixtureIds(effect.fixtureIds, remapping, (target, replacement, source) =>
+      cellTargetOn(target, source, replacement, remapping.types),
+    );
+  }
+  for (const layout of show.visualiserLayouts) {
+    if (layout.fixtureIds) layout.fixtureIds = ids(layout.fixtureIds);
+    if (layout.individualFixtureIds) layout.individualFixtureIds = ids(layout.individualFixtureIds);
+    remapLayoutPositions(layout.fixtures, remapping);
+  }
+  if (show.visualiserLayouts.length > 0) mirrorActiveLayout(show);
+  else remapLayoutPositions(show.visualiserLayout, remapping);
+  for (const layout of show.pixelMapperLayouts) {
+    layout.cells = remapPixelCells(layout.cells, remapping, layout.width, layout.height);
+  }
+}
+
+function allEffects(show: Show): Set<EffectInstance> {
+  return new Set([...show.effects, ...[...allStoredCues(show), ...show.palettes].flatMap((item) => item.effects)]);
+}
+
+/** The same list when none of the sources is in it. */
+function remapFixtureIds(
+  ids: string[],
+  { sources, targets, keepSources }: Remapping,
+  mapTarget: (target: string, replacement: TargetFixture, source: TargetFixture) => string,
+): string[] {
+  const sourceIds = new Set(sources.map((source) => source.id));
+  const isOfSource = (id: string) => sourceIds.has(baseFixtureId(id));
+  const first = ids.findIndex(isOfSource);
+  if (first < 0) return ids;
+  const joined = new Set<string>();
+  const join = (source: TargetFixture | undefined, replacement: TargetFixture | undefined) => {
+    if (!source || !replacement) return;
+    for (const id of ids) if (baseFixtureId(id) === source.id) joined.add(mapTarget(id, replacement, source));
+  };
+  for (const [index, target] of targets.entries()) join(spreadItem(sources, index, targets.length), target);
+  // With fewer targets than sources, every source still hands its place to one of them.
+  for (const [index, source] of sources.entries()) join(source, spreadItem(targets, index, sources.length));
+  const rest = keepSources ? [...ids] : ids.filter((id) => !isOfSource(id));
+  rest.splice(keepSources ? first + 1 : first, 0, ...joined);
+  return rest;
+}
+
+function remapLayoutPositions(
+  positions: Record<string, VisualiserLayoutPosition>,
+  { sources, targets, keepSources }: Remapping,
+): void {
+  const given = sources.map(({ id }) => (Object.hasOwn(positions, id) ? positions[id] : undefined));
+  if (given.every((position) => !position)) return;
+  const placed = targets.map((_, index) => interpolateLayoutPosition(given, index, targets.length));
+  if (!keepSources) for (const source of sources) delete positions[source.id];
+  for (const [index, target] of targets.entries()) {
+    const position = placed[index];
+    if (position) positions[target.id] = position;
+  }
+}
+
+/** The place of the `index`-th of `count` fixtures along the placements of others, some of which may have none. */
+export function interpolateLayoutPosition(
+  positions: readonly (VisualiserLayoutPosition | undefined)[],
+  index: number,
+  count: number,
+): VisualiserLayoutPosition | undefined {
+  const known = positions.flatMap((position, place) => (position ? [{ position, place }] : []));
+  const last = positions.length - 1;
+  const wanted = count <= 1 ? last / 2 : (index / (count - 1)) * last;
+  const before = known.findLast(({ place }) => place <= wanted) ?? known[0];
+  const after = known.find(({ place }) => place >= wanted) ?? known.at(-1);
+  if (!before || !after) return undefined;
+  if (before === after) return { ...before.position };
+  const way = (wanted - before.place) / (after.place - before.place);
+  const [from, to] = [before.position, after.position];
+  const between = (a: number, b: number) => a + (b - a) * way;
+  const result: VisualiserLayoutPosition = {
+    x: between(from.x, to.x),
+    y: between(from.y, to.y),
+    rotation: between(from.rotation, to.rotation),
+  };
+  for (const field of ['elevation', 'rotationX', 'rotationZ'] as const) {
+    const [a, b] = [from[field], to[field]];
+    if (isFiniteNumber(a) && isFiniteNumber(b)) result[field] = between(a, b);
+    else if (a !== undefined || b !== undefined) result[field] = a ?? b;
+  }
+  return result;
+}
+
+/** The targets' cells lie where the sources' lay, around the same middle. */
+function remapPixelCells(
+  cells: PixelMapperCell[],
+  { sources, targets, types, keepSources }: Remapping,
+  width: number,
+  height: number,
+): PixelMapperCell[] {
+  const cellsOf = sources.map(({ id }) =>
+    cells.filter((cell) => cell.fixtureId === id).sort((a, b) => a.segment - b.segment),
+  );
+  const places = cells.flatMap(({ fixtureId }, index) => (sources.some(({ id }) => id === fixtureId) ? [index] : []));
+  const [first] = places;
+  const last = places.at(-1);
+  if (first === undefined || last === undefined) return cells;
+  const middles = cellsOf.map((own) => (own.length > 0 ? middleOf(own) : undefined));
+
+  const added = targets.flatMap((target, index) => {
+    const from = spreadIndex(index, targets.length, sources.length);
+    const own = cellsOf[from] ?? [];
+    const middle = middles[from];
+    if (!middle) return [];
+    const goal = interpolateLayoutPosition(middles, index, targets.length) ?? middle;
+    const whole = own.find((cell) => cell.segment === -1);
+    const count = whole ? 1 : Math.max(1, types.get(target.personalityId)?.segments?.length ?? 0);
+    return Array.from({ length: count }, (_, segment): PixelMapperCell => {
+      const cell = whole ?? (own[spreadIndex(segment, count, own.length)] as PixelMapperCell);
+      // One cell that becomes several: they line up around it.
+      const aside = own.length === 1 ? segment - (count - 1) / 2 : 0;
+      return {
+        ...cell,
+        id: createId('pixel-cell'),
+        fixtureId: target.id,
+        segment: whole ? -1 : segment,
+        x: clampNumber(goal.x + cell.x - middle.x + aside, 0, Math.max(0, width - 0.01)),
+        y: clampNumber(goal.y + cell.y - middle.y, 0, Math.max(0, height - 0.01)),
+      };
+    });
+  });
+  const sourceIds = new Set(sources.map(({ id }) => id));
+  const rest = keepSources ? [...cells] : cells.filter((cell) => !sourceIds.has(cell.fixtureId));
+  rest.splice(keepSources ? last + 1 : first, 0, ...added);
+  return rest;
+}
+
+function middleOf(cells: readonly PixelMapperCell[]): VisualiserLayoutPosition {
+  const mean = (values: readonly number[]) => values.reduce((total, value) => total + value, 0) / values.length;
+  return { x: mean(cells.map((cell) => cell.x)), y: mean(cells.map((cell) => cell.y)), rotation: 0 };
+}

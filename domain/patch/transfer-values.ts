@@ -1,0 +1,145 @@
+import { copyRecord, createRecord, groupBy } from '../core/maps';
+import type { Cue } from '../cues/records';
+import { baseFixtureId } from '../engine/show-index';
+import type { Personality } from '../fixtures/records';
+import type { Show } from '../show/records';
+import { createValueConversion, type StoredValue } from './attribute-mapping';
+import type { Fixture } from './records';
+
+// What was recorded for some fixtures (the sources) goes on to others (the targets): the replacements of an exchange,
+// the originals that come back, or copies. Lists of different length are spread over each other.
+
+type TargetFixture = Pick<Fixture, 'id' | 'personalityId'>;
+
+/** Target id to attribute key to value: cues, palettes and the programmer keep theirs like this. */
+export type TargetValues<T extends StoredValue> = Record<string, Record<string, T>>;
+
+/** The item among `otherCount` that stands where item `index` of `count` stands: first to first, last to last. */
+export function spreadIndex(index: number, count: number, otherCount: number): number {
+  if (otherCount <= 1) return 0;
+  if (count <= 1) return Math.round((otherCount - 1) / 2);
+  return Math.round((index / (count - 1)) * (otherCount - 1));
+}
+
+export function spreadItem<T>(items: readonly T[], index: number, count: number): T | undefined {
+  return items[spreadIndex(index, count, items.length)];
+}
+
+/** The cell of the replacement that stands for a cell of the original; the whole replacement for all else. */
+export function cellTargetOn(
+  target: string,
+  source: TargetFixture,
+  replacement: TargetFixture,
+  types: ReadonlyMap<string, Personality>,
+): string {
+  if (target === source.id) return replacement.id;
+  const from = types.get(source.personalityId)?.segments ?? [];
+  const to = types.get(replacement.personalityId)?.segments ?? [];
+  const place = from.findIndex((segment) => target === `${source.id}.${segment.id}`);
+  const cell = place < 0 ? undefined : (to[place] ?? to.at(-1));
+  return cell ? `${replacement.id}.${cell.id}` : replacement.id;
+}
+
+export function typesById(personalities: readonly Personality[]): Map<string, Personality> {
+  return new Map(personalities.map((personality) => [personality.id, personality]));
+}
+
+interface TransferredValues<T extends StoredValue> {
+  dropped: string[];
+  added: TargetValues<T>;
+}
+
+/** Prepares a transfer once for many cues. It tells what changes in a record of values, or that nothing does. */
+export function createValueTransfer(
+  sources: readonly TargetFixture[],
+  targets: readonly TargetFixture[],
+  personalities: readonly Personality[],
+  keepSources: boolean,
+) {
+  const types = typesById(personalities);
+  const sourceIds = new Set(sources.map((source) => source.id));
+  const targetIds = new Set(targets.map((target) => target.id));
+  const conversionBetween = rememberConversions(types);
+  const routes = targets.flatMap((replacement, index) => {
+    const source = spreadItem(sources, index, targets.length);
+    const convert = source && conversionBetween(source.personalityId, replacement.personalityId);
+    return convert ? [{ source, replacement, convert }] : [];
+  });
+
+  return <T extends StoredValue>(values: Readonly<TargetValues<T>>): TransferredValues<T> | undefined => {
+    const entries = groupBy(Object.keys(values), baseFixtureId);
+    const touched = [...entries.keys()].filter((id) => sourceIds.has(id) || targetIds.has(id));
+    if (routes.length === 0 || touched.length === 0) return undefined;
+    const left = touched.filter((id) => targetIds.has(id) || !keepSources);
+    const added = createRecord<Record<string, T>>();
+    for (const { source, replacement, convert } of routes) {
+      for (const target of entries.get(source.id) ?? []) {
+        const to = cellTargetOn(target, source, replacement, types);
+        added[to] = Object.assign(added[to] ?? createRecord<T>(), convert(values[target] ?? {}));
+      }
+    }
+    return { dropped: left.flatMap((id) => entries.get(id) ?? []), added };
+  };
+}
+
+function rememberConversions(types: ReadonlyMap<string, Personality>) {
+  const known = new Map<Personality, Map<Personality, ReturnType<typeof createValueConversion>>>();
+  return (fromId: string, toId: string) => {
+    const from = types.get(fromId);
+    const to = types.get(toId);
+    // Within one type a value between two presets stays there; values of a type that is missing are kept as they are.
+    if (!from || !to || from === to) return copyRecord;
+    const fromHere = known.get(from) ?? new Map();
+    known.set(from, fromHere);
+    const conversion = fromHere.get(to) ?? createValueConversion(from, to);
+    fromHere.set(to, conversion);
+    return conversion;
+  };
+}
+
+export function transferFixtureValues<T extends StoredValue>(
+  values: Readonly<TargetValues<T>>,
+  sources: readonly TargetFixture[],
+  targets: readonly TargetFixture[],
+  personalities: readonly Personality[],
+  keepSources: boolean,
+): TargetValues<T> {
+  const changes = createValueTransfer(sources, targets, personalities, keepSources)(values);
+  return changes ? withTransferredValues(values, changes) : createRecord(Object.entries(values));
+}
+
+/** A new record; entries that stay are the very same ones. */
+export function withTransferredValues<T extends StoredValue>(
+  values: Readonly<TargetValues<T>>,
+  { dropped, added }: TransferredValues<T>,
+): TargetValues<T> {
+  const gone = new Set(dropped);
+  const kept = Object.entries(values).filter(([target]) => !gone.has(target));
+  return createRecord([...kept, ...Object.entries(added)]);
+}
+
+/** Carries over what all cues and palettes hold. Changes the show. */
+export function remapStoredValues(
+  show: Show,
+  sources: readonly TargetFixture[],
+  targets: readonly TargetFixture[],
+  keepSources: boolean,
+): void {
+  const transfer = createValueTransfer(sources, targets, show.personalities, keepSources);
+  for (const values of allStoredValues(show)) {
+    const changes = transfer(values);
+    if (!changes) continue;
+    for (const target of changes.dropped) delete values[target];
+    Object.assign(values, changes.added);
+  }
+}
+
+/** Every cue record: those of steps are records of their own, or the very ones that the show lists. */
+export function allStoredCues(show: Pick<Show, 'cues' | 'chases' | 'cueLists'>): Set<Cue> {
+  const steps = [...show.chases, ...show.cueLists].flatMap((list) => list.steps);
+  return new Set([...show.cues, ...steps.map((step) => step.cue)]);
+}
+
+function allStoredValues(show: Show): Set<Cue['values']> {
+  return new Set([...allStoredCues(show), ...show.palettes].map((item) => item.values));
+}

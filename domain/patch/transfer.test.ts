@@ -1,0 +1,207 @@
+import { produce } from 'immer';
+import { describe, expect, it } from 'vitest';
+import type { Cue, CueValues } from '../cues/records';
+import type { Palette } from '../palettes/records';
+import type { PixelMapperCell } from '../pixel-mapper/records';
+import type { Show } from '../show/records';
+import { mapPersonalityAttributes, remapAttributeValues } from './attribute-mapping';
+import { allCellTargetIds, cellTargetIds, expandFixtureValuesToCells, zeroWhiteAmberUv } from './attribute-targets';
+import { interpolateLayoutPosition, remapFixtureReferences } from './remap-references';
+import { testAttribute, testFixture, testPersonality, testShow } from './test-records';
+import { remapStoredValues, transferFixtureValues } from './transfer-values';
+
+const rgb = testPersonality('rgb', 'dimmer red green blue');
+const cmy = testPersonality('cmy', 'dimmer cyan magenta yellow');
+
+function bar(id: string, cells: number) {
+  const segments = Array.from({ length: cells }, (_, index) => ({
+    id: `c${index + 1}`,
+    name: `${index + 1}`,
+    attributes: [testAttribute('red', index + 1)],
+  }));
+  return testPersonality(id, '', { segments });
+}
+
+const types = [rgb, cmy, bar('bar-2', 2), bar('bar-4', 4), bar('bar-6', 6)];
+const fixtures = (personalityId: string, ...ids: string[]) => ids.map((id) => testFixture(id, { personalityId }));
+const red = (value: number) => ({ red: { value } });
+
+describe('attributes of another type', () => {
+  const pairs = (source: string, target: string) =>
+    mapPersonalityAttributes(testPersonality('a', source), testPersonality('b', target)).mappings.map(
+      ({ sourceKey, targetKey, confidence, reason }) => `${sourceKey} ${targetKey} ${confidence} ${reason}`,
+    );
+  it.each([
+    [
+      'dimmer red green blue',
+      'dimmer cyan magenta yellow',
+      [
+        'dimmer dimmer 100 key',
+        'red cyan 90 colour-model',
+        'green magenta 90 colour-model',
+        'blue yellow 90 colour-model',
+      ],
+    ],
+    ['wheel:gobo', 'Pattern:gobo', ['wheel Pattern 62 group']],
+    ['red green blue', 'dimmer', ['dimmer dimmer 100 key']],
+    ['prism1:prism', 'prism-1:prism', ['prism1 prism-1 94 name']],
+    ['speed', 'gobo:gobo', []],
+  ])('%o to %o', (source, target, expected) => expect(pairs(source, target)).toEqual(expected));
+
+  it('take over values, and presets by name', () => {
+    const shutter = (open: number) => {
+      const presets = [
+        { label: 'Closed', value: 0 },
+        { label: 'OPEN', value: open },
+        { label: 'Красный', value: 60 },
+      ];
+      return testPersonality('x', '', { attributes: [testAttribute('shutter', 1, { presets })] });
+    };
+    const convert = (value: number) => remapAttributeValues({ shutter: { value } }, shutter(100), shutter(30)).shutter;
+    expect([98, 2, 61].map((value) => convert(value)?.value)).toEqual([30, 0, 61]);
+    const converted = remapAttributeValues({ red: { value: 80, paletteId: 'p' } }, rgb, cmy);
+    expect(converted).toEqual({ red: { value: 80, paletteId: 'p' }, cyan: { value: 20, paletteId: 'p' } });
+  });
+});
+
+describe('recorded values', () => {
+  it.each<[string, [string, string[]], [string, string[]], boolean, CueValues, CueValues]>([
+    [
+      '2 for 4',
+      ['rgb', ['a', 'b']],
+      ['rgb', ['1', '2', '3', '4']],
+      false,
+      { a: red(1), b: red(2) },
+      { 1: red(1), 2: red(1), 3: red(2), 4: red(2) },
+    ],
+    [
+      '3 for 1, keeping them',
+      ['rgb', ['a', 'b', 'c']],
+      ['rgb', ['1']],
+      true,
+      { a: red(1), b: red(2) },
+      { a: red(1), b: red(2), 1: red(2) },
+    ],
+    [
+      'fixtures that keep their ids',
+      ['rgb', ['a', 'b']],
+      ['cmy', ['b', 'a']],
+      false,
+      { a: red(10) },
+      { b: { ...red(10), cyan: { value: 90 } } },
+    ],
+    [
+      'a cell that exists',
+      ['bar-4', ['a']],
+      ['bar-6', ['1']],
+      false,
+      { 'a.c3': red(5), x: red(1) },
+      { x: red(1), '1.c3': red(5) },
+    ],
+    ['a cell beyond the last', ['bar-4', ['a']], ['bar-2', ['1']], false, { 'a.c3': red(5) }, { '1.c2': red(5) }],
+    ['a type that is missing', ['gone', ['a']], ['rgb', ['1']], false, { a: red(5) }, { 1: red(5) }],
+  ])('of %s', (_, sources, targets, keep, values, expected) => {
+    const result = transferFixtureValues(
+      values,
+      fixtures(sources[0], ...sources[1]),
+      fixtures(targets[0], ...targets[1]),
+      types,
+      keep,
+    );
+    expect(result).toEqual(expected);
+  });
+
+  it('move once, also where a cue list holds the very cue that the show lists', () => {
+    const cue = { values: { a: red(5) } } as unknown as Cue;
+    const show = testShow({
+      personalities: types,
+      cues: [cue],
+      cueLists: [{ steps: [{ cue }] }] as unknown as Show['cueLists'],
+      palettes: [{ values: { ['__proto__']: red(1), b: red(9) } }] as unknown as Palette[],
+    });
+    const sources = fixtures('rgb', 'a');
+    const moved = produce(show, (draft) => remapStoredValues(draft, sources, fixtures('rgb', 'new'), false));
+    expect(moved.cues[0]?.values).toEqual({ new: red(5) });
+    expect(moved.cueLists[0]?.steps[0]?.cue.values).toEqual({ new: red(5) });
+    expect(moved.palettes).toBe(show.palettes);
+    const plain = structuredClone(show);
+    remapStoredValues(plain, sources, fixtures('cmy', 'a'), false);
+    expect(plain.cues[0]?.values).toEqual({ a: { ...red(5), cyan: { value: 95 } } });
+  });
+});
+
+describe('references', () => {
+  const exchange = (parts: Partial<Show>, sources: string[], targets: string[], type = 'rgb') =>
+    produce(testShow({ personalities: types, ...parts }), (show) =>
+      remapFixtureReferences(show, fixtures('rgb', ...sources), fixtures(type, ...targets)),
+    );
+  const group = (...fixtureIds: string[]) => ({ id: 'g', number: 1, name: 'G', fixtureIds });
+
+  it('keep their place in groups, and every source hands its membership on', () => {
+    const { groups } = exchange(
+      { groups: [group('x', 'a', 'y', 'b'), group('c'), group('x')] },
+      ['a', 'b', 'c'],
+      ['1'],
+    );
+    expect(groups.map((entry) => entry.fixtureIds)).toEqual([['x', '1', 'y'], ['1'], ['x']]);
+  });
+
+  it('stand between the placements of the sources', () => {
+    const placed = [{ x: 0, y: 0, rotation: 0, elevation: 4 }, undefined, { x: 40, y: 20, rotation: 90 }];
+    expect([0, 1, 2, 3, 4].map((index) => interpolateLayoutPosition(placed, index, 5)?.x)).toEqual([0, 10, 20, 30, 40]);
+    expect(interpolateLayoutPosition(placed, 0, 1)).toEqual({ x: 20, y: 10, rotation: 45, elevation: 4 });
+    expect(interpolateLayoutPosition([undefined], 0, 1)).toBeUndefined();
+  });
+
+  it('fill a pixel layout around the old cells', () => {
+    const cell = (parts: Partial<PixelMapperCell>): PixelMapperCell => ({
+      id: 'cell',
+      fixtureId: 'a',
+      segment: 0,
+      x: 5,
+      y: 1,
+      ...parts,
+    });
+    const mapped = (...cells: PixelMapperCell[]) => {
+      const layout = { id: 'l', name: 'L', width: 6, height: 4, cells: [cell({ fixtureId: 'x' }), ...cells] };
+      const show = exchange({ pixelMapperLayouts: [layout] }, ['a'], ['1'], 'bar-4');
+      return show.pixelMapperLayouts[0]?.cells.slice(1).map(({ segment, x }) => [segment, x]);
+    };
+    expect(mapped(cell({}))).toEqual([
+      [0, 3.5],
+      [1, 4.5],
+      [2, 5.5],
+      [3, 5.99],
+    ]);
+    expect(mapped(cell({ segment: -1 }))).toEqual([[-1, 5]]);
+  });
+});
+
+describe('targets of an attribute', () => {
+  const type = bar('bar', 3);
+  const dimmed = { ...type, attributes: [testAttribute('dimmer', 9)] };
+  it.each([
+    [type, undefined, 'red', ['f.c1', 'f.c2', 'f.c3']],
+    [type, ['c2'], 'red', ['f.c2']],
+    [type, [], 'red', ['f']],
+    [type, ['c2'], 'dimmer', ['f.c2']],
+    [dimmed, ['c2'], 'dimmer', ['f']],
+    [type, ['c2'], 'pan', ['f']],
+  ])('%#', (personality, selectedSegmentIds, key, expected) => {
+    expect(cellTargetIds({ id: 'f', selectedSegmentIds }, personality, key)).toEqual(expected);
+  });
+
+  it('get the values of the whole fixture unless they have their own', () => {
+    expect(allCellTargetIds({ id: 'f' }, type, 'red')).toHaveLength(3);
+    expect(
+      expandFixtureValuesToCells({ id: 'f' }, type, { 'f.c2': { red: 1 }, f: { red: 9, pan: 5 }, g: { red: 3 } }),
+    ).toEqual({
+      'f.c1': { red: 9 },
+      'f.c2': { red: 1 },
+      'f.c3': { red: 9 },
+      f: { pan: 5 },
+      g: { red: 3 },
+    });
+    expect(zeroWhiteAmberUv([testAttribute('white', 1)], { red: 5, white: 9 })).toEqual({ red: 5, white: 0 });
+  });
+});

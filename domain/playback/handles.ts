@@ -1,0 +1,39 @@
+import type { Playback } from './records';
+
+export function isPlaybackAssigned(playback: Playback): boolean {
+  return playback.assignedType !== 'empty' || Boolean(playback.pixelMapperPaletteId);
+}
+
+/**
+ * Exchanges the places of two handles. "replace" also empties the target. False when there is nothing to move, or
+ * nowhere to move it.
+ */
+export function swapPlaybackHandles(
+  handles: readonly Playback[],
+  sourceId: string,
+  targetId: string,
+  mode: 'swap' | 'replace',
+): boolean {
+  const source = handles.find((handle) => handle.id === sourceId);
+  const target = handles.find((handle) => handle.id === targetId);
+  if (!source || !target || source === target || !isPlaybackAssigned(source)) return false;
+  const { pageId, handleNumber } = source;
+  Object.assign(source, { pageId: target.pageId, handleNumber: target.handleNumber });
+  Object.assign(target, { pageId, handleNumber });
+  if (mode === 'replace') emptyHandle(target);
+  if (!isPlaybackAssigned(target)) target.label = `Handle ${target.handleNumber}`;
+  return true;
+}
+
+function emptyHandle(handle: Playback): void {
+  handle.assignedType = 'empty';
+  handle.assignedId = undefined;
+  handle.pixelMapperPaletteId = undefined;
+  handle.masterMin = undefined;
+  handle.masterMax = undefined;
+  handle.level = 0;
+  handle.flashLevel = 0;
+  handle.active = false;
+  handle.locked = false;
+  handle.colour = '#6bb7ff';
+}

@@ -1,0 +1,93 @@
+import { isRecord } from '../core/maps';
+import { sceneObjectKinds } from '../scene/objects';
+import type { SceneObjectKind } from '../scene/records';
+import type { RigDrawingSettings, RigDrawings, RigSheet, SceneObjectTemplate } from './records';
+import { normaliseSceneVisibility } from './visibility';
+
+/** Millimetres of a sheet that stands upright. */
+export const paperSizes: Readonly<
+  Record<RigDrawingSettings['paperSize'], { width: number; height: number; label: string }>
+> = {
+  A4: { width: 210, height: 297, label: 'A4' },
+  A3: { width: 297, height: 420, label: 'A3' },
+  A2: { width: 420, height: 594, label: 'A2' },
+  A1: { width: 594, height: 841, label: 'A1' },
+  A0: { width: 841, height: 1189, label: 'A0' },
+  Letter: { width: 215.9, height: 279.4, label: 'US Letter' },
+  Legal: { width: 215.9, height: 355.6, label: 'US Legal' },
+  Tabloid: { width: 279.4, height: 431.8, label: 'US Tabloid' },
+};
+
+export const defaultRigDrawingSettings: Readonly<RigDrawingSettings> = {
+  paperSize: 'A3',
+  orientation: 'auto',
+  scaleMode: 'auto',
+  scale: 50,
+  marginMm: 12,
+  labelSizeMm: 2.5,
+  symbolSizeMm: 8,
+  trussStyle: 'box',
+  keyPosition: 'right',
+  titleBlock: true,
+  showFixtureId: true,
+  showAddress: true,
+  showPower: true,
+  showKey: true,
+  showSchedule: true,
+  venue: '',
+  revision: 'A',
+  company: '',
+  designer: '',
+  notes: '',
+  visibleCategories: [...sceneObjectKinds],
+  sceneVisibility: { hiddenLayerIds: [], hiddenClassIds: [] },
+};
+
+export function createRigDrawings(): RigDrawings {
+  return normaliseRigDrawings(undefined);
+}
+
+/** Rig drawings from a file or another window. Settings that are missing take their defaults. */
+export function normaliseRigDrawings(value: unknown): RigDrawings {
+  const stored = isRecord(value) ? value : {};
+  const settings = isRecord(stored.settings) ? stored.settings : {};
+  return {
+    settings: {
+      ...defaultRigDrawingSettings,
+      ...settings,
+      visibleCategories: Array.isArray(settings.visibleCategories)
+        ? settings.visibleCategories.filter(isSceneObjectKind)
+        : [...sceneObjectKinds],
+      sceneVisibility: normaliseSceneVisibility(settings.sceneVisibility),
+    },
+    sheets: Array.isArray(stored.sheets) ? stored.sheets.filter(isSheet).map(normaliseSheet) : [],
+    customObjectTemplates: Array.isArray(stored.customObjectTemplates)
+      ? (stored.customObjectTemplates as SceneObjectTemplate[])
+      : [],
+  };
+}
+
+/** The form that is saved: drawings are made again from the show, so their pictures stay out of its file. */
+export function clearRigSheetRenders(rigDrawings: RigDrawings): RigDrawings {
+  const sheets = rigDrawings.sheets.map((sheet) => ({
+    ...sheet,
+    svg: '',
+    sourceFingerprint: '',
+    generatedAt: '',
+    stale: true,
+  }));
+  return { ...rigDrawings, sheets };
+}
+
+function isSceneObjectKind(value: unknown): value is SceneObjectKind {
+  return sceneObjectKinds.some((kind) => kind === value);
+}
+
+function isSheet(value: unknown): value is RigSheet {
+  return isRecord(value) && typeof value.svg === 'string';
+}
+
+function normaliseSheet(sheet: RigSheet): RigSheet {
+  if (!sheet.sceneVisibilityOverride) return sheet;
+  return { ...sheet, sceneVisibilityOverride: normaliseSceneVisibility(sheet.sceneVisibilityOverride) };
+}

@@ -1,0 +1,98 @@
+import { isRecord } from '../core/maps';
+import type { Fixture } from '../patch/records';
+import type { SceneObject } from '../scene/records';
+import type { Show } from '../show/records';
+import { hiddenTrussLocationIds } from '../visualiser/trusses';
+import type { RigSheet, SceneVisibility } from './records';
+
+// Which fixtures and scene objects a sheet shows. The sheet of one position starts with all scenery hidden; those of
+// the whole rig follow the master visibility.
+
+export const wholeRigPlanId = 'whole-rig-plan';
+export const wholeRigElevationId = 'whole-rig-elevation';
+
+/** Stand for the layer of objects without one, and for the class of those without one. */
+export const defaultLayerId = '__kestrane_default_layer__';
+export const noClassId = '__kestrane_no_class__';
+
+/** Marks the placeholder in a new show, which was never drawn from it. */
+export const placeholderFingerprint = 'documentation-demo';
+
+type DrawnShow = Pick<Show, 'fixtures' | 'mvrScene' | 'patchLocations' | 'rigDrawings' | 'sceneObjects'>;
+
+export function isWholeRigId(positionId: string): boolean {
+  return positionId === wholeRigPlanId || positionId === wholeRigElevationId;
+}
+
+export function normaliseSceneVisibility(value: unknown): SceneVisibility {
+  const stored = isRecord(value) ? value : {};
+  return { hiddenLayerIds: distinctTexts(stored.hiddenLayerIds), hiddenClassIds: distinctTexts(stored.hiddenClassIds) };
+}
+
+export function hideAllSceneVisibility(show: Pick<Show, 'mvrScene' | 'sceneObjects'>): SceneVisibility {
+  const { mvrScene, sceneObjects } = show;
+  const layers = [...(mvrScene?.layers ?? []).map((layer) => layer.id), ...sceneObjects.map(layerOf)];
+  const classes = [...(mvrScene?.classes ?? []).map((entry) => entry.id), ...sceneObjects.map(classOf)];
+  return {
+    hiddenLayerIds: distinctTexts([defaultLayerId, ...layers]),
+    hiddenClassIds: distinctTexts([noClassId, ...classes]),
+  };
+}
+
+export function resolveSheetSceneVisibility(show: DrawnShow, positionId: string): SceneVisibility {
+  const sheet = findSheet(show, positionId);
+  if (sheet?.sceneVisibilityOverride) return normaliseSceneVisibility(sheet.sceneVisibilityOverride);
+  const followsMaster = positionId === '' || isWholeRigId(positionId) || isDrawn(sheet);
+  return followsMaster
+    ? normaliseSceneVisibility(show.rigDrawings.settings.sceneVisibility)
+    : hideAllSceneVisibility(show);
+}
+
+/** What a sheet keeps when it is drawn, so that its scenery stays hidden although it now exists. */
+export function sheetVisibilityOverride(show: DrawnShow, positionId: string): SceneVisibility | undefined {
+  const sheet = findSheet(show, positionId);
+  if (sheet?.sceneVisibilityOverride) return normaliseSceneVisibility(sheet.sceneVisibilityOverride);
+  return isWholeRigId(positionId) || isDrawn(sheet) ? undefined : hideAllSceneVisibility(show);
+}
+
+export function drawingSceneObjects(show: DrawnShow, positionId = ''): SceneObject[] {
+  const { hiddenLayerIds, hiddenClassIds } = resolveSheetSceneVisibility(show, positionId);
+  const hidden = { layers: new Set(hiddenLayerIds), classes: new Set(hiddenClassIds) };
+  const kinds = new Set(show.rigDrawings.settings.visibleCategories);
+  return show.sceneObjects.filter(
+    (object) =>
+      object.visible !== false &&
+      object.drawingVisible !== false &&
+      kinds.has(object.kind) &&
+      !hidden.layers.has(layerOf(object)) &&
+      !hidden.classes.has(classOf(object)),
+  );
+}
+
+/** The fixtures of a position, or all of them; none that hang on hidden objects. */
+export function drawingFixtures(show: DrawnShow, positionId?: string): Fixture[] {
+  const hidden = hiddenTrussLocationIds(show);
+  return show.fixtures.filter(
+    ({ locationId }) => !(locationId && hidden.has(locationId)) && (!positionId || locationId === positionId),
+  );
+}
+
+function findSheet(show: DrawnShow, positionId: string): RigSheet | undefined {
+  return show.rigDrawings.sheets.find((sheet) => sheet.positionId === positionId);
+}
+
+function isDrawn(sheet: RigSheet | undefined): boolean {
+  return sheet !== undefined && sheet.sourceFingerprint !== placeholderFingerprint;
+}
+
+function layerOf(object: SceneObject): string {
+  return object.layerId || defaultLayerId;
+}
+
+function classOf(object: SceneObject): string {
+  return object.classId || noClassId;
+}
+
+function distinctTexts(value: unknown): string[] {
+  return Array.isArray(value) ? [...new Set(value.filter((entry) => typeof entry === 'string'))] : [];
+}

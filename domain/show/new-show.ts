@@ -1,0 +1,32 @@
+import type { Personality } from '../fixtures/records';
+import { createDefaultShow } from './defaults';
+import { demoCueListId } from './demo-content';
+import { normaliseShow } from './normalise';
+import type { Show } from './records';
+
+export interface NewShowOptions {
+  name?: string;
+  /** Whoever has no keyboard gets one on the screen. */
+  hasTouchScreen?: boolean;
+  library?: readonly Personality[];
+}
+
+/** The show that a window starts with when there is nothing to go on with. */
+export function createNewShow({ name, hasTouchScreen = false, library }: NewShowOptions = {}): Show {
+  const defaults = createDefaultShow(name || undefined);
+  const userSettings = defaults.userSettings.map((setting) =>
+    setting.key === 'onscreenKeyboardEnabled' ? { ...setting, value: hasTouchScreen } : setting,
+  );
+  const show = normaliseShow({ ...defaults, userSettings }, library);
+  const [first] = show.playbacks;
+  if (first && show.cueLists.some((cueList) => cueList.id === demoCueListId)) {
+    Object.assign(first, {
+      label: 'Demo Cues',
+      assignedType: 'cue-list',
+      assignedId: demoCueListId,
+      level: 100,
+      active: true,
+    });
+  }
+  return show;
+}

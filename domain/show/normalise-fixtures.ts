@@ -1,0 +1,148 @@
+// Fixtures, their types and their exchanges as they come from files.
+
+import { createRecord, isRecord } from '../core/maps';
+import { clampInteger, isFiniteNumber } from '../core/numbers';
+import type { Personality, PersonalityReference } from '../fixtures/records';
+import {
+  collectUsedPersonalityIds,
+  createPersonalityReference,
+  findMatchingLibraryPersonality,
+} from '../fixtures/references';
+import { highestUniverse } from '../output/universes';
+import { exchangeOriginalFixtures, exchangeReplacementIds } from '../patch/exchange';
+import type { DmxBreakPatch, Fixture, FixtureExchange } from '../patch/records';
+import { applyPowerDefaults } from '../power/personality-power';
+import { normaliseFixtureVisualiserSettings } from '../rig-drawings/visualiser-settings';
+import { asList, asObject, type Fields, idOr, textOr } from './read';
+import type { Show } from './records';
+import { UniqueNumbers } from './unique-numbers';
+
+type PatchedTypes = Pick<Show, 'fixtures' | 'fixtureExchanges'>;
+
+/** The show's references to the types in use, completed from what the show carries and the library holds. */
+export function normalisePersonalityReferences(
+  stored: unknown,
+  patched: PatchedTypes,
+  ownTypes: readonly Personality[],
+  library: readonly Personality[],
+): PersonalityReference[] {
+  const used = collectUsedPersonalityIds(patched);
+  const references = new Map<string, PersonalityReference>();
+  for (const entry of asList(stored).filter(isRecord)) {
+    if (typeof entry.id === 'string' && used.has(entry.id))
+      references.set(entry.id, normaliseReference(entry, entry.id));
+  }
+  const own = new Map(ownTypes.map((type) => [type.id, type]));
+  const known = new Map(library.map((type) => [type.id, type]));
+  const fixtures = [...patched.fixtures, ...patched.fixtureExchanges.flatMap(exchangeOriginalFixtures)];
+  for (const id of used) {
+    if (references.has(id)) continue;
+    const user = fixtures.find((fixture) => fixture.personalityId === id);
+    const type = own.get(id) ?? known.get(id) ?? (user && findMatchingLibraryPersonality(user, library));
+    if (type) references.set(id, { ...createPersonalityReference(type), id });
+  }
+  return [...references.values()];
+}
+
+function normaliseReference(stored: Fields, id: string): PersonalityReference {
+  return {
+    ...stored,
+    id,
+    manufacturer: textOr(stored.manufacturer, ''),
+    model: textOr(stored.model, ''),
+    mode: textOr(stored.mode, ''),
+  };
+}
+
+/** Entries of exchange records that name fixtures; what of them still holds is judged when all types are known. */
+export function readFixtureExchanges(stored: unknown): FixtureExchange[] {
+  return asList(stored)
+    .filter(isRecord)
+    .map((entry) => ({
+      ...entry,
+      id: idOr(entry.id, 'fixture-exchange'),
+      originalFixtures: asList(entry.originalFixtures).filter(isRecord) as unknown as Fixture[],
+      originalFixture: isRecord(entry.originalFixture) ? (entry.originalFixture as unknown as Fixture) : undefined,
+      replacementFixtureIds: asList(entry.replacementFixtureIds).filter((id) => typeof id === 'string'),
+      fixtureId: typeof entry.fixtureId === 'string' ? entry.fixtureId : undefined,
+      replacementPersonalityId: textOr(entry.replacementPersonalityId, ''),
+    }));
+}
+
+/**
+ * Keeps the exchanges that can be put back. Their types may be known by reference only: a show opened on another
+ * computer must not lose the way back before its types arrive.
+ */
+export function normaliseFixtureExchanges(show: Show): FixtureExchange[] {
+  const fixtureIds = new Set(show.fixtures.map((fixture) => fixture.id));
+  const typeIds = new Set([...show.personalities, ...show.personalityReferences].map((type) => type.id));
+  return show.fixtureExchanges.flatMap((exchange) => {
+    const replacementFixtureIds = exchangeReplacementIds(exchange);
+    const originalFixtures = exchangeOriginalFixtures(exchange);
+    const types = [exchange.replacementPersonalityId, ...originalFixtures.map((fixture) => fixture.personalityId)];
+    if (!replacementFixtureIds.some((id) => fixtureIds.has(id)) || !types.every((id) => typeIds.has(id))) return [];
+    const [fixtureId = exchange.fixtureId] = replacementFixtureIds;
+    const [originalFixture = exchange.originalFixture] = originalFixtures;
+    return [{ ...exchange, replacementFixtureIds, fixtureId, originalFixtures, originalFixture }];
+  });
+}
+
+export function normaliseFixtures(
+  stored: readonly Fields[],
+  personalities: readonly Personality[],
+  locationIds: ReadonlySet<string>,
+): Fixture[] {
+  const numbers = new UniqueNumbers();
+  return stored.map((entry, index) => {
+    const type = findMatchingLibraryPersonality(entry as unknown as Fixture, personalities);
+    const fixtureNumber = numbers.take(clampInteger(entry.fixtureNumber, index + 1));
+    const { locationId, trussChord, powerLoadAmps } = entry;
+    const fixture: Fixture = {
+      ...entry,
+      id: idOr(entry.id, 'fixture'),
+      fixtureNumber,
+      name: textOr(entry.name, `Fixture ${fixtureNumber}`),
+      manufacturer: textOr(entry.manufacturer, type?.manufacturer || 'Generic'),
+      model: textOr(entry.model, type?.model || 'Fixture'),
+      mode: textOr(entry.mode, type?.mode || ''),
+      personalityId: type?.id ?? textOr(entry.personalityId, ''),
+      universe: clampInteger(entry.universe, 1, 1, highestUniverse),
+      address: clampInteger(entry.address, 1, 1, Math.max(1, 513 - (type?.footprint ?? 1))),
+      locationId: typeof locationId === 'string' && locationIds.has(locationId) ? locationId : undefined,
+      trussChord: trussChord === 'front' || trussChord === 'middle' || trussChord === 'rear' ? trussChord : undefined,
+      typeColour: textOr(entry.typeColour, type?.colour ?? ''),
+      typeIcon: textOr(entry.typeIcon, type?.icon ?? ''),
+      powerLoadAmps: isFiniteNumber(powerLoadAmps) && powerLoadAmps >= 0 ? powerLoadAmps : undefined,
+      visualiserSettings: normaliseFixtureVisualiserSettings(entry.visualiserSettings),
+      selected: Boolean(entry.selected),
+      selectedSegmentIds: selectedSegments(entry, type),
+      ...outputOptions(entry),
+    };
+    return applyPowerDefaults(fixture, type);
+  });
+}
+
+/** Without a list all cells of a selected fixture are selected; an empty one means the whole fixture. */
+function selectedSegments({ selected, selectedSegmentIds }: Fields, type: Personality | undefined): string[] {
+  if (!selected) return [];
+  const segmentIds = (type?.segments ?? []).map((segment) => segment.id);
+  return Array.isArray(selectedSegmentIds) ? selectedSegmentIds.filter((id) => segmentIds.includes(id)) : segmentIds;
+}
+
+/** The patch of further DMX breaks and what the output does with the fixture's attributes, by keys from the file. */
+function outputOptions(entry: Fields): Partial<Fixture> {
+  return {
+    dmxBreaks: recordOf(entry.dmxBreaks, (patch) => {
+      const { universe, address } = asObject(patch);
+      return isFiniteNumber(universe) && isFiniteNumber(address) ? ({ universe, address } as DmxBreakPatch) : undefined;
+    }),
+    attributeOptions: recordOf(entry.attributeOptions, (option) => (isRecord(option) ? option : undefined)),
+    freezeValues: recordOf(entry.freezeValues, (value) => (isFiniteNumber(value) ? value : undefined)),
+  };
+}
+
+function recordOf<T>(stored: unknown, read: (value: unknown) => T | undefined): Record<string, T> | undefined {
+  if (!isRecord(stored)) return undefined;
+  const entries = Object.entries(stored).map(([key, value]) => [key, read(value)] as const);
+  return createRecord(entries.filter((entry): entry is [string, T] => entry[1] !== undefined));
+}

@@ -1,0 +1,89 @@
+// Where fixtures stand in the visualiser, as it comes from files.
+
+import { createRecord, isRecord, ownValue } from '../core/maps';
+import { isFiniteNumber } from '../core/numbers';
+import { normaliseSceneObjects } from '../scene/objects';
+import type { SceneObject, Vector3 } from '../scene/records';
+import { clampDegrees, defaultFixturePosition2D, withFixturePlacement3D } from '../visualiser/placement';
+import type { VisualiserLayout, VisualiserLayoutPosition } from '../visualiser/records';
+import { defaultTrimHeight } from '../visualiser/trusses';
+import { asList, asObject, type Fields, textOr } from './read';
+import type { Show } from './records';
+
+type LayoutReferences = Pick<Show, 'fixtures' | 'patchLocations' | 'groups'>;
+
+/** Older shows have one map of placements in place of layouts. */
+export function normaliseVisualiserLayouts(
+  stored: unknown,
+  olderPlacements: unknown,
+  references: LayoutReferences,
+): VisualiserLayout[] {
+  const layouts = asList(stored).filter(isRecord);
+  const known = layouts.length > 0 ? layouts : [{ fixtures: olderPlacements }];
+  const fixtureIds = new Set(references.fixtures.map((fixture) => fixture.id));
+  const locationIds = new Set(references.patchLocations.map((location) => location.id));
+  const groupIds = new Set(references.groups.map((group) => group.id));
+  return known.map((layout: Fields, index) => ({
+    ...layout,
+    id: textOr(layout.id, `visualiser-layout-${index + 1}`),
+    name: textOr(layout.name, `Layout ${index + 1}`),
+    fixtures: normalisePlacements(layout.fixtures, references),
+    fixtureIds: existingIds(layout.fixtureIds, fixtureIds),
+    individualFixtureIds: existingIds(layout.individualFixtureIds, fixtureIds),
+    locationIds: existingIds(layout.locationIds, locationIds),
+    groupIds: existingIds(layout.groupIds, groupIds),
+    showObjects: [],
+  }));
+}
+
+function existingIds(stored: unknown, existing: ReadonlySet<string>): string[] | undefined {
+  return Array.isArray(stored) ? [...new Set(stored)].filter((id) => existing.has(id)) : undefined;
+}
+
+function normalisePlacements(
+  stored: unknown,
+  { fixtures, patchLocations }: LayoutReferences,
+): Record<string, VisualiserLayoutPosition> {
+  const layoutTypes = new Map(patchLocations.map((location) => [location.id, location.layoutType]));
+  const places = new Map(
+    fixtures.map((fixture, index) => [fixture.id, { index, locationId: fixture.locationId ?? '' }]),
+  );
+  const placements = createRecord<VisualiserLayoutPosition>();
+  for (const [id, placement] of Object.entries(asObject(stored))) {
+    const place = places.get(id);
+    if (place) placements[id] = normalisePlacement(asObject(placement), place.index, layoutTypes.get(place.locationId));
+  }
+  return placements;
+}
+
+function normalisePlacement(stored: Fields, index: number, layoutType: string | undefined): VisualiserLayoutPosition {
+  const fallback = defaultFixturePosition2D(index);
+  const { x, y, rotation, elevation, rotationX, rotationZ, position3D, rotation3D } = stored;
+  const placement = withFixturePlacement3D(
+    {
+      x: isFiniteNumber(x) ? x : fallback.x,
+      y: isFiniteNumber(y) ? y : fallback.y,
+      rotation: isFiniteNumber(rotation) ? clampDegrees(rotation) : 0,
+      ...(isFiniteNumber(elevation) && { elevation: Math.max(0, elevation) }),
+      ...(isFiniteNumber(rotationX) && { rotationX: clampDegrees(rotationX) }),
+      ...(isFiniteNumber(rotationZ) && { rotationZ: clampDegrees(rotationZ) }),
+      ...(isRecord(position3D) && { position3D: position3D as unknown as Vector3 }),
+      ...(isRecord(rotation3D) && { rotation3D: rotation3D as unknown as Vector3 }),
+    },
+    defaultTrimHeight(layoutType),
+  );
+  // Units that stand on the floor point up.
+  const isFloorUnit = layoutType === 'upstage-floor' || layoutType === 'downstage-floor';
+  if (isFloorUnit && placement.rotation3D && !isRecord(rotation3D) && !isFiniteNumber(rotationX)) {
+    placement.rotation3D.x = 180;
+  }
+  return placement;
+}
+
+/** Scenes of older shows lie in the layouts, each with a scene of its own. The one that was shown stays. */
+export function readSceneObjects(input: Fields, activeLayoutId: string): SceneObject[] {
+  if (Array.isArray(input.sceneObjects)) return normaliseSceneObjects(input.sceneObjects);
+  const layouts = asList(input.visualiserLayouts).map(asObject);
+  const active = layouts.find((layout) => layout.id === activeLayoutId) ?? layouts[0];
+  return normaliseSceneObjects(ownValue(active, 'showObjects'));
+}

@@ -1,0 +1,118 @@
+// Cues and palettes make up most of a show, and saving follows every change: what was packed once is remembered until
+// the cue itself, the type of one of its fixtures or the extent of one of its palettes changes.
+
+import { createRecord, ownValue } from '../core/maps';
+import { isFiniteNumber } from '../core/numbers';
+import type { CueValue, CueValues } from '../cues/records';
+import type { Palette } from '../palettes/records';
+import {
+  type FixturesById,
+  type FoldedValues,
+  foldFixtureTypeValues,
+  targetPersonalityId,
+} from './fixture-type-values';
+
+interface RememberedValues {
+  packed: object;
+  types: FixturesById;
+  /** The palettes that it names, as they were; nothing for those that were missing. */
+  palettes: Map<string, CueValues | undefined>;
+}
+
+const remembered = new WeakMap<object, RememberedValues>();
+
+/** The record with its values folded, and without those that its palettes hold anyway. */
+export function packValues<T extends { values: CueValues }>(
+  record: T,
+  types: FixturesById,
+  palettes: ReadonlyMap<string, Palette>,
+): Omit<T, 'values'> & FoldedValues {
+  const known = remembered.get(record);
+  if (known && isStillRight(known, record.values, types, palettes)) {
+    return known.packed as Omit<T, 'values'> & FoldedValues;
+  }
+  const named = new Map<string, CueValues | undefined>();
+  const values = withoutPaletteValues(record.values, palettes, named);
+  const packed = { ...record, ...foldFixtureTypeValues(values, types) };
+  remembered.set(record, { packed, types, palettes: named });
+  return packed;
+}
+
+function isStillRight(
+  known: RememberedValues,
+  values: CueValues,
+  types: FixturesById,
+  palettes: ReadonlyMap<string, Palette>,
+): boolean {
+  if (known.types !== types) {
+    for (const target of Object.keys(values)) {
+      if (targetPersonalityId(known.types, target) !== targetPersonalityId(types, target)) return false;
+    }
+    known.types = types;
+  }
+  for (const [id, before] of known.palettes) {
+    const after = palettes.get(id)?.values;
+    if (before === after) continue;
+    if (!before || !after || !isSameExtent(before, after)) return false;
+    known.palettes.set(id, after);
+  }
+  return true;
+}
+
+let lastTypes: FixturesById = new Map();
+
+/** The very same map for as long as no fixture comes, goes or changes its type. */
+export function fixtureTypes(fixtures: readonly { id: string; personalityId: string }[]): FixturesById {
+  const isSame =
+    fixtures.length === lastTypes.size &&
+    fixtures.every(({ id, personalityId }) => lastTypes.get(id)?.personalityId === personalityId);
+  if (!isSame) lastTypes = new Map(fixtures.map(({ id, personalityId }) => [id, { personalityId }]));
+  return lastTypes;
+}
+
+/** A palette stands in for a value of the same target and attribute, but only while it has one there. */
+function withoutPaletteValues(
+  values: CueValues,
+  palettes: ReadonlyMap<string, Palette>,
+  named: Map<string, CueValues | undefined>,
+): CueValues {
+  let isChanged = false;
+  const stripped: CueValues = createRecord();
+  for (const target of Object.keys(values)) {
+    const attributes = values[target] as Record<string, CueValue>;
+    const entries = Object.entries(attributes);
+    let changes = 0;
+    for (const entry of entries) {
+      const [key, { value: _, ...reference }] = entry;
+      if (!reference.paletteId) continue;
+      const held = palettes.get(reference.paletteId)?.values;
+      named.set(reference.paletteId, held);
+      if (!isFiniteNumber(ownValue(ownValue(held, target), key)?.value)) continue;
+      entry[1] = reference as CueValue;
+      changes += 1;
+    }
+    stripped[target] = changes > 0 ? Object.fromEntries(entries) : attributes;
+    isChanged ||= changes > 0;
+  }
+  return isChanged ? stripped : values;
+}
+
+let lastCompared: { before: CueValues; after: CueValues; isSame: boolean } | undefined;
+
+/** Whether two versions of a palette hold values for the same attributes of the same targets. */
+function isSameExtent(before: CueValues, after: CueValues): boolean {
+  if (lastCompared?.before !== before || lastCompared.after !== after) {
+    lastCompared = { before, after, isSame: covers(before, after) && covers(after, before) };
+  }
+  return lastCompared.isSame;
+}
+
+function covers(values: CueValues, others: CueValues): boolean {
+  return Object.keys(others).every((target) => {
+    const attributes = ownValue(values, target);
+    const needed = others[target] as Record<string, CueValue>;
+    return (
+      attributes === needed || Object.keys(needed).every((key) => isFiniteNumber(ownValue(attributes, key)?.value))
+    );
+  });
+}

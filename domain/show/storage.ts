@@ -1,0 +1,196 @@
+// The form in which a show lies in its file. It leaves out what only runs and what can be worked out again.
+
+import { isSameData } from '../core/identity';
+import { createRecord, isRecord, ownValue } from '../core/maps';
+import { isFiniteNumber } from '../core/numbers';
+import type { Cue } from '../cues/records';
+import type { Personality, PersonalityReference } from '../fixtures/records';
+import type { Palette } from '../palettes/records';
+import type { Fixture } from '../patch/records';
+import { applyPowerDefaults, personalityPowerLoad } from '../power/personality-power';
+import type { PowerSource } from '../power/records';
+import { applyPowerSourceDefaults } from '../power/sources';
+import { expandFixtureTypeValues, type FixturesById, type StoredValues } from './fixture-type-values';
+import { fixtureTypes, packValues } from './packed-values';
+import { asList, asObject, type Fields } from './read';
+import type { Show } from './records';
+import { filterReferencedCues } from './referenced-cues';
+
+export const showStorageEncoding = 'fixture-types-v1';
+
+/** What a show file holds. Only `unpackShow` reads more of it than this. */
+export interface PackedShow extends Fields {
+  id: string;
+  name: string;
+  version: 6;
+  storageEncoding: typeof showStorageEncoding;
+}
+
+/** A show that may lack what its file leaves out. */
+export type ShowForStorage = Omit<Show, 'dmxUniverseCount'> & { dmxUniverseCount?: number };
+
+/**
+ * The personalities are all types that are known, even when the show only names them: fixtures leave out what their
+ * type says.
+ */
+export function packShow(show: ShowForStorage, personalities: readonly Personality[] = show.personalities): PackedShow {
+  const stored: ShowForStorage & { programmer?: unknown } = {
+    ...show,
+    effects: [],
+    pixelMapper: { ...show.pixelMapper, enabled: false, masterOpacity: 1 },
+  };
+  const { programmer: _, fixtureSelectionOrder: __, visualiserLayout, ...kept } = stored;
+  const types = fixtureTypes(show.fixtures);
+  const palettes = new Map(show.palettes.map((palette) => [palette.id, palette]));
+  const activeLayout = show.visualiserLayouts.find((layout) => layout.id === show.activeVisualiserLayoutId);
+  return {
+    ...kept,
+    version: 6,
+    storageEncoding: showStorageEncoding,
+    ...mapStoredCues({ ...kept, cues: filterReferencedCues({ ...kept, visualiserLayout }) }, (cue: Cue) =>
+      packValues(cue, types, palettes),
+    ),
+    fixtures: packFixtures(show, personalities),
+    palettes: show.palettes.map((palette) => packValues(palette, types, new Map())),
+    ...(!isSameData(visualiserLayout, activeLayout?.fixtures) && { visualiserLayout }),
+    visualiserLayouts: show.visualiserLayouts.map(({ showObjects, ...layout }) =>
+      isSameData(showObjects, show.sceneObjects) ? layout : { ...layout, showObjects },
+    ),
+  };
+}
+
+function packFixtures(show: ShowForStorage, personalities: readonly Personality[]): Fields[] {
+  const references = new Map(show.personalityReferences.map((reference) => [reference.id, reference]));
+  const sources = new Map(show.powerSources.map((source) => [source.id, source]));
+  const loads = new Map(personalities.map((type) => [type.id, personalityPowerLoad(type)]));
+  return show.fixtures.map((fixture) => {
+    const { selected: _, selectedSegmentIds: __, ...packed } = fixture as Partial<Fixture>;
+    const leaveOut = (field: keyof Fixture, derived: unknown) => {
+      if (derived !== undefined && packed[field as keyof typeof packed] === derived) {
+        delete packed[field as keyof typeof packed];
+      }
+    };
+    const reference = references.get(fixture.personalityId);
+    const load = loads.get(fixture.personalityId);
+    const source = sources.get(fixture.powerSourceId ?? '');
+    leaveOut('manufacturer', reference?.manufacturer);
+    leaveOut('model', reference?.model);
+    leaveOut('mode', reference?.mode);
+    leaveOut('powerConnector', load?.connector);
+    leaveOut('powerLoadAmps', load?.loadAmps);
+    leaveOut('powerCircuit', source?.circuitNumber && `Circuit ${source.circuitNumber}`);
+    leaveOut('powerBreakout', source?.connector);
+    return packed;
+  });
+}
+
+/** The very same show when it is not packed. Fails when a packed one does not fit together; nothing is changed. */
+export function unpackShow(show: Fields): Fields {
+  if (!show.storageEncoding) return show;
+  if (show.storageEncoding !== showStorageEncoding) throw new Error('Unsupported show storage encoding.');
+  const { storageEncoding: _, ...stored } = show;
+  const fixtures = unpackFixtures(show);
+  const fixturesById: FixturesById = indexById(fixtures as Fixture[]);
+  const palettes = mapRecords(show.palettes, (palette) => unpackValues(palette, fixturesById));
+  const palettesById = indexById(asList(palettes) as Palette[]);
+  const layouts = asList(show.visualiserLayouts).filter(isRecord);
+  const activeLayout = layouts.find((layout) => layout.id === show.activeVisualiserLayoutId) ?? layouts[0];
+  return {
+    ...stored,
+    fixtures: Array.isArray(show.fixtures) ? fixtures : show.fixtures,
+    fixtureSelectionOrder: show.fixtureSelectionOrder ?? [],
+    palettes,
+    ...mapStoredCues(show, (cue) => withPaletteValues(unpackValues(cue, fixturesById), palettesById)),
+    visualiserLayout: show.visualiserLayout ?? activeLayout?.fixtures,
+    visualiserLayouts: mapRecords(show.visualiserLayouts, (layout) => ({
+      ...layout,
+      showObjects: layout.showObjects ?? show.sceneObjects ?? [],
+    })),
+  };
+}
+
+function unpackFixtures(show: Fields): unknown[] {
+  const personalities = indexById(asList(show.personalities) as Personality[]);
+  const references = indexById(asList(show.personalityReferences) as PersonalityReference[]);
+  const sources = indexById(asList(show.powerSources) as PowerSource[]);
+  return asList(show.fixtures).map((stored) => {
+    if (!isRecord(stored)) return stored;
+    const fixture = { ...stored } as unknown as Fixture;
+    const personality = personalities.get(fixture.personalityId);
+    const type = references.get(fixture.personalityId) ?? personality;
+    const source = sources.get(fixture.powerSourceId ?? '');
+    fixture.selected ??= false;
+    fixture.manufacturer ??= type?.manufacturer ?? '';
+    fixture.model ??= type?.model ?? '';
+    fixture.mode ??= type?.mode ?? '';
+    return applyPowerSourceDefaults(applyPowerDefaults(fixture, personality), source ? [source] : []);
+  });
+}
+
+function unpackValues(record: Fields, fixturesById: FixturesById): Fields {
+  const { fixtureTypeValues, ...fields } = record;
+  if (fixtureTypeValues === undefined) return record;
+  return { ...fields, values: expandFixtureTypeValues(record, fixturesById) };
+}
+
+/** Gives the values that only name their palette the value that the palette holds for them. */
+function withPaletteValues(cue: Fields, palettes: ReadonlyMap<string, Palette>): Fields {
+  if (!isRecord(cue.values)) return cue;
+  const values = cue.values as StoredValues;
+  let isChanged = false;
+  const resolved: StoredValues = createRecord();
+  for (const target of Object.keys(values)) {
+    const attributes = values[target];
+    const named = Object.entries(asObject(attributes)).filter(([, record]) => namesOnlyPalette(record));
+    if (named.length === 0) resolved[target] = attributes as Fields;
+    else {
+      isChanged = true;
+      const found = named.map(([key, record]) => [key, paletteValue(record as PaletteNote, target, key, palettes)]);
+      resolved[target] = { ...attributes, ...Object.fromEntries(found) };
+    }
+  }
+  return isChanged ? { ...cue, values: resolved } : cue;
+}
+
+type PaletteNote = Fields & { paletteId: string };
+
+function namesOnlyPalette(record: unknown): record is PaletteNote {
+  return isRecord(record) && (record.value === undefined || record.value === null) && Boolean(record.paletteId);
+}
+
+function paletteValue(
+  record: PaletteNote,
+  target: string,
+  key: string,
+  palettes: ReadonlyMap<string, Palette>,
+): Fields {
+  const values = asObject(palettes.get(record.paletteId)?.values) as StoredValues;
+  const value = asObject(ownValue(ownValue(values, target), key)).value;
+  if (isFiniteNumber(value)) return { ...record, value };
+  throw new Error(`Cannot resolve palette reference ${record.paletteId} for ${target}.${key}.`);
+}
+
+/** Changes every cue of a show: its cues, and the copies in the steps of its lists. */
+export function mapStoredCues<T extends object = Fields>(
+  show: { cues?: unknown; cueLists?: unknown; chases?: unknown },
+  change: (cue: T) => object,
+): { cues: unknown; cueLists: unknown; chases: unknown } {
+  const changeSteps = (list: Fields) => ({
+    ...list,
+    steps: mapRecords(list.steps, (step) => (isRecord(step.cue) ? { ...step, cue: change(step.cue as T) } : step)),
+  });
+  return {
+    cues: mapRecords(show.cues, (cue) => change(cue as T)),
+    cueLists: mapRecords(show.cueLists, changeSteps),
+    chases: mapRecords(show.chases, changeSteps),
+  };
+}
+
+/** What is no list or no record stays as it is: it is for others to judge. */
+function mapRecords(list: unknown, change: (record: Fields) => object): unknown {
+  return Array.isArray(list) ? list.map((record) => (isRecord(record) ? change(record) : record)) : list;
+}
+
+function indexById<T extends { id: string }>(list: readonly T[]): Map<string, T> {
+  return new Map(list.filter(isRecord).map((record) => [record.id, record] as const));
+}

@@ -1,0 +1,91 @@
+import type { RequestHandlers } from '../bridge/requests';
+import { JsonBytes } from '../shell/json-bytes';
+import type { Shell } from '../shell/types';
+import type { Windows } from '../windows/windows';
+import type { Documents } from './document-thread';
+import { failure, proposedFileName, type ShowFiles } from './show-files';
+import type { UnsavedChanges } from './unsaved-changes';
+
+export interface DocumentServices {
+  shell: Shell;
+  windows: Windows;
+  documents: Documents;
+  showFiles: ShowFiles;
+  unsaved: UnsavedChanges;
+}
+
+export function documentRequests({ shell, windows, documents, showFiles, unsaved }: DocumentServices) {
+  return {
+    saveShow: (sender, show, path, defaultName) => showFiles.save(show.bytes, path, defaultName, sender),
+    openShow: (sender) => showFiles.open(sender),
+
+    saveAutosaveShow: async (_, show) => {
+      // A save or an open has written the autosave already. What the window holds afterwards may differ in form alone,
+      // and must not be offered as lost work.
+      if (!unsaved.exist) return { ok: true };
+      try {
+        const snapshotId = await documents.saveAutosave(show.bytes);
+        return snapshotId ? { ok: true, snapshotId } : { ok: true };
+      } catch (error) {
+        return failure(error);
+      }
+    },
+    listAutosaveShows: async (_, currentShowPath) => {
+      try {
+        return { ok: true, candidates: await documents.listAutosaves(currentShowPath) };
+      } catch (error) {
+        return { ...failure(error), candidates: [] };
+      }
+    },
+    loadAutosaveShow: async (_, candidateId = 'current') => {
+      try {
+        const { show, path } = (await documents.loadAutosave(String(candidateId))) ?? {};
+        return { ok: true, ...(show && { show: new JsonBytes(show) }), ...(path && { path }) };
+      } catch (error) {
+        return failure(error);
+      }
+    },
+
+    loadFixtureLibrary: async () => {
+      try {
+        const { personalities, warning } = await documents.loadFixtureLibrary();
+        return { ok: true, personalities: new JsonBytes(personalities), ...(warning && { warning }) };
+      } catch (error) {
+        return { ...failure(error), personalities: [] };
+      }
+    },
+    saveFixtureLibrary: async (_, personalities) => {
+      try {
+        await documents.saveFixtureLibrary(personalities.bytes);
+        return { ok: true };
+      } catch (error) {
+        return failure(error);
+      }
+    },
+
+    exportFile: async (sender, request) => {
+      try {
+        const { title, defaultName, filters, data, encoding } = request ?? {};
+        const path = await shell.showSaveDialog(windows.has(sender) ? sender : windows.primary(), {
+          title: typeof title === 'string' ? title : 'Export',
+          defaultPath: proposedFileName(typeof defaultName === 'string' ? defaultName : 'Kestrane Export'),
+          filters: Array.isArray(filters) ? filters : [],
+        });
+        if (!path) return { ok: false, cancelled: true };
+        await documents.exportFile(path, data ?? '', encoding);
+        return { ok: true, path };
+      } catch (error) {
+        return failure(error);
+      }
+    },
+    writeClipboardText: async (_, text) => {
+      if (typeof text !== 'string') return { ok: false, error: 'Clipboard text must be a string' };
+      try {
+        await shell.writeClipboardText(text);
+        return { ok: true };
+      } catch (error) {
+        return failure(error);
+      }
+    },
+  } satisfies Partial<RequestHandlers>;
+}

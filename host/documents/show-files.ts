@@ -1,0 +1,68 @@
+import type { BridgeResult } from '../bridge/channels';
+import { JsonBytes } from '../shell/json-bytes';
+import type { FileFilter, Shell, ShellWindow } from '../shell/types';
+import type { Documents } from './document-thread';
+import type { UnsavedChanges } from './unsaved-changes';
+
+const SHOW_FILTERS: FileFilter[] = [{ name: 'Kestrane Show', extensions: ['kestrane.json', 'json'] }];
+
+/** Saving and opening shows: the dialogs and the unsaved-changes flag. The files are the document thread's. */
+export class ShowFiles {
+  constructor(
+    private readonly shell: Shell,
+    private readonly documents: Documents,
+    private readonly unsaved: UnsavedChanges,
+  ) {}
+
+  /** Without a path it asks for one. The show's bytes are handed over. */
+  async save(
+    show: Uint8Array,
+    path: unknown,
+    defaultName: unknown,
+    owner: ShellWindow | null,
+  ): Promise<BridgeResult<{ path: string }>> {
+    const clearUnsaved = this.unsaved.clearLater();
+    try {
+      let json = show;
+      let target = typeof path === 'string' && path.trim() ? path : null;
+      if (!target) {
+        const checked = await this.documents.checkShow(json);
+        json = checked.json;
+        const name = (typeof defaultName === 'string' && defaultName.trim()) || checked.name || 'Kestrane Show';
+        target = await this.shell.showSaveDialog(owner, {
+          title: 'Save Show',
+          defaultPath: proposedFileName(`${name}.kestrane.json`),
+          filters: SHOW_FILTERS,
+        });
+      }
+      if (!target) return { ok: false };
+      await this.documents.saveShow(json, target);
+      clearUnsaved();
+      return { ok: true, path: target };
+    } catch (error) {
+      return failure(error);
+    }
+  }
+
+  async open(owner: ShellWindow | null): Promise<BridgeResult<{ path: string; show: JsonBytes }>> {
+    try {
+      const path = await this.shell.showOpenDialog(owner, { title: 'Open Show', filters: SHOW_FILTERS });
+      if (!path) return { ok: false };
+      const { show } = await this.documents.openShow(path);
+      this.unsaved.clear();
+      return { ok: true, path, show: new JsonBytes(show) };
+    } catch (error) {
+      return failure(error);
+    }
+  }
+}
+
+/** A show called "Tour 24/25" must not point the dialog at another folder. */
+export function proposedFileName(name: string): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what no file name may hold
+  return name.replace(/[/\\:*?"<>|\u0000-\u001f\u007f]/g, '-');
+}
+
+export function failure(error: unknown): { ok: false; error: string } {
+  return { ok: false, error: error instanceof Error ? error.message : String(error) };
+}

@@ -1,0 +1,76 @@
+import { readFileSync } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import { isRecord } from '../../domain/core/maps';
+import { replaceFile } from '../files';
+import { basicShowValidation, parseJson, showChecksum, textOf } from './show-record';
+
+export interface VersionNote {
+  savedAt: number;
+  size: number;
+  name: string;
+  showId: string;
+  version: number;
+  errors: string[];
+  checksum: string;
+}
+
+/**
+ * What the list of recoverable versions tells about each file. To find it out takes a second for a large show, and there
+ * are a dozen of them at every start, so it is written down.
+ */
+export class VersionNotes {
+  private readonly notes: Map<string, VersionNote>;
+  private changed = false;
+
+  constructor(private readonly file: string) {
+    this.notes = readNotes(file);
+  }
+
+  async of(path: string): Promise<VersionNote> {
+    const { mtimeMs, size } = await stat(path);
+    const known = this.notes.get(path);
+    if (known?.savedAt === mtimeMs && known.size === size) return known;
+    const show = parseJson(await readFile(path));
+    return this.add(path, show, JSON.stringify(show), { mtimeMs, size });
+  }
+
+  /** For a file that was written just now. */
+  async write(path: string, show: unknown, compactText: string): Promise<void> {
+    this.add(path, show, compactText, await stat(path));
+    await this.save();
+  }
+
+  forget(path: string): void {
+    this.changed = this.notes.delete(path) || this.changed;
+  }
+
+  async save(): Promise<void> {
+    if (!this.changed) return;
+    this.changed = false;
+    await replaceFile(this.file, JSON.stringify([...this.notes])).catch(() => {});
+  }
+
+  private add(path: string, show: unknown, compactText: string, file: { mtimeMs: number; size: number }): VersionNote {
+    const fields = isRecord(show) ? show : {};
+    const note = {
+      savedAt: file.mtimeMs,
+      size: file.size,
+      name: textOf(fields.name),
+      showId: textOf(fields.id),
+      version: Number(fields.version),
+      errors: basicShowValidation(show),
+      checksum: showChecksum(compactText),
+    };
+    this.notes.set(path, note);
+    this.changed = true;
+    return note;
+  }
+}
+
+function readNotes(file: string): Map<string, VersionNote> {
+  try {
+    return new Map(JSON.parse(readFileSync(file, 'utf8')));
+  } catch {
+    return new Map();
+  }
+}

@@ -1,0 +1,138 @@
+import { join } from 'node:path';
+import { events } from './bridge/channels';
+import preload from './bridge/page/preload?script';
+import { createRequestHandler } from './bridge/requests';
+import { SharedState, sharedStateRequests } from './bridge/shared-state';
+import type { Documents } from './documents/document-thread';
+import { QuitFlow } from './documents/quit-flow';
+import { documentRequests } from './documents/requests';
+import { ShowFiles } from './documents/show-files';
+import { UnsavedChanges } from './documents/unsaved-changes';
+import { RuntimeShutdown } from './runtime-shutdown';
+import { isDebugBuild, isProductionBuild } from './settings/build';
+import { DesktopPreferencesFile } from './settings/desktop-preferences';
+import { preferenceRequests } from './settings/requests';
+import type { StartShell } from './shell/types';
+import { passesCheck } from './windows/content';
+import { installApplicationMenu } from './windows/menu';
+import { windowRequests } from './windows/requests';
+import { Windows } from './windows/windows';
+
+export interface HostOptions {
+  /** The folder of settings, autosaves and the fixture library. */
+  userData: string;
+  /** The folder of the built pages, or the address of a page server on this computer. */
+  site: string;
+  headless: boolean;
+  startShell: StartShell;
+  documents: Documents;
+  /** Ends the process. */
+  exit(code: number): void;
+}
+
+export interface Host {
+  /** What a second start of the application does to this one. */
+  comeForward(): Promise<void>;
+  /** Ends without asking: the autosave keeps what no file has. */
+  end(): Promise<void>;
+}
+
+/** Starts everything above the shell, in this order. */
+export async function startHost(options: HostOptions): Promise<Host> {
+  const { userData, documents } = options;
+  const developerTools = !isProductionBuild() || isDebugBuild();
+
+  // Settings
+  const preferences = new DesktopPreferencesFile(join(userData, 'desktop-preferences.json'));
+
+  // The shell. It asks nothing before the first window opens, and by then the table of requests below stands.
+  let handle: ReturnType<typeof createRequestHandler>;
+  const shell = await options.startShell({
+    userData,
+    site: options.site,
+    headless: options.headless,
+    developerTools,
+    preload,
+    handle: (window, channel, args) => handle(window, channel, args),
+  });
+
+  // Windows and what they share
+  let approved = false;
+  const windows: Windows = new Windows(shell, {
+    startsFullscreen: () => preferences.get().launchFullscreen,
+    debug: isDebugBuild(),
+    holdsBack: (window, isPanel, normalWindowCount) => {
+      if (isPanel || approved || normalWindowCount !== 1) return false;
+      quitFlow.begin(window);
+      return true;
+    },
+  });
+  const sharedState = new SharedState(() => windows.all(), documents);
+
+  // Shows
+  const unsaved = new UnsavedChanges();
+  const showFiles = new ShowFiles(shell, documents, unsaved);
+
+  // The end
+  const shutdown = new RuntimeShutdown();
+  const end = async () => {
+    await shutdown.start();
+    approved = true;
+    await shell.quit().catch((error) => console.warn('The windows did not close:', error));
+    options.exit(0);
+  };
+  const quitFlow = new QuitFlow({
+    shell,
+    windows,
+    documents,
+    showFiles,
+    unsaved,
+    sharedShowName: () => sharedState.showName,
+    end,
+  });
+
+  // Requests of the pages. A service that is still to come adds its handlers here; until then its requests answer that
+  // they are not available yet.
+  handle = createRequestHandler(
+    {
+      ...windowRequests(shell, windows, developerTools),
+      ...preferenceRequests(preferences, windows),
+      ...sharedStateRequests(sharedState),
+      ...documentRequests({ shell, windows, documents, showFiles, unsaved }),
+      // host/output: DMX output, network interfaces, devices
+      // host/services: printing, audio, speech, controller mappings, updates
+      // host/control: remotes, control interface, OSC, AI builder, online fixture library
+    },
+    {
+      claimOnScreenKeyboard: (sender) => windows.sendToAll(events.onDismissOnScreenKeyboard.channel, undefined, sender),
+      setShowDirtyState: (_, dirty) => unsaved.report(Boolean(dirty)),
+      answerCloseSnapshot: (sender, answer) => quitFlow.receiveSnapshot(sender, answer),
+    },
+    { passes: (sender, check) => passesCheck(windows, sender, check), isShuttingDown: () => shutdown.started },
+  );
+
+  // Menu and first window
+  const installMenu = () => installApplicationMenu({ shell, windows, developerTools });
+  await installMenu();
+  await windows.create();
+
+  // What the desktop tells
+  shell.on('displays-changed', () => {
+    installMenu().catch((error) => console.warn('Could not rebuild the menu:', error));
+  });
+  shell.on('quit-requested', () => {
+    if (!approved) quitFlow.begin(windows.focusedOrPrimary());
+  });
+  shell.on('all-windows-closed', () => {
+    if (!approved) quitFlow.begin(null);
+  });
+
+  return {
+    end,
+    comeForward: async () => {
+      const window = windows.focusedOrPrimary();
+      if (window) await window.focus();
+      else if (!quitFlow.isRunning && !shutdown.started) await windows.create();
+    },
+  };
+}

@@ -1,0 +1,54 @@
+import { resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { parseArgs } from 'node:util';
+import { DocumentThread } from './documents/document-thread';
+import { type Host, startHost } from './host';
+import { APPLICATION_NAME, developmentPages } from './settings/build';
+import { defaultUserData } from './settings/folders';
+import { lockSingleInstance, startShell } from './shell';
+
+// The application's process: `main.js [--headless] [--user-data FOLDER]`, beside the built pages in `site`.
+
+const { values: options } = parseArgs({
+  options: { headless: { type: 'boolean', default: false }, 'user-data': { type: 'string' } },
+});
+const userData = resolve(options['user-data'] ?? defaultUserData());
+process.title = APPLICATION_NAME;
+
+// A mistake in one service must not put out the light of a running show.
+process.on('uncaughtException', (error) => console.error('Unexpected error:', error));
+
+let host: Host | undefined;
+const lock = await lockSingleInstance(userData, () => {
+  host?.comeForward().catch((error) => console.warn('Could not come forward:', error));
+});
+if (!lock) {
+  console.log('Kestrane is running already.');
+  process.exit(0);
+}
+
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+  process.once(signal, () => {
+    setTimeout(() => process.exit(1), 10_000).unref();
+    if (host) host.end();
+    else process.exit(0);
+  });
+}
+
+const thread = new DocumentThread(new URL('./document-worker.js', import.meta.url), userData);
+try {
+  host = await startHost({
+    userData,
+    site: developmentPages() ?? fileURLToPath(new URL('./site', import.meta.url)),
+    headless: options.headless,
+    startShell,
+    documents: thread.documents,
+    exit: async (code) => {
+      await thread.close();
+      process.exit(code);
+    },
+  });
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error);
+  process.exit(1);
+}

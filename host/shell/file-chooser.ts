@@ -1,0 +1,115 @@
+import type { Dirent } from 'node:fs';
+import { mkdir, readdir, stat } from 'node:fs/promises';
+import { homedir, userInfo } from 'node:os';
+import path from 'node:path';
+import type { FileChoice, FileVerdict, FolderEntry, FolderListing } from './page-messages';
+
+// What a file dialog in a page shows and asks of the disk.
+
+const collator = new Intl.Collator(undefined, { numeric: true });
+
+/** The first of these folders that can be read. */
+export async function listFirst(folders: (string | undefined)[]): Promise<FolderListing> {
+  for (const folder of folders) {
+    const listing = folder && (await listFolder(folder).catch(() => null));
+    if (listing) return listing;
+  }
+  return listFolder(path.parse(homedir()).root);
+}
+
+export async function listFolder(folder: string): Promise<FolderListing> {
+  const found = await readdir(folder, { withFileTypes: true }).catch((error) => {
+    throw new Error(explain(error, `“${path.basename(folder) || folder}” can't be opened`));
+  });
+  const visible = found.filter(({ name }) => !name.startsWith('.') && name !== 'desktop.ini');
+  const entries: FolderEntry[] = [];
+  // In small groups: file operations of the output must not queue up behind thousands of these.
+  for (let start = 0; start < visible.length; start += 32) {
+    const group = await Promise.all(visible.slice(start, start + 32).map((entry) => describe(folder, entry)));
+    entries.push(...group.filter((entry) => entry !== null));
+  }
+  entries.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || collator.compare(a.name, b.name));
+  return { path: folder, trail: trailTo(folder), places: await places(), entries };
+}
+
+async function describe(folder: string, { name }: Dirent): Promise<FolderEntry | null> {
+  try {
+    const found = await stat(path.join(folder, name));
+    return { name, isFolder: found.isDirectory(), size: found.size, modified: found.mtimeMs };
+  } catch {
+    return null; // a link to nowhere
+  }
+}
+
+function trailTo(folder: string): FolderListing['trail'] {
+  const { root } = path.parse(folder);
+  const names = folder.slice(root.length).split(path.sep).filter(Boolean);
+  return [
+    { name: root === '/' ? 'Computer' : root, path: root },
+    ...names.map((name, index) => ({ name, path: path.join(root, ...names.slice(0, index + 1)) })),
+  ];
+}
+
+async function places(): Promise<FolderListing['places']> {
+  const home = homedir();
+  const own = ['Desktop', 'Documents', 'Downloads'].map((name) => ({ name, path: path.join(home, name) }));
+  const candidates = [{ name: 'Home', path: home }, ...own, ...(await drives())];
+  const exist = await Promise.all(candidates.map(({ path: place }) => stat(place).then(() => true, () => false)));
+  return candidates.filter((_, index) => exist[index]);
+}
+
+/** Memory sticks and other disks. */
+async function drives(): Promise<FolderListing['places']> {
+  if (process.platform === 'win32') {
+    return [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => ({ name: `${letter}:`, path: `${letter}:\\` }));
+  }
+  const { username } = userInfo();
+  const parents = process.platform === 'darwin' ? ['/Volumes'] : [`/media/${username}`, `/run/media/${username}`];
+  const lists = await Promise.all(
+    parents.map(async (parent) =>
+      (await readdir(parent).catch(() => [])).map((name) => ({ name, path: path.join(parent, name) })),
+    ),
+  );
+  return [...lists.flat(), { name: 'Computer', path: '/' }];
+}
+
+export async function makeFolder(parent: string, name: string): Promise<string> {
+  if (!name || name !== path.basename(name) || name === '.' || name === '..') throw new Error('Enter a name without slashes');
+  const folder = path.join(parent, name);
+  await mkdir(folder).catch((error) => {
+    throw new Error(explain(error, `“${name}” can't be created`));
+  });
+  return folder;
+}
+
+/** A name may also be a whole path, or that of a folder, which is then opened. */
+export async function judge(kind: 'open' | 'save', choice: FileChoice): Promise<FileVerdict> {
+  if (!choice.name) return { problem: 'Enter a name' };
+  let file = path.resolve(choice.folder, choice.name.replace(/^~(?=$|[\\/])/, homedir()));
+  let found = await stat(file).catch(() => null);
+  if (found?.isDirectory()) return { openFolder: file };
+  if (kind === 'open') return found ? { chosen: file } : { problem: `“${choice.name}” was not found` };
+
+  const endings = choice.extensions.filter((ending) => ending !== '*');
+  const hasEnding = endings.some((ending) => file.toLowerCase().endsWith(`.${ending.toLowerCase()}`));
+  if (endings[0] && !hasEnding) {
+    file += `.${endings[0]}`;
+    found = await stat(file).catch(() => null);
+  }
+  if (found?.isDirectory()) return { problem: `“${path.basename(file)}” is a folder` };
+  if (found && !choice.replace) return { exists: path.basename(file) };
+  const parent = await stat(path.dirname(file)).catch(() => null);
+  return parent?.isDirectory() ? { chosen: file } : { problem: `The folder “${path.dirname(file)}” does not exist` };
+}
+
+function explain(error: NodeJS.ErrnoException, sentence: string): string {
+  const reasons: Record<string, string> = {
+    EACCES: 'permission denied',
+    EPERM: 'permission denied',
+    EEXIST: 'it exists already',
+    ENOENT: 'it does not exist',
+    ENOSPC: 'the disk is full',
+    EROFS: 'the disk is read-only',
+  };
+  return `${sentence}: ${reasons[error.code ?? ''] ?? error.message}`;
+}

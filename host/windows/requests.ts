@@ -1,0 +1,56 @@
+import type { RequestHandlers } from '../bridge/requests';
+import type { Shell } from '../shell/types';
+import { isPanelView, type Windows } from './windows';
+
+export function windowRequests(shell: Shell, windows: Windows, developerTools: boolean) {
+  return {
+    getWindowContext: (sender) => (windows.has(sender) ? windows.contextFor(sender) : null),
+    openWindow: async (_, displayId) => {
+      const window = await windows.create(Number.isFinite(displayId) ? { displayId } : {});
+      await windows.broadcastContexts();
+      return { ok: true, context: await windows.contextFor(window) };
+    },
+    openPanelWindow: async (_, panelView, cueListId) => {
+      if (!isPanelView(panelView)) return { ok: false, error: 'Unsupported panel window' };
+      const window = await windows.createPanel(panelView, typeof cueListId === 'string' ? cueListId : undefined);
+      await windows.broadcastContexts();
+      return { ok: true, context: await windows.contextFor(window) };
+    },
+    ensureWindowCount: {
+      refused: () => {
+        const count = Math.max(1, windows.normal().length);
+        return { windowCount: count, targetCount: count };
+      },
+      serve: async (_, count) => {
+        const counts = await windows.ensureCount(count);
+        await windows.broadcastContexts();
+        return { ok: true, ...counts };
+      },
+    },
+    moveWindowToDisplay: async (sender, displayId) =>
+      (await windows.moveToDisplay(sender, displayId)) ? { ok: true } : { ok: false },
+    // The browser that shows the pages has the application's permission, and asks the system by itself where it must.
+    requestMicrophoneAccess: () => ({ ok: true, granted: true }),
+
+    openExternalUrl: async (_, address) => {
+      try {
+        const url = new URL(String(address ?? ''));
+        if (!['https:', 'http:', 'mailto:'].includes(url.protocol)) return { ok: false, error: 'Unsupported URL' };
+        await shell.openExternal(url.href);
+        return { ok: true };
+      } catch (error) {
+        return { ok: false, error: error instanceof Error ? error.message : String(error) };
+      }
+    },
+    /** Every right-click comes here; only developers get a menu. */
+    showContextMenu: (sender, coords) => {
+      if (!developerTools || !windows.has(sender)) return { ok: false };
+      const [x, y] = [Math.trunc(Number(coords?.x) || 0), Math.trunc(Number(coords?.y) || 0)];
+      const inspect = () => {
+        sender.inspectElement(x, y).catch((error) => console.warn('Failed to open inspector:', error));
+      };
+      shell.showContextMenu(sender, [{ label: 'Inspect Element', click: inspect }], x, y);
+      return { ok: true };
+    },
+  } satisfies Partial<RequestHandlers>;
+}

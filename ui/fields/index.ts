@@ -1,0 +1,8 @@
+export { ColourField } from './ColourField';
+export { CommitTextArea } from './CommitTextArea';
+export { ItemNumberField } from './ItemNumberField';
+export { OnScreenKeyboard } from './keyboard/OnScreenKeyboard';
+export { NumberField, OptionalNumberField } from './NumberField';
+export { OverlapDirectionSelect } from './OverlapDirectionSelect';
+export { ShowCueTimeField } from './ShowCueTimeField';
+export { CommitTextField, TextField, TimecodeField } from './TextField';

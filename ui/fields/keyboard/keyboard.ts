@@ -1,0 +1,176 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { KestraneBridge } from '../../../host/bridge/channels';
+import { setNativeInputValue } from '../native-value';
+import { changeSign, type Draft, draftOf, meaningOfKey, stepDraft, typeKey } from './draft';
+import type { KeyboardContext } from './editing';
+import { inputSelectionRange, onScreenKeyboardLabel, onScreenKeyboardTarget, type TextEntry } from './target';
+
+const CHANNEL = 'kestrane:on-screen-keyboard';
+
+/** One field that is being filled. */
+export interface KeyboardSession {
+  /** Another one each time the keyboard opens. */
+  id: number;
+  target: TextEntry;
+  context: KeyboardContext;
+  draft: Draft;
+  label: string;
+  /** At the edge of the window that leaves the field in sight. */
+  placement: 'top' | 'bottom';
+  error?: string;
+}
+
+export interface Keyboard {
+  /** Null while it is hidden. */
+  session: StoreApi<{ open: KeyboardSession | null }>;
+  type(key: string): void;
+  step(steps: 1 | -1): void;
+  changeSign(): void;
+  commit(): void;
+  /** Hides it and leaves the field, which keeps what it had. */
+  dismiss(): void;
+  /** Follows the fields of the page until it is stopped. */
+  start(surroundings: KeyboardSurroundings): () => void;
+}
+
+interface KeyboardSurroundings {
+  selectAllOnFocus: boolean;
+  bridge?: Pick<KestraneBridge, 'claimOnScreenKeyboard' | 'onDismissOnScreenKeyboard'>;
+}
+
+export const isNumberField = (target: TextEntry): target is HTMLInputElement =>
+  target instanceof HTMLInputElement && target.type === 'number';
+
+export function createKeyboard(): Keyboard {
+  const session: Keyboard['session'] = createStore(() => ({ open: null }));
+  const current = () => session.getState().open;
+  const show = (open: KeyboardSession | null) => session.setState({ open });
+  /** While the whole field is about to be selected, whatever its own selection says. */
+  let selectAllPending = false;
+  let sessions = 0;
+
+  const edit = (change: (draft: Draft, open: KeyboardSession) => Draft) => {
+    const open = current();
+    if (!open) return;
+    selectAllPending = false;
+    show({ ...open, draft: change(open.draft, open), error: undefined });
+  };
+
+  const keyboard: Keyboard = {
+    session,
+    type: (key) => edit((draft, { context }) => typeKey(draft, key, context)),
+    step: (steps) => edit((draft, { target }) => (isNumberField(target) ? stepDraft(draft, steps, target) : draft)),
+    changeSign: () => edit(changeSign),
+    commit() {
+      const open = current();
+      if (!open?.target.isConnected) return show(null);
+      if (!isReadable(open)) return show({ ...open, error: 'Enter a valid number' });
+      open.target.focus();
+      setNativeInputValue(open.target, open.draft.text);
+      keyboard.dismiss();
+    },
+    dismiss() {
+      const target = current()?.target;
+      show(null);
+      target?.blur();
+    },
+    start({ selectAllOnFocus, bridge }) {
+      const channel = openChannel();
+      const stop = new AbortController();
+      const listen = <Name extends keyof DocumentEventMap>(
+        name: Name,
+        listener: (event: DocumentEventMap[Name]) => void,
+      ) => document.addEventListener(name, listener, { capture: true, signal: stop.signal });
+
+      const follow = (element: EventTarget | null) => {
+        if (element instanceof Element && element.closest('.onscreen-keyboard')) return;
+        const found = onScreenKeyboardTarget(element);
+        if (!found) return show(null);
+        if (found.target === current()?.target) return;
+        open(found.target, found.context);
+      };
+
+      const selectionIn = (target: TextEntry) =>
+        selectAllPending ? { start: 0, end: target.value.length } : inputSelectionRange(target);
+
+      const open = (target: TextEntry, context: KeyboardContext) => {
+        channel?.postMessage('claim');
+        bridge?.claimOnScreenKeyboard();
+        selectAllPending = selectAllOnFocus;
+        const { start, end } = selectionIn(target);
+        const draft = draftOf(target.value, start, end);
+        show({
+          id: ++sessions,
+          target,
+          context,
+          draft,
+          label: onScreenKeyboardLabel(target, context),
+          placement: target.getBoundingClientRect().top > innerHeight / 2 ? 'top' : 'bottom',
+        });
+        if (selectAllOnFocus) requestAnimationFrame(() => current()?.draft === draft && target.select());
+      };
+
+      /** The session, while the hand is in its field. */
+      const filling = () => {
+        const shown = current();
+        return shown && document.activeElement === shown.target ? shown : null;
+      };
+      listen('input', () => {
+        const shown = filling();
+        if (!shown) return;
+        const { start, end } = selectionIn(shown.target);
+        show({ ...shown, draft: draftOf(shown.target.value, start, end) });
+      });
+      listen('selectionchange', () => {
+        const shown = filling();
+        if (!shown || shown.target.selectionStart === null) return;
+        const { start, end } = selectionIn(shown.target);
+        show({ ...shown, draft: draftOf(shown.draft.text, start, end) });
+      });
+
+      listen('focusin', (event) => follow(event.target));
+      listen('pointerdown', (event) => follow(event.target));
+      listen('keydown', (event) => {
+        const shown = filling();
+        if (!shown || event.isComposing || event.ctrlKey || event.metaKey || event.altKey) return;
+        const { target, context, draft } = shown;
+        // Whoever types on the real keyboard and goes on to the next field means what they typed.
+        if (event.key === 'Tab' && draft.text !== target.value && isReadable(shown)) {
+          setNativeInputValue(target, draft.text);
+        }
+        const meaning = meaningOfKey(event.key, draft, context, isNumberField(target));
+        if (!meaning) return;
+        event.preventDefault();
+        event.stopPropagation();
+        if (meaning.do === 'commit') keyboard.commit();
+        else if (meaning.do === 'step') keyboard.step(meaning.steps);
+        else keyboard.type(meaning.key);
+      });
+
+      channel?.addEventListener('message', ({ data }) => data === 'claim' && keyboard.dismiss());
+      const unsubscribe = bridge?.onDismissOnScreenKeyboard(keyboard.dismiss);
+      follow(document.activeElement);
+
+      return () => {
+        stop.abort();
+        unsubscribe?.();
+        channel?.close();
+        show(null);
+      };
+    },
+  };
+  return keyboard;
+}
+
+/** A number field takes numbers and an empty text. */
+const isReadable = ({ target, context, draft }: KeyboardSession) =>
+  context.mode !== 'numeric' || !isNumberField(target) || Number.isFinite(Number(draft.text));
+
+/** The host tells the other windows as well, so the channel may be missing. */
+function openChannel(): BroadcastChannel | undefined {
+  try {
+    return new BroadcastChannel(CHANNEL);
+  } catch {
+    return undefined;
+  }
+}

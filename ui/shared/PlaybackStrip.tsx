@@ -1,0 +1,72 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { classes } from './classes';
+import { cssVariables } from './css-variables';
+import { type Marks, splitMarks } from './marks';
+
+/** Strips side by side. They share their rows, so the faders stand level. */
+export function PlaybackRow({ className, ...div }: ComponentProps<'div'>) {
+  return <div {...div} className={classes('handle-row', className)} />;
+}
+
+interface PlaybackStripProps extends Marks, ComponentProps<'div'> {
+  number: number;
+  name: string;
+  /** One to three keys above the fader. */
+  actions: ReactNode;
+  /** A `PlaybackFader`. */
+  fader: ReactNode;
+  /** What the fader gives, in percent. */
+  level: number;
+  /** A cue list: its previous, current and next cue. `progress` 0 to 100 while it fades. */
+  cues?: { label: string; steps: readonly { text: string; progress?: number }[] };
+  /** The key with number and name at the foot. */
+  selectKey?: ComponentProps<'button'>;
+}
+
+export function PlaybackStrip({
+  number,
+  name,
+  actions,
+  fader,
+  level,
+  cues,
+  selectKey,
+  className,
+  ...props
+}: PlaybackStripProps) {
+  const [marks, div] = splitMarks(props);
+  return (
+    <div {...div} className={classes('playback', marks, className)}>
+      <div className="actions">{actions}</div>
+      <div className="travel">{fader}</div>
+      <output>{Math.round(level)}%</output>
+      {cues && (
+        <section className="cue-window" aria-label={cues.label}>
+          {cues.steps.map(({ text, progress }, place) => (
+            <span
+              // biome-ignore lint/suspicious/noArrayIndexKey: previous, current, next
+              key={place}
+              className={progress === undefined ? undefined : 'running'}
+              style={cssVariables({ progress })}
+            >
+              {text}
+            </span>
+          ))}
+        </section>
+      )}
+      <button type="button" aria-label={`Select ${name}`} {...selectKey} className="label">
+        <span className="number">{number}</span>
+        <strong>{name}</strong>
+      </button>
+    </div>
+  );
+}
+
+/** A handle without a playback is only its number. */
+export function EmptyPlayback({ number, className, ...button }: ComponentProps<'button'> & { number: number }) {
+  return (
+    <button type="button" {...button} className={classes('playback empty', className)}>
+      {number}
+    </button>
+  );
+}

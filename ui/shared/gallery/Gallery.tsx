@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import { OnScreenKeyboard } from '../../fields';
+import { showTheme, type Theme, themeFrom } from '../../theme/theme';
+import { Choice, Logo } from '..';
+import { Dialogs, Menus } from './dialogs';
+import { Colour, Fields } from './fields';
+import './gallery.css';
+import { Keys } from './keys';
+import { EmptyPlaces, PanelPieces, Readouts, TableRows } from './lists';
+import { Playbacks, Tiles } from './tiles';
+
+/** Every piece in every state. Only for those who build the console; no release contains it. */
+export function Gallery({ keyboard }: { keyboard: boolean }) {
+  const [theme, setTheme] = useState<Theme>(() => themeFrom(document.documentElement.dataset.theme));
+  return (
+    <>
+      <header className="gallery-title">
+        <Logo />
+        <h1>Kestrane pieces</h1>
+        <Choice
+          label="Appearance"
+          tabs={[
+            { id: 'dark', label: 'Dark' },
+            { id: 'light', label: 'Light' },
+          ]}
+          active={theme}
+          onSelect={(next) => {
+            setTheme(next);
+            showTheme(next);
+          }}
+        />
+      </header>
+      <main className="gallery">
+        <Keys />
+        <Fields />
+        <Colour />
+        <Playbacks />
+        <Tiles />
+        <TableRows />
+        <Readouts />
+        <Menus />
+        <Dialogs />
+        <EmptyPlaces />
+        <PanelPieces />
+      </main>
+      <OnScreenKeyboard enabled={keyboard} selectAllOnFocus={false} />
+    </>
+  );
+}

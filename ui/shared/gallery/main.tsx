@@ -1,0 +1,8 @@
+import { createRoot } from 'react-dom/client';
+import { showTheme, themeFrom } from '../../theme/theme';
+import { Gallery } from './Gallery';
+
+// ?theme=light, and ?keyboard for the on-screen keyboard.
+const query = new URLSearchParams(location.search);
+showTheme(themeFrom(query.get('theme')));
+createRoot(document.getElementById('root') as HTMLElement).render(<Gallery keyboard={query.has('keyboard')} />);

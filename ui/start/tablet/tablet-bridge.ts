@@ -1,0 +1,56 @@
+import { events, type KestraneBridge, notices, prepareToClose, requests } from '../../../host/bridge/channels';
+import { installBridgeMidiAccess } from './midi-access';
+import { isTabletBuild, type TabletPlugin } from './plugin';
+
+/** Gives the page of a tablet its `kestrane` object. On the desktop the host has put it there already. */
+export async function installIpadBridge(plugin?: TabletPlugin): Promise<void> {
+  if (!plugin && !isTabletBuild()) return;
+  const native = plugin ?? window.nativeApp?.plugins.Kestrane;
+  if (!native) throw new Error('The native app does not offer its plugin.');
+  document.documentElement.classList.add('platform-ipad');
+  window.kestrane = createTabletBridge(native);
+  installBridgeMidiAccess(native);
+}
+
+type Listener = (payload: unknown) => void;
+
+export function createTabletBridge(plugin: TabletPlugin): KestraneBridge {
+  const listeners = new Map<string, Set<Listener>>();
+  plugin.addListener('event', ({ channel, payload }) => {
+    for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload);
+  });
+  const on = (channel: string) => (listener: Listener) => {
+    const known = listeners.get(channel) ?? new Set();
+    listeners.set(channel, known.add(listener));
+    return () => void known.delete(listener);
+  };
+  const invoke = (channel: string, args: unknown[]) => plugin.invoke({ channel, args });
+
+  const methods: Record<string, unknown> = {
+    onPrepareToClose: (callback: () => unknown) =>
+      on(prepareToClose.channel)(async () => {
+        // The app closes whatever comes of this.
+        try {
+          const snapshot = (await callback()) as { show?: unknown } | null;
+          await invoke(requests.saveAutosaveShow.channel, [snapshot?.show]);
+        } catch {}
+      }),
+    openPort() {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = async ({ data: { channel, args, id } }) => {
+        const answer = await invoke(channel, args).then(
+          (result) => ({ id, result }),
+          (error: unknown) => ({ id, error: error instanceof Error ? error.message : String(error) }),
+        );
+        if (id !== undefined) port1.postMessage(answer);
+      };
+      return port2;
+    },
+  };
+  for (const [name, { channel }] of Object.entries({ ...requests, ...notices })) {
+    // The native app can't look at the channels of an audio input.
+    if (name !== 'inspectAudioInputChannels') methods[name] = (...args: unknown[]) => invoke(channel, args);
+  }
+  for (const [name, { channel }] of Object.entries(events)) methods[name] = on(channel);
+  return methods as unknown as KestraneBridge;
+}
