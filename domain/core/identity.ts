@@ -21,18 +21,14 @@ export function withFields<T extends object>(record: T, fields: Partial<T>): T {
 export function isSameData(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true;
   if (typeof a !== 'object' || typeof b !== 'object' || a === null || b === null) return false;
-  if (Array.isArray(a) || Array.isArray(b)) {
-    return (
-      Array.isArray(a) &&
-      Array.isArray(b) &&
-      a.length === b.length &&
-      a.every((item, index) => isSameData(item, b[index]))
-    );
-  }
-  const valuesOf = (record: object) => Object.entries(record).filter(([, value]) => value !== undefined);
-  const values = valuesOf(a);
+  if (Array.isArray(a) !== Array.isArray(b)) return false;
+  const first = a as Record<string, unknown>;
+  const second = b as Record<string, unknown>;
+  const hasValue = (record: Record<string, unknown>, key: string) =>
+    Object.hasOwn(record, key) && record[key] !== undefined;
   return (
-    values.length === valuesOf(b).length &&
-    values.every(([key, value]) => Object.hasOwn(b, key) && isSameData(value, (b as Record<string, unknown>)[key]))
+    Object.keys(first).every((key) =>
+      hasValue(second, key) ? isSameData(first[key], second[key]) : first[key] === undefined,
+    ) && Object.keys(second).every((key) => !hasValue(second, key) || hasValue(first, key))
   );
 }

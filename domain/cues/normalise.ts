@@ -74,10 +74,12 @@ export function normaliseCue(stored: unknown, index: number, references: CueRefe
 export function normaliseCueValues(stored: unknown): CueValues {
   const values: CueValues = createRecord();
   if (!isRecord(stored)) return values;
-  for (const [targetId, attributes] of Object.entries(stored)) {
+  for (const targetId of Object.keys(stored)) {
+    const attributes = stored[targetId];
     if (!isRecord(attributes)) continue;
     const target = createRecord<CueValue>();
-    for (const [key, value] of Object.entries(attributes)) {
+    for (const key of Object.keys(attributes)) {
+      const value = attributes[key];
       if (isRecord(value) && isFiniteNumber(value.value)) target[key] = normaliseCueValue(value, value.value);
     }
     values[targetId] = target;
@@ -86,11 +88,20 @@ export function normaliseCueValues(stored: unknown): CueValues {
 }
 
 function normaliseCueValue(stored: Fields, value: number): CueValue {
+  if (isSimpleValue(stored)) return stored;
   const entry: CueValue = { value };
   if (text(stored.paletteId)) entry.paletteId = stored.paletteId as string;
   const timing = normaliseValueTiming(stored.timing);
   if (timing) entry.timing = timing;
   return entry;
+}
+
+/** Nearly all of a show's millions of values are; these need no copy. */
+function isSimpleValue(stored: Fields | CueValue): stored is CueValue {
+  for (const field in stored) {
+    if (field !== 'value' && (field !== 'paletteId' || !text(stored.paletteId))) return false;
+  }
+  return true;
 }
 
 /** Nothing when the timing sets nothing. */

@@ -148,8 +148,12 @@ function cueReleaseTime(given: Cue): number {
   if (longest === undefined) {
     const fadeOut = Math.max(0, isFiniteNumber(cue.fadeOut) ? cue.fadeOut : (cue.fadeIn ?? 0));
     longest = fadeOut + Math.max(0, cue.delayOut ?? 0);
-    for (const [targetId, values] of Object.entries(cue.values)) {
-      for (const value of Object.values(values)) {
+    for (const targetId of Object.keys(cue.values)) {
+      const values = cue.values[targetId] ?? {};
+      const hasOwnTiming = Object.hasOwn(cue.fixtureTimings, targetId);
+      for (const key in values) {
+        const value = values[key];
+        if (!value || (!value.timing && !hasOwnTiming)) continue;
         const timing = effectiveValueTiming(cue, undefined, targetId, value);
         longest = Math.max(longest, timing.fadeOutTime + timing.delayOutTime);
       }

@@ -36,10 +36,3 @@ export function snapshotRunningEffects(
 export function mergeEffects(stored: readonly EffectInstance[], added: readonly EffectInstance[]): EffectInstance[] {
   return [...new Map([...stored, ...added].map((effect) => [effect.id, effect])).values()];
 }
-
-export function mergeEffectSnapshots(
-  stored: readonly EffectInstance[],
-  added: readonly EffectInstance[],
-): EffectInstance[] {
-  return mergeEffects(stored, added).map(snapshotEffect);
-}

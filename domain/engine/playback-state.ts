@@ -24,6 +24,28 @@ export function newPlaybackTracking<Values>(): PlaybackTracking<Values> {
   };
 }
 
+export function copyPlaybackTracking<Values>(
+  tracking: PlaybackTracking<Values>,
+  copyValues: (values: Values) => Values,
+): PlaybackTracking<Values> {
+  const copyShown = (shown: CueListShown<Values> | undefined) =>
+    shown && { ...shown, values: copyValues(shown.values) };
+  return {
+    levels: new Map(tracking.levels),
+    activatedAt: new Map(tracking.activatedAt),
+    releasing: new Set(tracking.releasing),
+    fellAt: new Map(tracking.fellAt),
+    steps: new Map(tracking.steps),
+    fadeFrom: new Map([...tracking.fadeFrom].map(([id, values]) => [id, copyValues(values)])),
+    cueLists: new Map(
+      [...tracking.cueLists].map(([id, fade]) => [
+        id,
+        { ...fade, start: copyShown(fade.start), shown: copyShown(fade.shown) },
+      ]),
+    ),
+  };
+}
+
 /** Finds the playbacks that are being pulled down, and notes the held values whenever one comes up. */
 export function updateLtpPlaybackState<Values>(
   show: Show,

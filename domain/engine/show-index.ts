@@ -139,7 +139,7 @@ export class ShowIndex {
 export function findFixture<T>(fixtures: ReadonlyMap<string, T>, targetId: string): T | undefined {
   for (let stop = targetId.indexOf('.'); stop >= 0; stop = targetId.indexOf('.', stop + 1)) {
     const fixture = fixtures.get(targetId.slice(0, stop));
-    if (fixture) return fixture;
+    if (fixture !== undefined) return fixture;
   }
   return fixtures.get(targetId);
 }

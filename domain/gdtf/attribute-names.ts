@@ -1,14 +1,11 @@
 import type { Attribute } from '../fixtures/records';
 
+/** Underscores and blanks, and where a capital follows a small letter or a digit meets a letter. */
+const wordGap = /[_\s]+|(?<=[a-z])(?=[A-Z\d])|(?<=[A-Z])(?=\d)|(?<=\d)(?=[A-Za-z])/g;
+
 /** "Gobo1PosRotate" reads "Gobo 1 Pos Rotate". */
 export function spacedGdtfName(name: string): string {
-  return name
-    .replace(/_/g, ' ')
-    .replace(/([a-z])([A-Z])/g, '$1 $2')
-    .replace(/([A-Za-z])(\d)/g, '$1 $2')
-    .replace(/(\d)([A-Za-z])/g, '$1 $2')
-    .replace(/\s+/g, ' ')
-    .trim();
+  return name.replace(wordGap, ' ').trim();
 }
 
 /** For comparing names. */

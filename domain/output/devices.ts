@@ -29,7 +29,7 @@ function normaliseOutputDevice(value: unknown, index: number): OutputDevice {
     firmware: text(stored.firmware),
     networkInterface: text(stored.networkInterface) || 'default',
     online: Boolean(stored.online),
-    lastSeen: isFiniteNumber(stored.lastSeen) ? stored.lastSeen : undefined,
+    lastSeen: isFiniteNumber(stored.lastSeen) ? stored.lastSeen : text(stored.lastSeen),
     error: text(stored.error),
     ports: ports.map((port, portIndex) => normaliseOutputPort(port, portIndex, type)),
     manual: flag(stored.manual, connection === 'manual'),

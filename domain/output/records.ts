@@ -59,7 +59,8 @@ export interface OutputDevice {
   firmware?: string;
   networkInterface: string;
   online: boolean;
-  lastSeen?: number;
+  /** Milliseconds since 1970, or an ISO time. */
+  lastSeen?: number | string;
   error?: string;
   ports: OutputPort[];
   manual: boolean;

@@ -68,15 +68,14 @@ export function normaliseUniverses(
   storedCount: unknown,
   fixtures: readonly { universe: number }[],
 ): DmxUniverse[] {
-  const stored = Array.isArray(value) ? value.map(normaliseUniverse) : [];
+  const stored = Array.isArray(value) ? value.filter(isRecord).map(normaliseUniverse) : [];
   let count = clampInteger(storedCount, 1, 1, highestUniverse);
   for (const { universe } of [...fixtures, ...stored]) count = Math.max(count, Math.min(highestUniverse, universe));
   const byNumber = new Map(stored.map((universe) => [universe.universe, universe]));
   return Array.from({ length: count }, (_, index) => byNumber.get(index + 1) ?? createDefaultUniverse(index + 1));
 }
 
-function normaliseUniverse(value: unknown, index: number): DmxUniverse {
-  const stored = isRecord(value) ? value : {};
+function normaliseUniverse(stored: Record<string, unknown>, index: number): DmxUniverse {
   const universe = universeNumber(stored.universe, index + 1);
   const protocol = stored.protocol === 'sacn' || stored.protocol === 'loopback' ? stored.protocol : 'artnet';
   const settings: Omit<DmxUniverse, 'outputRoutes'> = {

@@ -7,6 +7,7 @@ import type { Personality } from '../fixtures/records';
 import { allCellTargetIds } from '../patch/attribute-targets';
 import { shortModelName } from '../patch/fixture-types';
 import type { Fixture } from '../patch/records';
+import { snapshot } from '../patch/snapshot';
 import type { Show } from '../show/records';
 import { nextFreeGroupNumber, nextFreePaletteNumber, normaliseGroupName, paletteKey } from './names';
 import { type PresetFamily, typePresets } from './presets';
@@ -51,7 +52,7 @@ function generatePalettes(
   wants: (key: string, fixtureId: string) => boolean,
 ): GeneratedPalette[] {
   const palettes = new Map<string, GeneratedPalette>();
-  const presetsOf = rememberTypePresets(show.personalities, type);
+  const presetsOf = rememberTypePresets(snapshot(show.personalities), type);
   for (const { id, personalityId } of fixtures) {
     for (const { key, name, values } of presetsOf(personalityId)) {
       let palette = palettes.get(key);
@@ -112,6 +113,7 @@ export function mergeGeneratedPalette(show: Pick<Show, 'palettes'>, { type, name
       values,
       effects: [],
       updatedAt: Date.now(),
+      effectAction: 'start-stop',
     };
     show.palettes.push(palette);
     return true;
@@ -147,7 +149,8 @@ export function createDefaultGroupsAndPalettes(
   const counts = { ...noDefaults };
   if (newFixtures.length === 0) return counts;
   const name = shortModelName(personality.model);
-  const fixtures = show.fixtures.filter((fixture) => fixture.personalityId === personality.id);
+  const patched = snapshot(show.fixtures);
+  const fixtures = patched.filter((fixture) => fixture.personalityId === personality.id);
   addToGroup(show, `All ${name}`, fixtures, counts);
   addToGroup(show, `Odd ${name}`, fixtures.filter(isOdd), counts);
   addToGroup(
@@ -158,13 +161,13 @@ export function createDefaultGroupsAndPalettes(
   );
 
   const known = new Map<string, Set<string>>();
-  for (const { type, name: paletteName, values } of show.palettes) {
+  for (const { type, name: paletteName, values } of snapshot(show.palettes)) {
     const key = paletteKey(type, paletteName);
     if (!known.has(key)) known.set(key, new Set(Object.keys(values).map(baseFixtureId)));
   }
   const isMissing = (key: string, fixtureId: string) => !known.get(key)?.has(fixtureId);
   for (const family of families) {
-    for (const palette of generatePalettes(show, family, show.fixtures, isMissing)) {
+    for (const palette of generatePalettes(show, family, patched, isMissing)) {
       const exists = known.has(paletteKey(palette.type, palette.name));
       if (exists) counts.updatedPalettes++;
       else counts.createdPalettes++;

@@ -1,6 +1,9 @@
+import type { OverlapDirection } from '../core/order';
 import type { CueValues } from '../cues/records';
 import type { EffectInstance } from '../effects/records';
 import type { PixelMapperSnapshot } from '../pixel-mapper/records';
+
+export type { OverlapDirection };
 
 export interface Group {
   id: string;
@@ -12,8 +15,6 @@ export interface Group {
 }
 
 export type PaletteType = 'colour' | 'position' | 'beam' | 'gobo' | 'intensity' | 'effects' | 'pixel-map' | 'all';
-
-export type OverlapDirection = 'normal' | 'reverse' | 'inward' | 'outward' | 'random';
 
 export interface Palette {
   id: string;

@@ -26,7 +26,7 @@ export function footprints(personalities: readonly Personality[]): FootprintOf {
 
 /** Which channels are taken, universe by universe. Patching goes through thousands of fixtures with it. */
 export class ChannelMap {
-  readonly #taken = new Map<number, Uint8Array>();
+  readonly #taken = new Map<number, Uint16Array>();
   readonly #footprintOf: FootprintOf;
 
   constructor(fixtures: Iterable<PatchedFixture>, personalities: readonly Personality[]) {
@@ -35,13 +35,22 @@ export class ChannelMap {
   }
 
   add(fixture: PatchedFixture): void {
-    const { universe, address } = fixture;
+    this.#count(fixture, 1);
+  }
+
+  remove(fixture: PatchedFixture): void {
+    this.#count(fixture, -1);
+  }
+
+  /** Patched fixtures may overlap, so channels count who is on them. */
+  #count({ universe, address, personalityId }: PatchedFixture, step: number): void {
     let taken = this.#taken.get(universe);
     if (!taken) {
-      taken = new Uint8Array(universeSize + 1);
+      taken = new Uint16Array(universeSize + 1);
       this.#taken.set(universe, taken);
     }
-    taken.fill(1, Math.max(1, address), Math.max(1, address + this.#footprintOf(fixture)));
+    const end = Math.min(universeSize, address + this.#footprintOf({ personalityId }) - 1);
+    for (let channel = Math.max(1, address); channel <= end; channel++) taken[channel] = (taken[channel] ?? 0) + step;
   }
 
   isFree(universe: number, address: number, footprint: number): boolean {
@@ -59,6 +68,12 @@ export class ChannelMap {
       }
     }
     return undefined;
+  }
+
+  /** The first free address in the position's universe, from the position on and then from the start. */
+  nextFreeInUniverse({ universe, address }: DmxBreakPatch, footprint: number): number | undefined {
+    const onwards = this.firstFree({ universe, address }, footprint, universe);
+    return (onwards ?? this.firstFree({ universe, address: 1 }, footprint, universe))?.address;
   }
 
   /** The last taken channel under the footprint, else 0. */
@@ -90,31 +105,6 @@ export function findNextFreePatchPosition(
   const lastUniverse = Math.min(highestUniverse, Math.max(16, highestOf(fixtures, dmxUniverses) + 1));
   const channels = new ChannelMap(fixtures, [...personalities, personality]);
   return channels.firstFree({ universe: 1, address: 1 }, personality.footprint, lastUniverse);
-}
-
-/** The fixture's own position if it is free, else the next free one, up to the end of the highest universe. */
-export function findFreeDmxAddress(
-  others: readonly PatchedFixture[],
-  fixture: PatchedFixture,
-  personalities: readonly Personality[],
-  lastUniverse: number,
-): DmxBreakPatch | undefined {
-  const { footprint } = findPersonality(fixture.personalityId, personalities);
-  const from = { universe: clampInteger(fixture.universe, 1), address: clampInteger(fixture.address, 1) };
-  return new ChannelMap(without(others, fixture), personalities).firstFree(from, footprint, lastUniverse);
-}
-
-/** The next free start address in the fixture's universe, going on from 1 after the end. */
-export function findFreeAddress(
-  fixtures: readonly PatchedFixture[],
-  fixture: PatchedFixture,
-  personalities: readonly Personality[],
-): number | undefined {
-  const { universe, address, personalityId } = fixture;
-  const { footprint } = findPersonality(personalityId, personalities);
-  const channels = new ChannelMap(without(fixtures, fixture), personalities);
-  const onwards = channels.firstFree({ universe, address }, footprint, universe);
-  return (onwards ?? channels.firstFree({ universe, address: 1 }, footprint, universe))?.address;
 }
 
 /** The free start address nearest to the wanted one, beside another fixture or at an end of the universe. */

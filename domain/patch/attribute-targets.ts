@@ -7,16 +7,6 @@ import type { Fixture } from './records';
 
 type CelledType = Pick<Personality, 'attributes' | 'segments'>;
 
-export function isFixtureTarget(target: string, fixtureId: string): boolean {
-  return target === fixtureId || target.startsWith(`${fixtureId}.`);
-}
-
-/** The fixture's part of a target id. */
-export function targetFixtureId(target: string): string {
-  const stop = target.indexOf('.');
-  return stop < 0 ? target : target.slice(0, stop);
-}
-
 /** The attributes of the whole fixture, then those that only its cells have. */
 export function allPersonalityAttributes(personality: CelledType): Attribute[] {
   const attributes = new Map<string, Attribute>();

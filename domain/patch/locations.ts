@@ -70,10 +70,6 @@ export function sortedPatchLocations(show: Pick<Show, 'patchLocations'>): PatchL
   return [...show.patchLocations].sort(byOrder);
 }
 
-export function patchLocationName(show: Pick<Show, 'patchLocations'>, id: string | undefined): string {
-  return show.patchLocations.find((location) => location.id === id)?.name ?? 'Unassigned';
-}
-
 function byOrder(a: PatchLocation, b: PatchLocation): number {
   return a.order - b.order || a.name.localeCompare(b.name);
 }

@@ -6,8 +6,6 @@ import type { Personality } from '../fixtures/records';
 import { createDefaultUniverses } from '../output/universes';
 import {
   ChannelMap,
-  findFreeAddress,
-  findFreeDmxAddress,
   findNearestFreeStartAddress,
   findNextFreePatchPosition,
   fixturesOverlap,
@@ -64,6 +62,12 @@ describe('patching', () => {
     expect(result.fixtures.map((fixture) => fixture.name)).toEqual(['Spot 5', 'Spot 6', 'Spot 7']);
     expect(result.fixtures.map((fixture) => fixture.fixtureNumber)).toEqual([4, 5, 6]);
     expect(result.fixtures.map((fixture) => fixture.trussChord)).toEqual(['front', 'rear', 'front']);
+  });
+
+  it('opens new universes behind full ones', () => {
+    const whole = testPersonality('whole', 'dimmer', { footprint: 512 });
+    const full = patch(show([], [whole]), { count: 20 }, whole).show;
+    expect(patch(full, { count: 2 }, whole).places).toEqual(['21.1', '22.1']);
   });
 
   it('changes nothing when there is no room', () => {
@@ -131,7 +135,7 @@ describe('free addresses', () => {
           (place.universe > 1 || place.address >= probe.address) &&
           !fixtures.some((fixture) => fixturesOverlap(place, fixture, types)),
       );
-      const found = findFreeDmxAddress(fixtures, probe, types, 2);
+      const found = new ChannelMap(fixtures, types).firstFree(probe, footprint, 2);
       expect(found).toEqual(expected && { universe: expected.universe, address: expected.address });
     }
   });
@@ -155,7 +159,7 @@ describe('free addresses', () => {
 
   it('wrap to the start of the universe', () => {
     const late = testFixture('late', { address: 510 });
-    expect(findFreeAddress([...row, late], late, [spot])).toBe(17);
+    expect(new ChannelMap(row, [spot]).nextFreeInUniverse(late, 16)).toBe(17);
     expect(findNextFreePatchPosition(show(row), spot)).toEqual({ universe: 1, address: 17 });
     expect(new ChannelMap(row, [spot]).isFree(1, 497, 16)).toBe(true);
     expect(new ChannelMap(row, [spot]).isFree(1, 498, 16)).toBe(false);

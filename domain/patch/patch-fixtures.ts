@@ -11,6 +11,7 @@ import { ChannelMap, highestOf, universeSize } from './addresses';
 import { fixtureTypeColour, isSameFixtureType, shortModelName } from './fixture-types';
 import { defaultLocationLength, isPatchLocationLayoutType } from './locations';
 import type { Fixture, PatchLocation } from './records';
+import { snapshot } from './snapshot';
 
 /** What to patch, as a dialog, a macro or another program asks for it. */
 export interface PatchRequest {
@@ -64,15 +65,19 @@ export function patchFixtures(show: Show, personality: Personality, request: Pat
   }
   const count = clampInteger(request.count, 1, 1, universeSize);
   const { location, created } = resolvePatchLocation(show, request);
-  const nextName = nameSequence(show, personality, trimmedText(request.namePrefix) || shortModelName(model));
-  const takenNumbers = new Set(show.fixtures.map((fixture) => fixture.fixtureNumber));
-  const channels = new ChannelMap(show.fixtures, [...show.personalities, personality]);
+  const patched = snapshot(show.fixtures);
+  const personalities = [...snapshot(show.personalities), personality];
+  const stem = trimmedText(request.namePrefix) || shortModelName(model);
+  const nextName = nameSequence(patched, personalities, personality, stem);
+  const takenNumbers = new Set(patched.map((fixture) => fixture.fixtureNumber));
+  const channels = new ChannelMap(patched, personalities);
   let next = {
     universe: clampInteger(request.universe, 1, 1, highestUniverse),
     address: clampInteger(request.address, 1, 1, universeSize),
   };
   const needed = Math.ceil((count * footprint + next.address - 1) / universeSize);
-  const furthest = Math.max(16, next.universe + needed + 1, highestOf(show.dmxUniverses));
+  // Beyond the universes in use there is always room.
+  const furthest = Math.max(next.universe, highestOf(show.dmxUniverses, patched)) + needed + 1;
   const lastUniverse = Math.min(highestUniverse, furthest);
   let fixtureNumber = nextFreeNumber(takenNumbers, request.startNumber);
 
@@ -161,9 +166,13 @@ function createNamedLocation(existing: readonly PatchLocation[], name: string, l
 }
 
 /** "Spot 1", "Spot 2" and so on, after the fixtures of the type that are patched, without names that they have. */
-function nameSequence(show: Show, personality: Personality, stem: string): () => string {
-  const personalities = [...show.personalities, personality];
-  const sameType = show.fixtures.filter((fixture) => isSameFixtureType(fixture, personalities, personality));
+function nameSequence(
+  patched: readonly Fixture[],
+  personalities: readonly Personality[],
+  personality: Personality,
+  stem: string,
+): () => string {
+  const sameType = patched.filter((fixture) => isSameFixtureType(fixture, personalities, personality));
   const taken = new Set(sameType.map((fixture) => nameMatchKey(fixture.name)));
   let number = sameType.length + 1;
   return () => {

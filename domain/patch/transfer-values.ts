@@ -1,10 +1,12 @@
 import { copyRecord, createRecord, groupBy } from '../core/maps';
-import type { Cue } from '../cues/records';
+import type { Cue, CueValues } from '../cues/records';
 import { baseFixtureId } from '../engine/show-index';
 import type { Personality } from '../fixtures/records';
+import type { Programmer, ProgrammerValues } from '../programmer/records';
 import type { Show } from '../show/records';
 import { createValueConversion, type StoredValue } from './attribute-mapping';
 import type { Fixture } from './records';
+import { snapshot } from './snapshot';
 
 // What was recorded for some fixtures (the sources) goes on to others (the targets): the replacements of an exchange,
 // the originals that come back, or copies. Lists of different length are spread over each other.
@@ -44,18 +46,21 @@ export function typesById(personalities: readonly Personality[]): Map<string, Pe
   return new Map(personalities.map((personality) => [personality.id, personality]));
 }
 
-interface TransferredValues<T extends StoredValue> {
+export interface ChangedValues<T extends StoredValue> {
   dropped: string[];
   added: TargetValues<T>;
 }
 
-/** Prepares a transfer once for many cues. It tells what changes in a record of values, or that nothing does. */
+/** Tells what changes in a record of values, or that nothing does. */
+export type ValueChange = <T extends StoredValue>(values: Readonly<TargetValues<T>>) => ChangedValues<T> | undefined;
+
+/** Prepares a transfer once for many cues. */
 export function createValueTransfer(
   sources: readonly TargetFixture[],
   targets: readonly TargetFixture[],
   personalities: readonly Personality[],
   keepSources: boolean,
-) {
+): ValueChange {
   const types = typesById(personalities);
   const sourceIds = new Set(sources.map((source) => source.id));
   const targetIds = new Set(targets.map((target) => target.id));
@@ -66,7 +71,7 @@ export function createValueTransfer(
     return convert ? [{ source, replacement, convert }] : [];
   });
 
-  return <T extends StoredValue>(values: Readonly<TargetValues<T>>): TransferredValues<T> | undefined => {
+  return <T extends StoredValue>(values: Readonly<TargetValues<T>>) => {
     const entries = groupBy(Object.keys(values), baseFixtureId);
     const touched = [...entries.keys()].filter((id) => sourceIds.has(id) || targetIds.has(id));
     if (routes.length === 0 || touched.length === 0) return undefined;
@@ -98,24 +103,22 @@ function rememberConversions(types: ReadonlyMap<string, Personality>) {
 }
 
 export function transferFixtureValues<T extends StoredValue>(
-  values: Readonly<TargetValues<T>>,
+  values: TargetValues<T>,
   sources: readonly TargetFixture[],
   targets: readonly TargetFixture[],
   personalities: readonly Personality[],
   keepSources: boolean,
 ): TargetValues<T> {
-  const changes = createValueTransfer(sources, targets, personalities, keepSources)(values);
-  return changes ? withTransferredValues(values, changes) : createRecord(Object.entries(values));
+  return changedValues(values, createValueTransfer(sources, targets, personalities, keepSources));
 }
 
-/** A new record; entries that stay are the very same ones. */
-export function withTransferredValues<T extends StoredValue>(
-  values: Readonly<TargetValues<T>>,
-  { dropped, added }: TransferredValues<T>,
-): TargetValues<T> {
-  const gone = new Set(dropped);
-  const kept = Object.entries(values).filter(([target]) => !gone.has(target));
-  return createRecord([...kept, ...Object.entries(added)]);
+/** The same record when nothing changes; else a new one in which all other entries are the very same. */
+function changedValues<T extends StoredValue>(values: TargetValues<T>, change: ValueChange): TargetValues<T> {
+  const changes = change(values);
+  if (!changes) return values;
+  const next = copyRecord(values);
+  for (const target of changes.dropped) delete next[target];
+  return Object.assign(next, changes.added);
 }
 
 /** Carries over what all cues and palettes hold. Changes the show. */
@@ -125,21 +128,33 @@ export function remapStoredValues(
   targets: readonly TargetFixture[],
   keepSources: boolean,
 ): void {
-  const transfer = createValueTransfer(sources, targets, show.personalities, keepSources);
-  for (const values of allStoredValues(show)) {
-    const changes = transfer(values);
-    if (!changes) continue;
-    for (const target of changes.dropped) delete values[target];
-    Object.assign(values, changes.added);
+  changeStoredValues(show, createValueTransfer(sources, targets, snapshot(show.personalities), keepSources));
+}
+
+/** Changes the values of every cue and palette in the show. A step and the show's list go on sharing those of a cue. */
+export function changeStoredValues(show: Show, change: ValueChange): void {
+  const changed = new Map<CueValues, CueValues>();
+  for (const item of [...allStoredCues(show), ...show.palettes]) {
+    const values = snapshot(item.values);
+    const next = changed.get(values) ?? changedValues(values, change);
+    changed.set(values, next);
+    if (next !== values) item.values = next;
   }
+}
+
+/** The programmer with its values changed, and with them those that Undo and Redo bring back. */
+export function changeProgrammerValues(programmer: Programmer, change: ValueChange): Programmer {
+  const changed = (values: ProgrammerValues) => changedValues(values, change);
+  return {
+    ...programmer,
+    values: changed(programmer.values),
+    undoStack: programmer.undoStack.map(changed),
+    redoStack: programmer.redoStack.map(changed),
+  };
 }
 
 /** Every cue record: those of steps are records of their own, or the very ones that the show lists. */
 export function allStoredCues(show: Pick<Show, 'cues' | 'chases' | 'cueLists'>): Set<Cue> {
   const steps = [...show.chases, ...show.cueLists].flatMap((list) => list.steps);
   return new Set([...show.cues, ...steps.map((step) => step.cue)]);
-}
-
-function allStoredValues(show: Show): Set<Cue['values']> {
-  return new Set([...allStoredCues(show), ...show.palettes].map((item) => item.values));
 }

@@ -55,14 +55,17 @@ export function hsvColour(hue: number, saturation = 1, value = 1): PixelColour {
 
 /** The top colour over the base, as strong as its alpha says. */
 export function blendPixelColour(base: PixelColour, top: PixelColour, mode: PixelBlendMode): PixelColour {
+  return blendOnto({ ...base }, top, mode);
+}
+
+/** The same, painted into the base itself: a large canvas has no time for new colours at every layer. */
+export function blendOnto(base: PixelColour, top: PixelColour, mode: PixelBlendMode): PixelColour {
   const alpha = clamp01(top.alpha);
-  const channel = (b: number, t: number) => b + (blendChannel(b, t, mode) - b) * alpha;
-  return {
-    red: channel(base.red, top.red),
-    green: channel(base.green, top.green),
-    blue: channel(base.blue, top.blue),
-    alpha: 1,
-  };
+  base.red += (blendChannel(base.red, top.red, mode) - base.red) * alpha;
+  base.green += (blendChannel(base.green, top.green, mode) - base.green) * alpha;
+  base.blue += (blendChannel(base.blue, top.blue, mode) - base.blue) * alpha;
+  base.alpha = 1;
+  return base;
 }
 
 function blendChannel(b: number, t: number, mode: PixelBlendMode): number {

@@ -3,13 +3,7 @@
 import { isRecord } from '../core/maps';
 import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
 import { normalisePixelLayers } from './layers';
-import type {
-  PixelMapperCell,
-  PixelMapperLayout,
-  PixelMapperPalette,
-  PixelMapperSettings,
-  PixelMapperSnapshot,
-} from './records';
+import type { PixelMapperCell, PixelMapperLayout, PixelMapperSettings, PixelMapperSnapshot } from './records';
 
 /** Size of a new layout in cells. */
 export const defaultPixelCanvas = { width: 50, height: 30 };
@@ -88,17 +82,6 @@ export function normalisePixelMapperSnapshot(
     bpm: clampNumber(finite(stored.bpm, 120), 20, 300),
     layers: normalisePixelLayers(stored.layers),
   };
-}
-
-/** Stored looks of older shows. They are read as they stand; only what is no look at all is dropped. */
-export function normalisePixelMapperPalettes(stored: unknown): PixelMapperPalette[] {
-  return (Array.isArray(stored) ? stored : []).filter(
-    (palette): palette is PixelMapperPalette =>
-      isRecord(palette) &&
-      typeof palette.id === 'string' &&
-      Array.isArray(palette.layers) &&
-      palette.layers.every(isRecord),
-  );
 }
 
 function text(value: unknown): string {

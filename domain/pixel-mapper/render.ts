@@ -1,7 +1,7 @@
 // Paints a pixel look and reads the colours under its cells.
 
 import { clampNumber } from '../core/numbers';
-import { black, blendPixelColour } from './colours';
+import { black, blendOnto } from './colours';
 import { pixelLayerPainter } from './generators';
 import type { PixelColour, PixelFrame, PixelMapperLayer, PixelMapperLayout } from './records';
 
@@ -16,17 +16,32 @@ export function renderPixelMapperFrame(
 ): PixelFrame {
   const width = Math.max(1, Math.round(canvas.width));
   const height = Math.max(1, Math.round(canvas.height));
-  let pixels = Array.from({ length: width * height }, () => black);
+  const pixels = forEachPixel(width, height, () => ({ ...black }));
   for (const layer of layers) {
     if (!layer.enabled) continue;
     const paint = pixelLayerPainter(layer, bpm, time, audioLevel);
-    const painted = pixels.map((_, index) =>
-      paint(placeOnAxis(index % width, width), placeOnAxis(Math.floor(index / width), height)),
-    );
-    const top = layer.blur > 0 ? blurPixels(painted, width, height, layer.blur) : painted;
-    pixels = pixels.map((pixel, index) => blendPixelColour(pixel, top[index] as PixelColour, layer.blendMode));
+    const paintAt = (column: number, row: number) => paint(placeOnAxis(column, width), placeOnAxis(row, height));
+    const blurred =
+      blurRadius(layer.blur) > 0 ? blurPixels(forEachPixel(width, height, paintAt), width, height, layer.blur) : [];
+    for (const [index, pixel] of pixels.entries()) {
+      const top = blurred[index] ?? paintAt(index % width, Math.floor(index / width));
+      blendOnto(pixel, top, layer.blendMode);
+    }
   }
   return { width, height, pixels };
+}
+
+/** Fills the list one by one: a list of a large canvas's size made at once is many times slower to use. */
+function forEachPixel(
+  width: number,
+  height: number,
+  colour: (column: number, row: number) => PixelColour,
+): PixelColour[] {
+  const pixels: PixelColour[] = [];
+  for (let row = 0; row < height; row++) {
+    for (let column = 0; column < width; column++) pixels.push(colour(column, row));
+  }
+  return pixels;
 }
 
 /** 0..1 from the first cell of an axis to the last. */
@@ -44,14 +59,8 @@ export function blurPixels(pixels: PixelColour[], width: number, height: number,
   const radius = blurRadius(blur);
   if (radius === 0) return pixels;
   // The mean of a square is the mean of its rows' means, which takes far fewer steps.
-  const rows = pixels.map((_, index) => {
-    const column = index % width;
-    return meanAlong(pixels, index - column, 1, column, width, radius);
-  });
-  return rows.map((_, index) => {
-    const column = index % width;
-    return meanAlong(rows, column, width, Math.floor(index / width), height, radius);
-  });
+  const rows = forEachPixel(width, height, (column, row) => meanAlong(pixels, row * width, 1, column, width, radius));
+  return forEachPixel(width, height, (column, row) => meanAlong(rows, column, width, row, height, radius));
 }
 
 function meanAlong(

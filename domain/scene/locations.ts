@@ -43,11 +43,11 @@ export function positionAlongSceneObject(
   const elevation = Math.max(0, point.y);
   return {
     ...layoutPositionFrom3D(point),
-    elevation,
-    position3D: { x: point.x, y: elevation, z: point.z },
     rotation: 0,
+    elevation,
     rotationX: 0,
     rotationZ: 0,
+    position3D: { x: point.x, y: elevation, z: point.z },
     rotation3D: { x: 0, y: 0, z: 0 },
   };
 }

@@ -1,17 +1,22 @@
 // Fixtures of one type mostly hold the same values. A file names such values once for all of them.
+// A big show has millions of values, so the loops here make no object that they don't keep.
 
 import { isSameData } from '../core/identity';
-import { copyRecord, createRecord, isRecord } from '../core/maps';
+import { isRecord } from '../core/maps';
+import type { CueValue } from '../cues/records';
 import type { Fixture } from '../patch/records';
 
+/** A value as a file holds it: one that its palette gives may be missing. */
+export type StoredValue = Partial<CueValue>;
+export type StoredAttributes = Record<string, StoredValue>;
 /** Target id to attribute key to what is stored there. */
-export type StoredValues = Record<string, Record<string, unknown>>;
+export type StoredValues = Record<string, StoredAttributes>;
 
 export interface FixtureTypeValueGroup {
   personalityId: string;
   /** Fixtures and cells. */
   fixtureIds: string[];
-  values: Record<string, unknown>;
+  values: StoredAttributes;
 }
 
 export interface FoldedValues {
@@ -21,27 +26,37 @@ export interface FoldedValues {
 
 export type FixturesById = ReadonlyMap<string, Pick<Fixture, 'personalityId'>>;
 
+/**
+ * A copy that takes any key as an ordinary entry. Made this way it stays as small and quick as an object literal, which
+ * an object that is created without a prototype is not.
+ */
+export function copyEntries<T>(source: Readonly<Record<string, T>>): Record<string, T> {
+  return Object.setPrototypeOf({ ...source }, null);
+}
+
 export function targetPersonalityId(fixturesById: FixturesById, target: string): string | undefined {
   const fixture = fixturesById.get(target) ?? fixturesById.get(target.split('.', 1)[0] as string);
   return fixture?.personalityId;
 }
 
-/** Values are only moved, never changed or copied: what is not folded stays the very same object. */
+/** What is not folded stays the very same object. */
 export function foldFixtureTypeValues(values: StoredValues, fixturesById: FixturesById): FoldedValues {
   const folded: FixtureTypeValueGroup[] = [];
-  const remainders = new Map<string, Record<string, unknown> | undefined>();
+  const groupOf = new Map<string, FixtureTypeValueGroup>();
   for (const [personalityId, targets] of targetsByType(values, fixturesById)) {
     const group = commonValues(personalityId, targets, values);
     if (!group || !savesSpace(group, values)) continue;
     folded.push(group);
-    for (const target of targets) remainders.set(target, withoutKeys(values[target] ?? {}, group.values));
+    for (const target of targets) groupOf.set(target, group);
   }
   if (folded.length === 0) return { values };
 
-  const rest: StoredValues = createRecord();
+  const rest: StoredValues = copyEntries({});
   for (const target of Object.keys(values)) {
-    const attributes = remainders.has(target) ? remainders.get(target) : values[target];
-    if (attributes) rest[target] = attributes;
+    const group = groupOf.get(target);
+    const attributes = values[target] as StoredAttributes;
+    const kept = group ? withoutCommon(attributes, group.values) : attributes;
+    if (kept) rest[target] = kept;
   }
   return { values: rest, fixtureTypeValues: folded };
 }
@@ -65,15 +80,22 @@ function commonValues(
 ): FixtureTypeValueGroup | undefined {
   const [first, ...others] = targets;
   if (first === undefined || others.length === 0) return undefined;
-  const common = copyRecord(values[first]);
-  let keys = Object.keys(common);
+  const model = values[first] as StoredAttributes;
+  let keys = Object.keys(model);
   for (const target of others) {
-    const attributes = values[target] ?? {};
-    const shared = keys.filter((key) => Object.hasOwn(attributes, key) && isSameData(common[key], attributes[key]));
-    if (shared.length === 0) return undefined;
-    if (shared.length < keys.length) keys = shared;
+    const attributes = values[target] as StoredAttributes;
+    const isShared = (key: string) => Object.hasOwn(attributes, key) && isSameValue(model[key], attributes[key]);
+    if (!keys.every(isShared)) keys = keys.filter(isShared);
+    if (keys.length === 0) return undefined;
   }
-  return { personalityId, fixtureIds: targets, values: createRecord(keys.map((key) => [key, common[key]])) };
+  const common: StoredAttributes = copyEntries({});
+  for (const key of keys) common[key] = model[key] as StoredValue;
+  return { personalityId, fixtureIds: targets, values: common };
+}
+
+function isSameValue(a: StoredValue | undefined, b: StoredValue | undefined): boolean {
+  if (a === b) return true;
+  return a?.value === b?.value && a?.paletteId === b?.paletteId && isSameData(a?.timing, b?.timing);
 }
 
 /** Compares the lengths of the JSON texts without writing those of all targets. */
@@ -83,7 +105,7 @@ function savesSpace(group: FixtureTypeValueGroup, values: StoredValues): boolean
   let saved = 0;
   let emptied = 0;
   for (const target of group.fixtureIds) {
-    if (Object.keys(values[target] ?? {}).length > common) saved += entries + 1;
+    if (Object.keys(values[target] as StoredAttributes).length > common) saved += entries + 1;
     else {
       saved += JSON.stringify(target).length + entries + 3;
       emptied += 1;
@@ -93,9 +115,15 @@ function savesSpace(group: FixtureTypeValueGroup, values: StoredValues): boolean
   return JSON.stringify(group).length < saved + separators;
 }
 
-function withoutKeys(attributes: Record<string, unknown>, left: Record<string, unknown>) {
-  const rest = Object.entries(attributes).filter(([key]) => !Object.hasOwn(left, key));
-  return rest.length > 0 ? createRecord(rest) : undefined;
+/** Nothing when all values are common. */
+function withoutCommon(attributes: StoredAttributes, common: StoredAttributes): StoredAttributes | undefined {
+  let rest: StoredAttributes | undefined;
+  for (const key of Object.keys(attributes)) {
+    if (Object.hasOwn(common, key)) continue;
+    rest ??= copyEntries({});
+    rest[key] = attributes[key] as StoredValue;
+  }
+  return rest;
 }
 
 export function expandFixtureTypeValues(
@@ -103,25 +131,31 @@ export function expandFixtureTypeValues(
   fixturesById: FixturesById,
 ): StoredValues {
   const { values, fixtureTypeValues: groups } = stored;
-  if (groups === undefined || groups === null) return (values ?? createRecord()) as StoredValues;
+  const expanded = copyEntries(isRecord(values) ? (values as StoredValues) : {});
+  if (groups === undefined || groups === null) return expanded;
   if (!Array.isArray(groups)) throw new Error('Invalid fixture-type values.');
 
-  const expanded = copyRecord(isRecord(values) ? (values as StoredValues) : undefined);
   const copied = new Set<string>();
   for (const group of groups) {
     if (!isGroup(group)) throw new Error('Invalid fixture-type value group.');
-    const shared = Object.entries(group.values);
+    const keys = Object.keys(group.values);
     for (const target of group.fixtureIds) {
       if (typeof target !== 'string' || targetPersonalityId(fixturesById, target) !== group.personalityId) {
         throw new Error('Fixture-type values reference an incompatible or missing fixture.');
       }
-      if (!copied.has(target)) expanded[target] = copyRecord(asAttributes(expanded[target]));
-      copied.add(target);
-      const attributes = expanded[target] as Record<string, unknown>;
-      for (const [key, value] of shared) {
-        if (key in attributes) throw new Error('Conflicting fixture-type attribute values.');
-        attributes[key] = value;
+      const own = expanded[target];
+      if (!isRecord(own)) {
+        expanded[target] = copyEntries(group.values);
+        copied.add(target);
+        continue;
       }
+      const attributes = copied.has(target) ? own : copyEntries(own);
+      for (const key of keys) {
+        if (key in attributes) throw new Error('Conflicting fixture-type attribute values.');
+        attributes[key] = group.values[key] as StoredValue;
+      }
+      expanded[target] = attributes;
+      copied.add(target);
     }
   }
   return expanded;
@@ -134,8 +168,4 @@ function isGroup(value: unknown): value is Omit<FixtureTypeValueGroup, 'fixtureI
     Array.isArray(value.fixtureIds) &&
     isRecord(value.values)
   );
-}
-
-function asAttributes(value: unknown): Record<string, unknown> | undefined {
-  return isRecord(value) ? value : undefined;
 }

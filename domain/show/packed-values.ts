@@ -1,14 +1,18 @@
 // Cues and palettes make up most of a show, and saving follows every change: what was packed once is remembered until
 // the cue itself, the type of one of its fixtures or the extent of one of its palettes changes.
 
-import { createRecord, ownValue } from '../core/maps';
+import { ownValue } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
 import type { CueValue, CueValues } from '../cues/records';
 import type { Palette } from '../palettes/records';
 import {
+  copyEntries,
   type FixturesById,
   type FoldedValues,
   foldFixtureTypeValues,
+  type StoredAttributes,
+  type StoredValue,
+  type StoredValues,
   targetPersonalityId,
 } from './fixture-type-values';
 
@@ -75,26 +79,25 @@ function withoutPaletteValues(
   values: CueValues,
   palettes: ReadonlyMap<string, Palette>,
   named: Map<string, CueValues | undefined>,
-): CueValues {
-  let isChanged = false;
-  const stripped: CueValues = createRecord();
+): StoredValues {
+  const stripped: StoredValues = copyEntries<StoredAttributes>(values);
+  const references = new Map<string, StoredValue>();
   for (const target of Object.keys(values)) {
     const attributes = values[target] as Record<string, CueValue>;
-    const entries = Object.entries(attributes);
-    let changes = 0;
-    for (const entry of entries) {
-      const [key, { value: _, ...reference }] = entry;
-      if (!reference.paletteId) continue;
-      const held = palettes.get(reference.paletteId)?.values;
-      named.set(reference.paletteId, held);
-      if (!isFiniteNumber(ownValue(ownValue(held, target), key)?.value)) continue;
-      entry[1] = reference as CueValue;
-      changes += 1;
+    let kept: StoredAttributes = attributes;
+    for (const key of Object.keys(attributes)) {
+      const { paletteId, timing } = attributes[key] as CueValue;
+      if (!paletteId) continue;
+      if (!named.has(paletteId)) named.set(paletteId, palettes.get(paletteId)?.values);
+      if (!isFiniteNumber(ownValue(ownValue(named.get(paletteId), target), key)?.value)) continue;
+      if (kept === attributes) kept = copyEntries<StoredValue>(attributes);
+      const reference = references.get(paletteId) ?? { paletteId };
+      references.set(paletteId, reference);
+      kept[key] = timing ? { paletteId, timing } : reference;
     }
-    stripped[target] = changes > 0 ? Object.fromEntries(entries) : attributes;
-    isChanged ||= changes > 0;
+    stripped[target] = kept;
   }
-  return isChanged ? stripped : values;
+  return named.size > 0 ? stripped : values;
 }
 
 let lastCompared: { before: CueValues; after: CueValues; isSame: boolean } | undefined;

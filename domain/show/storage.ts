@@ -1,7 +1,7 @@
 // The form in which a show lies in its file. It leaves out what only runs and what can be worked out again.
 
 import { isSameData } from '../core/identity';
-import { createRecord, isRecord, ownValue } from '../core/maps';
+import { isRecord, ownValue } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
 import type { Cue } from '../cues/records';
 import type { Personality, PersonalityReference } from '../fixtures/records';
@@ -10,9 +10,16 @@ import type { Fixture } from '../patch/records';
 import { applyPowerDefaults, personalityPowerLoad } from '../power/personality-power';
 import type { PowerSource } from '../power/records';
 import { applyPowerSourceDefaults } from '../power/sources';
-import { expandFixtureTypeValues, type FixturesById, type StoredValues } from './fixture-type-values';
+import {
+  copyEntries,
+  expandFixtureTypeValues,
+  type FixturesById,
+  type StoredAttributes,
+  type StoredValue,
+  type StoredValues,
+} from './fixture-type-values';
 import { fixtureTypes, packValues } from './packed-values';
-import { asList, asObject, type Fields } from './read';
+import { asList, type Fields, isMissing } from './read';
 import type { Show } from './records';
 import { filterReferencedCues } from './referenced-cues';
 
@@ -136,38 +143,34 @@ function unpackValues(record: Fields, fixturesById: FixturesById): Fields {
 /** Gives the values that only name their palette the value that the palette holds for them. */
 function withPaletteValues(cue: Fields, palettes: ReadonlyMap<string, Palette>): Fields {
   if (!isRecord(cue.values)) return cue;
-  const values = cue.values as StoredValues;
-  let isChanged = false;
-  const resolved: StoredValues = createRecord();
+  const values = copyEntries(cue.values as StoredValues);
   for (const target of Object.keys(values)) {
-    const attributes = values[target];
-    const named = Object.entries(asObject(attributes)).filter(([, record]) => namesOnlyPalette(record));
-    if (named.length === 0) resolved[target] = attributes as Fields;
-    else {
-      isChanged = true;
-      const found = named.map(([key, record]) => [key, paletteValue(record as PaletteNote, target, key, palettes)]);
-      resolved[target] = { ...attributes, ...Object.fromEntries(found) };
+    const attributes: unknown = values[target];
+    if (!isRecord(attributes)) continue;
+    let resolved: StoredAttributes | undefined;
+    for (const key of Object.keys(attributes)) {
+      const record = attributes[key];
+      if (!isRecord(record) || !record.paletteId || !isMissing(record.value)) continue;
+      resolved ??= copyEntries(attributes as StoredAttributes);
+      resolved[key] = resolvedValue(record as StoredValue, target, key, palettes);
     }
+    if (resolved) values[target] = resolved;
   }
-  return isChanged ? { ...cue, values: resolved } : cue;
+  return { ...cue, values };
 }
 
-type PaletteNote = Fields & { paletteId: string };
-
-function namesOnlyPalette(record: unknown): record is PaletteNote {
-  return isRecord(record) && (record.value === undefined || record.value === null) && Boolean(record.paletteId);
-}
-
-function paletteValue(
-  record: PaletteNote,
+function resolvedValue(
+  { paletteId = '', timing }: StoredValue,
   target: string,
   key: string,
   palettes: ReadonlyMap<string, Palette>,
-): Fields {
-  const values = asObject(palettes.get(record.paletteId)?.values) as StoredValues;
-  const value = asObject(ownValue(ownValue(values, target), key)).value;
-  if (isFiniteNumber(value)) return { ...record, value };
-  throw new Error(`Cannot resolve palette reference ${record.paletteId} for ${target}.${key}.`);
+): StoredValue {
+  const palette = palettes.get(paletteId);
+  const value: unknown = ownValue(ownValue(palette?.values, target), key)?.value;
+  if (!palette || !isFiniteNumber(value)) {
+    throw new Error(`Cannot resolve palette reference ${paletteId} for ${target}.${key}.`);
+  }
+  return timing ? { value, paletteId: palette.id, timing } : { value, paletteId: palette.id };
 }
 
 /** Changes every cue of a show: its cues, and the copies in the steps of its lists. */

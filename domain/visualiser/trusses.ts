@@ -69,7 +69,8 @@ export function ensureTrussSceneObject(
   if (!object) {
     show.sceneObjects.push(createTruss(location, makeId('scene-object')));
     object = show.sceneObjects[show.sceneObjects.length - 1] as SceneObject;
-    location.sceneObjectId = object.id;
+    const { visualiserX = 50, visualiserY = 50, visualiserRotation = 0 } = location;
+    Object.assign(location, { sceneObjectId: object.id, visualiserX, visualiserY, visualiserRotation });
   }
   if (object.kind === 'truss') fitTrussToLocation(object, location);
   syncLayoutShowObjects(show);

@@ -1,9 +1,10 @@
-import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { AutosaveCandidate, StoredShow } from '../bridge/channels';
+import type { AutosaveCandidate } from '../bridge/channels';
 import { explain, type FileQueue, isMissing, removeLeftovers, replaceFile } from '../files';
 import type { SavedShowBaselines } from './baselines';
-import { parseJson, requireShow, textOf } from './show-record';
+import { requireShow, textOf } from './show-record';
+import { parseShowText, readShowText, type ShowText } from './show-text';
 import { VersionNotes } from './version-notes';
 
 const SNAPSHOT_INTERVAL_MS = 30_000;
@@ -41,8 +42,11 @@ export class Autosaves {
     return ++this.lastTurn;
   }
 
-  writeCurrent(turn: number, compactText: string): Promise<void> {
-    return this.inTurn(turn, () => replaceFile(this.current, compactText));
+  writeCurrent(turn: number, text: ShowText): Promise<void> {
+    return this.inTurn(turn, async () => {
+      await replaceFile(this.current, text.compact);
+      await this.notes.write(this.current, text);
+    });
   }
 
   removeCurrent(turn: number): Promise<void> {
@@ -50,17 +54,18 @@ export class Autosaves {
   }
 
   /** Answers the name of the snapshot when it was time for one. */
-  async save(turn: number, show: StoredShow, compactText: string): Promise<string | undefined> {
-    await this.writeCurrent(turn, compactText);
+  async save(turn: number, text: ShowText): Promise<string | undefined> {
+    requireShow(text.show, 'Autosave validation failed');
+    const showId = textOf(text.show.id);
+    await this.writeCurrent(turn, text);
     const now = Date.now();
-    const showId = textOf(show.id);
     if (showId === this.lastShowId && now - this.lastSnapshotAt < SNAPSHOT_INTERVAL_MS) return undefined;
     const name = snapshotName(now, showId);
-    await replaceFile(join(this.folder, name), compactText);
+    await replaceFile(join(this.folder, name), text.compact);
     this.lastSnapshotAt = now;
     this.lastShowId = showId;
     await this.thinOut();
-    await this.notes.write(join(this.folder, name), show, compactText);
+    await this.notes.write(join(this.folder, name), text);
     return name;
   }
 
@@ -97,11 +102,12 @@ export class Autosaves {
   }
 
   /** Fails with ENOENT when there is no such file. */
-  async read(candidateId: string): Promise<{ bytes: Uint8Array; show: StoredShow }> {
-    const bytes = await readFile(this.pathOf(candidateId));
-    const show = parseJson(bytes);
+  async read(candidateId: string): Promise<{ bytes: Uint8Array; showId: unknown }> {
+    const path = this.pathOf(candidateId);
+    const bytes = await readFile(path);
+    const { show } = this.notes.vouchFor(path, bytes) ? readShowText(bytes) : parseShowText(bytes);
     requireShow(show, 'Recovery file validation failed');
-    return { bytes, show };
+    return { bytes, showId: show.id };
   }
 
   private inTurn(turn: number, change: () => Promise<void>): Promise<void> {

@@ -2,7 +2,8 @@ import { readFileSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { isRecord } from '../../domain/core/maps';
 import { type FileQueue, replaceFile } from '../files';
-import { basicShowValidation, parseJson, showChecksum, textOf } from './show-record';
+import { basicShowValidation, textOf } from './show-record';
+import { parseShowText, showChecksum } from './show-text';
 
 /** Where and when a show was last saved or opened, and what it held then. */
 export interface SavedShowBaseline {
@@ -48,10 +49,12 @@ export class SavedShowBaselines {
     if (!textOf(path).trim()) return;
     const file = textOf(path);
     const [bytes, { mtimeMs }] = await Promise.all([readFile(file), stat(file)]);
-    const show = parseJson(bytes);
+    const saved = [...this.shows.values()].find((baseline) => baseline.path === file);
+    if (saved?.checksum === showChecksum(bytes)) return;
+    const { show, compact } = parseShowText(bytes);
     if (basicShowValidation(show).length > 0 || !isRecord(show)) return;
     const showId = textOf(show.id);
-    const checksum = showChecksum(JSON.stringify(show));
+    const checksum = showChecksum(compact);
     const known = this.shows.get(showId);
     // Its own time would be the end of the save: changes autosaved while it ran would pass for older ones.
     const savedAt = known?.checksum === checksum ? known.savedAt : mtimeMs;

@@ -7,6 +7,7 @@ export async function buildProgram(module: string, folder: string): Promise<stri
     configFile: false,
     logLevel: 'error',
     publicDir: false,
+    ssr: { noExternal: true },
     build: {
       ssr: join(import.meta.dirname, module),
       outDir: folder,

@@ -3,12 +3,13 @@ import { join } from 'node:path';
 import { isRecord } from '../../domain/core/maps';
 import { applyShowUpdate, type ShowUpdate } from '../../domain/show/changes';
 import { validateShow } from '../../domain/show/validation';
-import type { AutosaveCandidate, StoredShow } from '../bridge/channels';
+import type { AutosaveCandidate } from '../bridge/channels';
 import { FileQueue, isMissing, replaceOperatorsFile, writeInPlace } from '../files';
 import { Autosaves } from './autosaves';
 import { SavedShowBaselines } from './baselines';
 import { loadFixtureLibraryFile, saveFixtureLibraryFile } from './fixture-library';
-import { basicShowValidation, parseJson, requireShow, showChecksum, textOf } from './show-record';
+import { basicShowValidation, parseJson, requireShow, textOf } from './show-record';
+import { parseShowText, readShowText, type ShowText, showChecksum } from './show-text';
 
 /** A window's show at the moment of quitting. */
 export interface InspectedSnapshot {
@@ -36,7 +37,7 @@ export class DocumentStore {
 
   /** What a dialog needs to know before there is a file. */
   async checkShow(json: Uint8Array): Promise<{ name: string; json: Uint8Array }> {
-    const show = parseJson(json);
+    const { show } = readShowText(json);
     requireShow(show, 'Show validation failed');
     return { name: textOf(show.name), json };
   }
@@ -44,30 +45,28 @@ export class DocumentStore {
   async saveShow(json: Uint8Array, path: string): Promise<void> {
     const time = Date.now();
     const turn = this.autosaves.takeTurn();
-    const show = parseJson(json);
-    requireShow(show, 'Show validation failed');
+    const text = readShowText(json);
+    requireShow(text.show, 'Show validation failed');
     await this.queue.run(path, () => replaceOperatorsFile(path, json));
-    await this.rememberSaved({ time, turn }, show, path, 'Could not update the saved-show recovery baseline:');
+    await this.rememberSaved({ time, turn }, text, path, 'Could not update the saved-show recovery baseline:');
   }
 
   async openShow(path: string): Promise<{ show: Uint8Array }> {
     const bytes = await readFile(path);
-    const show = parseJson(bytes);
-    requireShow(show, 'Show validation failed');
+    const text = parseShowText(bytes);
+    requireShow(text.show, 'Show validation failed');
     // What the window would refuse must not replace the autosave of the show that it keeps.
-    const { valid, errors } = validateShow(show);
+    const { valid, errors } = validateShow(text.show);
     if (!valid) throw new Error(`Show validation failed: ${errors.join(' ')}`);
     // An autosave of the show that was open until now may have come meanwhile.
     const now = { time: Date.now(), turn: this.autosaves.takeTurn() };
-    await this.rememberSaved(now, show, path, 'Could not update the opened-show recovery baseline:');
+    await this.rememberSaved(now, text, path, 'Could not update the opened-show recovery baseline:');
     return { show: bytes };
   }
 
   async saveAutosave(json: Uint8Array): Promise<string | undefined> {
     const turn = this.autosaves.takeTurn();
-    const show = parseJson(json);
-    requireShow(show, 'Autosave validation failed');
-    return this.autosaves.save(turn, show, JSON.stringify(show));
+    return this.autosaves.save(turn, readShowText(json));
   }
 
   async listAutosaves(currentShowPath: string | undefined): Promise<AutosaveCandidate[]> {
@@ -78,8 +77,8 @@ export class DocumentStore {
   /** Nothing when the file does not exist. */
   async loadAutosave(candidateId: string): Promise<{ show: Uint8Array; path?: string } | undefined> {
     try {
-      const { bytes, show } = await this.autosaves.read(candidateId);
-      return { show: bytes, path: this.baselines.get(show.id)?.path };
+      const { bytes, showId } = await this.autosaves.read(candidateId);
+      return { show: bytes, path: this.baselines.get(showId)?.path };
     } catch (error) {
       if (isMissing(error)) return undefined;
       throw error;
@@ -88,14 +87,12 @@ export class DocumentStore {
 
   /** Nothing when the window sent no usable show. */
   async inspectSnapshot(json: Uint8Array, currentShowPath: string): Promise<InspectedSnapshot | undefined> {
-    const show = parseJson(json);
+    const { show, compact } = readShowText(json);
     if (basicShowValidation(show).length > 0 || !isRecord(show)) return undefined;
     await this.refreshBaseline(currentShowPath, 'Could not compare the show with its saved file:');
     const baseline = this.baselines.get(show.id);
     const matchesSavedShow =
-      currentShowPath !== '' &&
-      baseline?.path === currentShowPath &&
-      baseline.checksum === showChecksum(JSON.stringify(show));
+      currentShowPath !== '' && baseline?.path === currentShowPath && baseline.checksum === showChecksum(compact);
     return { name: textOf(show.name), json, matchesSavedShow };
   }
 
@@ -104,9 +101,8 @@ export class DocumentStore {
     const turn = this.autosaves.takeTurn();
     if (currentShowPath) {
       try {
-        const show = parseJson(await readFile(currentShowPath));
-        if (basicShowValidation(show).length === 0)
-          return await this.autosaves.writeCurrent(turn, JSON.stringify(show));
+        const text = parseShowText(await readFile(currentShowPath));
+        if (basicShowValidation(text.show).length === 0) return await this.autosaves.writeCurrent(turn, text);
       } catch (error) {
         if (!isMissing(error)) console.warn('Could not restore the saved show after discarding changes:', error);
       }
@@ -142,13 +138,13 @@ export class DocumentStore {
 
   private async rememberSaved(
     { time, turn }: { time: number; turn: number },
-    show: StoredShow,
+    text: ShowText,
     path: string,
     warning: string,
   ): Promise<void> {
-    const text = JSON.stringify(show);
+    const showId = isRecord(text.show) ? text.show.id : undefined;
     const steps = [
-      this.baselines.record(show.id, path, time, showChecksum(text)),
+      this.baselines.record(showId, path, time, showChecksum(text.compact)),
       this.autosaves.writeCurrent(turn, text),
     ];
     for (const step of await Promise.allSettled(steps)) {

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { isRecord } from '../../domain/core/maps';
 import type { StoredShow } from '../bridge/channels';
 
@@ -26,11 +25,6 @@ export function requireShow(value: unknown, prefix: string): asserts value is St
 
 export function parseJson(bytes: Uint8Array): unknown {
   return JSON.parse(new TextDecoder().decode(bytes));
-}
-
-/** Of the show's compact text, so that it never depends on the spacing of a file. */
-export function showChecksum(compactText: string): string {
-  return createHash('sha256').update(compactText).digest('hex');
 }
 
 export function textOf(value: unknown): string {

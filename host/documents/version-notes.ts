@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
+import { readFile, stat, writeFile } from 'node:fs/promises';
 import { isRecord } from '../../domain/core/maps';
-import { replaceFile } from '../files';
-import { basicShowValidation, parseJson, showChecksum, textOf } from './show-record';
+import { basicShowValidation, textOf } from './show-record';
+import { parseShowText, type ShowText, showChecksum } from './show-text';
 
 export interface VersionNote {
   savedAt: number;
@@ -30,13 +30,18 @@ export class VersionNotes {
     const { mtimeMs, size } = await stat(path);
     const known = this.notes.get(path);
     if (known?.savedAt === mtimeMs && known.size === size) return known;
-    const show = parseJson(await readFile(path));
-    return this.add(path, show, JSON.stringify(show), { mtimeMs, size });
+    return this.add(path, parseShowText(await readFile(path)), { mtimeMs, size });
+  }
+
+  /** True when these bytes are the very ones that were written, so that nobody needs to look through them again. */
+  vouchFor(path: string, bytes: Uint8Array): boolean {
+    const known = this.notes.get(path);
+    return known?.errors.length === 0 && known.checksum === showChecksum(bytes);
   }
 
   /** For a file that was written just now. */
-  async write(path: string, show: unknown, compactText: string): Promise<void> {
-    this.add(path, show, compactText, await stat(path));
+  async write(path: string, text: ShowText): Promise<void> {
+    this.add(path, text, await stat(path));
     await this.save();
   }
 
@@ -47,10 +52,11 @@ export class VersionNotes {
   async save(): Promise<void> {
     if (!this.changed) return;
     this.changed = false;
-    await replaceFile(this.file, JSON.stringify([...this.notes])).catch(() => {});
+    // When it is lost, the files are read again.
+    await writeFile(this.file, JSON.stringify([...this.notes])).catch(() => {});
   }
 
-  private add(path: string, show: unknown, compactText: string, file: { mtimeMs: number; size: number }): VersionNote {
+  private add(path: string, { show, compact }: ShowText, file: { mtimeMs: number; size: number }): VersionNote {
     const fields = isRecord(show) ? show : {};
     const note = {
       savedAt: file.mtimeMs,
@@ -59,7 +65,7 @@ export class VersionNotes {
       showId: textOf(fields.id),
       version: Number(fields.version),
       errors: basicShowValidation(show),
-      checksum: showChecksum(compactText),
+      checksum: showChecksum(compact),
     };
     this.notes.set(path, note);
     this.changed = true;

@@ -76,8 +76,8 @@ export class Cdp {
   }
 
   session(id: string): Session {
-    let session = this.sessions.get(id);
-    if (!session) this.sessions.set(id, (session = new Session(this, id)));
+    const session = this.sessions.get(id) ?? new Session(this, id);
+    this.sessions.set(id, session);
     return session;
   }
 

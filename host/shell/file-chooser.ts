@@ -54,7 +54,14 @@ async function places(): Promise<FolderListing['places']> {
   const home = homedir();
   const own = ['Desktop', 'Documents', 'Downloads'].map((name) => ({ name, path: path.join(home, name) }));
   const candidates = [{ name: 'Home', path: home }, ...own, ...(await drives())];
-  const exist = await Promise.all(candidates.map(({ path: place }) => stat(place).then(() => true, () => false)));
+  const exist = await Promise.all(
+    candidates.map(({ path: place }) =>
+      stat(place).then(
+        () => true,
+        () => false,
+      ),
+    ),
+  );
   return candidates.filter((_, index) => exist[index]);
 }
 
@@ -74,7 +81,8 @@ async function drives(): Promise<FolderListing['places']> {
 }
 
 export async function makeFolder(parent: string, name: string): Promise<string> {
-  if (!name || name !== path.basename(name) || name === '.' || name === '..') throw new Error('Enter a name without slashes');
+  if (!name || name !== path.basename(name) || name === '.' || name === '..')
+    throw new Error('Enter a name without slashes');
   const folder = path.join(parent, name);
   await mkdir(folder).catch((error) => {
     throw new Error(explain(error, `“${name}” can't be created`));

@@ -9,7 +9,11 @@ const MAC = ['Google Chrome', 'Chromium', 'Microsoft Edge'].flatMap((name) =>
 );
 
 const WINDOWS = ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].flatMap((variable) =>
-  ['Google\\Chrome\\Application\\chrome.exe', 'Chromium\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe']
+  [
+    'Google\\Chrome\\Application\\chrome.exe',
+    'Chromium\\Application\\chrome.exe',
+    'Microsoft\\Edge\\Application\\msedge.exe',
+  ]
     .filter(() => process.env[variable])
     .map((file) => `${process.env[variable]}\\${file}`),
 );

@@ -14,12 +14,15 @@ const editing = (command: string) => (window: BrowserWindow) =>
   window.session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key: command, commands: [command] });
 
 // The browser zooms when it sees its own keys, and in no other way.
-const pressControl = (key: string, windowsVirtualKeyCode: number) => async (window: BrowserWindow) => {
-  const modifiers = process.platform === 'darwin' ? 4 : 2;
-  for (const type of ['rawKeyDown', 'keyUp']) {
-    await window.session.send('Input.dispatchKeyEvent', { type, key, windowsVirtualKeyCode, modifiers });
-  }
-};
+const pressControl = (key: string, code: string, keyCode: number) => (window: BrowserWindow) =>
+  window.session.send('Input.dispatchKeyEvent', {
+    type: 'rawKeyDown',
+    modifiers: process.platform === 'darwin' ? 4 : 2,
+    key,
+    code,
+    windowsVirtualKeyCode: keyCode,
+    nativeVirtualKeyCode: keyCode,
+  });
 
 const toggle = (state: 'fullscreen' | 'maximized') => async (window: BrowserWindow) =>
   window.setState((await window.state()) === state ? 'normal' : state);
@@ -35,9 +38,14 @@ const ROLES: Record<MenuRole, Role> = {
     accelerator: 'CmdOrCtrl+Shift+I',
     run: (window) => window.openDevTools(),
   },
-  'actual-size': { label: 'Actual Size', accelerator: 'CmdOrCtrl+0', isNative: true, run: pressControl('0', 48) },
-  'zoom-in': { label: 'Zoom In', accelerator: 'CmdOrCtrl+Plus', isNative: true, run: pressControl('=', 187) },
-  'zoom-out': { label: 'Zoom Out', accelerator: 'CmdOrCtrl+-', isNative: true, run: pressControl('-', 189) },
+  'actual-size': {
+    label: 'Actual Size',
+    accelerator: 'CmdOrCtrl+0',
+    isNative: true,
+    run: pressControl('0', 'Digit0', 48),
+  },
+  'zoom-in': { label: 'Zoom In', accelerator: 'CmdOrCtrl+Plus', isNative: true, run: pressControl('=', 'Equal', 187) },
+  'zoom-out': { label: 'Zoom Out', accelerator: 'CmdOrCtrl+-', isNative: true, run: pressControl('-', 'Minus', 189) },
   'full-screen': { label: 'Toggle Full Screen', accelerator: 'F11', run: toggle('fullscreen') },
   minimise: { label: 'Minimize', accelerator: 'CmdOrCtrl+M', run: (window) => window.setState('minimized') },
   maximise: { label: 'Zoom', run: toggle('maximized') },

@@ -1,12 +1,28 @@
 import path from 'node:path';
 import type { WebSocket } from 'ws';
 import { serveConnection } from './connection';
+import { Dialogs } from './dialogs';
+import { readDisplays } from './displays';
 import { EmptyPages } from './empty-pages';
 import { Events } from './events';
+import { Menus } from './menu';
 import preloadScript from './page/preload?script';
-import type { PageSetup } from './page-messages';
-import { PAGE_ORIGIN, type PageServer, servePages } from './page-server';
-import type { Display, Shell, ShellStart, WindowOptions } from './types';
+import printScript from './page/print?script';
+import type { ContextMenu, PageSetup, Welcome } from './page-messages';
+import { DIALOG_PAGE, PAGE_ORIGIN, type PageServer, servePages } from './page-server';
+import { printableDocument, renderPdf } from './printing';
+import { openExternal } from './system';
+import type {
+  Display,
+  FileDialogOptions,
+  MenuItem,
+  MessageBoxOptions,
+  PageOptions,
+  Shell,
+  ShellStart,
+  ShellWindow,
+  WindowOptions,
+} from './types';
 import { BrowserWindow } from './window';
 
 export interface ShellEvents {
@@ -14,21 +30,6 @@ export interface ShellEvents {
   'all-windows-closed': undefined;
   'quit-requested': undefined;
   'browser-died': undefined;
-}
-
-interface ScreenInfo {
-  id: string;
-  label: string;
-  left: number;
-  top: number;
-  width: number;
-  height: number;
-  availLeft: number;
-  availTop: number;
-  availWidth: number;
-  availHeight: number;
-  devicePixelRatio: number;
-  isPrimary: boolean;
 }
 
 const LOOK_FOR_DISPLAYS_EVERY = 1000;
@@ -46,6 +47,10 @@ class BrowserShell implements Shell {
   readonly windows = new Map<string, BrowserWindow>();
   private readonly events = new Events<ShellEvents>();
   readonly on = this.events.on.bind(this.events) as Shell['on'];
+  /** Windows of the shell's own, for dialogs without an owner. */
+  private readonly helpers = new Set<BrowserWindow>();
+  private readonly dialogs = new Dialogs();
+  private readonly menus = new Menus(() => this.events.emit('quit-requested'));
   private server!: PageServer;
   private pages!: EmptyPages;
   private turn: Promise<void> = Promise.resolve();
@@ -60,7 +65,7 @@ class BrowserShell implements Shell {
   async begin() {
     const { site, userData, headless, developerTools = false } = this.start;
     this.server = await servePages(site, (token) => {
-      const window = [...this.windows.values()].find((candidate) => candidate.token === token);
+      const window = this.all().find((candidate) => candidate.token === token);
       return window ? (socket, query) => this.connect(window, socket, query.has('port')) : null;
     });
     this.pages = new EmptyPages({
@@ -69,7 +74,7 @@ class BrowserShell implements Shell {
       headless,
       developerTools,
       onPageGone: (targetId) => {
-        const window = [...this.windows.values()].find((candidate) => candidate.is(targetId));
+        const window = this.all().find((candidate) => candidate.is(targetId));
         if (window) this.release(window);
       },
       onBrowserEnded: () => this.browserEnded(),
@@ -79,12 +84,21 @@ class BrowserShell implements Shell {
   }
 
   openWindow(options: WindowOptions): Promise<BrowserWindow> {
-    const window = new BrowserWindow(options, this.start.developerTools ?? false, () => this.release(window));
+    return this.open(options, `${PAGE_ORIGIN}/`, (window) => this.windows.set(window.id, window));
+  }
+
+  private open(
+    options: WindowOptions,
+    page: string,
+    register: (window: BrowserWindow) => void,
+  ): Promise<BrowserWindow> {
+    const { developerTools = false } = this.start;
+    const window = new BrowserWindow(options, page, developerTools, () => this.release(window));
     return new Promise((resolve, reject) => {
       this.inTurn(async () => {
         try {
           await this.givePage(window);
-          this.windows.set(window.id, window);
+          register(window);
           resolve(window);
         } catch (error) {
           return reject(error);
@@ -99,24 +113,90 @@ class BrowserShell implements Shell {
   }
 
   async displays(): Promise<Display[]> {
-    const { session } = await this.pages.running();
-    const { screenInfos } = await session.send<{ screenInfos: ScreenInfo[] }>('Emulation.getScreenInfos');
-    return screenInfos.map((screen) => ({
-      id: Number(screen.id),
-      label: screen.label,
-      bounds: { x: screen.left, y: screen.top, width: screen.width, height: screen.height },
-      workArea: { x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight },
-      scaleFactor: screen.devicePixelRatio,
-      primary: screen.isPrimary,
-    }));
+    return readDisplays(await this.pages.running());
+  }
+
+  setMenu(menu: MenuItem[]) {
+    this.menus.setBar(menu);
+    for (const window of this.windows.values()) window.send('shell:menu', this.menus.bar);
+  }
+
+  showContextMenu(owner: ShellWindow, items: MenuItem[], x: number, y: number) {
+    owner.send('shell:context-menu', { items: this.menus.contextMenu(items), x, y } satisfies ContextMenu);
+  }
+
+  showMessageBox(owner: ShellWindow | null, options: MessageBoxOptions) {
+    return this.onWindow(owner, (window) => this.dialogs.messageBox(window, options));
+  }
+
+  showOpenDialog(owner: ShellWindow | null, options: FileDialogOptions) {
+    return this.onWindow(owner, (window) => this.dialogs.file(window, 'open', options));
+  }
+
+  showSaveDialog(owner: ShellWindow | null, options: FileDialogOptions) {
+    return this.onWindow(owner, (window) => this.dialogs.file(window, 'save', options));
+  }
+
+  renderPdf(htmlFile: string, options: PageOptions) {
+    return renderPdf(htmlFile, options, this.server.port);
+  }
+
+  async print(owner: ShellWindow, html: string, options: PageOptions) {
+    const document = this.server.offer(printableDocument(html, options));
+    try {
+      await this.windows.get(owner.id)?.evaluate(`(${printScript})(${JSON.stringify(document.address)})`);
+    } finally {
+      document.withdraw();
+    }
+  }
+
+  async writeClipboardText(text: string) {
+    await this.onWindow(null, async (window) => {
+      // A page without the focus is refused.
+      await window.session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
+      try {
+        await window.evaluate(`navigator.clipboard.writeText(${JSON.stringify(text)})`, { userGesture: true });
+      } finally {
+        await window.session.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+      }
+    });
+  }
+
+  openExternal(target: string) {
+    return openExternal(target);
   }
 
   async quit() {
     this.quitting = true;
     clearInterval(this.displayWatch);
     await this.pages.browser?.close();
-    for (const window of [...this.windows.values()]) this.release(window);
+    for (const window of this.all()) this.release(window);
     this.server.close();
+  }
+
+  private all(): BrowserWindow[] {
+    return [...this.windows.values(), ...this.helpers];
+  }
+
+  /** On the owner, else on another window, else on one that is opened for this alone. */
+  private async onWindow<Result>(owner: ShellWindow | null, act: (window: BrowserWindow) => Promise<Result>) {
+    const found = (owner && this.windows.get(owner.id)) ?? this.focused ?? this.windows.values().next().value;
+    if (found) return act(found);
+    const [display] = await this.displays();
+    const { x = 0, y = 0, width = 1280, height = 720 } = display?.workArea ?? {};
+    const size = { width: Math.min(900, width), height: Math.min(660, height) };
+    const bounds = {
+      ...size,
+      x: x + Math.round((width - size.width) / 2),
+      y: y + Math.round((height - size.height) / 2),
+    };
+    const options = { id: 'dialog', title: 'Kestrane', query: {}, bounds };
+    const helper = await this.open(options, DIALOG_PAGE, (window) => this.helpers.add(window));
+    try {
+      return await act(helper);
+    } finally {
+      await helper.destroy();
+    }
   }
 
   private inTurn(work: () => Promise<void>) {
@@ -126,7 +206,7 @@ class BrowserShell implements Shell {
   }
 
   private async givePage(window: BrowserWindow) {
-    const { browser, target } = await this.pages.next(this.windows.values());
+    const { browser, target } = await this.pages.next(this.all());
     const { id: windowId, token, options } = window;
     const setup: PageSetup = { windowId, title: options.title, origin: PAGE_ORIGIN, token };
     const script = `(${preloadScript})(${JSON.stringify(setup)}, ${this.start.preload})`;
@@ -134,15 +214,19 @@ class BrowserShell implements Shell {
   }
 
   private release(window: BrowserWindow) {
-    if (!this.windows.delete(window.id)) return;
+    if (window.closed) return;
+    const isHelper = this.helpers.delete(window);
+    if (!isHelper) this.windows.delete(window.id);
     if (this.focused === window) this.focused = null;
+    this.dialogs.cancelAll(window);
     window.end();
+    if (isHelper) return;
     if (this.windows.size === 0 && !this.quitting) this.events.emit('all-windows-closed');
   }
 
   private browserEnded() {
-    if (this.quitting || this.windows.size === 0) return;
-    const lost = [...this.windows.values()];
+    const lost = this.all();
+    if (this.quitting || lost.length === 0) return;
     for (const window of lost) window.detach();
     this.focused = null;
     this.events.emit('browser-died');
@@ -171,16 +255,23 @@ class BrowserShell implements Shell {
   }
 
   /** What the shell's own script in the page has to say. */
-  private hear(window: BrowserWindow, channel: string, [value]: unknown[]): unknown {
+  private hear(window: BrowserWindow, channel: string, args: unknown[]): unknown {
+    const [value] = args;
     switch (channel) {
+      case 'shell:hello': {
+        const menu = this.helpers.has(window) ? [] : this.menus.bar;
+        return { menu, dialogs: this.dialogs.of(window) } satisfies Welcome;
+      }
+      case 'shell:menu-item':
+        return this.menus.choose(window, Number(value));
       case 'shell:focus':
         if (Boolean(value) === (this.focused === window)) return;
         this.focused = value ? window : null;
         return window.events.emit(value ? 'focus' : 'blur');
       case 'shell:moved':
-        return window.remember().then(() => window.events.emit('moved'));
+        return window.moved();
       default:
-        throw new Error(`Unknown message "${channel}"`);
+        return this.dialogs.hear(window, channel, args);
     }
   }
 

@@ -11,7 +11,10 @@ afterEach(() => rmSync(folder, { recursive: true, force: true }));
 test('of several starts after a crash one wins, and the others tell it', async () => {
   // A process that dies without cleaning up leaves its socket behind.
   const socket = path.join(folder, 'instance.sock');
-  spawnSync(process.execPath, ['-e', `require('net').createServer().listen(${JSON.stringify(socket)}, () => process.kill(process.pid, 'SIGKILL'))`]);
+  spawnSync(process.execPath, [
+    '-e',
+    `require('net').createServer().listen(${JSON.stringify(socket)}, () => process.kill(process.pid, 'SIGKILL'))`,
+  ]);
 
   const told = vi.fn();
   const starts = await Promise.all(Array.from({ length: 8 }, () => lockSingleInstance(folder, told)));

@@ -42,7 +42,9 @@ function knock(address: string): Promise<'answered' | 'refused' | 'nobody'> {
   return new Promise((resolve) => {
     const visitor = connect(address);
     visitor.on('data', () => resolve('answered'));
-    visitor.on('error', (error: NodeJS.ErrnoException) => resolve(error.code === 'ECONNREFUSED' ? 'refused' : 'nobody'));
+    visitor.on('error', (error: NodeJS.ErrnoException) =>
+      resolve(error.code === 'ECONNREFUSED' ? 'refused' : 'nobody'),
+    );
     visitor.on('close', () => resolve('nobody'));
   });
 }
@@ -53,7 +55,8 @@ async function removeLeftover(address: string) {
   try {
     mkdirSync(turn);
   } catch {
-    if (Date.now() - (statSync(turn, { throwIfNoEntry: false })?.mtimeMs ?? 0) > 5000) rmSync(turn, { recursive: true, force: true });
+    if (Date.now() - (statSync(turn, { throwIfNoEntry: false })?.mtimeMs ?? 0) > 5000)
+      rmSync(turn, { recursive: true, force: true });
     return pause(50);
   }
   try {

@@ -3,6 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Browser } from './browser';
 import type { AttachedTarget, Session } from './cdp';
 import type { Connection } from './connection';
+import { boundsToReturnTo, readDisplays } from './displays';
 import { Events } from './events';
 import { PAGE_ORIGIN } from './page-server';
 import type { ConsoleMessage, Rect, ShellWindow, WindowOptions, WindowState } from './types';
@@ -60,6 +61,7 @@ export class BrowserWindow implements ShellWindow {
 
   constructor(
     readonly options: WindowOptions,
+    private readonly page: string,
     private readonly listensToConsole: boolean,
     private readonly release: () => void,
   ) {
@@ -97,12 +99,12 @@ export class BrowserWindow implements ShellWindow {
   async show() {
     const { session } = this.live();
     const painted = session.once<{ name: string }>('Page.lifecycleEvent', ({ name }) => name === 'firstPaint');
-    const query = new URLSearchParams(this.options.query);
-    const { errorText } = await session.send<{ errorText?: string }>('Page.navigate', { url: `${PAGE_ORIGIN}/?${query}` });
+    const url = `${this.page}?${new URLSearchParams(this.options.query)}`;
+    const { errorText } = await session.send<{ errorText?: string }>('Page.navigate', { url });
     if (errorText) this.events.emit('load-failed', errorText);
     await Promise.race([painted, pause(3000, undefined, { ref: false })]);
-    await this.setBounds(this.lastBounds);
-    if (this.lastState !== 'normal') await this.setState(this.lastState);
+    if (this.lastState === 'normal') await this.setBounds(this.lastBounds);
+    else await this.setState(this.lastState);
     await session.send('Page.resetNavigationHistory').catch(() => {}); // the empty page at its start
     await session.send('Page.bringToFront');
     this.ready = true;
@@ -151,8 +153,13 @@ export class BrowserWindow implements ShellWindow {
 
   async setState(state: WindowState) {
     // From full screen to maximised there is no direct way.
-    if (state !== 'normal') await this.place({ windowState: 'normal' });
-    await this.place({ windowState: state });
+    await this.place({ windowState: 'normal' });
+    if (state === 'maximized') {
+      // Some desktops refuse to maximise what is already as large as the display.
+      const { x: left, y: top, ...size } = boundsToReturnTo(this.lastBounds, await readDisplays(this.live().browser));
+      await this.place({ left, top, ...size });
+    }
+    if (state !== 'normal') await this.place({ windowState: state });
     this.lastState = state;
   }
 
@@ -226,24 +233,34 @@ export class BrowserWindow implements ShellWindow {
     return this.live().session;
   }
 
-  /** Fetches place and state, and keeps the window from getting too small. */
-  async remember() {
+  /** The operator has moved the window, or is still at it. */
+  async moved() {
+    await this.remember();
+    this.events.emit('moved');
+    const { lastBounds: before } = this;
+    await pause(700, undefined, { ref: false });
+    if (!this.target) return;
+    await this.remember();
+    const { minimumSize } = this.options;
+    const { lastBounds: now, lastState } = this;
+    const isAtRest = JSON.stringify(now) === JSON.stringify(before);
+    if (!minimumSize || !isAtRest || lastState !== 'normal') return;
+    if (now.width >= minimumSize.width && now.height >= minimumSize.height) return;
+    await this.setBounds({
+      ...now,
+      width: Math.max(now.width, minimumSize.width),
+      height: Math.max(now.height, minimumSize.height),
+    });
+  }
+
+  private async remember() {
     const { browser, windowId } = this.live();
     const { bounds } = await browser.session.send<{ bounds: Required<BrowserBounds> }>('Browser.getWindowBounds', {
       windowId,
     });
     const { left, top, width, height, windowState } = bounds;
     this.lastState = windowState;
-    if (windowState === 'minimized') return;
-    this.lastBounds = { x: left, y: top, width, height };
-    const { minimumSize } = this.options;
-    if (!this.ready || windowState !== 'normal' || !minimumSize) return;
-    if (width >= minimumSize.width && height >= minimumSize.height) return;
-    await this.setBounds({
-      ...this.lastBounds,
-      width: Math.max(width, minimumSize.width),
-      height: Math.max(height, minimumSize.height),
-    });
+    if (windowState !== 'minimized') this.lastBounds = { x: left, y: top, width, height };
   }
 
   private live(): Target {
@@ -283,7 +300,12 @@ export class BrowserWindow implements ShellWindow {
     }>('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
       const text = args.map((arg) => arg.description ?? String(arg.value)).join(' ');
       const caller = stackTrace?.callFrames[0];
-      this.events.emit('console', { level: type, text, source: caller?.url ?? '', line: (caller?.lineNumber ?? -1) + 1 });
+      this.events.emit('console', {
+        level: type,
+        text,
+        source: caller?.url ?? '',
+        line: (caller?.lineNumber ?? -1) + 1,
+      });
     });
     session.on<{
       exceptionDetails: { text: string; url?: string; lineNumber: number; exception?: { description?: string } };

@@ -130,7 +130,8 @@ function put(message: Message, path: Path, value: unknown) {
   let key: string | number = 'body';
   for (const step of path) {
     const inner = holder[key];
-    if (typeof inner !== 'object' || inner === null || !Object.hasOwn(inner, step)) throw new Error('Bytes without a place');
+    if (typeof inner !== 'object' || inner === null || !Object.hasOwn(inner, step))
+      throw new Error('Bytes without a place');
     holder = inner as Record<string | number, unknown>;
     key = step;
   }

@@ -1,4 +1,5 @@
 import type { KestraneBridge } from '../../host/bridge/channels';
+import type { PageStorage } from '../storage/page-storage';
 import type { Clock } from './clock';
 import type { Status } from './status';
 import type { Store } from './store';
@@ -8,19 +9,30 @@ import type { LayoutState } from './stores/layout';
 import type { ModesState } from './stores/modes';
 import type { OutputState } from './stores/output';
 import type { PlaybackState } from './stores/playback';
-import type { ProgrammerState } from './stores/programmer';
+import type { Fades, ProgrammerState } from './stores/programmer';
+import type { ServicesState } from './stores/services';
 import type { ShowState } from './stores/show';
 import type { TimingState } from './stores/timing';
 import type { WindowState } from './stores/window';
+
+export interface Device {
+  /** Can be worked with fingers. */
+  touch: boolean;
+  /** The page runs inside the native app of a tablet. */
+  tablet: boolean;
+  /** Of the window, in pixels; 0 when it is not known. */
+  width: number;
+}
 
 /** What the page's surroundings offer. */
 export interface Surroundings {
   /** Absent in a plain browser tab. */
   bridge: KestraneBridge | undefined;
-  storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
+  storage: PageStorage;
   clock: Clock;
   /** The query of the window's address. */
   query: URLSearchParams;
+  device: Device;
 }
 
 /**
@@ -38,5 +50,8 @@ export interface App extends Surroundings {
   modes: Store<ModesState>;
   layout: Store<LayoutState>;
   dialogs: Store<DialogsState>;
+  services: Store<ServicesState>;
   status: Status;
+  /** The palette fades under way. */
+  fades: Fades;
 }

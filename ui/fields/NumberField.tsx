@@ -145,11 +145,11 @@ function EditedNumber({
     setEdit({ typed, before: committed ? typed.text : (edit.current?.before ?? display) });
   };
   const finish = (element: HTMLInputElement) => {
+    // The browser calls a lone "-" an empty text, so React would leave it standing.
+    if (element.validity.badInput) element.value = '';
     const finished = edit.current;
     if (!finished) return;
     setEdit(null);
-    // The browser reports an unreadable text as empty, so React would leave it standing.
-    if (finished.typed.unreadable) element.value = '';
     if (finished.typed.unreadable || finished.typed.text !== finished.before) onFinish(finished.typed);
   };
   const press = (event: PointerEvent<HTMLInputElement>) => {

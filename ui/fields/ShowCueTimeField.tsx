@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { formatTimecodeText, parseTimecodeInput } from '../../domain/core/timecode';
+import { formatSecondsAsTimecode, parseTimecodeText } from '../../domain/cues/show-cue-timeline';
 import { CommitTextField } from './TextField';
 
 interface ShowCueTimeFieldProps {
@@ -15,9 +15,9 @@ interface ShowCueTimeFieldProps {
 export function ShowCueTimeField({ value, rate, label, onCommit }: ShowCueTimeFieldProps) {
   const [unreadable, setUnreadable] = useState(false);
   const commit = (text: string) => {
-    const seconds = parseTimecodeInput(text, rate);
-    setUnreadable(seconds === null);
-    if (seconds !== null) onCommit(seconds);
+    const seconds = parseTimecodeText(text, rate);
+    setUnreadable(seconds === undefined);
+    if (seconds !== undefined) onCommit(seconds);
   };
   return (
     <div className="show-cue-time-field">
@@ -25,7 +25,7 @@ export function ShowCueTimeField({ value, rate, label, onCommit }: ShowCueTimeFi
         className="input timecode"
         label={label}
         aria-invalid={unreadable}
-        value={formatTimecodeText(value, rate)}
+        value={formatSecondsAsTimecode(value, rate)}
         onCommit={commit}
       />
       {unreadable && (

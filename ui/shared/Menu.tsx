@@ -39,7 +39,7 @@ export function Menu({ label, heading, items, trigger, onClose, className }: Men
   };
 
   return (
-    <Popover trigger={trigger} minWidth={220} onClose={onClose}>
+    <Popover trigger={trigger} minWidth={220} inLine="left" onClose={onClose}>
       <div ref={list} role="menu" aria-label={label} className={classes('menu', className)} onKeyDown={move}>
         {heading && <h3>{label}</h3>}
         {items.map((item) => (

@@ -1,6 +1,7 @@
 import { type ChangeEvent, memo, type PointerEvent, useRef } from 'react';
 import { cssVariables } from './css-variables';
 import { gripOffset, levelAt } from './fader-level';
+import { releasePointerCaptureSafely, setPointerCaptureSafely } from './page/pointer-capture';
 
 export interface PlaybackFaderProps {
   playbackId: string;
@@ -35,7 +36,7 @@ export const PlaybackFader = memo(function PlaybackFader({
     event.preventDefault();
     const fader = event.currentTarget;
     fader.focus({ preventScroll: true });
-    fader.setPointerCapture(event.pointerId);
+    setPointerCaptureSafely(fader, event.pointerId);
     const offset = gripOffset(event.clientY, fader.getBoundingClientRect(), value);
     onStart(playbackId);
     drag.current = { pointerId: event.pointerId, offset, lastLevel: report(event, offset) };
@@ -50,7 +51,7 @@ export const PlaybackFader = memo(function PlaybackFader({
     if (!ended) return;
     drag.current = undefined;
     onCommit(playbackId, ended.lastLevel);
-    if (fader.hasPointerCapture(ended.pointerId)) fader.releasePointerCapture(ended.pointerId);
+    releasePointerCaptureSafely(fader, ended.pointerId);
   };
   const endOf = (event: PointerEvent<HTMLInputElement>) => {
     if (event.pointerId === drag.current?.pointerId) end(event.currentTarget);

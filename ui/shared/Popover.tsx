@@ -7,11 +7,13 @@ interface PopoverProps extends ComponentProps<'div'> {
   /** The element that it belongs to; a press on it is none outside. */
   trigger: RefObject<HTMLElement | null>;
   minWidth: number;
+  /** Which of its edges stands in line with the trigger's. */
+  inLine?: 'left' | 'right';
   onClose(): void;
 }
 
 /** Floats above everything beside its trigger, and closes on Escape and on a press elsewhere. */
-export function Popover({ trigger, minWidth, onClose, style, ...div }: PopoverProps) {
+export function Popover({ trigger, minWidth, inLine, onClose, style, ...div }: PopoverProps) {
   const popover = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<PopoverPlace>();
   const close = useRef(onClose);
@@ -23,7 +25,7 @@ export function Popover({ trigger, minWidth, onClose, style, ...div }: PopoverPr
       const own = popover.current;
       if (!box || !own) return;
       const size = { width: Math.max(minWidth, own.offsetWidth), height: own.offsetHeight };
-      setPlace(placePopover(box, size, { width: innerWidth, height: innerHeight }));
+      setPlace(placePopover(box, size, { width: innerWidth, height: innerHeight }, inLine));
     };
     put();
     addEventListener('resize', put);
@@ -32,7 +34,7 @@ export function Popover({ trigger, minWidth, onClose, style, ...div }: PopoverPr
       removeEventListener('resize', put);
       removeEventListener('scroll', put, true);
     };
-  }, [trigger, minWidth]);
+  }, [trigger, minWidth, inLine]);
 
   useEffect(() => {
     const press = (event: PointerEvent) => {

@@ -1,4 +1,5 @@
 import { type ComponentProps, type KeyboardEvent, type PointerEvent, useRef } from 'react';
+import { setPointerCaptureSafely } from './page/pointer-capture';
 
 const KEY_STEP = 24;
 
@@ -22,7 +23,7 @@ export function ResizeHandle({ label, width, min, max, edge, onResize, ...div }:
   const start = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0 || drag.current) return;
     event.preventDefault();
-    event.currentTarget.setPointerCapture(event.pointerId);
+    setPointerCaptureSafely(event.currentTarget, event.pointerId);
     drag.current = { pointerId: event.pointerId, x: event.clientX, width };
   };
   const move = (event: PointerEvent) => {

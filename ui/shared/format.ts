@@ -2,3 +2,26 @@
 export function formatDecimal(value: number): string {
   return Number.isFinite(value) ? String(Number(value.toFixed(3))) : String(value);
 }
+
+export function formatByteSize(bytes: number | undefined): string {
+  if (!bytes) return '-';
+  if (bytes < 1024) return `${bytes} B`;
+  return bytes < 1024 ** 2 ? `${(bytes / 1024).toFixed(1)} KB` : `${(bytes / 1024 ** 2).toFixed(1)} MB`;
+}
+
+/** The local date of so many seconds since 1970. */
+export function formatUnixDate(seconds: number | undefined): string {
+  return seconds ? new Date(seconds * 1000).toLocaleDateString() : '-';
+}
+
+export function formatLevel(entry: { value: number; mixed?: boolean }): string {
+  return entry.mixed ? 'Mixed' : `${Math.round(entry.value)}%`;
+}
+
+/** Places from 0 as people count them: "1,2,3", "1-4", or "1+3" for the first and three others. */
+export function formatIndexList(indices: readonly number[]): string {
+  const numbers = indices.map((index) => index + 1);
+  if (numbers.length <= 3) return numbers.join(',');
+  const inRow = numbers.every((number, place) => place === 0 || number === (numbers[place - 1] ?? 0) + 1);
+  return inRow ? `${numbers[0]}-${numbers.at(-1)}` : `${numbers[0]}+${numbers.length - 1}`;
+}

@@ -11,14 +11,16 @@ const MARGIN = 8;
 const GAP = 4;
 const POINTER_INSET = 14;
 
-/** Under its trigger, right edges in line, or above it where there is no room below. */
+/** Under its trigger, the edges on one side in line, or above it where there is no room below. */
 export function placePopover(
   trigger: { left: number; right: number; top: number; bottom: number },
   size: { width: number; height: number },
   viewport: { width: number; height: number },
+  inLine: 'left' | 'right' = 'right',
 ): PopoverPlace {
   const width = Math.max(size.width, trigger.right - trigger.left);
-  const left = Math.max(MARGIN, Math.min(trigger.right - width, viewport.width - width - MARGIN));
+  const wanted = inLine === 'left' ? trigger.left : trigger.right - width;
+  const left = Math.max(MARGIN, Math.min(wanted, viewport.width - width - MARGIN));
   const fitsBelow = trigger.bottom + GAP + size.height <= viewport.height - MARGIN;
   const centre = (trigger.left + trigger.right) / 2 - left;
   return {

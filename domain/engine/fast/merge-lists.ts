@@ -60,9 +60,9 @@ export class MergeLists {
     this.floor = floor;
   }
 
-  /** True once an effect or a pixel has joined the list of that slot. */
+  /** True when the slot's list was needed in this frame and holds something. */
   isOpen(slot: number): boolean {
-    return this.head[slot] !== 0;
+    return (this.head[slot] as number) > 0;
   }
 
   /** Joins the list of a slot. For a cell without one of its own, `inherits` starts it from its fixture's. */
@@ -77,9 +77,8 @@ export class MergeLists {
     this.used.push(slot);
     for (const layer of this.stack) this.addLayer(slot, layer);
     const parent = this.plan.parent[slot] as number;
-    if (!inherits || parent < 0 || (this.head[slot] as number) > 0) return;
-    const isOpen = this.isOpen(parent);
-    if (!isOpen) this.open(parent, false);
+    if (!inherits || parent < 0 || this.isOpen(slot)) return;
+    this.open(parent, false);
     for (let entry = this.head[parent] as number; entry > 0; entry = this.next[entry] as number) {
       this.insert(slot, this.copy(entry));
     }
@@ -100,7 +99,7 @@ export class MergeLists {
       level,
       blend: 1,
       dimmerLevel: level,
-      kind: isIntensity ? 0 : (layer.replaces ? replaces : 0) | (layer.fadesToFader ? fadesToFader : 0),
+      kind: (layer.replaces && !isIntensity ? replaces : 0) | (layer.fadesToFader ? fadesToFader : 0),
       label: labelOf(layer, place),
       fadeFrom: layer.fadesToFader && layer.fadeFrom ? (layer.fadeFrom[slot] as number) : Number.NaN,
       rank,
@@ -216,6 +215,17 @@ export class MergeLists {
     source[slot] = label;
   }
 
+  /** The highest level of the layers that give a slot; 1 when none does. */
+  layerLevel(slot: number): number {
+    const levels = this.stack
+      .filter((layer) => {
+        const place = sheetIndex(layer.sheet, this.plan)[slot] as number;
+        return place >= 0 && takesPart(this.plan, this.floor, layer, place);
+      })
+      .map(({ level }) => level);
+    return levels.length > 0 ? Math.max(...levels) : 1;
+  }
+
   /** The level at which colours alone open a virtual dimmer. */
   highestLevel(slot: number): number {
     let highest = 0;
@@ -228,5 +238,5 @@ export class MergeLists {
 
 /** 0..100; NaN counts as 0. */
 export function limit(value: number): number {
-  return value > 0 ? (value < 100 ? value : 100) : 0;
+  return value > 0 ? Math.min(value, 100) : 0;
 }

@@ -133,7 +133,7 @@ export function sheetIndex(sheet: Sheet, plan: Plan): Int32Array {
 export class TimingList {
   readonly timings: SheetTiming[] = [];
   private readonly places = new Map<string, number>();
-  private last?: { fixture?: ValueTiming; value?: ValueTiming; fadesOut: boolean; place: number };
+  private last?: { cue: Cue; fixture?: ValueTiming; value?: ValueTiming; fadesOut: boolean; place: number };
 
   place(
     cue: Cue,
@@ -143,7 +143,8 @@ export class TimingList {
     fadesOut: boolean,
   ): number {
     const { last } = this;
-    if (last && last.fixture === fixture && last.value === value && last.fadesOut === fadesOut) return last.place;
+    const isLast = last?.cue === cue && last.fixture === fixture && last.value === value && last.fadesOut === fadesOut;
+    if (isLast) return last.place;
     const timing = layeredTiming(cue, step, fixture, value);
     const text = fadesOut
       ? `out ${timing.delayOutTime} ${timing.fadeOutTime} ${timing.curve}`
@@ -153,7 +154,7 @@ export class TimingList {
       place = this.timings.push({ timing, fadesOut }) - 1;
       this.places.set(text, place);
     }
-    this.last = { fixture, value, fadesOut, place };
+    this.last = { cue, fixture, value, fadesOut, place };
     return place;
   }
 }

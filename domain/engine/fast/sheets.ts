@@ -13,7 +13,7 @@ import { arrived, type Sheet, SheetBuilder, sheetIndex, TimingList } from './she
 import { forEachColumnTarget, type TrackedSlots, Tracker } from './tracker';
 
 /** Below this a lamp counts as dark. */
-const darkLimit = 0.01;
+export const darkLimit = 0.01;
 
 /** The values of a dark target's lamps, which must have faded out before its gate opens. */
 export interface DarkGate {
@@ -23,6 +23,8 @@ export interface DarkGate {
 }
 
 export interface PresetSheet extends Sheet {
+  /** The sheet of the step that plays meanwhile. */
+  step: Sheet;
   darkGates: readonly DarkGate[];
 }
 
@@ -127,7 +129,7 @@ export class SheetMaker {
         }
       }
     }
-    return { ...builder.finish(arrived, gateCount), darkGates };
+    return { ...builder.finish(arrived, gateCount), step: current, darkGates };
   }
 
   /** The lamps of a target that the step puts out but that may still glow; nothing when the step keeps one alight. */

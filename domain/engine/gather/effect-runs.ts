@@ -20,6 +20,8 @@ import { fadedPlaybackReferences, followReferences } from './references';
 export interface EffectRun<Values> {
   /** With the start that counts here. */
   effect: EffectInstance;
+  /** The same effect as the show has it: one object for as long as nobody edits it. */
+  record: EffectInstance;
   source: string;
   programmer: boolean;
   /** 0..1. */
@@ -37,7 +39,7 @@ export interface EffectRun<Values> {
   baseValues?: CueValues;
 }
 
-type Role<Values> = Omit<EffectRun<Values>, 'effect' | 'programmer'>;
+type Role<Values> = Omit<EffectRun<Values>, 'effect' | 'record' | 'programmer'>;
 
 /** Seconds, and the step's start on the clock where that decides. */
 interface Start {
@@ -103,7 +105,12 @@ class Runs<Values> {
     if (!effect.enabled && effect.pausedAt === undefined) return;
     const { startedAt, timecodeStart } = start;
     const same = startedAt === effect.startedAt && timecodeStart === effect.timecodeStart;
-    this.list.push({ ...role, programmer, effect: same ? effect : { ...effect, startedAt, timecodeStart } });
+    this.list.push({
+      ...role,
+      programmer,
+      record: effect,
+      effect: same ? effect : { ...effect, startedAt, timecodeStart },
+    });
   }
 }
 

@@ -6,7 +6,12 @@ import { gatherPlaybackEffects, gatherProgrammerEffects } from '../gather/effect
 import { gatherLayers } from '../gather/layers';
 import type { Moment } from '../gather/moment';
 import { gatherPixelLooks } from '../gather/pixel-looks';
-import { newPlaybackTracking, updateCueListFades, updateLtpPlaybackState } from '../playback-state';
+import {
+  copyPlaybackTracking,
+  newPlaybackTracking,
+  updateCueListFades,
+  updateLtpPlaybackState,
+} from '../playback-state';
 import type {
   CueListShown,
   EngineContribution,
@@ -37,6 +42,25 @@ import { copyTargetValues } from './values';
 
 export function createLtpPlaybackState(): LtpPlaybackState {
   return { ...newPlaybackTracking<ValueMap>(), movements: createRecord() };
+}
+
+/** The stores that a caller keeps for one output stream. */
+export type PlainStores = Required<Pick<EngineOptions, 'effectSpeedPhaseState' | 'ltpValues' | 'ltpPlaybackState'>>;
+
+export function createPlainStores(): PlainStores {
+  return { effectSpeedPhaseState: new Map(), ltpValues: createRecord(), ltpPlaybackState: createLtpPlaybackState() };
+}
+
+export function copyPlainStores({ effectSpeedPhaseState, ltpValues, ltpPlaybackState }: PlainStores): PlainStores {
+  return {
+    effectSpeedPhaseState: new Map([...effectSpeedPhaseState].map(([key, phase]) => [key, { ...phase }])),
+    ltpValues: copyTargetValues(ltpValues),
+    ltpPlaybackState: copyLtpPlaybackState(ltpPlaybackState),
+  };
+}
+
+export function copyLtpPlaybackState(state: LtpPlaybackState): LtpPlaybackState {
+  return { ...copyPlaybackTracking(state, copyTargetValues), movements: copyTargetValues(state.movements) };
 }
 
 /**

@@ -7,7 +7,6 @@ import { renderEffectInstance } from '../../effects/render';
 import {
   effectAttributes,
   effectColourForTarget,
-  effectOutputAttributes,
   effectValueToPercent,
   percentToEffectValue,
   resolveEffectTargets,
@@ -16,6 +15,7 @@ import type { Attribute } from '../../fixtures/records';
 import type { RuntimeLevels } from '../../playback/records';
 import type { Show } from '../../show/records';
 import { isColourMixKey, isGoboWheel } from '../attributes';
+import { drivenAttributes } from '../effect-outputs';
 import { type EffectRun, effectBlend, isBaseSource } from '../gather/effect-runs';
 import { masterFactor } from '../masters';
 import { resolvePaletteValue } from '../palette-values';
@@ -92,7 +92,8 @@ function describeTargets(stage: EffectStage, run: Run, targets: Target[], isPosi
     const { id, fixture, personality } = target;
     const attributes = createRecord<number>();
     for (const { key, homeValue } of effectAttributes(stage.show, id)) {
-      attributes[key] = percentToEffectValue(key, values[id]?.[key] ?? values[fixture.id]?.[key] ?? homeValue);
+      const home = target.unit.definitions.get(key)?.homeValue ?? homeValue;
+      attributes[key] = percentToEffectValue(key, values[id]?.[key] ?? values[fixture.id]?.[key] ?? home);
     }
     return {
       id,
@@ -129,13 +130,10 @@ function positionBases(
   return bases;
 }
 
-/** Where a cell lacks the attribute, its fixture's is meant. */
 function writeOutput(stage: EffectStage, run: Run, from: Target, key: string, value: number): void {
-  const fixture = showIndex(stage.show).target(from.fixture.id);
-  const target = !from.unit.definitions.has(key) && fixture?.unit.own.has(key) ? fixture : from;
   const percent = clampPercent(effectValueToPercent(key, value));
-  for (const attribute of effectOutputAttributes(stage.show, target.id, key)) {
-    if (target.unit.definitions.has(attribute.key)) writeAttribute(stage, run, target, attribute, percent);
+  for (const { target, attribute } of drivenAttributes(stage.show, from, key)) {
+    writeAttribute(stage, run, target, attribute, percent);
   }
 }
 

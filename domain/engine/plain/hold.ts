@@ -2,7 +2,7 @@ import type { Attribute } from '../../fixtures/records';
 import type { Show } from '../../show/records';
 import type { ChannelSource, ValueMap } from '../records';
 import { sharedChannels } from '../shared-channels';
-import { showIndex } from '../show-index';
+import { showIndex, type Target } from '../show-index';
 import { copyTargetValues, isDriven, isHeld, type Picture, setNestedValue, type TargetMap } from './values';
 
 /** What an output stream holds for attributes that nothing drives any more. Intensity is never held. */
@@ -18,18 +18,18 @@ function holdPicture(picture: Picture, targetId: string, key: string, value: num
   setNestedValue(picture.sources, targetId, key, { fixtureId: targetId, attribute: key, source: 'LTP hold', value });
 }
 
-function forEachHoldable(show: Show, visit: (targetId: string, attribute: Attribute) => void): void {
-  for (const { id, unit } of showIndex(show).targets) {
-    for (const attribute of unit.attributes) if (attribute.group !== 'intensity') visit(id, attribute);
+function forEachHoldable(show: Show, visit: (target: Target, key: string) => void): void {
+  for (const target of showIndex(show).targets) {
+    for (const { key, group } of target.unit.attributes) if (group !== 'intensity') visit(target, key);
   }
 }
 
+/** Holds what nothing drives, neither the attribute itself nor the same one of the whole fixture. */
 export function applyLtpHold(show: Show, picture: Picture, held: HeldValues): void {
-  forEachHoldable(show, (targetId, { key }) => {
-    const value = held.values[targetId]?.[key];
-    if (value !== undefined && picture.values[targetId]?.[key] === undefined) {
-      holdPicture(picture, targetId, key, value);
-    }
+  forEachHoldable(show, ({ id, fixture }, key) => {
+    const value = held.values[id]?.[key];
+    if (value === undefined || picture.values[id]?.[key] !== undefined) return;
+    if (!isDriven(picture.sources[fixture.id]?.[key])) holdPicture(picture, id, key, value);
   });
 }
 
@@ -46,9 +46,9 @@ export function fillHomeValues(show: Show, values: ValueMap): void {
 
 /** A movement that has just ended stays where it was. */
 export function restMovements(show: Show, picture: Picture, held: HeldValues): void {
-  forEachHoldable(show, (targetId, { key }) => {
-    const value = held.movements[targetId]?.[key];
-    if (value !== undefined && !isDriven(picture.sources[targetId]?.[key])) holdPicture(picture, targetId, key, value);
+  forEachHoldable(show, ({ id }, key) => {
+    const value = held.movements[id]?.[key];
+    if (value !== undefined && !isDriven(picture.sources[id]?.[key])) holdPicture(picture, id, key, value);
   });
 }
 

@@ -3,8 +3,11 @@ import type { CueList } from '../../cues/records';
 import type { RuntimeLevels } from '../../playback/records';
 import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
+import { OutputEngine } from '../fast/engine';
+import { EngineMemory } from '../fast/memory';
 import { calculatePlainly, createLtpPlaybackState } from '../plain/calculate';
 import type { EngineOptions, EngineResult } from '../records';
+import { findDifference } from './difference';
 import { programmer, show } from './records';
 
 /** A small console for tests: change something, let time pass, look at the output. */
@@ -15,6 +18,8 @@ export class Desk {
   /** Seconds. */
   time = 1000;
   options: EngineOptions = {};
+  private readonly engine = new OutputEngine();
+  private readonly memory = new EngineMemory();
   private readonly stores = {
     ltpValues: createRecord<Record<string, number>>(),
     ltpPlaybackState: createLtpPlaybackState(),
@@ -47,10 +52,15 @@ export class Desk {
     this.levels = { ...this.levels, [id]: { fader } };
   }
 
-  /** Calculates after so many seconds. */
+  /** Calculates after so many seconds, with both engines. */
   after(seconds: number): EngineResult {
     this.time += seconds;
-    return calculatePlainly(this.show, this.programmer, this.levels, this.time, { ...this.options, ...this.stores });
+    const { show, programmer, levels, time, options } = this;
+    const plain = calculatePlainly(show, programmer, levels, time, { ...options, ...this.stores });
+    const fast = this.engine.calculate(show, programmer, levels, time, options, this.memory);
+    const difference = findDifference(plain, fast);
+    if (difference) throw new Error(`The engines disagree. ${difference}`);
+    return fast;
   }
 
   /** Runs the output at 40 frames a second and gives the last one; `watch` sees each. */

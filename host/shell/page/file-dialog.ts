@@ -12,7 +12,8 @@ export interface FileSystem {
   cancel(): void;
 }
 
-const FOLDER = 'M20 20a2 2 0 0 0 2-2V8a2 2 0 0 0-2-2h-7.9a2 2 0 0 1-1.7-.9l-.8-1.2A2 2 0 0 0 7.9 3H4a2 2 0 0 0-2 2v13a2 2 0 0 0 2 2Z';
+const FOLDER =
+  'M20 20a2 2 0 0 0 2-2V8a2 2 0 0 0-2-2h-7.9a2 2 0 0 1-1.7-.9l-.8-1.2A2 2 0 0 0 7.9 3H4a2 2 0 0 0-2 2v13a2 2 0 0 0 2 2Z';
 const FILE = ['M15 2H6a2 2 0 0 0-2 2v16a2 2 0 0 0 2 2h12a2 2 0 0 0 2-2V7Z', 'M14 2v4a2 2 0 0 0 2 2h4'];
 const UP = ['m18 15-6-6-6 6'];
 
@@ -33,7 +34,11 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
     autocomplete: 'off',
     oninput: refreshConfirm,
   });
-  const filter = make('select', { onchange: showEntries }, ...filters.map((one) => make('option', {}, filterName(one))));
+  const filter = make(
+    'select',
+    { onchange: showEntries },
+    ...filters.map((one) => make('option', {}, filterName(one))),
+  );
   const problem = make('p', { className: 'problem', role: 'alert' });
   const confirm = make('button', { className: 'key primary' }, options.buttonLabel ?? (isSave ? 'Save' : 'Open'));
 
@@ -90,11 +95,11 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
       problem.textContent = message(error);
       return;
     }
-    trail.replaceChildren(...listing.trail.map((step) => key('', '', () => void open(step.path), step.name)));
+    trail.replaceChildren(...listing.trail.map((step) => key('step', '', () => void open(step.path), step.name)));
     places.replaceChildren(
       ...listing.places.map((place) => {
         const isHere = place.path === listing?.path;
-        return key(isHere ? 'current' : '', '', () => void open(place.path), place.name);
+        return key(isHere ? 'place current' : 'place', '', () => void open(place.path), place.name);
       }),
     );
     showEntries();
@@ -108,14 +113,24 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
     rows = shown.map((entry, index) =>
       make(
         'div',
-        { role: 'option', title: entry.name, onclick: () => select(index), ondblclick: () => void submit() },
+        {
+          className: 'row',
+          role: 'option',
+          title: entry.name,
+          onclick: () => select(index),
+          ondblclick: () => void submit(),
+        },
         entry.isFolder ? icon(FOLDER) : icon(...FILE),
         make('b', {}, entry.name),
         make('small', { className: 'modified' }, entry.isFolder ? '' : date(entry.modified)),
         make('small', {}, entry.isFolder ? '' : size(entry.size)),
       ),
     );
-    const empty = make('p', {}, listing?.entries.length ? 'No file of this kind is here.' : 'This folder is empty.');
+    const empty = make(
+      'p',
+      { className: 'nothing' },
+      listing?.entries.length ? 'No file of this kind is here.' : 'This folder is empty.',
+    );
     list.replaceChildren(...(rows.length > 0 ? rows : [empty]));
     list.scrollTop = 0;
     current = -1;
@@ -200,7 +215,14 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
     if (event.key === 'Backspace') return void goUp();
     if (!list.matches(':focus')) return;
     const page = Math.max(1, Math.floor(list.clientHeight / (rows[0]?.offsetHeight || 40)) - 1);
-    const steps: Record<string, number> = { ArrowDown: 1, ArrowUp: -1, PageDown: page, PageUp: -page, Home: -1e9, End: 1e9 };
+    const steps: Record<string, number> = {
+      ArrowDown: 1,
+      ArrowUp: -1,
+      PageDown: page,
+      PageUp: -page,
+      Home: -1e9,
+      End: 1e9,
+    };
     const step = steps[event.key];
     if (step !== undefined) {
       event.preventDefault();

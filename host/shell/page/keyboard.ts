@@ -59,7 +59,8 @@ function isBrowserShortcut({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): bo
 function isEditing(event: KeyboardEvent): boolean {
   if (!(event.ctrlKey || event.metaKey) || !EDITING_KEYS.test(event.key)) return false;
   const [target] = event.composedPath();
-  if (target instanceof HTMLInputElement) return !/^(button|checkbox|radio|range|color|submit|reset)$/.test(target.type);
+  if (target instanceof HTMLInputElement)
+    return !/^(button|checkbox|radio|range|color|submit|reset)$/.test(target.type);
   return target instanceof HTMLTextAreaElement || (target instanceof HTMLElement && target.isContentEditable);
 }
 

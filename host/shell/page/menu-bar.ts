@@ -20,7 +20,11 @@ export function createMenus(choose: (itemId: number) => void) {
   let popup: MenuPopup | null = null;
   let openIndex = -1;
   let giveBackKeys: (() => void) | null = null;
-  const catcher = make('div', { className: 'catcher', onpointerdown: close, oncontextmenu: (event) => event.preventDefault() });
+  const catcher = make('div', {
+    className: 'catcher',
+    onpointerdown: close,
+    oncontextmenu: (event) => event.preventDefault(),
+  });
 
   function chosen(item: PageMenuItem) {
     close();
@@ -84,12 +88,20 @@ export function createMenus(choose: (itemId: number) => void) {
 
   // F10, or Alt alone, as everywhere.
   let altAlone = false;
-  addEventListener('keydown', (event) => {
-    altAlone = event.key === 'Alt' && !event.repeat && !event.ctrlKey && !event.shiftKey && !event.metaKey;
-  }, true);
-  addEventListener('pointerdown', () => {
-    altAlone = false;
-  }, true);
+  addEventListener(
+    'keydown',
+    (event) => {
+      altAlone = event.key === 'Alt' && !event.repeat && !event.ctrlKey && !event.shiftKey && !event.metaKey;
+    },
+    true,
+  );
+  addEventListener(
+    'pointerdown',
+    () => {
+      altAlone = false;
+    },
+    true,
+  );
   addEventListener('keyup', (event) => {
     if (event.key === 'Alt' && altAlone && !popup && !event.defaultPrevented) openMenu(0, true);
   });
@@ -106,6 +118,7 @@ export function createMenus(choose: (itemId: number) => void) {
           'button',
           {
             type: 'button',
+            className: 'title',
             role: 'menuitem',
             tabIndex: -1,
             ariaHasPopup: 'menu',

@@ -32,7 +32,10 @@ export class MenuPopup {
       { className: 'menu', role: 'menu', onmousedown: (event) => event.preventDefault() },
       ...items.map(({ type }) => (type === 'separator' ? make('hr') : this.buttons[next++])),
     );
-    this.element.classList.toggle('has-checks', items.some(({ type }) => type === 'checkbox'));
+    this.element.classList.toggle(
+      'has-checks',
+      items.some(({ type }) => type === 'checkbox'),
+    );
     draw(this.element);
     const { width, height } = this.element.getBoundingClientRect();
     const x = place.x + width <= innerWidth ? place.x : (place.otherX ?? innerWidth - 4) - width;
@@ -70,6 +73,7 @@ export class MenuPopup {
       'button',
       {
         type: 'button',
+        className: 'item',
         disabled: !item.enabled,
         role: item.type === 'checkbox' ? 'menuitemcheckbox' : 'menuitem',
         onpointerenter: () => {
@@ -99,7 +103,7 @@ export class MenuPopup {
     if (!item?.submenu || !item.enabled || !button) return;
     this.closeSubmenu();
     const { left, right, top } = button.getBoundingClientRect();
-    this.submenu = new MenuPopup(item.submenu, { x: right + 4, y: top - 6, otherX: left - 4 }, this.choose);
+    this.submenu = new MenuPopup(item.submenu, { x: right + 8, y: top - 6, otherX: left - 8 }, this.choose);
     if (byKey) this.submenu.press('ArrowDown');
   }
 

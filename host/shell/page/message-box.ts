@@ -28,14 +28,23 @@ export function showMessageBox(options: MessageBoxOptions): { answer: Promise<nu
       'dialog',
       { role: 'alertdialog', ariaLabel: title ?? message },
       make('header', {}, picture ?? sign, make('h2', {}, title || message)),
-      make('div', { className: 'message' }, title ? make('p', { className: 'first' }, message) : undefined, detail ? make('p', {}, detail) : undefined),
+      make(
+        'div',
+        { className: 'message' },
+        title ? make('p', { className: 'first' }, message) : undefined,
+        detail ? make('p', {}, detail) : undefined,
+      ),
       make('div', { className: 'actions' }, ...inOrder),
     );
-    close = openDialog(dialog, () => resolve(cancelId), (event) => {
-      const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
-      const focused = inOrder.findIndex((key) => key?.matches(':focus'));
-      if (step && focused >= 0) inOrder[focused + step]?.focus();
-    });
+    close = openDialog(
+      dialog,
+      () => resolve(cancelId),
+      (event) => {
+        const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+        const focused = inOrder.findIndex((key) => key?.matches(':focus'));
+        if (step && focused >= 0) inOrder[focused + step]?.focus();
+      },
+    );
     keys[defaultId]?.focus();
   });
   return { answer: answer.finally(() => close()), close: () => close() };

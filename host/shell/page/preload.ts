@@ -17,6 +17,7 @@ export default function preload(setup: PageSetup, createBridge: (transport: Page
   reportWindow(connection.notify);
   drawShell(connection, setup);
 
+  if (location.pathname !== '/') return;
   createBridge({
     windowId: setup.windowId,
     invoke: connection.invoke,

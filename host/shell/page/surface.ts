@@ -49,7 +49,11 @@ export function icon(...paths: string[]): SVGSVGElement {
  * Puts a dialog over everything in the window until `close` is called. It gets every key; what `onKey` does not answer
  * does what it always does in a dialog, and Escape cancels.
  */
-export function openDialog(dialog: HTMLDialogElement, cancel: () => void, onKey: (event: KeyboardEvent) => void = () => {}) {
+export function openDialog(
+  dialog: HTMLDialogElement,
+  cancel: () => void,
+  onKey: (event: KeyboardEvent) => void = () => {},
+) {
   const giveBackKeys = takeKeys(onKey);
   dialog.addEventListener('cancel', (event) => {
     event.preventDefault();

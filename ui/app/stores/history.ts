@@ -42,4 +42,10 @@ export interface HistoryState {
   /** The next redo last. */
   redo: UndoHistoryEntry[];
   listOpen: boolean;
+  /** True while an old state is put back: what follows from it is no new change. */
+  restoring: boolean;
+  /** A macro is one change, however many steps it has. */
+  runningMacros: number;
+  /** Until then a change belongs to the burst whose beginning is recorded already (monotonic milliseconds). */
+  quietUntil: number;
 }

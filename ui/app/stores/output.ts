@@ -1,4 +1,4 @@
-import type { OutputEngineResult } from '../../../domain/engine/client';
+import type { OutputEngineResult } from '../../../domain/engine/runtime';
 import type { NetworkInterface } from '../../../domain/output/records';
 
 export interface OutputState {

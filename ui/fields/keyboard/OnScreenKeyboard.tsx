@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom';
 import { useStore } from 'zustand';
 import { classes } from '../../shared/classes';
 import { IconKey, Key, type KeyProps } from '../../shared/Key';
+import { setPointerCaptureSafely } from '../../shared/page/pointer-capture';
 import { clampPopupPosition } from './editing';
 import { createKeyboard, isNumberField, type Keyboard, type KeyboardSession } from './keyboard';
 
@@ -218,7 +219,7 @@ function useDragging() {
     onPointerDown(event: PointerEvent<HTMLElement>) {
       const box = panel.current?.getBoundingClientRect();
       if (event.button !== 0 || !box || (event.target as Element).closest('button')) return;
-      event.currentTarget.setPointerCapture(event.pointerId);
+      setPointerCaptureSafely(event.currentTarget, event.pointerId);
       setDrag({ pointerId: event.pointerId, grab: { left: event.clientX - box.left, top: event.clientY - box.top } });
     },
     onPointerMove(event: PointerEvent) {

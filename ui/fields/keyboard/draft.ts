@@ -18,7 +18,9 @@ export const draftOf = (text: string, cursor = text.length, selectionEnd = curso
 /** One key, drawn or real. A character that the field can't take changes nothing. */
 export function typeKey(draft: Draft, key: string, context: KeyboardContext): Draft {
   if (context.mode === 'numeric') {
-    if (key === '.' && (!context.allowDecimal || draft.text.includes('.'))) return draft;
+    // One point, not counting one that is about to be replaced.
+    const kept = draft.text.slice(0, draft.cursor) + draft.text.slice(draft.selectionEnd);
+    if (key === '.' && (!context.allowDecimal || kept.includes('.'))) return draft;
     if (key === ':' && !context.allowColon) return draft;
   }
   const { value, cursor } = applyKeyboardKey(draft.text, key, draft.cursor, draft.selectionEnd);

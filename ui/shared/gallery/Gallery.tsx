@@ -1,17 +1,21 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { OnScreenKeyboard } from '../../fields';
 import { showTheme, type Theme, themeFrom } from '../../theme/theme';
 import { Choice, Logo } from '..';
 import { Dialogs, Menus } from './dialogs';
 import { Colour, Fields } from './fields';
 import './gallery.css';
+import { installDragToScroll } from '../page/drag-to-scroll';
+import { installBlurOnOutsidePointer } from '../page/focus-release';
 import { Keys } from './keys';
 import { EmptyPlaces, PanelPieces, Readouts, TableRows } from './lists';
 import { Playbacks, Tiles } from './tiles';
 
 /** Every piece in every state. Only for those who build the console; no release contains it. */
-export function Gallery({ keyboard }: { keyboard: boolean }) {
+export function Gallery({ keyboard }: { keyboard: string | null }) {
   const [theme, setTheme] = useState<Theme>(() => themeFrom(document.documentElement.dataset.theme));
+  useEffect(() => installBlurOnOutsidePointer(document), []);
+  useEffect(() => installDragToScroll(document), []);
   return (
     <>
       <header className="gallery-title">
@@ -43,7 +47,7 @@ export function Gallery({ keyboard }: { keyboard: boolean }) {
         <EmptyPlaces />
         <PanelPieces />
       </main>
-      <OnScreenKeyboard enabled={keyboard} selectAllOnFocus={false} />
+      <OnScreenKeyboard enabled={keyboard !== null} selectAllOnFocus={keyboard === 'select-all'} />
     </>
   );
 }

@@ -2,7 +2,7 @@ import { createRoot } from 'react-dom/client';
 import { showTheme, themeFrom } from '../../theme/theme';
 import { Gallery } from './Gallery';
 
-// ?theme=light, and ?keyboard for the on-screen keyboard.
+// ?theme=light, and ?keyboard or ?keyboard=select-all for the on-screen keyboard.
 const query = new URLSearchParams(location.search);
 showTheme(themeFrom(query.get('theme')));
-createRoot(document.getElementById('root') as HTMLElement).render(<Gallery keyboard={query.has('keyboard')} />);
+createRoot(document.getElementById('root') as HTMLElement).render(<Gallery keyboard={query.get('keyboard')} />);

@@ -1,0 +1,109 @@
+import { effectDefinitionById, effectDrivenAttributes } from '../../effects/library';
+import type { EffectInstance } from '../../effects/records';
+import { effectColourForTarget, resolveEffectTargets } from '../../effects/targets';
+import type { Group } from '../../palettes/records';
+import type { Fixture } from '../../patch/records';
+import type { Show } from '../../show/records';
+import { drivenAttributes } from '../effect-outputs';
+import { showIndex, type Target } from '../show-index';
+import { findSlot, type Plan } from './plan';
+
+/** One attribute that an effect drives, over all its targets. */
+export interface EffectLane {
+  key: string;
+  /** The slot that each target reads, its fixture's for a cell without one; -1 where there is none. */
+  own: Int32Array;
+  fixture: Int32Array;
+}
+
+/** One value that an effect writes for one target. */
+export interface EffectWrites {
+  count: number;
+  target: Int32Array;
+  lane: Int32Array;
+  slot: Int32Array;
+  /** The same key of the whole fixture; -1 where there is none. */
+  fixtureSlot: Int32Array;
+}
+
+/** An effect's targets and slots: worked out once, not in every frame. */
+export interface EffectPlan {
+  targets: readonly Target[];
+  /** The place of each target's fixture in the show. */
+  fixturePlace: Int32Array;
+  /** 1 for targets that take red, green and blue as cyan, magenta and yellow. */
+  filtersOnly: Uint8Array;
+  lanes: readonly EffectLane[];
+  /** In the order in which targets are written. */
+  writes: EffectWrites;
+}
+
+interface KnownPlan {
+  plan: Plan;
+  groups: readonly Group[];
+  /** The fixtures' numbers decide the order of the targets. */
+  fixtures: readonly Fixture[];
+  effectPlan: EffectPlan;
+}
+
+const known = new WeakMap<EffectInstance, KnownPlan>();
+
+export function effectPlan(show: Show, plan: Plan, record: EffectInstance): EffectPlan {
+  const last = known.get(record);
+  const { groups, fixtures } = show;
+  if (last?.plan === plan && last.groups === groups && last.fixtures === fixtures) return last.effectPlan;
+  const made = buildEffectPlan(show, plan, record);
+  known.set(record, { plan, groups, fixtures, effectPlan: made });
+  return made;
+}
+
+const rgb = ['red', 'green', 'blue'];
+
+/** Every key that the effect can put out, colours also as the filters that stand in for them. */
+function outputKeys(effect: EffectInstance): string[] {
+  const definition = effectDefinitionById(effect.definitionId);
+  const driven = definition ? effectDrivenAttributes(definition, effect.parameters) : [];
+  const keys = driven.flatMap((key) => (key === 'colour' ? rgb : [key]));
+  return [...new Set(rgb.every((key) => keys.includes(key)) ? [...keys, 'cyan', 'magenta', 'yellow'] : keys)];
+}
+
+function buildEffectPlan(show: Show, plan: Plan, effect: EffectInstance): EffectPlan {
+  const index = showIndex(show);
+  const targets = resolveEffectTargets(show, effect).flatMap((id) => index.target(id) ?? []);
+  const keys = outputKeys(effect);
+  const writes: { target: number; lane: number; slot: number; fixtureSlot: number }[] = [];
+  for (const [place, from] of targets.entries()) {
+    for (const [lane, key] of keys.entries()) {
+      for (const { target, attribute } of drivenAttributes(show, from, key)) {
+        writes.push({
+          target: place,
+          lane,
+          slot: findSlot(plan, target.id, attribute.key),
+          fixtureSlot: findSlot(plan, target.fixture.id, attribute.key),
+        });
+      }
+    }
+  }
+  const mixesColours = rgb.every((key) => keys.includes(key));
+  return {
+    targets,
+    fixturePlace: Int32Array.from(targets, ({ fixture }) => plan.byId.get(fixture.id) ?? 0),
+    filtersOnly: Uint8Array.from(targets, ({ id }) => (mixesColours && filtersOnly(show, id) ? 1 : 0)),
+    lanes: keys.map((key) => ({
+      key,
+      own: Int32Array.from(targets, ({ id }) => findSlot(plan, id, key)),
+      fixture: Int32Array.from(targets, ({ fixture }) => findSlot(plan, fixture.id, key)),
+    })),
+    writes: {
+      count: writes.length,
+      target: Int32Array.from(writes, ({ target }) => target),
+      lane: Int32Array.from(writes, ({ lane }) => lane),
+      slot: Int32Array.from(writes, ({ slot }) => slot),
+      fixtureSlot: Int32Array.from(writes, ({ fixtureSlot }) => fixtureSlot),
+    },
+  };
+}
+
+function filtersOnly(show: Show, targetId: string): boolean {
+  return 'cyan' in effectColourForTarget(show, targetId, { red: 0, green: 0, blue: 0 });
+}

@@ -1,0 +1,249 @@
+import type { RuntimeLevels } from '../../playback/records';
+import type { Programmer } from '../../programmer/records';
+import type { Show } from '../../show/records';
+import { programmerRank } from '../attributes';
+import { fixtureMacroChannels } from '../fixture-macros';
+import { type EffectRun, gatherPlaybackEffects, gatherProgrammerEffects } from '../gather/effect-runs';
+import { gatherLayers } from '../gather/layers';
+import type { Moment } from '../gather/moment';
+import { gatherPixelLooks, type PixelLook } from '../gather/pixel-looks';
+import { updateCueListFades, updateLtpPlaybackState } from '../playback-state';
+import type { EngineOptions, EngineResult } from '../records';
+import { arrange, stackLayers } from './arrangement';
+import { applyEffect, type EffectStage } from './effects';
+import type { HeldSlots } from './held-slots';
+import { isSame } from './kept-sheets';
+import { held, inherited, LabelTable, nobody } from './labels';
+import { applyColourMasters, applyVirtualDimmers, ColourLevels, fixtureFactors, lightScales } from './light';
+import type { EngineMemory } from './memory';
+import { mergeLayers } from './merge';
+import type { MergeLists } from './merge-lists';
+import { applyOptions } from './options';
+import { applyPixelLook } from './pixels';
+import type { Plan } from './plan';
+import { ShowPlanner } from './planned-show';
+import { LayerPlayer } from './played-layers';
+import { BlockResult } from './result';
+import { ResultMemory, type ResultSizes } from './result-memory';
+import { SheetMaker } from './sheets';
+import { withFixtureValues, writeChannels } from './writer';
+
+/** Joined labels grow with every new mix of sources: beyond this the table starts over. */
+const mostLabels = 20_000;
+
+/** What lies over the merged layers, and what was taken from the show to find it. */
+interface Gathered {
+  moment: Moment<Float64Array>;
+  effects: EffectRun<Float64Array>[];
+  looks: PixelLook[];
+}
+
+/**
+ * The output calculation on numbered attributes. What gives values becomes layers of columns; these are arranged when one
+ * comes, goes or changes place, and after that a frame is a few loops over arrays. When nothing differs from the last
+ * calculation, its result still holds.
+ */
+export class OutputEngine {
+  private readonly planner = new ShowPlanner();
+  private labels = new LabelTable();
+  private plan?: Plan;
+  private maker?: SheetMaker;
+  private player?: LayerPlayer;
+  /** Blocks of results that nobody reads any more. */
+  private readonly spareBlocks: ArrayBuffer[] = [];
+
+  reuse(blocks: readonly ArrayBuffer[]): void {
+    this.spareBlocks.push(...blocks);
+  }
+
+  calculate(
+    show: Show,
+    programmer: Programmer,
+    runtimeLevels: RuntimeLevels,
+    time: number,
+    options: EngineOptions,
+    memory: EngineMemory,
+  ): EngineResult {
+    const plan = this.prepare(show, memory);
+    const programmerLive = !programmer.blind || options.previewBlind === true;
+    const { tracking } = memory;
+    const heldSlots = memory.held as HeldSlots;
+    const moment = { show, programmer, programmerLive, runtimeLevels, time, playbackState: tracking };
+    updateLtpPlaybackState(show, runtimeLevels, time, tracking, () => heldSlots.capture());
+    updateCueListFades(show, time, tracking.cueLists, (id, { shown }) => shown ?? memory.shownBy(id));
+    for (const fade of tracking.cueLists.values()) fade.shown = undefined;
+
+    const gathered: Gathered = {
+      moment,
+      effects: [...gatherPlaybackEffects(moment), ...(programmerLive ? gatherProgrammerEffects(moment) : [])],
+      looks: gatherPixelLooks(moment),
+    };
+    const hasChanged = this.updateLayers(gathered, memory);
+    const inputs = [show, runtimeLevels, programmerLive ? programmer : programmerLive, ...Object.values(options)];
+    const isStill =
+      !hasChanged &&
+      gathered.effects.length === 0 &&
+      gathered.looks.length === 0 &&
+      !show.masters.some(({ colourTransition }) => colourTransition) &&
+      isSame(memory.inputs, inputs);
+    memory.inputs = inputs;
+    memory.equalResults = isStill ? memory.equalResults + 1 : 0;
+    // A change may show in what is held one calculation later.
+    if (memory.equalResults > 1 && memory.lastResult) return memory.lastResult;
+
+    const positions = this.layOver(plan, gathered, options, memory);
+    memory.lastResult = this.finish(plan, moment, positions, memory);
+    return memory.lastResult;
+  }
+
+  private prepare(show: Show, memory: EngineMemory): Plan {
+    const plan = this.planner.plan(show);
+    if (this.plan !== plan || this.labels.rows.length > mostLabels) {
+      // All numbers start over, and with them everything that was made from them.
+      this.plan = plan;
+      this.labels = new LabelTable();
+      this.maker = new SheetMaker(plan);
+      this.player = new LayerPlayer(this.maker, this.labels);
+    }
+    memory.adopt(plan, this.labels);
+    return plan;
+  }
+
+  /** Brings the layers and their merged values up to this moment. True when anything in them differs. */
+  private updateLayers({ moment, effects, looks }: Gathered, memory: EngineMemory): boolean {
+    const { show, programmer, programmerLive } = moment;
+    const plan = this.plan as Plan;
+    const { layers, cueLists } = gatherLayers(moment);
+    memory.cueLists = cueLists;
+    const otherTimes = [...layers, ...effects, ...looks]
+      .filter(({ rank }) => rank === programmerRank)
+      .map(({ activatedAt }) => activatedAt);
+    const cuts = [...new Set(otherTimes)].sort((a, b) => a - b);
+    const player = this.player as LayerPlayer;
+    const { isRearranged, hasMoved } = player.play(show, layers, programmerLive ? programmer : undefined, cuts, memory);
+    if (isRearranged || !memory.arrangement) {
+      memory.stack = stackLayers(memory.layers);
+      memory.arrangement = arrange(plan, memory.layers, memory.stack, this.labels);
+    }
+    const { merged, arrangement } = memory;
+    const isOld = isRearranged || hasMoved || !merged.isCurrent;
+    if (isOld) mergeLayers(plan, arrangement, merged.value, merged.source);
+    merged.isCurrent = true;
+    return isOld;
+  }
+
+  /** Held values, home, effects and pixels. Returns the positions before anything moves them. */
+  private layOver(
+    plan: Plan,
+    { moment, effects, looks }: Gathered,
+    options: EngineOptions,
+    memory: EngineMemory,
+  ): Float64Array {
+    const { show, runtimeLevels, time } = moment;
+    const { value, source, merged, arrangement, phases, stack } = memory;
+    const heldSlots = memory.held as HeldSlots;
+    const lists = memory.lists as MergeLists;
+    if (!arrangement) throw new Error('The layers have not been arranged.');
+    value.set(merged.value);
+    source.set(merged.source);
+    heldSlots.apply(arrangement.free, value, source);
+    showFixtureValues(plan, value, source);
+    const positions = Float64Array.from(plan.positions, (slot) => value[slot] as number);
+
+    lists.start(stack, arrangement);
+    if (effects.length > 0 || looks.length > 0) {
+      const stage: EffectStage = {
+        show,
+        plan,
+        time,
+        options,
+        value,
+        source,
+        labels: this.labels,
+        lists,
+        phases,
+        speedScales: fixtureFactors(show, runtimeLevels, plan, 'speed'),
+        sizeScales: fixtureFactors(show, runtimeLevels, plan, 'size'),
+      };
+      for (const run of effects) applyEffect(stage, run);
+      for (const look of looks) applyPixelLook(stage, look, runtimeLevels);
+    }
+    phases.finish(time);
+    heldSlots.restMovements(value, source);
+    passToCells(plan, value, source);
+    heldSlots.store(value, source, merged.source);
+    return positions;
+  }
+
+  /** From here on everything happens in the result's own memory. */
+  private finish(
+    plan: Plan,
+    { show, programmer, programmerLive, runtimeLevels, time }: Moment<Float64Array>,
+    positions: Float64Array,
+    memory: EngineMemory,
+  ): BlockResult {
+    const { labels, planner } = this;
+    const options = planner.options(show, plan);
+    const phaseSets = [...memory.phases.sets.values()];
+    const block = this.takeBlock({
+      slots: plan.size,
+      fixtures: plan.fixtures.length,
+      positions: positions.length,
+      phases: phaseSets.reduce((sum, { targets }) => sum + targets.length, 0),
+      options: options.touched.length,
+      channels: show.dmxUniverses.length * 512,
+    });
+    const { value, source, scales, channels } = block;
+    value.set(memory.value);
+    source.set(memory.source);
+    block.positions.set(positions);
+    memory.phases.write(block.phase, block.speedScale, time);
+
+    const levels = new ColourLevels(plan, memory.layers, memory.arrangement?.reach, memory.lists as MergeLists);
+    applyVirtualDimmers(plan.virtualDimmers, value, source, labels, levels);
+    applyColourMasters(show, runtimeLevels, time, plan, value, source, labels);
+    applyOptions(options, value, block.beforeOptions);
+    scales.set(lightScales(show, runtimeLevels, plan));
+    channels.fill(0);
+    const writer = planner.writer(show, plan);
+    withFixtureValues(plan, value, source, () => {
+      writeChannels(writer, value, source, scales, show.blackout, channels);
+    });
+    const macros = programmerLive ? fixtureMacroChannels(show, programmer) : [];
+    for (const macro of macros) {
+      const frame = writer.universes.lastIndexOf(macro.universe);
+      if (frame >= 0) channels[frame * 512 + macro.address - 1] = macro.value;
+    }
+    return new BlockResult({ show, plan, planner, labels: labels.rows, memory: block, macros, phaseSets });
+  }
+
+  private takeBlock(sizes: ResultSizes): ResultMemory {
+    const length = ResultMemory.byteLength(sizes);
+    for (let block = this.spareBlocks.pop(); block; block = this.spareBlocks.pop()) {
+      if (block.byteLength === length) return new ResultMemory(sizes, block);
+    }
+    return new ResultMemory(sizes);
+  }
+}
+
+/** A cell that nothing drives stands where its fixture stands. */
+function showFixtureValues({ cells, parent }: Plan, value: Float64Array, source: Int32Array): void {
+  for (let place = 0; place < cells.length; place++) {
+    const slot = cells[place] as number;
+    if (source[slot] !== nobody || Number.isNaN(value[slot] as number)) continue;
+    const shared = value[parent[slot] as number] as number;
+    if (!Number.isNaN(shared)) value[slot] = shared;
+  }
+}
+
+/** A value that drives a whole fixture is its cells' own where they have none. */
+function passToCells({ cells, parent }: Plan, value: Float64Array, source: Int32Array): void {
+  for (let place = 0; place < cells.length; place++) {
+    const slot = cells[place] as number;
+    const from = parent[slot] as number;
+    const by = source[from] as number;
+    if (by <= held || (source[slot] as number) > held) continue;
+    value[slot] = value[from] as number;
+    source[slot] = by | inherited;
+  }
+}

@@ -1,0 +1,151 @@
+// The last touches on light: virtual dimmers, colour masters, and how much the masters let through.
+
+import type { MasterType, RuntimeLevels } from '../../playback/records';
+import type { Show } from '../../show/records';
+import { isRgbKey } from '../attributes';
+import { activeColourMasters, hexColourPercent } from '../master-colours';
+import { masterFactors, masterFixtureSet } from '../masters';
+import type { PlayedLayer } from './arrangement';
+import { held, inherited, type LabelTable, nobody } from './labels';
+import type { MergeLists } from './merge-lists';
+import type { Plan, VirtualDimmer } from './plan';
+
+/** Finds the level at which colours alone open their fixture. */
+export class ColourLevels {
+  private lastLayers = 0;
+  private lastLevel = 1;
+
+  constructor(
+    private readonly plan: Plan,
+    private readonly layers: readonly PlayedLayer[],
+    private readonly reach: Int32Array | undefined,
+    private readonly lists: MergeLists,
+  ) {}
+
+  highest(slots: Int32Array, source: Int32Array): number {
+    let highest = 0;
+    for (const slot of slots) {
+      const by = source[slot] as number;
+      if (by <= held) continue;
+      const level = this.levelOf(by & inherited ? (this.plan.parent[slot] as number) : slot);
+      if (level > highest) highest = level;
+    }
+    return highest;
+  }
+
+  private levelOf(slot: number): number {
+    if (this.lists.isOpen(slot)) return this.lists.highestLevel(slot);
+    if (!this.reach) return this.lists.layerLevel(slot);
+    const layers = this.reach[slot] as number;
+    if (layers !== this.lastLayers) {
+      this.lastLayers = layers;
+      const levels = this.layers.filter((_, order) => layers & (1 << order)).map(({ level }) => level);
+      // Colour that was written without a merge shows at full.
+      this.lastLevel = levels.length > 0 ? Math.max(...levels) : 1;
+    }
+    return this.lastLevel;
+  }
+}
+
+/** Lets a dimmer value open fixtures without a dimmer channel in white, and colour alone show at its fader's level. */
+export function applyVirtualDimmers(
+  dimmers: readonly VirtualDimmer[],
+  value: Float64Array,
+  source: Int32Array,
+  labels: LabelTable,
+  levels: ColourLevels,
+): void {
+  for (const { dimmer, fixtureDimmer, colours, white } of dimmers) {
+    const by = (source[dimmer] as number) || (fixtureDimmer < 0 ? nobody : (source[fixtureDimmer] as number));
+    const isSet =
+      by !== nobody ||
+      !Number.isNaN(value[dimmer] as number) ||
+      (fixtureDimmer >= 0 && !Number.isNaN(value[fixtureDimmer] as number));
+    let isDriven = false;
+    for (const slot of colours) if ((source[slot] as number) > held) isDriven = true;
+    if (isDriven && !isSet) value[dimmer] = 100 * levels.highest(colours, source);
+    if (isDriven || !isSet) continue;
+    const label = by === nobody ? 'Virtual Dimmer' : (labels.rows[by & ~inherited]?.source ?? '');
+    const number = labels.number(label);
+    for (let place = 0; place < colours.length; place++) {
+      const slot = colours[place] as number;
+      value[slot] = white[place] as number;
+      if (source[slot] === nobody) source[slot] = number;
+    }
+  }
+}
+
+/** Pulls the colours of each master's fixtures toward its own. White, amber and UV stay. */
+export function applyColourMasters(
+  show: Show,
+  runtimeLevels: RuntimeLevels,
+  time: number,
+  plan: Plan,
+  value: Float64Array,
+  source: Int32Array,
+  labels: LabelTable,
+): void {
+  for (const { master, colour, amount } of activeColourMasters(show, runtimeLevels, time)) {
+    const { red, green, blue } = hexColourPercent(colour);
+    const emitters = [
+      ['red', red],
+      ['green', green],
+      ['blue', blue],
+    ] as const;
+    const filters = [
+      ['cyan', 100 - red],
+      ['magenta', 100 - green],
+      ['yellow', 100 - blue],
+    ] as const;
+    const label = labels.number(`Colour master: ${master.name}`, master.name, 'Colour Master');
+    for (const fixtureId of masterFixtureSet(show, master)) {
+      const fixture = plan.byId.get(fixtureId);
+      const units = fixture === undefined ? [] : (plan.types[fixture]?.units ?? []);
+      for (const { unit, slots } of units.length > 1 ? units.slice(1) : units) {
+        const goals = unit.attributes.some(({ key }) => isRgbKey(key)) ? emitters : filters;
+        for (const [key, goal] of goals) {
+          if (!unit.own.has(key)) continue;
+          const slot = (plan.base[fixture as number] as number) + (slots.get(key) as number);
+          const current = value[slot] as number;
+          value[slot] = current + (goal - current) * amount;
+          source[slot] = label;
+        }
+      }
+    }
+  }
+}
+
+/** For each fixture the product of the masters of a type; nothing when there are none. */
+export function fixtureFactors(
+  show: Show,
+  runtimeLevels: RuntimeLevels,
+  plan: Plan,
+  type: MasterType,
+): Float64Array | undefined {
+  const masters = masterFactors(show, runtimeLevels, type);
+  if (masters.length === 0) return undefined;
+  const factors = new Float64Array(plan.fixtures.length).fill(1);
+  for (const { master, factor } of masters) {
+    for (const id of masterFixtureSet(show, master)) {
+      const fixture = plan.byId.get(id);
+      if (fixture !== undefined) factors[fixture] = (factors[fixture] as number) * factor;
+    }
+  }
+  return factors;
+}
+
+/** What grand and intensity masters let through of each fixture's light. */
+export function lightScales(show: Show, runtimeLevels: RuntimeLevels, plan: Plan): Float64Array {
+  const scales = new Float64Array(plan.fixtures.length);
+  const intensity = fixtureFactors(show, runtimeLevels, plan, 'intensity');
+  const grand = masterFactors(show, runtimeLevels, 'grand').map(({ master, factor }) => ({
+    excluded: masterFixtureSet(show, master, true),
+    factor,
+  }));
+  for (const [fixture, { id }] of plan.fixtures.entries()) {
+    let product = 1;
+    for (const { excluded, factor } of grand) if (!excluded.has(id)) product *= factor;
+    scales[fixture] = (show.grandMaster / 100) * (intensity ? (intensity[fixture] as number) : 1) * product;
+  }
+  return scales;
+}

@@ -1,0 +1,144 @@
+import type { CueListOutput } from '../gather/layers';
+import { copyPlaybackTracking, newPlaybackTracking } from '../playback-state';
+import type { CueListShown, PlaybackTracking } from '../records';
+import type { Arrangement, PlayedLayer } from './arrangement';
+import { HeldSlots } from './held-slots';
+import { KeptSheets } from './kept-sheets';
+import type { LabelTable } from './labels';
+import { MergeLists } from './merge-lists';
+import { EffectPhases } from './phases';
+import { findTarget, gobo, type Plan } from './plan';
+import type { BlockResult } from './result';
+import type { Sheet } from './sheet';
+
+/** The programmer's values, cut where others of its rank were activated in between. */
+export interface ProgrammerSheets {
+  dependsOn: readonly unknown[];
+  parts: readonly { sheet: Sheet; activatedAt: number }[];
+}
+
+/** What one output stream carries from one calculation to the next. Only the engine looks inside. */
+export class EngineMemory {
+  plan?: Plan;
+  private labels?: LabelTable;
+  tracking: PlaybackTracking<Float64Array> = newPlaybackTracking();
+  held?: HeldSlots;
+  phases = new EffectPhases();
+
+  // What follows is worked out from the show and the above. It may be dropped at any time.
+  layers: readonly PlayedLayer[] = [];
+  /** What each cue list gives, apart from its values. */
+  cueLists: ReadonlyMap<string, CueListOutput> = new Map();
+  stack: readonly PlayedLayer[] = [];
+  arrangement?: Arrangement;
+  lists?: MergeLists;
+  sheets = new KeptSheets();
+  programmer?: ProgrammerSheets;
+  /** Merged values and their labels, before anything is laid over them. */
+  merged = { value: new Float64Array(0), source: new Int32Array(0), isCurrent: false };
+  value = new Float64Array(0);
+  source = new Int32Array(0);
+  /** What the last calculation was made from, and how many like it came before. */
+  inputs: readonly unknown[] = [];
+  equalResults = 0;
+  lastResult?: BlockResult;
+
+  /** Makes the memory fit the numbers of attributes and labels that are in use now. */
+  adopt(plan: Plan, labels: LabelTable): void {
+    if (this.plan === plan && this.labels === labels) return;
+    this.labels = labels;
+    const last = this.plan;
+    const moved = new Map<Float64Array, Float64Array>();
+    const move = (values: Float64Array) => {
+      let own = moved.get(values);
+      if (!own) {
+        own = last ? moveValues(last, plan, values) : new Float64Array(plan.size).fill(Number.NaN);
+        moved.set(values, own);
+      }
+      return own;
+    };
+    for (const [id, fade] of this.tracking.cueLists) {
+      const shown = this.shownBy(id);
+      fade.shown = { ...shown, values: move(shown.values) };
+      if (fade.start) fade.start = { ...fade.start, values: move(fade.start.values) };
+    }
+    for (const [id, values] of this.tracking.fadeFrom) this.tracking.fadeFrom.set(id, move(values));
+    this.held = this.held ? this.held.renumber(plan, move) : new HeldSlots(plan);
+    this.plan = plan;
+    this.makeRoom(plan);
+  }
+
+  /** What a cue list gave in the last calculation. Worked out only when a new fade begins. */
+  shownBy(cueListId: string): CueListShown<Float64Array> {
+    const { plan, layers } = this;
+    const output = this.cueLists.get(cueListId) ?? { references: [], level: 0 };
+    const values = new Float64Array(plan?.size ?? 0).fill(Number.NaN);
+    for (const layer of layers) if (plan && layer.shownBy === cueListId) paintLayer(plan, layer, values);
+    return { ...output, values };
+  }
+
+  /** A memory for the blind preview: it goes on from here by itself. */
+  copy(): EngineMemory {
+    const copy = new EngineMemory();
+    if (!this.plan) return copy;
+    copy.plan = this.plan;
+    copy.labels = this.labels;
+    // Captured pictures never change, so both may have them.
+    copy.tracking = copyPlaybackTracking(this.tracking, (values) => values);
+    copy.held = this.held?.copy();
+    copy.phases = this.phases.copy();
+    copy.makeRoom(this.plan);
+    copy.layers = this.layers.map((layer) => ({
+      ...layer,
+      progress: layer.progress.slice(),
+      open: layer.open.slice(),
+    }));
+    copy.cueLists = this.cueLists;
+    copy.sheets = this.sheets.copy();
+    return copy;
+  }
+
+  private makeRoom(plan: Plan): void {
+    this.layers = [];
+    this.stack = [];
+    this.arrangement = undefined;
+    this.lists = new MergeLists(plan);
+    this.sheets = new KeptSheets();
+    this.programmer = undefined;
+    this.merged = { value: new Float64Array(plan.size), source: new Int32Array(plan.size), isCurrent: false };
+    this.value = new Float64Array(plan.size);
+    this.source = new Int32Array(plan.size);
+    this.inputs = [];
+    this.equalResults = 0;
+    this.lastResult = undefined;
+  }
+}
+
+/** Lays the values of a layer over a picture, whatever else covers them in the output. */
+function paintLayer({ flags }: Plan, { sheet, progress, open, fadesToFader }: PlayedLayer, values: Float64Array): void {
+  const { count, slot, from, to, timing, gate } = sheet;
+  for (let place = 0; place < count; place++) {
+    if (gate && open[gate[place] as number] === 0) continue;
+    const at = slot[place] as number;
+    const start = from[place] as number;
+    const goal = to[place] as number;
+    const done = progress[timing[place] as number] as number;
+    const snaps = fadesToFader && (flags[at] as number) & gobo;
+    values[at] = snaps ? (done > 0 ? goal : start) : start + (goal - start) * done;
+  }
+}
+
+function moveValues(from: Plan, to: Plan, values: Float64Array): Float64Array {
+  const moved = new Float64Array(to.size).fill(Number.NaN);
+  for (const [place, { id }] of from.fixtures.entries()) {
+    for (const { unit, slots } of from.types[place]?.units ?? []) {
+      const target = findTarget(to, id + unit.suffix);
+      if (!target) continue;
+      for (const [key, slot] of slots) {
+        const now = target.slots.get(key);
+        if (now !== undefined) moved[target.base + now] = values[(from.base[place] as number) + slot] as number;
+      }
+    }
+  }
+  return moved;
+}

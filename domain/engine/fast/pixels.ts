@@ -1,0 +1,66 @@
+import type { PixelColour } from '../../pixel-mapper/records';
+import type { RuntimeLevels } from '../../playback/records';
+import { isSubtractiveKey } from '../attributes';
+import type { PixelLook } from '../gather/pixel-looks';
+import { applyMastersToPixelLayers } from '../master-colours';
+import { isBlackPixel, pixelLookEntry, pixelPercent } from '../pixel-values';
+import { showIndex } from '../show-index';
+import type { EffectStage } from './effects';
+import { fadesToFader, limit, replaces } from './merge-lists';
+import { meanColour, type PixelTarget, pixelPlan, renderPoints } from './pixel-plan';
+
+/** Lays a pattern over the fixtures and cells that are mapped to its canvas. */
+export function applyPixelLook(stage: EffectStage, look: PixelLook, runtimeLevels: RuntimeLevels): void {
+  const { show, plan, time, options, labels } = stage;
+  const { layoutId, layers, bpm } = look.snapshot;
+  const layout = showIndex(show).pixelMapperLayoutsById.get(layoutId);
+  if (!layout) return;
+  const mapped = pixelPlan(show, plan, layout);
+  const mastered = applyMastersToPixelLayers(show, layers, runtimeLevels, options.pixelMapperLayerPhaseOffsets, time);
+  const colours = renderPoints(mapped, mastered, bpm, look.layerTime, options.pixelMapperAudioLevel);
+  const label = labels.number(look.source, look.valueSource, 'Pixel Mapper');
+  for (const target of mapped.targets) writePixel(stage, look, target, meanColour(colours, target.points), label);
+}
+
+function writePixel(
+  stage: EffectStage,
+  look: PixelLook,
+  target: PixelTarget,
+  colour: PixelColour,
+  label: number,
+): void {
+  const { value, source, labels, lists } = stage;
+  const isBlack = isBlackPixel(colour);
+  for (const { key, slot, isColour } of target.attributes) {
+    if (isBlack) {
+      value[slot] = isColour && isSubtractiveKey(key) ? 100 : 0;
+      source[slot] = label;
+      continue;
+    }
+    const percent = pixelPercent(colour, key, target.hasWhite, look.opacity);
+    if (percent === undefined) continue;
+    if (key === 'dimmer') {
+      value[slot] = limit(percent * look.level);
+      source[slot] = label;
+      continue;
+    }
+    const entry = pixelLookEntry(percent, key, look, target.litByColour);
+    if (!entry) continue;
+    lists.add(
+      slot,
+      {
+        value: entry.value,
+        level: entry.level,
+        blend: 1,
+        dimmerLevel: entry.dimmerLevel ?? entry.level,
+        kind: (look.colourMode === 'replace' ? replaces : 0) | (look.faderMode === 'fade-to-fader' ? fadesToFader : 0),
+        label,
+        fadeFrom: Number.NaN,
+        rank: look.rank,
+        activatedAt: look.activatedAt,
+      },
+      true,
+    );
+    lists.mergeColour(slot, value, source, labels);
+  }
+}

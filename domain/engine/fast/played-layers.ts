@@ -1,0 +1,224 @@
+import type { Programmer } from '../../programmer/records';
+import type { Show } from '../../show/records';
+import { programmerRank } from '../attributes';
+import { releaseProgress, timingProgress } from '../cue-timing';
+import type { Layer } from '../gather/layers';
+import { programmerColumns } from '../programmer-columns';
+import type { PlayedLayer } from './arrangement';
+import { isSame } from './kept-sheets';
+import type { LabelTable } from './labels';
+import type { EngineMemory } from './memory';
+import type { Sheet } from './sheet';
+import { darkLimit, type PresetSheet, type SheetMaker } from './sheets';
+
+/** Turns the gathered layers into sheets at work, and tells what is different from the last calculation. */
+export class LayerPlayer {
+  constructor(
+    private readonly maker: SheetMaker,
+    private readonly labels: LabelTable,
+  ) {}
+
+  /**
+   * Updates the memory's layers. The result tells whether they must be arranged anew, or at least merged anew because
+   * something moved.
+   */
+  play(
+    show: Show,
+    gathered: readonly Layer<Float64Array>[],
+    programmer: Programmer | undefined,
+    otherTimes: readonly number[],
+    memory: EngineMemory,
+  ): { isRearranged: boolean; hasMoved: boolean } {
+    const update = new LayerUpdate(memory.layers);
+    for (const layer of gathered) {
+      const sheet = this.sheetOf(show, layer, memory);
+      if (sheet.count === 0) continue;
+      const label = this.labels.number(layer.source, layer.valueSource, layer.valueGenerator);
+      const presetLabel = this.labels.number(layer.source, layer.valueSource, 'Preset');
+      const fadesToFader = layer.faderMode === 'fade-to-fader';
+      const played = update.next(sheet, {
+        rank: layer.rank,
+        activatedAt: layer.activatedAt,
+        level: layer.level,
+        fadesToFader,
+        replaces: layer.colourMode === 'replace',
+        blocksLower: layer.blocksLower,
+        falling: layer.falling,
+        label,
+        presetLabel,
+        fadeFrom: fadesToFader ? layer.fadeFrom : undefined,
+        shownBy: layer.shownBy,
+      });
+      if (setProgress(played, layer)) update.hasMoved = true;
+      if (setGates(played, layer)) update.isRearranged = true;
+    }
+    if (programmer) this.playProgrammer(programmer, otherTimes, memory, update);
+    if (update.finish()) {
+      memory.layers = update.layers;
+      memory.sheets.dropUnused();
+    }
+    return update;
+  }
+
+  private sheetOf(show: Show, { content }: Layer<Float64Array>, { sheets }: EngineMemory): Sheet {
+    const { palettes } = show;
+    const { maker } = this;
+    if (content.kind === 'cue') {
+      const { cue } = content;
+      return sheets.keep(`cue ${cue.id}`, [cue, palettes], () => maker.cue(show, cue));
+    }
+    if (content.kind === 'referenced-cue') {
+      const { cue } = content;
+      return sheets.keep(`referenced cue ${cue.id}`, [cue, palettes], () => maker.referencedCue(show, cue.values));
+    }
+    if (content.kind === 'referenced-step') {
+      const { cueList, stepIndex } = content;
+      return sheets.keep(`referenced step ${stepIndex} ${cueList.id}`, [cueList.steps, palettes], () =>
+        maker.referencedStep(show, cueList, stepIndex),
+      );
+    }
+    if (content.kind === 'release') {
+      const { cueList, start, timed } = content;
+      const dependsOn = [cueList.steps, cueList.releaseState?.stepIndex, start?.values, timed, palettes];
+      return sheets.keep(`release ${cueList.id}`, dependsOn, () => maker.release(show, cueList, start?.values, timed));
+    }
+    const { cueList, stepIndex } = content.state;
+    const shown = content.start?.values;
+    const step = sheets.keep(`step ${cueList.id}`, [cueList.steps, stepIndex, shown, palettes], () =>
+      maker.step(show, cueList, stepIndex, shown),
+    );
+    if (content.kind === 'step') return step;
+    const { nextIndex } = content;
+    return sheets.keep(`presets ${cueList.id}`, [step, nextIndex], () =>
+      maker.presets(show, cueList, stepIndex, nextIndex, step),
+    );
+  }
+
+  private playProgrammer(
+    { values }: Programmer,
+    otherTimes: readonly number[],
+    memory: EngineMemory,
+    update: LayerUpdate,
+  ): void {
+    const { earliest, latest } = programmerColumns(values);
+    const cuts = otherTimes.filter((time) => time >= earliest && time <= latest);
+    const last = memory.programmer;
+    if (!last || !isSame(last.dependsOn, [values, ...cuts])) {
+      const labelOf = (source: string) =>
+        this.labels.number(`Programmer (${source})`, 'Programmer', source === 'palette' ? 'Preset' : 'Direct');
+      memory.programmer = { dependsOn: [values, ...cuts], parts: this.maker.programmer(values, cuts, labelOf) };
+    }
+    for (const { sheet, activatedAt } of memory.programmer?.parts ?? []) {
+      const played = update.next(sheet, {
+        rank: programmerRank,
+        activatedAt,
+        level: 1,
+        fadesToFader: false,
+        replaces: true,
+        blocksLower: false,
+        falling: false,
+        label: 0,
+        presetLabel: 0,
+      });
+      played.progress[0] = 1;
+    }
+  }
+}
+
+type Role = Omit<PlayedLayer, 'sheet' | 'progress' | 'open' | 'order'>;
+
+/** Goes through the layers of the last calculation beside those of the new one. */
+class LayerUpdate {
+  readonly layers: PlayedLayer[] = [];
+  isRearranged = false;
+  hasMoved = false;
+
+  constructor(private readonly last: readonly PlayedLayer[]) {}
+
+  next(sheet: Sheet, role: Role): PlayedLayer {
+    const order = this.layers.length;
+    const before = this.last[order];
+    let layer = before;
+    if (!before || before.sheet !== sheet || !playsAlike(before, role)) {
+      const open = new Uint8Array(sheet.gateCount).fill(1);
+      layer = { ...role, sheet, order, progress: new Float64Array(sheet.timings.length).fill(Number.NaN), open };
+      this.isRearranged = true;
+    } else if (before.level !== role.level) {
+      before.level = role.level;
+      this.hasMoved = true;
+    }
+    this.layers.push(layer as PlayedLayer);
+    return layer as PlayedLayer;
+  }
+
+  /** True when the list itself is another one. */
+  finish(): boolean {
+    if (this.layers.length !== this.last.length) this.isRearranged = true;
+    return this.isRearranged;
+  }
+}
+
+function playsAlike(before: PlayedLayer, role: Role): boolean {
+  return (
+    before.rank === role.rank &&
+    before.activatedAt === role.activatedAt &&
+    before.fadesToFader === role.fadesToFader &&
+    before.replaces === role.replaces &&
+    before.blocksLower === role.blocksLower &&
+    before.falling === role.falling &&
+    before.label === role.label &&
+    before.presetLabel === role.presetLabel &&
+    before.fadeFrom === role.fadeFrom &&
+    before.shownBy === role.shownBy
+  );
+}
+
+/** True when anything moved. */
+function setProgress({ sheet, progress }: PlayedLayer, { content }: Layer<Float64Array>): boolean {
+  let hasMoved = false;
+  for (const [place, { timing, fadesOut }] of sheet.timings.entries()) {
+    let done = 1;
+    if (content.kind === 'release') {
+      const releaseMs = Math.max(0, (content.cueList.releaseState?.duration ?? 0) * 1000);
+      done = releaseProgress(timing, content.elapsedMs, releaseMs);
+    } else if (timing) {
+      const elapsed =
+        content.kind === 'step' ? content.state.elapsedMs : content.kind === 'cue' ? content.elapsedMs : 0;
+      done = timingProgress(timing, elapsed, fadesOut);
+    }
+    if (progress[place] === done) continue;
+    progress[place] = done;
+    hasMoved = true;
+  }
+  return hasMoved;
+}
+
+/** True when a gate opened or closed: values that have been released, targets that have gone dark. */
+function setGates(layer: PlayedLayer, { content }: Layer<Float64Array>): boolean {
+  const { open, progress, sheet } = layer;
+  let hasChanged = false;
+  const set = (gate: number, isOpen: boolean) => {
+    if (open[gate] === (isOpen ? 1 : 0)) return;
+    open[gate] = isOpen ? 1 : 0;
+    hasChanged = true;
+  };
+  if (content.kind === 'release' && content.timed) {
+    for (const [place, done] of progress.entries()) set(place, done < 1);
+  } else if (content.kind === 'presets') {
+    const { step, darkGates } = sheet as PresetSheet;
+    const { elapsedMs } = content.state;
+    const done = step.timings.map(({ timing, fadesOut }) => (timing ? timingProgress(timing, elapsedMs, fadesOut) : 1));
+    for (const { gate, lamps } of darkGates) {
+      set(
+        gate,
+        lamps.every((place) => valueInSheet(step, place, done) <= darkLimit),
+      );
+    }
+  }
+  return hasChanged;
+}
+
+function valueInSheet({ from, to, timing }: Sheet, place: number, done: readonly number[]): number {
+  const start = from[place] as number;
+  return start + ((to[place] as number) - start) * (done[timing[place] as number] as number);
+}

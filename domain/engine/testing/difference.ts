@@ -1,0 +1,52 @@
+import type { ChannelSource, EngineResult } from '../records';
+
+/** Says where two results differ; nothing when they are the same in every byte, value and label. */
+export function findDifference(plain: EngineResult, fast: EngineResult): string | undefined {
+  return (
+    differentBytes(plain, fast) ??
+    differentValues('value', plain.activeSources, fast.activeSources) ??
+    differentValues('position base', plain.positionBaseValues, fast.positionBaseValues) ??
+    differentValues('value before options', plain.valuesBeforeOptions, fast.valuesBeforeOptions) ??
+    differentSources(plain, fast)
+  );
+}
+
+function differentBytes(plain: EngineResult, fast: EngineResult): string | undefined {
+  for (const [place, { universe, channels }] of plain.frames.entries()) {
+    const other = fast.frames[place]?.channels;
+    for (let channel = 0; channel < 512; channel++) {
+      if (channels[channel] === other?.[channel]) continue;
+      const sources = [plain, fast].map((result) => JSON.stringify(result.frames[place]?.sources[channel + 1]));
+      return `channel ${universe}.${channel + 1}: ${channels[channel]} is ${other?.[channel]} (${sources.join(' / ')})`;
+    }
+  }
+  return undefined;
+}
+
+type Values = Record<string, object>;
+
+function differentValues(what: string, plain: Values, fast: Values): string | undefined {
+  for (const id of new Set([...Object.keys(plain), ...Object.keys(fast)])) {
+    const first: Record<string, number> = { ...plain[id] };
+    const second: Record<string, number> = { ...fast[id] };
+    for (const key of new Set([...Object.keys(first), ...Object.keys(second)])) {
+      if (first[key] !== second[key]) return `${what} ${id} ${key}: ${first[key]} is ${second[key]}`;
+    }
+  }
+  return undefined;
+}
+
+const fields = ['fixtureId', 'attribute', 'source', 'valueSource', 'valueGenerator', 'value'] as const;
+
+function differentSources(plain: EngineResult, fast: EngineResult): string | undefined {
+  for (const [place, { universe, sources }] of plain.frames.entries()) {
+    const others = fast.frames[place]?.sources ?? {};
+    for (const address of new Set([...Object.keys(sources), ...Object.keys(others)])) {
+      const [first, second]: (ChannelSource | undefined)[] = [sources[Number(address)], others[Number(address)]];
+      if (fields.some((field) => first?.[field] !== second?.[field])) {
+        return `source ${universe}.${address}: ${JSON.stringify(first)} is ${JSON.stringify(second)}`;
+      }
+    }
+  }
+  return undefined;
+}

@@ -1,0 +1,82 @@
+import type { Attribute, Personality } from '../../fixtures/records';
+import { attribute, colours, dimmer, fixtureType } from './records';
+
+const cells = (count: number, attributes: (cell: number) => Attribute[]) =>
+  Array.from({ length: count }, (_, cell) => ({
+    id: `c${cell + 1}`,
+    name: `Cell ${cell + 1}`,
+    attributes: attributes(cell),
+  }));
+
+/** One of every kind that the engine treats in its own way. */
+export const randomTypes: Personality[] = [
+  fixtureType({ id: 'lamp', attributes: [dimmer(1)] }),
+  fixtureType({
+    id: 'head',
+    attributes: [
+      attribute('pan', 'position', 1, 50, { fineChannel: 2, resolution: 16 }),
+      attribute('tilt', 'position', 3, 50, { fineChannels: [4] }),
+      dimmer(5),
+      ...colours(6, 'red', 'green', 'blue', 'white'),
+      attribute('gobo', 'gobo', 10),
+      attribute('goboRotate', 'gobo', 10, 50),
+      attribute('shutter', 'shutter', 11, 100),
+      attribute('strobe', 'shutter', 11),
+      attribute('zoom', 'beam', 12, 50),
+      attribute('iris', 'beam', 13, 30, { fineChannel: 14, resolution: 16 }),
+      attribute('focus', 'focus', 13, 50, { fineChannel: 15, resolution: 16 }),
+      attribute('none', 'control', 0),
+    ],
+  }),
+  fixtureType({ id: 'rgb', attributes: colours(1, 'red', 'green', 'blue') }),
+  fixtureType({
+    id: 'rgbw',
+    attributes: [...colours(1, 'red', 'green', 'blue', 'white'), attribute('pan', 'position', 5)],
+  }),
+  fixtureType({ id: 'cmy', attributes: [dimmer(1), ...colours(2, 'cyan', 'magenta', 'yellow')] }),
+  fixtureType({ id: 'cmy-dark', attributes: colours(1, 'cyan', 'magenta', 'yellow') }),
+  fixtureType({
+    id: 'wide',
+    attributes: [
+      attribute('dimmer', 'intensity', 1, 0, { fineChannels: [2, 3] }),
+      attribute('pan', 'position', 4, 50, { resolution: 32, fineChannels: [5, 6, 7] }),
+      attribute('tilt', 'position', 8, 50, { resolution: 16, fineChannel: 9 }),
+      attribute('iris', 'beam', 1, 30, { gdtf: { dmxBreak: 2 } }),
+    ],
+  }),
+  fixtureType({
+    id: 'scoop',
+    attributes: [
+      attribute('dimmer', 'intensity', 1, 0, { name: 'Dimmer 1' }),
+      attribute('dimmer2', 'intensity', 2, 0, { name: 'Dimmer 2' }),
+      attribute('white', 'intensity', 3),
+    ],
+  }),
+  fixtureType({
+    id: 'bar',
+    attributes: [dimmer(1)],
+    segments: cells(3, (cell) => colours(2 + 3 * cell, 'red', 'green', 'blue')),
+  }),
+  fixtureType({
+    id: 'strip',
+    attributes: [attribute('tilt', 'position', 1, 40)],
+    segments: cells(2, (cell) => colours(2 + 3 * cell, 'red', 'green', 'blue')),
+  }),
+  fixtureType({
+    id: 'blinder',
+    attributes: colours(1, 'red'),
+    segments: cells(2, (cell) => [
+      dimmer(2 + 3 * cell),
+      ...colours(3 + 3 * cell, 'red'),
+      attribute('pan', 'position', 4 + 3 * cell, 50),
+    ]),
+  }),
+  fixtureType({
+    id: 'mixed',
+    attributes: [],
+    segments: [
+      { id: 'c1', name: 'Filters', attributes: colours(1, 'cyan', 'magenta', 'yellow') },
+      { id: 'c2', name: 'Lamp', attributes: [dimmer(4), attribute('zoom', 'beam', 5, 20)] },
+    ],
+  }),
+];

@@ -1,0 +1,85 @@
+import type { DmxUniverse, NetworkInterface, OutputDevice, OutputRoute, StoredNetworkInterface } from './records';
+
+/** What keeps a route from sending. */
+export const routeStates = [
+  'disabled',
+  'offline-device',
+  'interface-unavailable',
+  'usb-disconnected',
+  'pending-discovery',
+] as const;
+
+/** Names the destination of a route: each one gets at most one route. */
+export function outputRouteKey(route: OutputRoute): string {
+  const { protocol, usbId, deviceId, portId, targetHost, networkInterface, universe } = route;
+  if (protocol === 'usb') return `usb:${usbId || deviceId || 'unknown'}:${portId || 'output'}`;
+  if (deviceId) return `device:${deviceId}:${portId || 'device'}`;
+  const { broadcast, multicast, net, subnet } = route;
+  const host = targetHost || (broadcast ? 'broadcast' : multicast ? 'multicast' : '');
+  const flags = [broadcast ? 'broadcast' : '', multicast ? 'multicast' : ''];
+  return [protocol, networkInterface || 'default', host, universe, net || 0, subnet || 0, ...flags].join(':');
+}
+
+/** Whether another route goes there. A USB interface is one destination, whichever device record names it. */
+export function isRouteTargetTaken(
+  universes: readonly Pick<DmxUniverse, 'outputRoutes'>[],
+  route: OutputRoute,
+  exceptRouteId?: string,
+): boolean {
+  const key = outputRouteKey(route);
+  const isSameUsb = (other: OutputRoute) =>
+    route.protocol === 'usb' && other.protocol === 'usb' && Boolean(route.usbId) && other.usbId === route.usbId;
+  return universes.some(({ outputRoutes }) =>
+    outputRoutes.some((other) => other.id !== exceptRouteId && (outputRouteKey(other) === key || isSameUsb(other))),
+  );
+}
+
+export function hasPortList(device: Pick<OutputDevice, 'connection' | 'ports'>): boolean {
+  return device.connection !== 'manual' && device.ports.length > 0;
+}
+
+export function effectiveRouteState(route: Pick<OutputRoute, 'state'>, deviceOnline: boolean): string {
+  if (deviceOnline && isProblem(route.state)) return 'active';
+  return route.state || 'active';
+}
+
+function isProblem(state: string): boolean {
+  return routeStates.some((entry) => entry === state);
+}
+
+/** The device behind a route; a USB interface is known by its own identity. */
+export function findRouteDevice(
+  route: Pick<OutputRoute, 'protocol' | 'usbId' | 'deviceId'>,
+  devices: readonly OutputDevice[],
+): OutputDevice | undefined {
+  const { protocol, usbId, deviceId } = route;
+  const byUsbId = protocol === 'usb' && usbId ? devices.find((device) => device.usbId === usbId) : undefined;
+  return byUsbId ?? devices.find((device) => device.id === deviceId);
+}
+
+/** The state that the operator sees on a route: the first thing that keeps it from sending. */
+export function routeDisplayState(
+  route: OutputRoute,
+  devices: readonly OutputDevice[],
+  storedInterfaces: readonly StoredNetworkInterface[],
+  hostInterfaces: readonly Pick<NetworkInterface, 'id' | 'active'>[],
+): string {
+  if (!route.enabled) return 'disabled';
+  const device = findRouteDevice(route, devices);
+  if (device && !device.online) return 'offline-device';
+  if (!isInterfaceUsable(route.networkInterface, storedInterfaces, hostInterfaces)) return 'interface-unavailable';
+  const isPluggedIn = devices.some((entry) => entry.online && entry.usbId === route.usbId);
+  if (route.protocol === 'usb' && route.usbId && !isPluggedIn) return 'usb-disconnected';
+  return effectiveRouteState(route, device !== undefined);
+}
+
+function isInterfaceUsable(
+  id: string,
+  storedInterfaces: readonly StoredNetworkInterface[],
+  hostInterfaces: readonly Pick<NetworkInterface, 'id' | 'active'>[],
+): boolean {
+  if (!id || id === 'default') return true;
+  if (!hostInterfaces.some((entry) => entry.id === id && entry.active)) return false;
+  const forOutput = storedInterfaces.filter((entry) => entry.outputEnabled);
+  return forOutput.length === 0 || forOutput.some((entry) => entry.id === id);
+}

@@ -1,0 +1,138 @@
+import { clampInteger } from '../core/numbers';
+import { findPersonality } from '../fixtures/built-in-types';
+import type { Personality } from '../fixtures/records';
+import { highestUniverse } from '../output/universes';
+import type { Show } from '../show/records';
+import { ChannelMap, findNearestFreeStartAddress, findNextFreePatchPosition, gapClosingAddresses } from './addresses';
+import { extendUniverses, nextFreeFixtureNumber, type PatchRequest, patchFixtures } from './patch-fixtures';
+import type { Fixture } from './records';
+import type { ShowEdit } from './show-edit';
+
+/**
+ * Patches what the patch form asks for, and moves the form on to where the next fixtures can go. Changes the show; throws
+ * what the operator should read.
+ */
+export function patchFromForm<T extends PatchRequest>(
+  show: Show,
+  library: readonly Personality[],
+  form: T,
+): { status: string; undoLabel: string; form: T } {
+  const personality = findPersonality(form.personalityId, library);
+  if (!show.personalities.some((entry) => entry.id === personality.id)) show.personalities.push(personality);
+  const result = patchFixtures(show, personality, form);
+  const { nextUniverse, nextAddress, nextFixtureNumber, patchedUniverses, fixtures } = result;
+  const next = findNextFreePatchPosition(show, personality) ?? { universe: nextUniverse, address: nextAddress };
+  const places = `${patchedUniverses.length > 1 ? 'across universes' : 'in universe'} ${patchedUniverses.join(', ')}`;
+  const defaults = form.createDefaults === false ? '' : '; default groups and palettes created or updated';
+  return {
+    status: `Patched ${fixtures.length} ${personality.model} fixture(s) ${places}${defaults}`,
+    undoLabel: `Patch ${fixtures.length} ${personality.model} fixture(s)`,
+    form: { ...form, ...next, startNumber: nextFixtureNumber },
+  };
+}
+
+/** Fields of a fixture as an edit field gives them. */
+export type FixtureChange = Omit<Partial<Fixture>, 'id' | 'fixtureNumber' | 'universe' | 'address'> & {
+  fixtureNumber?: unknown;
+  universe?: unknown;
+  address?: unknown;
+};
+
+/**
+ * Makes the same change to each fixture, one after the other. Numbers and addresses that are taken move on to the next
+ * free ones; a fixture for which the change is impossible stays as it was.
+ */
+export function updateFixtures(show: Show, fixtureIds: readonly string[], change: FixtureChange): ShowEdit {
+  const problem = findProblem(show, change);
+  const wanted = new Set(fixtureIds);
+  const moves = ['universe', 'address', 'personalityId'].some((field) => field in change);
+  const channels = moves ? new ChannelMap(show.fixtures, show.personalities) : undefined;
+  const updated = new Map<string, Fixture>();
+  let status = problem;
+  for (const fixture of show.fixtures) {
+    if (problem || !wanted.has(fixture.id)) continue;
+    const next: Fixture = {
+      ...fixture,
+      ...change,
+      fixtureNumber: fixture.fixtureNumber,
+      universe: clampInteger(change.universe, fixture.universe, 1, highestUniverse),
+      address: clampInteger(change.address, fixture.address, 1, 512),
+    };
+    if ('fixtureNumber' in change) {
+      const others = show.fixtures.map((entry) => updated.get(entry.id) ?? entry);
+      next.fixtureNumber = nextFreeFixtureNumber(others, change.fixtureNumber, fixture.id);
+    }
+    if (channels) {
+      channels.remove(fixture);
+      const { footprint } = findPersonality(next.personalityId, show.personalities);
+      const address = channels.nextFreeInUniverse(next, footprint);
+      if (address === undefined) {
+        channels.add(fixture);
+        status = `No available DMX gap in universe ${next.universe}`;
+        continue;
+      }
+      next.address = address;
+      channels.add(next);
+    }
+    updated.set(fixture.id, next);
+  }
+  if (updated.size === 0) return { status };
+  return {
+    status,
+    apply(draft) {
+      for (const fixture of draft.fixtures) {
+        const next = updated.get(fixture.id);
+        if (next) Object.assign(fixture, next);
+      }
+      if (moves) extendUniverses(draft, Math.max(...[...updated.values()].map(({ universe }) => universe)));
+    },
+  };
+}
+
+function findProblem(show: Show, change: FixtureChange): string | undefined {
+  const isNumber = (field: 'fixtureNumber' | 'universe' | 'address') =>
+    !(field in change) || Number.isFinite(Number(change[field]));
+  if (!isNumber('fixtureNumber')) return 'Fixture ID must be a valid number';
+  if (!isNumber('universe')) return 'Universe must be a valid number';
+  if (!isNumber('address')) return 'DMX address must be a valid number';
+  const { personalityId } = change;
+  const isKnown = !('personalityId' in change) || show.personalities.some((entry) => entry.id === personalityId);
+  return isKnown ? undefined : 'Fixture personality was not found';
+}
+
+/** Puts a fixture on the free address nearest to where it was dropped. */
+export function snapFixture(show: Show, fixtureId: string, universe: number, wantedAddress: number): ShowEdit {
+  const { fixtures, personalities } = show;
+  const fixture = fixtures.find((entry) => entry.id === fixtureId);
+  const address = findNearestFreeStartAddress(fixtures, personalities, fixtureId, universe, wantedAddress);
+  if (!fixture || address === undefined) {
+    return { status: `No adjacent patch position is available in universe ${universe}` };
+  }
+  const place = `${universe}.${address}`;
+  if (fixture.universe === universe && fixture.address === address) {
+    return { status: `${fixture.name} is already snapped at ${place}` };
+  }
+  return {
+    undoLabel: `Snap ${fixture.name} in patch`,
+    status: `Moved ${fixture.name} to ${place}`,
+    apply(draft) {
+      const target = draft.fixtures.find((entry) => entry.id === fixtureId);
+      if (target) Object.assign(target, { universe, address });
+    },
+  };
+}
+
+/** Moves all later fixtures of a universe up over an empty range. */
+export function deletePatchGap(show: Show, gap: { universe: number; start: number; end: number }): ShowEdit {
+  const { universe, start, end } = gap;
+  const range = `${universe}.${start}-${end}`;
+  const addresses = gapClosingAddresses(show.fixtures, show.personalities, universe, start, end);
+  if (!addresses?.size) return { status: `Gap ${range} is no longer available` };
+  return {
+    undoLabel: `Delete patch gap ${range}`,
+    status: `Deleted ${end - start + 1}-channel gap in universe ${universe} and moved later fixtures up`,
+    apply(draft) {
+      for (const fixture of draft.fixtures) fixture.address = addresses.get(fixture.id) ?? fixture.address;
+    },
+  };
+}

@@ -1,0 +1,164 @@
+import { createId, currentIsoTime } from '../core/ids';
+import { clampInteger } from '../core/numbers';
+import type { Personality } from '../fixtures/records';
+import { highestUniverse } from '../output/universes';
+import { applyPowerDefaults } from '../power/personality-power';
+import type { Programmer } from '../programmer/records';
+import type { Show } from '../show/records';
+import { ChannelMap, highestOf, universeSize } from './addresses';
+import { mapPersonalityAttributes } from './attribute-mapping';
+import { exchangeReplacementIds } from './exchange';
+import { fixtureTypeColour, shortModelName } from './fixture-types';
+import { extendUniverses, nextFreeNumber } from './patch-fixtures';
+import type { Fixture, FixtureExchange } from './records';
+import { remapFixtureReferences } from './remap-references';
+import type { ShowEdit } from './show-edit';
+import {
+  changeProgrammerValues,
+  changeStoredValues,
+  createValueTransfer,
+  spreadItem,
+  typesById,
+} from './transfer-values';
+
+/** An exchange also takes what the programmer holds to the other fixtures. */
+export interface ExchangeEdit extends ShowEdit {
+  changeProgrammer?: (programmer: Programmer) => Programmer;
+}
+
+export interface ExchangeRequest {
+  fixtureIds: readonly string[];
+  /** The type of the replacements. */
+  personality: Personality;
+  mode: 'temporary' | 'permanent';
+  /** As many as there are fixtures to replace, unless told otherwise. */
+  count?: number;
+  /** Fields of the replacements, by the id of the fixture that they are built from. */
+  overrides?: ReadonlyMap<string, Partial<Fixture>>;
+}
+
+/**
+ * Fixtures of another type take the places of patched ones, with everything that is recorded for them. After a temporary
+ * exchange the originals can be put back; after a permanent one the replacements carry their ids.
+ */
+export function exchangeFixtures(show: Show, request: ExchangeRequest): ExchangeEdit {
+  const { personality, mode } = request;
+  const isTemporary = mode === 'temporary';
+  const wanted = new Set(request.fixtureIds);
+  const originals = show.fixtures.filter((fixture) => wanted.has(fixture.id)).sort(byNumber);
+  if (originals.length === 0) return {};
+  if (personality.footprint > universeSize) {
+    return { status: `${personality.model} cannot be exchanged because its footprint exceeds one universe` };
+  }
+  const onExchange = new Set(show.fixtureExchanges.flatMap(exchangeReplacementIds));
+  if (originals.some((fixture) => onExchange.has(fixture.id))) {
+    const next = isTemporary ? 'exchanging these fixtures' : 'permanently replacing these fixtures';
+    return { status: `Put back the active temporary exchange before ${next}` };
+  }
+
+  const personalities = [personality, ...show.personalities.filter((entry) => entry.id !== personality.id)];
+  const others = show.fixtures.filter((fixture) => !wanted.has(fixture.id));
+  const replacements = buildReplacements(originals, others, request);
+  const furthest = Math.max(show.dmxUniverseCount || 1, highestOf(show.dmxUniverses, originals));
+  const lastUniverse = Math.min(highestUniverse, furthest + replacements.length + 1);
+  const channels = new ChannelMap(others, personalities);
+  for (const [index, replacement] of replacements.entries()) {
+    const last = Math.max(lastUniverse, replacement.universe);
+    const position = channels.firstFree(replacement, personality.footprint, last);
+    if (!position) {
+      const number = spreadItem(originals, index, replacements.length)?.fixtureNumber;
+      return { status: `No patch space is available for replacement fixture ${number}` };
+    }
+    Object.assign(replacement, position);
+    channels.add(replacement);
+  }
+
+  const types = typesById(show.personalities);
+  const mappings = originals.flatMap(({ personalityId }) => {
+    const type = types.get(personalityId);
+    return type ? mapPersonalityAttributes(type, personality).mappings : [];
+  });
+  const transfer = createValueTransfer(originals, replacements, personalities, isTemporary);
+  const verb = isTemporary ? 'Temporarily exchanged' : 'Permanently replaced';
+  const replaced = `${originals.length} fixture(s) with ${replacements.length} ${personality.model} fixture(s)`;
+  return {
+    status: `${verb} ${replaced}; ${mappings.length} attribute mapping(s) applied`,
+    changeProgrammer: (programmer) => changeProgrammerValues(programmer, transfer),
+    apply(draft) {
+      if (!types.has(personality.id)) draft.personalities.push(personality);
+      changeStoredValues(draft, transfer);
+      replaceFixtures(draft, originals, replacements);
+      if (isTemporary) draft.fixtureExchanges.push(recordExchange(originals, replacements, personality, mappings));
+    },
+  };
+}
+
+function byNumber(a: Fixture, b: Fixture): number {
+  return a.fixtureNumber - b.fixtureNumber;
+}
+
+function buildReplacements(originals: readonly Fixture[], others: readonly Fixture[], request: ExchangeRequest) {
+  const { personality, mode, overrides } = request;
+  const count = clampInteger(request.count, originals.length, 1, universeSize);
+  const isOneForOne = count === originals.length;
+  const takenNumbers = new Set(others.map((fixture) => fixture.fixtureNumber));
+  let nextNumber = originals[0]?.fixtureNumber ?? 1;
+  return Array.from({ length: count }, (_, index): Fixture => {
+    const source = spreadItem(originals, index, count) as Fixture;
+    const counterpart = isOneForOne ? originals[index] : undefined;
+    const override = overrides?.get(source.id);
+    const wantedNumber = override?.fixtureNumber ?? counterpart?.fixtureNumber;
+    const fixtureNumber = nextFreeNumber(takenNumbers, clampInteger(wantedNumber, nextNumber));
+    takenNumbers.add(fixtureNumber);
+    nextNumber = Math.max(nextNumber, fixtureNumber + 1);
+    const replacement: Fixture = {
+      ...source,
+      ...override,
+      id: (mode === 'permanent' && originals[index]?.id) || createId('fixture'),
+      fixtureNumber,
+      name: override?.name || counterpart?.name || `${shortModelName(personality.model)} ${fixtureNumber}`,
+      personalityId: personality.id,
+      manufacturer: personality.manufacturer,
+      model: personality.model,
+      mode: personality.mode,
+      typeIcon: personality.icon,
+      typeColour: source.typeColour || fixtureTypeColour(personality),
+      selectedSegmentIds: source.selected ? (personality.segments ?? []).map((segment) => segment.id) : [],
+    };
+    return applyPowerDefaults(replacement, personality);
+  });
+}
+
+function recordExchange(
+  originals: readonly Fixture[],
+  replacements: readonly Fixture[],
+  personality: Personality,
+  mappings: ReturnType<typeof mapPersonalityAttributes>['mappings'],
+): FixtureExchange {
+  const pairs = new Map(mappings.map((mapping) => [JSON.stringify([mapping.sourceKey, mapping.targetKey]), mapping]));
+  return {
+    id: createId('fixture-exchange'),
+    fixtureId: replacements[0]?.id,
+    replacementFixtureIds: replacements.map((fixture) => fixture.id),
+    mode: 'temporary',
+    originalFixture: originals[0],
+    originalFixtures: [...originals],
+    replacementPersonalityId: personality.id,
+    attributeMappings: [...pairs.values()].map(({ sourceKey, targetKey, confidence }) => ({
+      sourceKey,
+      targetKey,
+      confidence,
+    })),
+    createdAt: currentIsoTime(),
+  };
+}
+
+/** The new fixtures take the places of the old ones in the patch, the selection and all lists. Changes the show. */
+export function replaceFixtures(show: Show, leaving: readonly Fixture[], joining: readonly Fixture[]): void {
+  remapFixtureReferences(show, leaving, joining);
+  const gone = new Set(leaving.map((fixture) => fixture.id));
+  show.fixtures = [...show.fixtures.filter((fixture) => !gone.has(fixture.id)), ...joining].sort(byNumber);
+  const selected = joining.filter((fixture) => fixture.selected).map((fixture) => fixture.id);
+  show.fixtureSelectionOrder = [...show.fixtureSelectionOrder.filter((id) => !gone.has(id)), ...selected];
+  extendUniverses(show, Math.max(show.dmxUniverseCount || 1, highestOf(joining)));
+}

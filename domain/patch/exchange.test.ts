@@ -1,0 +1,248 @@
+import { produce } from 'immer';
+import { describe, expect, it } from 'vitest';
+import type { Cue } from '../cues/records';
+import type { Personality } from '../fixtures/records';
+import { createDefaultUniverses } from '../output/universes';
+import type { Programmer, ProgrammerValue } from '../programmer/records';
+import type { Show } from '../show/records';
+import { deletePatchGap, patchFromForm, snapFixture, updateFixtures } from './edit-patch';
+import { type ExchangeEdit, type ExchangeRequest, exchangeFixtures } from './exchange-fixtures';
+import { putBackFixtures } from './put-back';
+import type { Fixture } from './records';
+import type { ShowEdit } from './show-edit';
+import { testFixture, testPersonality, testShow } from './test-records';
+
+const rgb = testPersonality('rgb', 'dimmer red green blue');
+const cmy = testPersonality('cmy', 'dimmer cyan magenta yellow', { model: 'Wash', footprint: 20 });
+const red = (value: number) => ({ red: { value } });
+
+function lamps(...numbers: number[]): Fixture[] {
+  return numbers.map((number) =>
+    testFixture(`f${number}`, {
+      fixtureNumber: number,
+      name: `Lamp ${number}`,
+      address: number * 10,
+      personalityId: 'rgb',
+    }),
+  );
+}
+
+function rig(fixtures: Fixture[], parts: Partial<Show> = {}): Show {
+  return testShow({ fixtures, personalities: [rgb], dmxUniverses: createDefaultUniverses(1), ...parts });
+}
+
+function cue(values: Cue['values']): Cue {
+  return { values, effects: [] } as unknown as Cue;
+}
+
+function apply(show: Show, edit: ShowEdit): Show {
+  if (!edit.apply) throw new Error(edit.status);
+  return produce(show, edit.apply);
+}
+
+function exchange(show: Show, ids: string[], parts: Partial<ExchangeRequest> & { personality?: Personality } = {}) {
+  return exchangeFixtures(show, { fixtureIds: ids, personality: cmy, mode: 'temporary', ...parts });
+}
+
+describe('exchange', () => {
+  it('of three fixtures for one takes the middle one, the lowest number and the next free place', () => {
+    const show = rig(lamps(1, 2, 3, 4));
+    const edit = exchange(show, ['f3', 'f1', 'f2'], { count: 1 });
+    expect(edit.status).toBe(
+      'Temporarily exchanged 3 fixture(s) with 1 Wash fixture(s); 12 attribute mapping(s) applied',
+    );
+    const next = apply(show, edit);
+    expect(next.fixtures).toMatchObject([{ fixtureNumber: 1, name: 'Wash 1', address: 20 }, { id: 'f4' }]);
+    expect(next.fixtureExchanges[0]?.attributeMappings).toHaveLength(4);
+  });
+
+  it('for more fixtures goes on in a new universe and steps over taken numbers', () => {
+    const full = testPersonality('full', 'dimmer', { footprint: 300 });
+    const show = rig(lamps(5, 6, 7));
+    const next = apply(show, exchange(show, ['f5', 'f7'], { count: 3, personality: full, mode: 'permanent' }));
+    const places = next.fixtures.map(({ id, fixtureNumber, universe, address }) => [
+      id.slice(0, 2),
+      fixtureNumber,
+      universe,
+      address,
+    ]);
+    expect(places).toEqual([
+      ['f5', 5, 1, 64],
+      ['f6', 6, 1, 60],
+      ['f7', 7, 2, 1],
+      ['fi', 8, 3, 1],
+    ]);
+    expect(next.dmxUniverseCount).toBe(3);
+    expect(next.fixtureExchanges).toEqual([]);
+  });
+
+  it('keeps ids, names and values when it is permanent', () => {
+    const show = rig(lamps(5, 7), { cues: [cue({ f5: red(80) })], fixtureSelectionOrder: ['f7', 'f5'] });
+    show.fixtures.forEach((fixture) => {
+      fixture.selected = true;
+    });
+    const next = apply(show, exchange(show, ['f5', 'f7'], { mode: 'permanent' }));
+    expect(next.fixtures).toMatchObject([
+      { id: 'f5', name: 'Lamp 5', model: 'Wash' },
+      { id: 'f7', fixtureNumber: 7 },
+    ]);
+    expect(next.cues[0]?.values).toEqual({ f5: { ...red(80), cyan: { value: 20 } } });
+    expect(next.fixtureSelectionOrder).toEqual(['f5', 'f7']);
+  });
+
+  it.each<[string, (show: Show) => ExchangeEdit, string | undefined]>([
+    ['nothing patched', (show) => exchange(show, ['gone']), undefined],
+    [
+      'a huge type',
+      (show) => exchange(show, ['f1'], { personality: { ...cmy, footprint: 513 } }),
+      'Wash cannot be exchanged because its footprint exceeds one universe',
+    ],
+    [
+      'a replacement',
+      (show) =>
+        exchange(
+          { ...show, fixtureExchanges: [{ id: 'x', fixtureId: 'f1', replacementPersonalityId: 'rgb' }] },
+          ['f1'],
+          { mode: 'permanent' },
+        ),
+      'Put back the active temporary exchange before permanently replacing these fixtures',
+    ],
+  ])('refuses %s', (_, edit, status) => {
+    expect(edit(rig(lamps(1)))).toEqual(status === undefined ? {} : { status });
+  });
+});
+
+describe('putting back', () => {
+  const values = { f1: red(10), f2: red(50), f3: red(90) };
+  const start = rig(lamps(1, 2, 3), {
+    cues: [cue(values), cue({ f1: red(1) })],
+    groups: [{ id: 'g', number: 1, name: 'G', fixtureIds: ['f2'] }],
+  });
+  const exchanged = apply(start, exchange(start, ['f1', 'f2', 'f3'], { count: 1 }));
+  const replacement = exchanged.fixtures[0]?.id ?? '';
+
+  it('gives every original its own looks again, and what was recorded meanwhile to all', () => {
+    const recorded = produce(exchanged, (show) => {
+      show.cues.push(cue({ [replacement]: { cyan: { value: 70 } } }));
+    });
+    const edit = putBackFixtures(recorded, [replacement]);
+    expect(edit.status).toBe('Put back 3 fixture(s) and restored their previous personalities');
+    const back = apply(recorded, edit);
+    expect(back.fixtures).toEqual(start.fixtures.map((fixture) => ({ ...fixture, selectedSegmentIds: [] })));
+    expect(back.cues[0]?.values).toEqual(values);
+    expect(back.cues[1]?.values).toEqual({ f1: red(1) });
+    expect(Object.values(back.cues[2]?.values ?? {}).map((own) => own.red?.value)).toEqual([30, 30, 30]);
+    expect(back.groups[0]?.fixtureIds).toEqual(['f1', 'f2', 'f3']);
+    expect(back.fixtureExchanges).toEqual([]);
+  });
+
+  it('carries the programmer along, its undo steps included', () => {
+    const held = (value: number) => ({ f2: { red: { value, source: 'manual', updatedAt: 1 } as ProgrammerValue } });
+    const programmer: Programmer = { blind: false, values: held(5), undoStack: [held(6), {}], redoStack: [] };
+    const there = exchange(start, ['f2']).changeProgrammer?.(programmer);
+    expect(Object.values(there?.values ?? {}).at(-1)?.cyan).toEqual({ value: 95, source: 'manual', updatedAt: 1 });
+    const show = apply(start, exchange(start, ['f2']));
+    const id = show.fixtures.find((fixture) => fixture.personalityId === 'cmy')?.id ?? '';
+    const changed = { ...programmer, values: { ...held(5), [id]: { cyan: { value: 60 } as ProgrammerValue } } };
+    const back = putBackFixtures(show, [id]).changeProgrammer?.(changed);
+    expect(back?.values.f2?.red?.value).toBe(40);
+    expect(Object.keys(back?.values ?? {})).toEqual(['f2']);
+    expect(back?.undoStack).toEqual([held(6), {}]);
+  });
+
+  it('finds other numbers and places where new fixtures took them', () => {
+    const crowded = produce(exchanged, (show) => {
+      show.fixtures.push(testFixture('new', { fixtureNumber: 2, address: 28, personalityId: 'rgb' }));
+    });
+    const back = apply(crowded, putBackFixtures(crowded, [replacement]));
+    const places = back.fixtures.map(({ id, fixtureNumber, address }) => [id, fixtureNumber, address]);
+    expect(places).toEqual([
+      ['f1', 1, 10],
+      ['new', 2, 28],
+      ['f2', 3, 20],
+      ['f3', 4, 32],
+    ]);
+  });
+
+  it.each<[string, Show, string[], string]>([
+    ['without an exchange', start, ['f1'], 'No temporary fixture exchanges are selected'],
+    [
+      'without the type',
+      { ...exchanged, personalities: [cmy] },
+      [replacement],
+      'The original fixture personality is no longer available in the fixture library',
+    ],
+  ])('fails %s', (_, show, ids, status) => expect(putBackFixtures(show, ids)).toEqual({ status }));
+});
+
+describe('editing the patch', () => {
+  const show = rig(lamps(1, 2, 3));
+
+  it.each<[string[], Parameters<typeof updateFixtures>[2], unknown[]]>([
+    [['f1'], { fixtureNumber: 2 }, [{ fixtureNumber: 4 }, {}, {}]],
+    [['f1'], { address: 511 }, [{ address: 1 }, {}, {}]],
+    [['f1'], { address: '22' }, [{ address: 24 }, {}, {}]],
+    [
+      ['f1', 'f2', 'f3'],
+      { universe: 2 },
+      [{ universe: 2, address: 10 }, { universe: 2, address: 20 }, { universe: 2 }],
+    ],
+    [
+      ['f2', 'f3'],
+      { locationId: undefined, typeColour: '#fff' },
+      [{ typeColour: '#ff0000' }, { typeColour: '#fff' }, {}],
+    ],
+  ])('%o %o', (ids, change, expected) => {
+    const next = apply(show, updateFixtures(show, ids, change));
+    expect(next.fixtures).toMatchObject(expected);
+    expect(next.dmxUniverses).toHaveLength(change.universe ? 2 : 1);
+  });
+
+  it.each([
+    [{ fixtureNumber: 'x' }, 'Fixture ID must be a valid number'],
+    [{ universe: Number.NaN }, 'Universe must be a valid number'],
+    [{ address: {} }, 'DMX address must be a valid number'],
+    [{ personalityId: 'gone' }, 'Fixture personality was not found'],
+  ])('refuses %o', (change, status) => expect(updateFixtures(show, ['f1'], change)).toEqual({ status }));
+
+  it('says so when a universe is full', () => {
+    const whole = testPersonality('whole', 'dimmer', { footprint: 512 });
+    const full = rig([...lamps(1), testFixture('w', { universe: 2, personalityId: 'whole' })], {
+      personalities: [rgb, whole],
+    });
+    expect(updateFixtures(full, ['f1'], { universe: 2 })).toEqual({ status: 'No available DMX gap in universe 2' });
+  });
+
+  it('snaps to a free address beside another fixture', () => {
+    const edit = snapFixture(show, 'f3', 1, 15);
+    expect(edit).toMatchObject({ status: 'Moved Lamp 3 to 1.14', undoLabel: 'Snap Lamp 3 in patch' });
+    expect(apply(show, edit).fixtures[2]?.address).toBe(14);
+    expect(snapFixture(show, 'f1', 1, 1)).toMatchObject({ status: 'Moved Lamp 1 to 1.1' });
+    expect(snapFixture(apply(show, snapFixture(show, 'f1', 1, 1)), 'f1', 1, 1)).toEqual({
+      status: 'Lamp 1 is already snapped at 1.1',
+    });
+    expect(snapFixture(show, 'gone', 2, 1)).toEqual({
+      status: 'No adjacent patch position is available in universe 2',
+    });
+  });
+
+  it('closes a gap', () => {
+    const gap = { universe: 1, start: 14, end: 19 };
+    const next = apply(show, deletePatchGap(show, gap));
+    expect(next.fixtures.map((fixture) => fixture.address)).toEqual([10, 14, 24]);
+    expect(deletePatchGap(next, gap)).toEqual({ status: 'Gap 1.14-19 is no longer available' });
+  });
+
+  it('moves the patch form on', () => {
+    let patched: ReturnType<typeof patchFromForm> | undefined;
+    const next = produce(show, (draft) => {
+      patched = patchFromForm(draft, [cmy], { personalityId: 'cmy', count: 26, address: 40, universe: 1 });
+    });
+    expect(patched).toEqual({
+      status: 'Patched 26 Wash fixture(s) across universes 1, 2; default groups and palettes created or updated',
+      undoLabel: 'Patch 26 Wash fixture(s)',
+      form: { personalityId: 'cmy', count: 26, universe: 2, address: 61, startNumber: 30 },
+    });
+    expect(next.personalities.map((personality) => personality.id)).toEqual(['rgb', 'cmy']);
+  });
+});

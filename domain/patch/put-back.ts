@@ -1,0 +1,112 @@
+import { canonicalJson } from '../core/canonical-json';
+import { createRecord, ownValue } from '../core/maps';
+import { baseFixtureId } from '../engine/show-index';
+import type { Personality } from '../fixtures/records';
+import { highestUniverse } from '../output/universes';
+import type { Show } from '../show/records';
+import { ChannelMap, footprints, highestOf } from './addresses';
+import type { StoredValue } from './attribute-mapping';
+import { exchangeOriginalFixtures, exchangeReplacementIds } from './exchange';
+import { type ExchangeEdit, replaceFixtures } from './exchange-fixtures';
+import { nextFreeNumber } from './patch-fixtures';
+import type { Fixture, FixtureExchange } from './records';
+import {
+  changeProgrammerValues,
+  changeStoredValues,
+  createValueTransfer,
+  type TargetValues,
+  type ValueChange,
+} from './transfer-values';
+
+/** The originals of temporary exchanges come back for all their replacements, even if only one of these is named. */
+export function putBackFixtures(show: Show, fixtureIds: readonly string[]): ExchangeEdit {
+  const wanted = new Set(fixtureIds);
+  const exchanges = show.fixtureExchanges.filter((exchange) =>
+    exchangeReplacementIds(exchange).some((id) => wanted.has(id)),
+  );
+  if (exchanges.length === 0) return { status: 'No temporary fixture exchanges are selected' };
+
+  const leavingIds = new Set(exchanges.flatMap(exchangeReplacementIds));
+  const others = show.fixtures.filter((fixture) => !leavingIds.has(fixture.id));
+  const channels = new ChannelMap(others, show.personalities);
+  const footprintOf = footprints(show.personalities);
+  const takenNumbers = new Set(others.map((fixture) => fixture.fixtureNumber));
+  const furthest = Math.max(show.dmxUniverseCount || 1, highestOf(show.dmxUniverses));
+  const lastUniverse = Math.min(highestUniverse, furthest + 2 * exchanges.length + 1);
+  const returns: { replacements: Fixture[]; originals: Fixture[]; returnValues: ValueChange }[] = [];
+
+  for (const exchange of exchanges) {
+    const ids = new Set(exchangeReplacementIds(exchange));
+    const replacements = show.fixtures.filter((fixture) => ids.has(fixture.id));
+    const stored = exchangeOriginalFixtures(exchange);
+    const hasType = (fixture: Fixture) => show.personalities.some((entry) => entry.id === fixture.personalityId);
+    if (replacements.length === 0 || !stored.every(hasType)) {
+      return { status: 'The original fixture personality is no longer available in the fixture library' };
+    }
+    const selected = replacements.some((fixture) => fixture.selected);
+    const originals: Fixture[] = [];
+    for (const fixture of stored) {
+      const last = Math.max(lastUniverse, fixture.universe);
+      const position = channels.firstFree(fixture, footprintOf(fixture), last);
+      if (!position) return { status: `No patch space is available to put back fixture ${fixture.fixtureNumber}` };
+      const fixtureNumber = nextFreeNumber(takenNumbers, fixture.fixtureNumber);
+      const selectedSegmentIds = selected ? fixture.selectedSegmentIds : [];
+      const original = { ...fixture, ...position, fixtureNumber, selected, selectedSegmentIds };
+      takenNumbers.add(fixtureNumber);
+      channels.add(original);
+      originals.push(original);
+    }
+    const returnValues = createValueReturn(exchange, replacements, originals, show.personalities);
+    returns.push({ replacements, originals, returnValues });
+  }
+
+  const count = returns.reduce((total, { originals }) => total + originals.length, 0);
+  return {
+    status: `Put back ${count} fixture(s) and restored their previous personalities`,
+    changeProgrammer: (programmer) =>
+      returns.reduce((current, { returnValues }) => changeProgrammerValues(current, returnValues), programmer),
+    apply(draft) {
+      const ids = new Set(exchanges.map((exchange) => exchange.id));
+      for (const { replacements, originals, returnValues } of returns) {
+        changeStoredValues(draft, returnValues);
+        replaceFixtures(draft, replacements, originals);
+      }
+      draft.fixtureExchanges = draft.fixtureExchanges.filter((exchange) => !ids.has(exchange.id));
+    },
+  };
+}
+
+/**
+ * The originals kept their values while they were away. Only what was changed on the replacements since then is brought
+ * back to them: else a single replacement would give all of them its own looks.
+ */
+function createValueReturn(
+  exchange: FixtureExchange,
+  replacements: readonly Fixture[],
+  originals: readonly Fixture[],
+  personalities: readonly Personality[],
+): ValueChange {
+  const personalityId = exchange.replacementPersonalityId;
+  const given = exchangeReplacementIds(exchange).map((id) => ({ id, personalityId }));
+  const give = createValueTransfer(originals, given, personalities, true);
+  const bringBack = createValueTransfer(replacements, originals, personalities, true);
+  const givenIds = new Set(given.map(({ id }) => id));
+
+  return <T extends StoredValue>(values: Readonly<TargetValues<T>>) => {
+    const dropped = Object.keys(values).filter((target) => givenIds.has(baseFixtureId(target)));
+    if (dropped.length === 0) return undefined;
+    const unchanged = give(values)?.added;
+    const changed = createRecord<Record<string, T>>();
+    for (const target of dropped) {
+      const before = ownValue(unchanged, target);
+      const entries = Object.entries(values[target] ?? {});
+      const own = entries.filter(([key, value]) => canonicalJson(value) !== canonicalJson(ownValue(before, key)));
+      if (own.length > 0) changed[target] = createRecord(own);
+    }
+    const added = createRecord<Record<string, T>>();
+    for (const [target, returned] of Object.entries(bringBack(changed)?.added ?? {})) {
+      added[target] = createRecord([...Object.entries(ownValue(values, target) ?? {}), ...Object.entries(returned)]);
+    }
+    return { dropped, added };
+  };
+}

@@ -1,0 +1,24 @@
+import { createTouringShow } from '../../bench/touring-show';
+import { serialiseShow } from '../../domain/show/serialise';
+import { DocumentStore } from './document-store';
+import { validateShow } from '../../domain/show/validation';
+import { mkdtempSync } from 'node:fs';
+const t=(name:string,f:()=>any)=>{const a=performance.now(); const c=process.cpuUsage(); const r=f(); console.log(name, Math.round(performance.now()-a), 'cpu', Math.round(process.cpuUsage(c).user/1000)); return r;};
+const show = t('create',()=>createTouringShow());
+const doc = t('serialise',()=>(serialiseShow as any)(show));
+const text:string = t('stringify',()=>JSON.stringify(doc));
+console.log('MB', text.length/1e6);
+const bytes = t('encode',()=>new TextEncoder().encode(text));
+const parsed = t('parse',()=>JSON.parse(new TextDecoder().decode(bytes)));
+console.log(t('validate',()=>validateShow(parsed)).errors.slice(0,3));
+const dir=mkdtempSync('/tmp/host-helper/m-');
+const store=new DocumentStore(dir);
+async function a(name:string,f:()=>Promise<any>){const s=performance.now();const c=process.cpuUsage(); const r=await f(); console.log(name, Math.round(performance.now()-s), 'cpu', Math.round(process.cpuUsage(c).user/1000)); return r;}
+await a('save',()=>store.saveShow(bytes.slice(),dir+'/x.json'));
+await a('autosave',()=>store.saveAutosave(bytes.slice()));
+await a('autosave',()=>store.saveAutosave(bytes.slice()));
+await a('list',()=>store.listAutosaves(dir+'/x.json'));
+await a('list again',()=>new DocumentStore(dir).listAutosaves(dir+'/x.json'));
+await a('load',()=>store.loadAutosave('current'));
+await a('open',()=>store.openShow(dir+'/x.json'));
+await a('snapshot',()=>store.inspectSnapshot(bytes.slice(),dir+'/x.json'));

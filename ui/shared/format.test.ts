@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { formatByteSize, formatDecimal, formatIndexList } from './format';
+import { matchesLibrarySearch, normaliseAudioDeviceLabel, normaliseSearchText } from './search';
+
+test.each([
+  [formatDecimal, 1.23456, '1.235'],
+  [formatDecimal, 2, '2'],
+  [formatDecimal, 0.1 + 0.2, '0.3'],
+  [formatByteSize, 0, '-'],
+  [formatByteSize, 1023, '1023 B'],
+  [formatByteSize, 1024, '1.0 KB'],
+  [formatByteSize, 3 * 1024 ** 2, '3.0 MB'],
+])('%o of %s', (format, value, text) => {
+  expect(format(value)).toBe(text);
+});
+
+test('places in a list', () => {
+  const lists = [[0, 1, 2], [0, 1, 2, 3], [0, 2, 4, 6], []];
+  expect(lists.map(formatIndexList)).toEqual(['1,2,3', '1-4', '1+3', '']);
+});
+
+test('names are found whatever stands between their words', () => {
+  expect(normaliseSearchText(' Warm_White--Spot\t2 ')).toBe('warm white spot 2');
+  expect(normaliseAudioDeviceLabel('Default - Stage  Input (USB Audio)')).toBe('stage input');
+  const entry = { fixture: 'Spot 800', manufacturer: 'Lumen', rid: 42, modes: [{ name: 'Basic', dmxfootprint: 16 }] };
+  expect(['', 'lumen SPOT', 'basic 16', 'lumen wash'].map((query) => matchesLibrarySearch(entry, query))).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ]);
+});

@@ -1,0 +1,34 @@
+import type {
+  CueListDirection,
+  CueListMode,
+  FollowMode,
+  FrameRate,
+  ReleaseBehaviour,
+  TimecodeSource,
+  TimingCurve,
+  TrackingMode,
+} from '../../../domain/cues/records';
+
+// What the selects of cues and cue lists offer, in their order. `labelFromId` gives the words.
+
+export const cueFollowModes: readonly FollowMode[] = [
+  'wait-for-go',
+  'auto-follow',
+  'with-previous',
+  'after-previous',
+  'timecode',
+];
+export const cueTrackingModes: readonly TrackingMode[] = [
+  'state',
+  'track',
+  'cue-only',
+  'block',
+  'solo',
+  'solo-excluding-shapes',
+];
+export const cueListDirections: readonly CueListDirection[] = ['forward', 'reverse', 'bounce'];
+export const cueListModes: readonly CueListMode[] = ['manual', 'timed', 'timecode', 'chase', 'step'];
+export const releaseBehaviours: readonly ReleaseBehaviour[] = ['immediate', 'timed', 'preserve', 'restore-previous'];
+export const timecodeSources: readonly TimecodeSource[] = ['internal', 'ltc', 'mtc', 'artnet'];
+export const timecodeFrameRates: readonly FrameRate[] = [24, 25, 29.97, 30];
+export const fadeCurves: readonly TimingCurve[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out', 'step'];
