@@ -19,6 +19,8 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          // Each starts a browser or two: after the unit tests, and few at a time.
+          sequence: { groupOrder: 1 },
           maxWorkers: 4,
         },
       },

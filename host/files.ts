@@ -1,11 +1,12 @@
 import { randomBytes } from 'node:crypto';
-import { chmod, chown, mkdir, open, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { chmod, chown, mkdir, open, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 
 /** The bytes of a file: text is written as UTF-8. */
 export type Content = string | Uint8Array;
 
-const TEMPORARY = /\.(\d+)\.[0-9a-f]{8}\.tmp$/;
+const TEMPORARY = /\.\d+\.[0-9a-f]{8}\.tmp$/;
 
 /** The folder or the file system takes no new file here; the file itself may still be writable. */
 const REFUSED = new Set(['EACCES', 'EPERM', 'EROFS', 'EBUSY', 'EXDEV', 'ETXTBSY', 'ENAMETOOLONG']);
@@ -116,12 +117,10 @@ async function syncFolder(target: string): Promise<void> {
   await folder?.close();
 }
 
-/** Removes what a killed run left half written. */
-export async function removeLeftovers(folder: string): Promise<void> {
-  for (const name of await readdir(folder).catch(() => [])) {
-    const [, pid] = TEMPORARY.exec(name) ?? [];
-    if (pid && Number(pid) !== process.pid) await rm(join(folder, name), { force: true }).catch(() => {});
-  }
+/** Removes what a killed run left half written. Only before anything is written in the folder. */
+export function removeLeftovers(folder: string): void {
+  if (!existsSync(folder)) return;
+  for (const name of readdirSync(folder)) if (TEMPORARY.test(name)) rmSync(join(folder, name), { force: true });
 }
 
 function wasRefused(error: unknown): boolean {

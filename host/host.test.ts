@@ -6,6 +6,7 @@ import type { KestraneBridge, SharedAppState, StoredShow, WindowContext } from '
 import { createBridge } from './bridge/create-bridge';
 import { DocumentStore } from './documents/document-store';
 import { type Host, startHost } from './host';
+import { TestNetwork } from './output/testing';
 import { FakeDesktop, type FakeWindow, fakeDisplay } from './shell/fake-desktop';
 import { JsonBytes } from './shell/json-bytes';
 import { Assembler, frames } from './shell/wire';
@@ -35,6 +36,7 @@ async function start(...displays: ReturnType<typeof fakeDisplay>[]): Promise<Kes
     headless: true,
     startShell: desktop.startShell,
     documents: new DocumentStore(userData),
+    sockets: new TestNetwork().sockets(),
     exit: (code) => exits.push(code),
   });
   await desktop.settle();
@@ -163,7 +165,7 @@ describe('windows', () => {
       isPrimary: true,
       windowCount: 1,
     });
-    expect(await third.sendDmx([])).toEqual({ ok: false, error: 'This is not available yet' });
+    expect(await third.sendDmx([])).toEqual({ ok: true, sent: 0, enabled: false });
   });
 
   it.each([

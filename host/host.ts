@@ -8,7 +8,9 @@ import { QuitFlow } from './documents/quit-flow';
 import { documentRequests } from './documents/requests';
 import { ShowFiles } from './documents/show-files';
 import { UnsavedChanges } from './documents/unsaved-changes';
+import { createOutput, type Sockets } from './output/output';
 import { RuntimeShutdown } from './runtime-shutdown';
+import { createServices } from './services/services';
 import { isDebugBuild, isProductionBuild } from './settings/build';
 import { DesktopPreferencesFile } from './settings/desktop-preferences';
 import { preferenceRequests } from './settings/requests';
@@ -26,6 +28,7 @@ export interface HostOptions {
   headless: boolean;
   startShell: StartShell;
   documents: Documents;
+  sockets: Sockets;
   /** Ends the process. */
   exit(code: number): void;
 }
@@ -88,8 +91,30 @@ export async function startHost(options: HostOptions): Promise<Host> {
     showFiles,
     unsaved,
     sharedShowName: () => sharedState.showName,
+    end: async () => {
+      await services.recordUsage('quit', 700);
+      await end();
+    },
+  });
+
+  // What a window asks of the machine besides
+  const services = createServices({
+    shell,
+    windows,
+    documents,
+    shutdown,
+    userData,
+    prepareToEnd: async () => {
+      if (!(await quitFlow.confirmUnsavedChanges(windows.focusedOrPrimary()))) return false;
+      await shutdown.start();
+      approved = true;
+      return true;
+    },
     end,
   });
+
+  // Light
+  const output = createOutput({ ...options.sockets, shell, windows, shutdown });
 
   // Requests of the pages. A service that is still to come adds its handlers here; until then its requests answer that
   // they are not available yet.
@@ -99,8 +124,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
       ...preferenceRequests(preferences, windows),
       ...sharedStateRequests(sharedState),
       ...documentRequests({ shell, windows, documents, showFiles, unsaved }),
-      // host/output: DMX output, network interfaces, devices
-      // host/services: printing, audio, speech, controller mappings, updates
+      ...output.requests,
+      ...services.requests,
       // host/control: remotes, control interface, OSC, AI builder, online fixture library
     },
     {
@@ -112,9 +137,11 @@ export async function startHost(options: HostOptions): Promise<Host> {
   );
 
   // Menu and first window
-  const installMenu = () => installApplicationMenu({ shell, windows, developerTools });
+  services.recordUsage('launch');
+  const { checkForUpdates } = services;
+  const installMenu = () => installApplicationMenu({ shell, windows, developerTools, checkForUpdates });
   await installMenu();
-  await windows.create();
+  output.start(await windows.create());
 
   // What the desktop tells
   shell.on('displays-changed', () => {

@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { DocumentThread } from './documents/document-thread';
 import { type Host, startHost } from './host';
+import { systemSockets } from './output/output';
 import { APPLICATION_NAME, developmentPages } from './settings/build';
 import { defaultUserData } from './settings/folders';
 import { lockSingleInstance, startShell } from './shell';
@@ -43,6 +44,7 @@ try {
     headless: options.headless,
     startShell,
     documents: thread.documents,
+    sockets: systemSockets(),
     exit: async (code) => {
       await thread.close();
       process.exit(code);

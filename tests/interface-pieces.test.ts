@@ -7,6 +7,7 @@ import { build, type Rolldown } from 'vite';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { type Browser, startBrowser } from '../host/shell/browser';
 import type { AttachedTarget, Session } from '../host/shell/cdp';
+import { Page } from './page';
 
 // The fields and pieces of the interface, worked with real keys and pointers in the gallery that shows them all.
 
@@ -16,6 +17,7 @@ const GALLERY = 'shared/gallery/index.html';
 let server: Server;
 let browser: Browser;
 let session: Session;
+let page: Page;
 const profile = mkdtempSync(path.join(tmpdir(), 'kestrane-pieces-'));
 
 beforeAll(async () => {
@@ -41,6 +43,7 @@ beforeAll(async () => {
     flatten: true,
   });
   session = browser.cdp.session((await attached).sessionId);
+  page = new Page((method, params) => session.send(method, params));
   await session.send('Page.enable');
   await session.send('Emulation.setDeviceMetricsOverride', {
     width: 1440,
@@ -62,33 +65,17 @@ async function open(address: string): Promise<void> {
   const loaded = session.once('Page.loadEventFired');
   await session.send('Page.navigate', { url: `${ORIGIN}/${address}` });
   await loaded;
-  await until(`document.querySelector('#root')?.childNodes.length > 0`);
+  await page.until(`document.querySelector('#root')?.childNodes.length > 0`);
 }
 
-async function look<Value>(expression: string): Promise<Value> {
-  const { result, exceptionDetails } = await session.send<{ result: { value: Value }; exceptionDetails?: object }>(
-    'Runtime.evaluate',
-    { expression, returnByValue: true, awaitPromise: true },
-  );
-  if (exceptionDetails) throw new Error(JSON.stringify(exceptionDetails));
-  return result.value;
+/** The gallery with all its pieces as they were at first. */
+async function openGallery(query = ''): Promise<void> {
+  const address = `${ORIGIN}/${GALLERY}${query}`;
+  if ((await look('location.href')) === address) await look(`${byText('Start again')}.click()`);
+  else await open(`${GALLERY}${query}`);
 }
 
-const until = (condition: string) => expect.poll(() => look(`Boolean(${condition})`)).toBe(true);
-
-const keyCodes: Record<string, number> = {
-  ...{ Backspace: 8, Tab: 9, Enter: 13, Escape: 27, Delete: 46 },
-  ...{ ArrowLeft: 37, ArrowUp: 38, ArrowRight: 39, ArrowDown: 40 },
-};
-
-async function press(...keys: string[]): Promise<void> {
-  for (const key of keys) {
-    const text = key.length === 1 ? key : { Enter: '\r' }[key];
-    const event = { key, text, windowsVirtualKeyCode: keyCodes[key] ?? 0 };
-    await session.send('Input.dispatchKeyEvent', { type: text ? 'keyDown' : 'rawKeyDown', ...event });
-    await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...event });
-  }
-}
+const look = <Value>(expression: string) => page.evaluate<Value>(expression);
 
 async function drag(from: [number, number], ...to: [number, number][]): Promise<void> {
   const send = (type: string, [x, y]: [number, number]) =>
@@ -143,14 +130,14 @@ describe('fields', () => {
     ['a time that nobody touched keeps its fractions', 'timecode', ['Enter'], '1:2477.32'],
     ['a time that can’t be read', 'timecode', ['-', '5', 'Enter'], '1:2477.32'],
   ])('%s', async (_what, id, keys, value) => {
-    await open(GALLERY);
+    await openGallery();
     await look(`document.getElementById('${id}').select()`);
-    await press(...keys);
+    for (const key of keys) await (key.length === 1 ? page.type(key) : page.press(key));
     expect(await committed(id)).toBe(value);
   });
 
   test('a controller sets a field, unless it is disabled', async () => {
-    await open(GALLERY);
+    await openGallery();
     const send = (element: string) =>
       look(`!${element}.dispatchEvent(
         new CustomEvent('kestrane-midi-value', { cancelable: true, detail: { value: 700.4 } }),
@@ -169,9 +156,9 @@ describe('the on-screen keyboard', () => {
   const draft = () => look<string | undefined>(`document.querySelector('.keyboard-preview')?.textContent`);
 
   test('fills a number field, and refuses what is no number', async () => {
-    await open(`${GALLERY}?keyboard=select-all`);
+    await openGallery('?keyboard=select-all');
     await click('document.getElementById("fade")');
-    await until(`document.querySelector('.keyboard-preview mark')?.textContent === '2.5'`);
+    await page.until(`document.querySelector('.keyboard-preview mark')?.textContent === '2.5'`);
     await key('.');
     await key('Enter');
     expect(await look(`document.querySelector('.onscreen-keyboard [role=alert]').textContent`)).toBe(
@@ -185,30 +172,30 @@ describe('the on-screen keyboard', () => {
   });
 
   test('takes the keys of the real keyboard, and Tab keeps what they wrote', async () => {
-    await open(`${GALLERY}?keyboard=select-all`);
+    await openGallery('?keyboard=select-all');
     await look('document.getElementById("name").focus()');
-    await until(`document.querySelector('.keyboard-preview mark')`);
-    await press('A', 'b', 'Tab');
+    await page.until(`document.querySelector('.keyboard-preview mark')`);
+    await page.press('A', 'b', 'Tab');
     expect([await committed('name'), await focused(), await draft()]).toEqual(['1:Ab', 'address', '101']);
-    await press('ArrowDown', 'Enter');
+    await page.press('ArrowDown', 'Enter');
     expect(await committed('address')).toBe('1:100');
   });
 
   test('is shown in one window only, and for text and numbers only', async () => {
-    await open(`${GALLERY}?keyboard`);
+    await openGallery('?keyboard');
     await look('document.querySelector("select").focus()');
     expect(await draft()).toBeUndefined();
     await look('document.getElementById("name").focus()');
     expect(await draft()).toBe('Spot 1');
     await look(`new BroadcastChannel('kestrane:on-screen-keyboard').postMessage('claim')`);
-    await until(`!document.querySelector('.onscreen-keyboard')`);
+    await page.until(`!document.querySelector('.onscreen-keyboard')`);
     expect(await focused()).toBe('BODY');
   });
 });
 
 describe('pointers', () => {
   test('a fader keeps its grip, and commits once', async () => {
-    await open(GALLERY);
+    await openGallery();
     const fader = await boxOf(`document.querySelector('[aria-label="Front light level"]')`);
     const at = (level: number): [number, number] => [
       fader.x,
@@ -220,25 +207,26 @@ describe('pointers', () => {
   });
 
   test('what scrolls can be dragged, and the press under it is taken back', async () => {
-    await open(GALLERY);
+    await openGallery();
     const { x, y } = await boxOf(byText('Clone…'));
     const from = await look<number>('scrollY');
     await drag([x, y], [x, y - 7]);
     expect([await look('scrollY'), await look('document.querySelector("[role=dialog]")')]).toEqual([from + 7, null]);
     await new Promise((resolve) => setTimeout(resolve, 500));
     await drag([x, y - 7], [x, y - 2]);
-    expect([await look('scrollY'), await look('!!document.querySelector("[role=dialog]")')]).toEqual([from + 7, true]);
+    await page.until('document.querySelector("[role=dialog]")');
+    expect(await look('scrollY')).toBe(from + 7);
   });
 });
 
 test('a dialog holds the focus and gives it back', async () => {
-  await open(GALLERY);
+  await openGallery();
   await look(`${byText('Clone…')}.focus()`);
-  await press('Enter');
-  await until(`document.activeElement.getAttribute('role') === 'dialog'`);
+  await page.press('Enter');
+  await page.until(`document.activeElement.getAttribute('role') === 'dialog'`);
   const reached: string[] = [];
   for (let step = 0; step < 7; step++) {
-    await press('Tab');
+    await page.press('Tab');
     reached.push(await look(`document.activeElement.title || document.activeElement.textContent || 'field'`));
   }
   expect(reached).toEqual(['Close', 'field', 'field', 'Delete', 'Cancel', 'Clone', 'Close']);
@@ -249,7 +237,9 @@ test('a dialog holds the focus and gives it back', async () => {
 describe('the page', () => {
   test('runs without a host and remembers its theme', async () => {
     await open('index.html');
-    await until(`document.querySelector('.start-screen h1') && !document.getElementById('kestrane-startup-splash')`);
+    await page.until(
+      `document.querySelector('.start-screen h1') && !document.getElementById('kestrane-startup-splash')`,
+    );
     await click(byText('Light'));
     await open('index.html');
     expect(await look('document.documentElement.dataset.theme')).toBe('light');
@@ -266,8 +256,8 @@ describe('the page', () => {
       source,
     });
     await open('index.html');
-    await until(`document.getElementById('root').textContent.includes(${JSON.stringify(text)})`);
-    await until(`!document.getElementById('kestrane-startup-splash')`);
+    await page.until(`document.getElementById('root').textContent.includes(${JSON.stringify(text)})`);
+    await page.until(`!document.getElementById('kestrane-startup-splash')`);
     await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier });
   });
 });

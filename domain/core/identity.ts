@@ -6,6 +6,11 @@ export function mapUnchanged<T>(list: T[], change: (item: T, index: number) => T
   return changed.every((item, index) => item === list[index]) ? list : changed;
 }
 
+/** True for lists of the very same items in the same order. */
+export function isSameList(a: readonly unknown[], b: readonly unknown[]): boolean {
+  return a === b || (a.length === b.length && a.every((item, index) => item === b[index]));
+}
+
 /** The record with these fields, or the record itself when it already has them. */
 export function withFields<T extends object>(record: T, fields: Partial<T>): T {
   let changed: T | undefined;

@@ -1,12 +1,16 @@
 import type { RuntimeLevels } from '../playback/records';
 import type { Programmer } from '../programmer/records';
 import type { Show } from '../show/records';
+import { OutputEngine } from './fast/engine';
+import { EngineMemory } from './fast/memory';
 import { calculatePlainly } from './plain/calculate';
 import type { EngineOptions, EngineResult } from './records';
 
+const engine = new OutputEngine();
+
 /**
  * The output that a show, a programmer and live levels give at one moment (in seconds). Callers that bring stores of
- * their own have them kept up to date; without them nothing is remembered.
+ * their own have them kept up to date, at the plain engine's pace; without them nothing is remembered.
  */
 export function calculateDmxFrames(
   show: Show,
@@ -15,5 +19,8 @@ export function calculateDmxFrames(
   time = Date.now() / 1000,
   options: EngineOptions = {},
 ): EngineResult {
-  return calculatePlainly(show, programmer, runtimeLevels, time, options);
+  const bringsStores = options.ltpValues || options.ltpPlaybackState || options.effectSpeedPhaseState;
+  return bringsStores
+    ? calculatePlainly(show, programmer, runtimeLevels, time, options)
+    : engine.calculate(show, programmer, runtimeLevels, time, options, new EngineMemory());
 }

@@ -1,9 +1,9 @@
-import { createRecord } from '../core/maps';
 import type { RuntimeLevels } from '../playback/records';
 import type { Programmer } from '../programmer/records';
 import type { Show } from '../show/records';
-import { calculateDmxFrames } from './calculate';
-import { createLtpPlaybackState } from './plain/calculate';
+import { OutputEngine } from './fast/engine';
+import { EngineMemory } from './fast/memory';
+import type { BlockResult } from './fast/result';
 import type { EngineOptions, EngineResult } from './records';
 
 /** What a window asks the engine to calculate. */
@@ -14,10 +14,15 @@ export interface OutputEngineInput {
   runtimeLevels: RuntimeLevels;
   /** Seconds since 1970, with fraction. */
   effectTime: number;
-  options: Pick<EngineOptions, 'pixelMapperAudioLevel' | 'effectSpeedPhaseOffsets' | 'pixelMapperLayerPhaseOffsets'>;
+  options: OutputEngineOptions;
   /** Rises by 1 whenever any of the others but the time is another object. */
   controlRevision: number;
 }
+
+export type OutputEngineOptions = Pick<
+  EngineOptions,
+  'pixelMapperAudioLevel' | 'effectSpeedPhaseOffsets' | 'pixelMapperLayerPhaseOffsets'
+>;
 
 /** Where a target stands in an effect. */
 export interface EffectPhase {
@@ -31,7 +36,7 @@ export interface OutputPair {
   engine: EngineResult;
   /** The blind preview; the live result itself while the programmer is not blind. */
   visualiserEngine: EngineResult;
-  /** By the texts of `effectPhaseKey`. */
+  /** By the texts of `effectPhaseKey`. Made when it is first read. */
   readonly effectPhases: ReadonlyMap<string, EffectPhase>;
 }
 
@@ -40,46 +45,54 @@ export interface OutputEngineResult extends OutputPair {
   timing: { calculationMs: number; roundTripMs: number };
 }
 
-type Stores = Required<Pick<EngineOptions, 'effectSpeedPhaseState' | 'ltpValues' | 'ltpPlaybackState'>>;
-
-const createStores = (): Stores => ({
-  effectSpeedPhaseState: new Map(),
-  ltpValues: createRecord(),
-  ltpPlaybackState: createLtpPlaybackState(),
-});
-
 /** What the output carries from one calculation to the next. Only the engine looks inside. */
 export interface OutputRuntimeState {
+  readonly engine: OutputEngine;
   showId?: string;
-  live: Stores;
-  preview: Stores;
+  live: EngineMemory;
+  preview: EngineMemory;
   wasBlind: boolean;
 }
 
 export function createOutputRuntimeState(): OutputRuntimeState {
-  return { live: createStores(), preview: createStores(), wasBlind: false };
+  return { engine: new OutputEngine(), live: new EngineMemory(), preview: new EngineMemory(), wasBlind: false };
+}
+
+/** Another show starts with nothing held, nothing moving and no fades. */
+function resetOnShowChange({ show }: OutputEngineInput, state: OutputRuntimeState): void {
+  if (state.showId === show.id) return;
+  state.showId = show.id;
+  state.live = new EngineMemory();
+  state.preview = new EngineMemory();
+  state.wasBlind = false;
 }
 
 export function calculateLiveAndVisualiserOutput(
   input: OutputEngineInput,
   state: OutputRuntimeState = createOutputRuntimeState(),
-): OutputPair {
+): OutputResults {
+  resetOnShowChange(input, state);
   const { show, programmer, runtimeLevels, effectTime, options } = input;
-  if (state.showId !== show.id) Object.assign(state, createOutputRuntimeState(), { showId: show.id });
-  if (programmer.blind && !state.wasBlind) state.preview = structuredClone(state.live);
+  // The preview goes on from the moment at which blind was switched on.
+  if (programmer.blind && !state.wasBlind) state.preview = state.live.copy();
   state.wasBlind = programmer.blind;
-  const engine = calculateDmxFrames(show, programmer, runtimeLevels, effectTime, { ...options, ...state.live });
-  const visualiserEngine = programmer.blind
-    ? calculateDmxFrames(show, programmer, runtimeLevels, effectTime, {
-        ...options,
-        ...state.preview,
-        previewBlind: true,
-      })
-    : engine;
-  const phases = (programmer.blind ? state.preview : state.live).effectSpeedPhaseState;
-  return {
-    engine,
-    visualiserEngine,
-    effectPhases: new Map([...phases].map(([key, { phase, speedScale }]) => [key, { phase, speedScale }])),
-  };
+  const live = state.engine.calculate(show, programmer, runtimeLevels, effectTime, options, state.live);
+  if (!programmer.blind) return new OutputResults(live, live);
+  const previewOptions = { ...options, previewBlind: true };
+  const preview = state.engine.calculate(show, programmer, runtimeLevels, effectTime, previewOptions, state.preview);
+  return new OutputResults(live, preview);
+}
+
+export class OutputResults implements OutputPair {
+  private phases?: ReadonlyMap<string, EffectPhase>;
+
+  constructor(
+    readonly engine: BlockResult,
+    readonly visualiserEngine: BlockResult,
+  ) {}
+
+  get effectPhases(): ReadonlyMap<string, EffectPhase> {
+    this.phases ??= this.visualiserEngine.effectPhases;
+    return this.phases;
+  }
 }

@@ -3,7 +3,7 @@ import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
 import { capitalise } from '../core/text';
 import type { PaletteType } from '../palettes/records';
 import { normalisePaletteType, paletteTypes } from '../show/items';
-import { asList, asObject, roundOr } from '../show/read';
+import { asList, asObject, finiteOr, idOr, roundOr, textOr } from '../show/read';
 import type { UserSetting } from '../show/records';
 import { UniqueNumbers } from '../show/unique-numbers';
 import { normaliseControlLayout } from './control-layout';
@@ -77,12 +77,15 @@ export function normaliseSavedViews(
     const grid = normalisePanelGrid({ rows: view.gridRows, columns: view.gridColumns }, fallback);
     return {
       ...(view as unknown as SavedLayout),
+      id: idOr(view.id, 'layout'),
       slot: slots.take(slot),
+      name: textOr(view.name, `View ${index + 1}`),
       windows: asList(view.windows)
         .filter(isRecord)
         .map((window) => normaliseViewWindow(legacy ? withGoboPalettes(window) : window, grid)),
       gridRows: grid.rows,
       gridColumns: grid.columns,
+      recordedAt: finiteOr(view.recordedAt, 0),
     };
   });
 }
@@ -111,6 +114,7 @@ export function normaliseViewWindow(stored: unknown, grid?: Partial<PanelGrid>):
   } = window;
   return {
     ...(kept as ControlWindow),
+    id: idOr(window.id, 'window'),
     view,
     title: panelTitle(window, paletteType),
     x: clampInteger(roundOr(window.x, 1), 1, 1, columns - w + 1),

@@ -16,9 +16,14 @@ export interface OutputRoute {
   broadcast: boolean;
   multicast: boolean;
   priority: number;
+  /** Only for a receiver that does not listen on the port of its protocol. */
+  port?: number;
   usbId?: string;
   state: string;
 }
+
+/** The routes of each internal universe, under its number. */
+export type RoutesByUniverse = Readonly<Record<string, readonly OutputRoute[]>>;
 
 /** One internal universe; the engine computes a frame of 512 channels for each. */
 export interface DmxUniverse {
@@ -51,6 +56,7 @@ export interface OutputPort {
 export interface OutputDevice {
   id: string;
   name: string;
+  shortName?: string;
   type: RouteProtocol;
   connection: 'discovered' | 'manual' | 'usb';
   ipAddress?: string;

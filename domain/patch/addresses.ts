@@ -4,6 +4,7 @@ import type { Personality } from '../fixtures/records';
 import { highestUniverse } from '../output/universes';
 import type { Show } from '../show/records';
 import type { DmxBreakPatch, Fixture } from './records';
+import { snapshot } from './snapshot';
 
 /** Channels of a universe; addresses count from 1. */
 export const universeSize = 512;
@@ -101,9 +102,9 @@ export function findNextFreePatchPosition(
   show: Pick<Show, 'fixtures' | 'personalities' | 'dmxUniverses'>,
   personality: Personality,
 ): DmxBreakPatch | undefined {
-  const { fixtures, personalities, dmxUniverses } = show;
-  const lastUniverse = Math.min(highestUniverse, Math.max(16, highestOf(fixtures, dmxUniverses) + 1));
-  const channels = new ChannelMap(fixtures, [...personalities, personality]);
+  const fixtures = snapshot(show.fixtures);
+  const lastUniverse = Math.min(highestUniverse, Math.max(16, highestOf(fixtures, show.dmxUniverses) + 1));
+  const channels = new ChannelMap(fixtures, [...snapshot(show.personalities), personality]);
   return channels.firstFree({ universe: 1, address: 1 }, personality.footprint, lastUniverse);
 }
 

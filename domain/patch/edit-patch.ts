@@ -3,7 +3,14 @@ import { findPersonality } from '../fixtures/built-in-types';
 import type { Personality } from '../fixtures/records';
 import { highestUniverse } from '../output/universes';
 import type { Show } from '../show/records';
-import { ChannelMap, findNearestFreeStartAddress, findNextFreePatchPosition, gapClosingAddresses } from './addresses';
+import {
+  ChannelMap,
+  findNearestFreeStartAddress,
+  findNextFreePatchPosition,
+  gapClosingAddresses,
+  highestOf,
+  universeSize,
+} from './addresses';
 import { extendUniverses, nextFreeFixtureNumber, type PatchRequest, patchFixtures } from './patch-fixtures';
 import type { Fixture } from './records';
 import type { ShowEdit } from './show-edit';
@@ -56,7 +63,7 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
       ...change,
       fixtureNumber: fixture.fixtureNumber,
       universe: clampInteger(change.universe, fixture.universe, 1, highestUniverse),
-      address: clampInteger(change.address, fixture.address, 1, 512),
+      address: clampInteger(change.address, fixture.address, 1, universeSize),
     };
     if ('fixtureNumber' in change) {
       const others = show.fixtures.map((entry) => updated.get(entry.id) ?? entry);
@@ -84,7 +91,7 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
         const next = updated.get(fixture.id);
         if (next) Object.assign(fixture, next);
       }
-      if (moves) extendUniverses(draft, Math.max(...[...updated.values()].map(({ universe }) => universe)));
+      if (moves) extendUniverses(draft, highestOf([...updated.values()]));
     },
   };
 }

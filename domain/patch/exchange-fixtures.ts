@@ -116,6 +116,8 @@ function buildReplacements(originals: readonly Fixture[], others: readonly Fixtu
       ...override,
       id: (mode === 'permanent' && originals[index]?.id) || createId('fixture'),
       fixtureNumber,
+      universe: clampInteger(override?.universe, source.universe, 1, highestUniverse),
+      address: clampInteger(override?.address, source.address, 1, universeSize),
       name: override?.name || counterpart?.name || `${shortModelName(personality.model)} ${fixtureNumber}`,
       personalityId: personality.id,
       manufacturer: personality.manufacturer,

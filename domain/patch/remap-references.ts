@@ -8,6 +8,7 @@ import { mirrorActiveLayout } from '../scene/locations';
 import type { Show } from '../show/records';
 import type { VisualiserLayoutPosition } from '../visualiser/records';
 import type { Fixture } from './records';
+import { snapshot } from './snapshot';
 import { allStoredCues, cellTargetOn, spreadIndex, spreadItem, typesById } from './transfer-values';
 
 type TargetFixture = Pick<Fixture, 'id' | 'personalityId'>;
@@ -29,7 +30,7 @@ export function remapFixtureReferences(
   targets: readonly TargetFixture[],
   keepSources = false,
 ): void {
-  const remapping = { sources, targets, types: typesById(show.personalities), keepSources };
+  const remapping = { sources, targets, types: typesById(snapshot(show.personalities)), keepSources };
   const ids = (list: string[]) => remapFixtureIds(list, remapping, (_, replacement) => replacement.id);
   for (const group of show.groups) group.fixtureIds = ids(group.fixtureIds);
   for (const master of show.masters) {

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { applyChange, findChange } from './changes';
+import { applyChange, findChange, splitChange } from './changes';
 
 const show = {
   id: 'show-1',
@@ -32,6 +32,16 @@ describe('changes of a show', () => {
     expect(JSON.stringify(sorted(received))).toBe(JSON.stringify(sorted(next)));
   });
 
+  it('crosses in small steps', () => {
+    const cues = Array.from({ length: 50 }, (_, index) => ({ id: `cue-${index}`, values: { a: { dimmer: index } } }));
+    const next = { ...show, cues, selection: ['b', 'a'], fixtures: [show.fixtures[1]] };
+    for (const from of [{}, show]) {
+      const steps = [...splitChange(findChange(from, next) ?? { value: null }, 8)];
+      expect(steps.length).toBeGreaterThan(50);
+      expect(sorted(steps.reduce<unknown>(applyChange, from))).toEqual(sorted(next));
+    }
+  });
+
   it('sends only what changed and leaves the rest the very same objects', () => {
     const next = { ...show, scene: { ...show.scene, scale: 2 }, fixtures: [...show.fixtures] };
     const change = findChange(show, next);
@@ -46,6 +56,14 @@ describe('changes of a show', () => {
     const moved = findChange(show, { ...show, fixtures: [{ ...show.fixtures[0], address: 100 }, show.fixtures[1]] });
     const both = [renamed, moved].reduce<unknown>((state, change) => change && applyChange(state, change), show);
     expect((both as typeof show).fixtures[0]).toEqual({ id: 'a', name: 'Key', address: 100 });
+  });
+
+  it('keeps what two windows added, whatever one of them removed or put in order', () => {
+    const [a, b] = show.fixtures;
+    const added = findChange(show, { ...show, fixtures: [a, b, { id: 'c' }] });
+    const others = findChange(show, { ...show, fixtures: [{ id: 'd' }, b] });
+    const all = [added, others].reduce<unknown>((state, change) => change && applyChange(state, change), show);
+    expect((all as typeof show).fixtures.map(({ id }) => id)).toEqual(['d', 'b', 'c']);
   });
 });
 

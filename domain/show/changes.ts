@@ -3,12 +3,12 @@
 
 /**
  * The new value itself; the changed fields of a record; or the changed records of a list by their ids, with the ids in
- * their new order when that changed. JSON keeps it as it is.
+ * their new order when that is another than new ones at the end. JSON keeps it as it is.
  */
 export type Change =
   | { value: unknown }
   | { fields: Record<string, Change>; without?: string[] }
-  | { records: [id: string, change: Change][]; order?: string[] };
+  | { records: [id: string, change: Change][]; without?: string[]; order?: string[] };
 
 /** What one window tells the others of a show that they have already: some fields whole, or what changed. */
 export interface ShowUpdate {
@@ -18,6 +18,49 @@ export interface ShowUpdate {
 }
 
 type Fields = Record<string, unknown>;
+
+/**
+ * The same change in steps of limited size, to be applied one after the other: a whole show takes seconds to cross to
+ * another thread, and the page has lamps to move meanwhile.
+ */
+export function* splitChange(change: Change, size = 5000): Generator<Change> {
+  if (!isLarger(change, size)) {
+    yield change;
+  } else if ('fields' in change) {
+    const { fields, ...rest } = change;
+    for (const [key, inner] of Object.entries(fields)) {
+      for (const step of splitChange(inner, size)) yield { fields: define({}, key, step) };
+    }
+    if (rest.without) yield { fields: {}, ...rest };
+  } else if ('records' in change) {
+    const { records, ...rest } = change;
+    for (const [id, inner] of records) for (const step of splitChange(inner, size)) yield { records: [[id, step]] };
+    if (rest.without || rest.order) yield { records: [], ...rest };
+  } else {
+    const empty = Array.isArray(change.value) ? [] : {};
+    const filling = findChange(empty, change.value);
+    if (!filling || 'value' in filling) {
+      yield change;
+    } else {
+      yield { value: empty };
+      yield* splitChange(filling, size);
+    }
+  }
+}
+
+/** True when a value is made of more parts than that; stops counting there. */
+function isLarger(value: unknown, size: number): boolean {
+  let count = 0;
+  const waiting = [value];
+  while (waiting.length > 0 && count <= size) {
+    const next = waiting.pop();
+    if (typeof next !== 'object' || next === null) continue;
+    const parts = Object.values(next);
+    count += parts.length;
+    for (const part of parts) waiting.push(part);
+  }
+  return count > size;
+}
 
 /** Nothing when both are equal. */
 export function findChange(from: unknown, to: unknown): Change | undefined {
@@ -32,16 +75,21 @@ export function findChange(from: unknown, to: unknown): Change | undefined {
 export function applyChange(to: unknown, change: Change): unknown {
   if ('value' in change) return change.value;
   if ('fields' in change) {
-    const result = { ...(isFields(to) ? to : {}) };
+    const result = copyFields(to);
     for (const [key, inner] of Object.entries(change.fields)) define(result, key, applyChange(own(result, key), inner));
     for (const key of change.without ?? []) delete result[key];
     return result;
   }
   const records = recordsById(to) ?? new Map<string, Fields>();
-  for (const [id, inner] of change.records) records.set(id, applyChange(records.get(id), inner) as Fields);
+  for (const [id, inner] of change.records) {
+    // What another window has removed meanwhile does not come back as a part of itself.
+    if (records.has(id) || 'value' in inner) records.set(id, applyChange(records.get(id), inner) as Fields);
+  }
+  for (const id of change.without ?? []) records.delete(id);
   if (!change.order) return [...records.values()];
-  const ordered = new Map(change.order.map((id) => [id, records.get(id)]));
-  return [...ordered.values()].filter((record) => record !== undefined);
+  // Another window may have added records that this order does not know yet: they stay, at the end.
+  const known = change.order.filter((id) => records.has(id));
+  return [...new Set([...known, ...records.keys()])].map((id) => records.get(id));
 }
 
 export function applyShowUpdate(show: object, { showPatch, rigDrawings, showChange }: ShowUpdate): object {
@@ -66,10 +114,19 @@ function changeOfList(from: Map<string, Fields>, to: Map<string, Fields>): Chang
     const change = findChange(from.get(id), record);
     if (change) records.push([id, change]);
   }
+  const without = [...from.keys()].filter((id) => !to.has(id));
   const order = [...to.keys()];
-  const before = [...from.keys()];
-  if (order.length !== before.length || order.some((id, index) => id !== before[index])) return { records, order };
-  return records.length > 0 ? { records } : undefined;
+  const kept = [...from.keys()].filter((id) => to.has(id));
+  const expected = [...kept, ...order.filter((id) => !from.has(id))];
+  const isMoved = order.some((id, index) => id !== expected[index]);
+  if (records.length === 0 && without.length === 0 && !isMoved) return undefined;
+  return { records, ...(without.length > 0 && { without }), ...(isMoved && { order }) };
+}
+
+/** Maps without a prototype stay such maps. */
+function copyFields(value: unknown): Fields {
+  if (!isFields(value)) return {};
+  return Object.getPrototypeOf(value) === null ? Object.assign(Object.create(null), value) : { ...value };
 }
 
 function isFields(value: unknown): value is Fields {
@@ -92,6 +149,6 @@ function own(record: Fields, key: string): unknown {
 }
 
 /** Keys come from files: "__proto__" must become a field like any other. */
-function define(record: Fields, key: string, value: unknown): void {
-  Object.defineProperty(record, key, { value, enumerable: true, configurable: true, writable: true });
+function define<T>(record: Record<string, T>, key: string, value: T): Record<string, T> {
+  return Object.defineProperty(record, key, { value, enumerable: true, configurable: true, writable: true });
 }

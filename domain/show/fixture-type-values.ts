@@ -39,63 +39,72 @@ export function targetPersonalityId(fixturesById: FixturesById, target: string):
   return fixture?.personalityId;
 }
 
-/** What is not folded stays the very same object. */
-export function foldFixtureTypeValues(values: StoredValues, fixturesById: FixturesById): FoldedValues {
+/** How a value is written: as it is, or as less than that. Equal values give equal results. */
+type WriteValue = (value: StoredValue, target: string, key: string) => StoredValue;
+
+/**
+ * Targets are written in the order of their ids, which does not depend on what was folded. So a show that is opened and
+ * saved again gives the same file.
+ */
+export function foldFixtureTypeValues(
+  values: StoredValues,
+  fixturesById: FixturesById,
+  write: WriteValue = (value) => value,
+): FoldedValues {
+  const targets = Object.keys(values).sort();
   const folded: FixtureTypeValueGroup[] = [];
-  const groupOf = new Map<string, FixtureTypeValueGroup>();
-  for (const [personalityId, targets] of targetsByType(values, fixturesById)) {
-    const group = commonValues(personalityId, targets, values);
+  const commonOf = new Map<string, StoredAttributes>();
+  for (const [personalityId, fixtureIds] of groupByType(targets, fixturesById)) {
+    const common = commonValues(fixtureIds, values, write);
+    const group = common && { personalityId, fixtureIds, values: common };
     if (!group || !savesSpace(group, values)) continue;
     folded.push(group);
-    for (const target of targets) groupOf.set(target, group);
+    for (const target of fixtureIds) commonOf.set(target, common);
   }
-  if (folded.length === 0) return { values };
 
   const rest: StoredValues = copyEntries({});
-  for (const target of Object.keys(values)) {
-    const group = groupOf.get(target);
-    const attributes = values[target] as StoredAttributes;
-    const kept = group ? withoutCommon(attributes, group.values) : attributes;
-    if (kept) rest[target] = kept;
+  for (const target of targets) {
+    const attributes = remainingValues(values[target] as StoredAttributes, target, commonOf.get(target), write);
+    if (attributes) rest[target] = attributes;
   }
-  return { values: rest, fixtureTypeValues: folded };
+  return folded.length > 0 ? { values: rest, fixtureTypeValues: folded } : { values: rest };
 }
 
-function targetsByType(values: StoredValues, fixturesById: FixturesById): Map<string, string[]> {
+function groupByType(targets: readonly string[], fixturesById: FixturesById): Map<string, string[]> {
   const types = new Map<string, string[]>();
-  for (const target of Object.keys(values)) {
+  for (const target of targets) {
     const personalityId = targetPersonalityId(fixturesById, target);
     if (personalityId === undefined) continue;
-    const targets = types.get(personalityId);
-    if (targets) targets.push(target);
+    const group = types.get(personalityId);
+    if (group) group.push(target);
     else types.set(personalityId, [target]);
   }
   return types;
 }
 
-function commonValues(
-  personalityId: string,
-  targets: string[],
-  values: StoredValues,
-): FixtureTypeValueGroup | undefined {
+function commonValues(targets: readonly string[], values: StoredValues, write: WriteValue) {
   const [first, ...others] = targets;
   if (first === undefined || others.length === 0) return undefined;
-  const model = values[first] as StoredAttributes;
-  let keys = Object.keys(model);
+  const common = copyEntries(values[first] as StoredAttributes);
+  let keys = Object.keys(common);
+  for (const key of keys) common[key] = write(common[key] as StoredValue, first, key);
   for (const target of others) {
     const attributes = values[target] as StoredAttributes;
-    const isShared = (key: string) => Object.hasOwn(attributes, key) && isSameValue(model[key], attributes[key]);
+    const isShared = (key: string) => {
+      const value = Object.hasOwn(attributes, key) ? attributes[key] : undefined;
+      return value !== undefined && isSameValue(common[key] as StoredValue, write(value, target, key));
+    };
     if (!keys.every(isShared)) keys = keys.filter(isShared);
     if (keys.length === 0) return undefined;
   }
-  const common: StoredAttributes = copyEntries({});
-  for (const key of keys) common[key] = model[key] as StoredValue;
-  return { personalityId, fixtureIds: targets, values: common };
+  const shared: StoredAttributes = copyEntries({});
+  for (const key of keys) shared[key] = common[key] as StoredValue;
+  return shared;
 }
 
-function isSameValue(a: StoredValue | undefined, b: StoredValue | undefined): boolean {
+function isSameValue(a: StoredValue, b: StoredValue): boolean {
   if (a === b) return true;
-  return a?.value === b?.value && a?.paletteId === b?.paletteId && isSameData(a?.timing, b?.timing);
+  return a.value === b.value && a.paletteId === b.paletteId && isSameData(a.timing, b.timing);
 }
 
 /** Compares the lengths of the JSON texts without writing those of all targets. */
@@ -115,50 +124,63 @@ function savesSpace(group: FixtureTypeValueGroup, values: StoredValues): boolean
   return JSON.stringify(group).length < saved + separators;
 }
 
-/** Nothing when all values are common. */
-function withoutCommon(attributes: StoredAttributes, common: StoredAttributes): StoredAttributes | undefined {
+/** Nothing when all values are common; the very same record when all are written as they are. */
+function remainingValues(
+  attributes: StoredAttributes,
+  target: string,
+  common: StoredAttributes | undefined,
+  write: WriteValue,
+): StoredAttributes | undefined {
   let rest: StoredAttributes | undefined;
+  let isChanged = common !== undefined;
   for (const key of Object.keys(attributes)) {
-    if (Object.hasOwn(common, key)) continue;
+    if (common && Object.hasOwn(common, key)) continue;
+    const value = attributes[key] as StoredValue;
+    const written = write(value, target, key);
+    isChanged ||= written !== value;
     rest ??= copyEntries({});
-    rest[key] = attributes[key] as StoredValue;
+    rest[key] = written;
   }
-  return rest;
+  return isChanged ? rest : attributes;
 }
 
+/** Every target gets a map of attributes of its own. */
 export function expandFixtureTypeValues(
   stored: { values?: unknown; fixtureTypeValues?: unknown },
   fixturesById: FixturesById,
 ): StoredValues {
-  const { values, fixtureTypeValues: groups } = stored;
-  const expanded = copyEntries(isRecord(values) ? (values as StoredValues) : {});
-  if (groups === undefined || groups === null) return expanded;
+  const { fixtureTypeValues: groups = [] } = stored;
+  const values = isRecord(stored.values) ? (stored.values as StoredValues) : {};
   if (!Array.isArray(groups)) throw new Error('Invalid fixture-type values.');
 
-  const copied = new Set<string>();
+  const common = new Map<string, StoredAttributes>();
   for (const group of groups) {
     if (!isGroup(group)) throw new Error('Invalid fixture-type value group.');
-    const keys = Object.keys(group.values);
     for (const target of group.fixtureIds) {
       if (typeof target !== 'string' || targetPersonalityId(fixturesById, target) !== group.personalityId) {
         throw new Error('Fixture-type values reference an incompatible or missing fixture.');
       }
-      const own = expanded[target];
-      if (!isRecord(own)) {
-        expanded[target] = copyEntries(group.values);
-        copied.add(target);
-        continue;
-      }
-      const attributes = copied.has(target) ? own : copyEntries(own);
-      for (const key of keys) {
-        if (key in attributes) throw new Error('Conflicting fixture-type attribute values.');
-        attributes[key] = group.values[key] as StoredValue;
-      }
-      expanded[target] = attributes;
-      copied.add(target);
+      const earlier = common.get(target);
+      common.set(target, earlier ? joinValues(earlier, group.values) : group.values);
     }
   }
+  const expanded: StoredValues = copyEntries({});
+  for (const target of Object.keys(values)) {
+    const own = values[target] as StoredAttributes;
+    expanded[target] = isRecord(own) ? joinValues(common.get(target) ?? {}, own) : own;
+    common.delete(target);
+  }
+  for (const [target, shared] of common) expanded[target] = copyEntries(shared);
   return expanded;
+}
+
+function joinValues(shared: StoredAttributes, own: StoredAttributes): StoredAttributes {
+  const joined = copyEntries(shared);
+  for (const key of Object.keys(own)) {
+    if (key in joined) throw new Error('Conflicting fixture-type attribute values.');
+    joined[key] = own[key] as StoredValue;
+  }
+  return joined;
 }
 
 function isGroup(value: unknown): value is Omit<FixtureTypeValueGroup, 'fixtureIds'> & { fixtureIds: unknown[] } {

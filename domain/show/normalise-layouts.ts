@@ -58,8 +58,8 @@ function normalisePlacements(
 
 function normalisePlacement(stored: Fields, index: number, layoutType: string | undefined): VisualiserLayoutPosition {
   const fallback = defaultFixturePosition2D(index);
-  const { x, y, rotation, elevation, rotationX, rotationZ, position3D, rotation3D } = stored;
-  const placement = withFixturePlacement3D(
+  const { x, y, rotation, elevation, rotationX, rotationZ } = stored;
+  const { position3D, rotation3D, ...plan } = withFixturePlacement3D(
     {
       x: isFiniteNumber(x) ? x : fallback.x,
       y: isFiniteNumber(y) ? y : fallback.y,
@@ -67,17 +67,15 @@ function normalisePlacement(stored: Fields, index: number, layoutType: string | 
       ...(isFiniteNumber(elevation) && { elevation: Math.max(0, elevation) }),
       ...(isFiniteNumber(rotationX) && { rotationX: clampDegrees(rotationX) }),
       ...(isFiniteNumber(rotationZ) && { rotationZ: clampDegrees(rotationZ) }),
-      ...(isRecord(position3D) && { position3D: position3D as unknown as Vector3 }),
-      ...(isRecord(rotation3D) && { rotation3D: rotation3D as unknown as Vector3 }),
+      position3D: isRecord(stored.position3D) ? (stored.position3D as unknown as Vector3) : undefined,
+      rotation3D: isRecord(stored.rotation3D) ? (stored.rotation3D as unknown as Vector3) : undefined,
     },
     defaultTrimHeight(layoutType),
   );
   // Units that stand on the floor point up.
   const isFloorUnit = layoutType === 'upstage-floor' || layoutType === 'downstage-floor';
-  if (isFloorUnit && placement.rotation3D && !isRecord(rotation3D) && !isFiniteNumber(rotationX)) {
-    placement.rotation3D.x = 180;
-  }
-  return placement;
+  if (isFloorUnit && rotation3D && !isRecord(stored.rotation3D) && !isFiniteNumber(rotationX)) rotation3D.x = 180;
+  return { ...plan, position3D, rotation3D };
 }
 
 /** Scenes of older shows lie in the layouts, each with a scene of its own. The one that was shown stays. */

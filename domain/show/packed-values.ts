@@ -6,13 +6,10 @@ import { isFiniteNumber } from '../core/numbers';
 import type { CueValue, CueValues } from '../cues/records';
 import type { Palette } from '../palettes/records';
 import {
-  copyEntries,
   type FixturesById,
   type FoldedValues,
   foldFixtureTypeValues,
-  type StoredAttributes,
   type StoredValue,
-  type StoredValues,
   targetPersonalityId,
 } from './fixture-type-values';
 
@@ -36,8 +33,7 @@ export function packValues<T extends { values: CueValues }>(
     return known.packed as Omit<T, 'values'> & FoldedValues;
   }
   const named = new Map<string, CueValues | undefined>();
-  const values = withoutPaletteValues(record.values, palettes, named);
-  const packed = { ...record, ...foldFixtureTypeValues(values, types) };
+  const packed = { ...record, ...foldFixtureTypeValues(record.values, types, referenceWriter(palettes, named)) };
   remembered.set(record, { packed, types, palettes: named });
   return packed;
 }
@@ -75,29 +71,20 @@ export function fixtureTypes(fixtures: readonly { id: string; personalityId: str
 }
 
 /** A palette stands in for a value of the same target and attribute, but only while it has one there. */
-function withoutPaletteValues(
-  values: CueValues,
-  palettes: ReadonlyMap<string, Palette>,
-  named: Map<string, CueValues | undefined>,
-): StoredValues {
-  const stripped: StoredValues = copyEntries<StoredAttributes>(values);
+function referenceWriter(palettes: ReadonlyMap<string, Palette>, named: Map<string, CueValues | undefined>) {
   const references = new Map<string, StoredValue>();
-  for (const target of Object.keys(values)) {
-    const attributes = values[target] as Record<string, CueValue>;
-    let kept: StoredAttributes = attributes;
-    for (const key of Object.keys(attributes)) {
-      const { paletteId, timing } = attributes[key] as CueValue;
-      if (!paletteId) continue;
-      if (!named.has(paletteId)) named.set(paletteId, palettes.get(paletteId)?.values);
-      if (!isFiniteNumber(ownValue(ownValue(named.get(paletteId), target), key)?.value)) continue;
-      if (kept === attributes) kept = copyEntries<StoredValue>(attributes);
-      const reference = references.get(paletteId) ?? { paletteId };
+  return (value: StoredValue, target: string, key: string): StoredValue => {
+    const { paletteId, timing } = value;
+    if (!paletteId) return value;
+    let reference = references.get(paletteId);
+    if (!reference) {
+      reference = { paletteId };
       references.set(paletteId, reference);
-      kept[key] = timing ? { paletteId, timing } : reference;
+      named.set(paletteId, palettes.get(paletteId)?.values);
     }
-    stripped[target] = kept;
-  }
-  return named.size > 0 ? stripped : values;
+    if (!isFiniteNumber(ownValue(ownValue(named.get(paletteId), target), key)?.value)) return value;
+    return timing ? { paletteId, timing } : reference;
+  };
 }
 
 let lastCompared: { before: CueValues; after: CueValues; isSame: boolean } | undefined;

@@ -3,7 +3,7 @@
 import { isSameData } from '../core/identity';
 import { isRecord, ownValue } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
-import type { Cue } from '../cues/records';
+import type { Cue, CueValue } from '../cues/records';
 import type { Personality, PersonalityReference } from '../fixtures/records';
 import type { Palette } from '../palettes/records';
 import type { Fixture } from '../patch/records';
@@ -11,7 +11,6 @@ import { applyPowerDefaults, personalityPowerLoad } from '../power/personality-p
 import type { PowerSource } from '../power/records';
 import { applyPowerSourceDefaults } from '../power/sources';
 import {
-  copyEntries,
   expandFixtureTypeValues,
   type FixturesById,
   type StoredAttributes,
@@ -91,15 +90,26 @@ function packFixtures(show: ShowForStorage, personalities: readonly Personality[
   });
 }
 
+/** A file is checked before it is opened. Both need it unpacked, which takes seconds for a big show. */
+const unpacked = new WeakMap<Fields, Fields>();
+
 /** The very same show when it is not packed. Fails when a packed one does not fit together; nothing is changed. */
 export function unpackShow(show: Fields): Fields {
   if (!show.storageEncoding) return show;
   if (show.storageEncoding !== showStorageEncoding) throw new Error('Unsupported show storage encoding.');
+  const known = unpacked.get(show);
+  if (known) return known;
+  const expanded = expandShow(show);
+  unpacked.set(show, expanded);
+  return expanded;
+}
+
+function expandShow(show: Fields): Fields {
   const { storageEncoding: _, ...stored } = show;
   const fixtures = unpackFixtures(show);
   const fixturesById: FixturesById = indexById(fixtures as Fixture[]);
   const palettes = mapRecords(show.palettes, (palette) => unpackValues(palette, fixturesById));
-  const palettesById = indexById(asList(palettes) as Palette[]);
+  const readPalette = paletteValues(indexById(asList(palettes) as Palette[]));
   const layouts = asList(show.visualiserLayouts).filter(isRecord);
   const activeLayout = layouts.find((layout) => layout.id === show.activeVisualiserLayoutId) ?? layouts[0];
   return {
@@ -107,7 +117,7 @@ export function unpackShow(show: Fields): Fields {
     fixtures: Array.isArray(show.fixtures) ? fixtures : show.fixtures,
     fixtureSelectionOrder: show.fixtureSelectionOrder ?? [],
     palettes,
-    ...mapStoredCues(show, (cue) => withPaletteValues(unpackValues(cue, fixturesById), palettesById)),
+    ...mapStoredCues(show, (cue) => unpackCue(cue, fixturesById, readPalette)),
     visualiserLayout: show.visualiserLayout ?? activeLayout?.fixtures,
     visualiserLayouts: mapRecords(show.visualiserLayouts, (layout) => ({
       ...layout,
@@ -135,42 +145,47 @@ function unpackFixtures(show: Fields): unknown[] {
 }
 
 function unpackValues(record: Fields, fixturesById: FixturesById): Fields {
-  const { fixtureTypeValues, ...fields } = record;
-  if (fixtureTypeValues === undefined) return record;
+  if (!isRecord(record.values) && isMissing(record.fixtureTypeValues)) return record;
+  const { fixtureTypeValues: _, ...fields } = record;
   return { ...fields, values: expandFixtureTypeValues(record, fixturesById) };
 }
 
 /** Gives the values that only name their palette the value that the palette holds for them. */
-function withPaletteValues(cue: Fields, palettes: ReadonlyMap<string, Palette>): Fields {
+function unpackCue(stored: Fields, fixturesById: FixturesById, readPalette: PaletteValues): Fields {
+  const cue = unpackValues(stored, fixturesById);
   if (!isRecord(cue.values)) return cue;
-  const values = copyEntries(cue.values as StoredValues);
+  const values = cue.values as StoredValues;
   for (const target of Object.keys(values)) {
-    const attributes: unknown = values[target];
+    const attributes = values[target] as StoredAttributes;
     if (!isRecord(attributes)) continue;
-    let resolved: StoredAttributes | undefined;
     for (const key of Object.keys(attributes)) {
-      const record = attributes[key];
-      if (!isRecord(record) || !record.paletteId || !isMissing(record.value)) continue;
-      resolved ??= copyEntries(attributes as StoredAttributes);
-      resolved[key] = resolvedValue(record as StoredValue, target, key, palettes);
+      const record = attributes[key] as StoredValue;
+      if (isRecord(record) && record.paletteId && isMissing(record.value)) {
+        attributes[key] = readPalette(record, target, key);
+      }
     }
-    if (resolved) values[target] = resolved;
   }
-  return { ...cue, values };
+  return cue;
 }
 
-function resolvedValue(
-  { paletteId = '', timing }: StoredValue,
-  target: string,
-  key: string,
-  palettes: ReadonlyMap<string, Palette>,
-): StoredValue {
-  const palette = palettes.get(paletteId);
-  const value: unknown = ownValue(ownValue(palette?.values, target), key)?.value;
-  if (!palette || !isFiniteNumber(value)) {
-    throw new Error(`Cannot resolve palette reference ${paletteId} for ${target}.${key}.`);
-  }
-  return timing ? { value, paletteId: palette.id, timing } : { value, paletteId: palette.id };
+type PaletteValues = (record: StoredValue, target: string, key: string) => StoredValue;
+
+/** Every cue that takes the same value from a palette gets the same record: a big show has millions of them. */
+function paletteValues(palettes: ReadonlyMap<string, Palette>): PaletteValues {
+  const references = new Map<CueValue, StoredValue>();
+  return ({ paletteId = '', timing }, target, key) => {
+    const palette = palettes.get(paletteId);
+    const held = ownValue(ownValue(palette?.values, target), key);
+    if (!palette || !isFiniteNumber(held?.value)) {
+      throw new Error(`Cannot resolve palette reference ${paletteId} for ${target}.${key}.`);
+    }
+    if (timing) return { value: held.value, paletteId: palette.id, timing };
+    const known = references.get(held);
+    if (known?.paletteId === palette.id) return known;
+    const reference = { value: held.value, paletteId: palette.id };
+    references.set(held, reference);
+    return reference;
+  };
 }
 
 /** Changes every cue of a show: its cues, and the copies in the steps of its lists. */

@@ -4,7 +4,13 @@
 import type { MidiMapping } from '../../domain/control/records';
 import type { Personality } from '../../domain/fixtures/records';
 import type { SavedLayout } from '../../domain/layout/records';
-import type { NetworkInterface, OutputDevice, OutputRoute } from '../../domain/output/records';
+import {
+  type DmxFrameAnswer,
+  type DmxSendResult,
+  FRAME_CHANNEL,
+  type SentDmxFrame,
+} from '../../domain/output/frame-message';
+import type { NetworkInterface, OutputDevice, RoutesByUniverse } from '../../domain/output/records';
 import type { OverlapDirection } from '../../domain/palettes/records';
 import type { RuntimeLevels } from '../../domain/playback/records';
 import type { Programmer } from '../../domain/programmer/records';
@@ -77,6 +83,8 @@ export type SharedShowPatch = Pick<
 export interface SharedShowChange {
   id: string;
   change: Change;
+  /** True when it holds an edit, and not only what runs or what is selected. */
+  edited?: boolean;
 }
 
 /**
@@ -105,7 +113,11 @@ export interface EncodedShow {
   json: Uint8Array;
 }
 
-export type SharedAppStatePatch = Omit<SharedAppState, 'show'> & { show?: Show | EncodedShow };
+export type SharedAppStatePatch = Omit<SharedAppState, 'show' | 'programmer'> & {
+  show?: Show | EncodedShow;
+  /** Without its stacks when the others have them already. */
+  programmer?: Omit<Programmer, 'undoStack' | 'redoStack'> & Partial<Programmer>;
+};
 
 /**
  * The same on its way: every field is JSON that the host keeps and forwards unread, so it is told the little that it
@@ -189,17 +201,6 @@ export interface DmxConfig {
   host: string;
   port: number;
   broadcast: boolean;
-}
-
-/** One universe on its way to the wire: 512 bytes, index 0 is address 1. */
-export interface SentDmxFrame {
-  universe: number;
-  channels: Uint8Array;
-}
-
-export interface DmxSendError {
-  routeId?: string;
-  message: string;
 }
 
 export interface TimecodeFrame {
@@ -537,12 +538,15 @@ export const requests = {
     ...primary(DMX_REFUSAL),
     refusedAtShutdown: true,
   }),
-  sendRoutedDmx: request<
-    (
-      frames: SentDmxFrame[],
-      routesByUniverse: Record<string, OutputRoute[]>,
-    ) => { ok: boolean; sent: number; skipped: number; enabled: boolean; errors: DmxSendError[] }
-  >('dmx:send-routed', { ...primary(DMX_REFUSAL), refusedAtShutdown: true }),
+  sendRoutedDmx: request<(frames: SentDmxFrame[], routesByUniverse: RoutesByUniverse) => DmxSendResult>(
+    'dmx:send-routed',
+    { ...primary(DMX_REFUSAL), refusedAtShutdown: true },
+  ),
+  /** The same for the worker with the sending timer; `FrameMessageWriter` makes its messages. */
+  sendDmxFrames: request<(message: Uint8Array<ArrayBuffer>) => DmxFrameAnswer>(FRAME_CHANNEL, {
+    ...primary(DMX_REFUSAL),
+    refusedAtShutdown: true,
+  }),
   listNetworkInterfaces: request<() => BridgeResult<{ interfaces: NetworkInterface[] }>>('output:list-interfaces'),
   discoverOutputDevices:
     request<

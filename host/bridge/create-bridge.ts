@@ -51,6 +51,13 @@ export function createBridge(transport: PageTransport): KestraneBridge {
     };
     return { ...answer, state: unpackSharedState(answer.state) };
   };
+  // Documents to print have megabytes. As text they would hold up the host, as bytes they don't.
+  for (const name of ['printHtml', 'exportHtmlPdf'] as const) {
+    methods[name] = (html: unknown, options: unknown) => {
+      const bytes = typeof html === 'string' ? new TextEncoder().encode(html) : html;
+      return transport.invoke(requests[name].channel, [bytes, options]);
+    };
+  }
   methods.setShowDirtyState = (dirty: unknown) => transport.notify(notices.setShowDirtyState.channel, [Boolean(dirty)]);
   return Object.freeze(methods) as unknown as KestraneBridge;
 }

@@ -1,11 +1,11 @@
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { AutosaveCandidate } from '../bridge/channels';
-import { explain, type FileQueue, isMissing, removeLeftovers, replaceFile } from '../files';
+import { explain, type FileQueue, isMissing, replaceFile } from '../files';
 import type { SavedShowBaselines } from './baselines';
 import { requireShow, textOf } from './show-record';
 import { parseShowText, readShowText, type ShowText } from './show-text';
-import { VersionNotes } from './version-notes';
+import type { VersionNotes } from './version-notes';
 
 const SNAPSHOT_INTERVAL_MS = 30_000;
 const MAX_RETAINED_SNAPSHOTS = 30;
@@ -20,18 +20,16 @@ export class Autosaves {
   private lastShowId = '';
   private lastTurn = 0;
   private changedInTurn = 0;
-  private readonly notes: VersionNotes;
 
   constructor(
     userData: string,
     private readonly baselines: SavedShowBaselines,
     private readonly queue: FileQueue,
+    private readonly notes: VersionNotes,
   ) {
     this.folder = join(userData, 'autosaves');
     this.current = join(this.folder, CURRENT);
     this.legacy = join(userData, 'autosave-show.json');
-    this.notes = new VersionNotes(join(this.folder, 'notes'));
-    removeLeftovers(this.folder);
   }
 
   /**

@@ -1,9 +1,8 @@
 import { readFileSync } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
 import { isRecord } from '../../domain/core/maps';
 import { type FileQueue, replaceFile } from '../files';
-import { basicShowValidation, textOf } from './show-record';
-import { parseShowText, showChecksum } from './show-text';
+import { textOf } from './show-record';
+import type { VersionNotes } from './version-notes';
 
 /** Where and when a show was last saved or opened, and what it held then. */
 export interface SavedShowBaseline {
@@ -25,6 +24,7 @@ export class SavedShowBaselines {
   constructor(
     private readonly file: string,
     private readonly queue: FileQueue,
+    private readonly notes: VersionNotes,
   ) {
     this.shows = loadSavedShowBaselines(file);
   }
@@ -48,16 +48,11 @@ export class SavedShowBaselines {
   async refresh(path: unknown): Promise<void> {
     if (!textOf(path).trim()) return;
     const file = textOf(path);
-    const [bytes, { mtimeMs }] = await Promise.all([readFile(file), stat(file)]);
-    const saved = [...this.shows.values()].find((baseline) => baseline.path === file);
-    if (saved?.checksum === showChecksum(bytes)) return;
-    const { show, compact } = parseShowText(bytes);
-    if (basicShowValidation(show).length > 0 || !isRecord(show)) return;
-    const showId = textOf(show.id);
-    const checksum = showChecksum(compact);
+    const { showId, checksum, errors, savedAt: changedAt } = await this.notes.of(file);
+    if (errors.length > 0) return;
     const known = this.shows.get(showId);
     // Its own time would be the end of the save: changes autosaved while it ran would pass for older ones.
-    const savedAt = known?.checksum === checksum ? known.savedAt : mtimeMs;
+    const savedAt = known?.checksum === checksum ? known.savedAt : changedAt;
     this.shows.set(showId, { showId, path: file, savedAt, checksum });
   }
 

@@ -4,12 +4,13 @@ import { isRecord } from '../../domain/core/maps';
 import { applyShowUpdate, type ShowUpdate } from '../../domain/show/changes';
 import { validateShow } from '../../domain/show/validation';
 import type { AutosaveCandidate } from '../bridge/channels';
-import { FileQueue, isMissing, replaceOperatorsFile, writeInPlace } from '../files';
+import { FileQueue, isMissing, removeLeftovers, replaceOperatorsFile, writeInPlace } from '../files';
 import { Autosaves } from './autosaves';
 import { SavedShowBaselines } from './baselines';
 import { loadFixtureLibraryFile, saveFixtureLibraryFile } from './fixture-library';
 import { basicShowValidation, parseJson, requireShow, textOf } from './show-record';
 import { parseShowText, readShowText, type ShowText, showChecksum } from './show-text';
+import { VersionNotes } from './version-notes';
 
 /** A window's show at the moment of quitting. */
 export interface InspectedSnapshot {
@@ -25,14 +26,17 @@ export interface InspectedSnapshot {
  */
 export class DocumentStore {
   private readonly queue = new FileQueue();
+  private readonly notes: VersionNotes;
   private readonly baselines: SavedShowBaselines;
   private readonly autosaves: Autosaves;
   private readonly library: string;
 
   constructor(userData: string) {
-    this.baselines = new SavedShowBaselines(join(userData, 'saved-show-baselines.json'), this.queue);
-    this.autosaves = new Autosaves(userData, this.baselines, this.queue);
+    this.notes = new VersionNotes(join(userData, 'autosaves', 'notes'));
+    this.baselines = new SavedShowBaselines(join(userData, 'saved-show-baselines.json'), this.queue, this.notes);
+    this.autosaves = new Autosaves(userData, this.baselines, this.queue, this.notes);
     this.library = join(userData, 'fixture-library.json');
+    for (const folder of [userData, join(userData, 'autosaves')]) removeLeftovers(folder);
   }
 
   /** What a dialog needs to know before there is a file. */
@@ -144,6 +148,7 @@ export class DocumentStore {
   ): Promise<void> {
     const showId = isRecord(text.show) ? text.show.id : undefined;
     const steps = [
+      this.notes.write(path, text),
       this.baselines.record(showId, path, time, showChecksum(text.compact)),
       this.autosaves.writeCurrent(turn, text),
     ];

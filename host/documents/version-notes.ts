@@ -5,6 +5,7 @@ import { basicShowValidation, textOf } from './show-record';
 import { parseShowText, type ShowText, showChecksum } from './show-text';
 
 export interface VersionNote {
+  /** When the file was changed last. */
   savedAt: number;
   size: number;
   name: string;
@@ -14,9 +15,11 @@ export interface VersionNote {
   checksum: string;
 }
 
+const MAX_NOTES = 200;
+
 /**
- * What the list of recoverable versions tells about each file. To find it out takes a second for a large show, and there
- * are a dozen of them at every start, so it is written down.
+ * What the host must know of a show in a file. To find it out takes a second for a large show, and every start asks for
+ * the saved one and a dozen autosaves, so it is written down.
  */
 export class VersionNotes {
   private readonly notes: Map<string, VersionNote>;
@@ -53,7 +56,7 @@ export class VersionNotes {
     if (!this.changed) return;
     this.changed = false;
     // When it is lost, the files are read again.
-    await writeFile(this.file, JSON.stringify([...this.notes])).catch(() => {});
+    await writeFile(this.file, JSON.stringify([...this.notes].slice(-MAX_NOTES))).catch(() => {});
   }
 
   private add(path: string, { show, compact }: ShowText, file: { mtimeMs: number; size: number }): VersionNote {
@@ -67,6 +70,7 @@ export class VersionNotes {
       errors: basicShowValidation(show),
       checksum: showChecksum(compact),
     };
+    this.notes.delete(path);
     this.notes.set(path, note);
     this.changed = true;
     return note;

@@ -12,6 +12,18 @@ export const APP_ICON_PATH = '/kestrane-icon.png';
 
 export const DOCUMENTATION_URL = '';
 
+/** The maker's own services. */
+export const MAKER_SERVICES = {
+  /** Take usage events, of packaged builds and of those that somebody works on. */
+  usage: { production: '', development: '' },
+  /** Says whether there is a newer version. */
+  updates: '',
+  /** Holds the new versions. `KESTRANE_UPDATE_FEED_URL` names another one. */
+  updateFeed: '',
+  /** The publisher's public key, in the form that `services/updates/feed.ts` describes. */
+  updateKey: '',
+};
+
 /** Where the pages come from while somebody works on them: the address of a page server on this computer. */
 export function developmentPages(): string | undefined {
   return (!process.env.KESTRANE_LOAD_DIST && process.env.KESTRANE_DEV_SERVER) || undefined;

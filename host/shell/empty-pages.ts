@@ -1,5 +1,4 @@
 import { mkdirSync } from 'node:fs';
-import { setTimeout as pause } from 'node:timers/promises';
 import { type Browser, startBrowser } from './browser';
 import type { AttachedTarget } from './cdp';
 import { BLANK_PAGE, PAGE_ORIGIN } from './page-server';
@@ -31,31 +30,48 @@ export class EmptyPages {
   constructor(private readonly options: Options) {}
 
   async running(): Promise<Browser> {
-    if (this.browser) return this.browser;
+    if (this.browser && !this.browser.hasEnded) return this.browser;
     this.starting ??= this.launch().finally(() => {
       this.starting = null;
     });
     return this.starting;
   }
 
-  async next(windows: Iterable<BrowserWindow>): Promise<{ browser: Browser; target: AttachedTarget }> {
-    const openers = [...windows].filter((window) => window.isAttached);
-    // Without a window the browser is about to end.
-    if (this.browser && !this.first && openers.length === 0) await this.browser.close();
-    const browser = await this.running();
-    if (this.first) {
-      const target = await this.first;
-      this.first = null;
-      return { browser, target };
-    }
-    for (const opener of openers) {
-      const target = this.expect();
-      const expression = `void window.open(${JSON.stringify(BLANK_PAGE)}, '_blank', 'popup,noopener')`;
-      opener.evaluate(expression, { userGesture: true }).catch(() => {});
-      const arrived = await Promise.race([target, pause(3000, null, { ref: false })]);
-      if (arrived) return { browser, target: arrived };
+  async next(windows: () => BrowserWindow[]): Promise<{ browser: Browser; target: AttachedTarget }> {
+    for (let attempt = 1; attempt <= 3; attempt++) {
+      const openers = windows().filter((window) => window.isAttached);
+      // Without a window the browser is about to end.
+      if (this.browser && !this.first && openers.length === 0) await this.browser.close();
+      const browser = await this.running();
+      if (this.first) {
+        const target = await this.first;
+        this.first = null;
+        return { browser, target };
+      }
+      for (const opener of openers) {
+        const target = await this.openFrom(opener);
+        if (target) return { browser, target };
+      }
     }
     throw new Error('The browser opened no window');
+  }
+
+  /** Null when the page has gone or hangs. */
+  private openFrom(opener: BrowserWindow): Promise<AttachedTarget | null> {
+    const expression = `void window.open(${JSON.stringify(BLANK_PAGE)}, '_blank', 'popup,noopener')`;
+    return new Promise((resolve) => {
+      let isOver = false;
+      const arrived = (target: AttachedTarget | null) => {
+        if (isOver) return;
+        isOver = true;
+        clearTimeout(limit);
+        this.expecting = null; // one that comes later is closed
+        resolve(target);
+      };
+      const limit = setTimeout(() => arrived(null), 3000);
+      void this.expect().then(arrived);
+      opener.evaluate(expression, { userGesture: true }).catch(() => arrived(null));
+    });
   }
 
   private expect(): Promise<AttachedTarget> {

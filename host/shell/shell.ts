@@ -12,6 +12,7 @@ import type { ContextMenu, PageSetup, Welcome } from './page-messages';
 import { DIALOG_PAGE, PAGE_ORIGIN, type PageServer, servePages } from './page-server';
 import { printableDocument, renderPdf } from './printing';
 import { openExternal } from './system';
+import { relayTests } from './test-relay';
 import type {
   Display,
   FileDialogOptions,
@@ -80,6 +81,7 @@ class BrowserShell implements Shell {
       onBrowserEnded: () => this.browserEnded(),
     });
     await this.pages.running();
+    relayTests(() => this.all(), this.pages);
     this.displayWatch = setInterval(() => void this.lookForDisplays(), LOOK_FOR_DISPLAYS_EVERY).unref();
   }
 
@@ -113,7 +115,8 @@ class BrowserShell implements Shell {
   }
 
   async displays(): Promise<Display[]> {
-    return readDisplays(await this.pages.running());
+    // After its last window the browser is about to end, and the next one answers.
+    return readDisplays(await this.pages.running()).catch(async () => readDisplays(await this.pages.running()));
   }
 
   setMenu(menu: MenuItem[]) {
@@ -206,7 +209,7 @@ class BrowserShell implements Shell {
   }
 
   private async givePage(window: BrowserWindow) {
-    const { browser, target } = await this.pages.next(this.all());
+    const { browser, target } = await this.pages.next(() => this.all());
     const { id: windowId, token, options } = window;
     const setup: PageSetup = { windowId, title: options.title, origin: PAGE_ORIGIN, token };
     const script = `(${preloadScript})(${JSON.stringify(setup)}, ${this.start.preload})`;

@@ -211,12 +211,6 @@ export interface PageTransport {
 /** What `startShell` is; `fake-desktop.ts` has another one. */
 export type StartShell = (start: ShellStart) => Promise<Shell>;
 
-/**
- * One running application for each user-data folder (`lockSingleInstance`). Null when another process has it; that one
- * then hears of the second start. The lock ends with the process, however that ends.
- */
-export type LockSingleInstance = (userData: string, onSecondStart: () => void) => Promise<{ release(): void } | null>;
-
 export interface SecureStorage {
   available(): boolean;
   encrypt(text: string): string;

@@ -98,11 +98,17 @@ export class BrowserWindow implements ShellWindow {
   /** Loads the page and puts the window on the screen as soon as it has something to show. */
   async show() {
     const { session } = this.live();
-    const painted = session.once<{ name: string }>('Page.lifecycleEvent', ({ name }) => name === 'firstPaint');
+    const painted = new Set<string>();
+    session.on<{ name: string; loaderId: string }>('Page.lifecycleEvent', ({ name, loaderId }) => {
+      if (name === 'firstPaint') painted.add(loaderId);
+    });
     const url = `${this.page}?${new URLSearchParams(this.options.query)}`;
-    const { errorText } = await session.send<{ errorText?: string }>('Page.navigate', { url });
+    const { loaderId = '', errorText } = await session.send<{ loaderId?: string; errorText?: string }>(
+      'Page.navigate',
+      { url },
+    );
     if (errorText) this.events.emit('load-failed', errorText);
-    await Promise.race([painted, pause(3000, undefined, { ref: false })]);
+    for (let waited = 0; !painted.has(loaderId) && waited < 3000; waited += 5) await pause(5);
     if (this.lastState === 'normal') await this.setBounds(this.lastBounds);
     else await this.setState(this.lastState);
     await session.send('Page.resetNavigationHistory').catch(() => {}); // the empty page at its start
@@ -189,8 +195,8 @@ export class BrowserWindow implements ShellWindow {
 
   async destroy() {
     const { target } = this;
-    if (target) await target.browser.session.send('Target.closeTarget', { targetId: target.targetId });
-    else this.release();
+    if (target) await target.browser.session.send('Target.closeTarget', { targetId: target.targetId }).catch(() => {});
+    this.release();
   }
 
   send(channel: string, payload?: unknown) {

@@ -1,6 +1,9 @@
 import type { KestraneBridge } from '../../host/bridge/channels';
 import type { PageStorage } from '../storage/page-storage';
 import type { Clock } from './clock';
+import type { ShowWriter, WriterWorker } from './files/show-writer';
+import type { Page } from './page';
+import type { SharedState } from './shared/shared-state';
 import type { Status } from './status';
 import type { Store } from './store';
 import type { DialogsState } from './stores/dialogs';
@@ -15,15 +18,6 @@ import type { ShowState } from './stores/show';
 import type { TimingState } from './stores/timing';
 import type { WindowState } from './stores/window';
 
-export interface Device {
-  /** Can be worked with fingers. */
-  touch: boolean;
-  /** The page runs inside the native app of a tablet. */
-  tablet: boolean;
-  /** Of the window, in pixels; 0 when it is not known. */
-  width: number;
-}
-
 /** What the page's surroundings offer. */
 export interface Surroundings {
   /** Absent in a plain browser tab. */
@@ -32,7 +26,9 @@ export interface Surroundings {
   clock: Clock;
   /** The query of the window's address. */
   query: URLSearchParams;
-  device: Device;
+  page: Page;
+  /** Starts the worker that makes shows into bytes. Without it the page does that. */
+  startShowWriter?: () => WriterWorker | undefined;
 }
 
 /**
@@ -54,4 +50,6 @@ export interface App extends Surroundings {
   status: Status;
   /** The palette fades under way. */
   fades: Fades;
+  shared: SharedState;
+  showWriter: ShowWriter;
 }

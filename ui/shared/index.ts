@@ -15,6 +15,7 @@ export { Icon } from './Icon';
 export { ItemEditorDialog } from './ItemEditorDialog';
 export { IconKey, Key } from './Key';
 export { Logo } from './Logo';
+export { MacroSyntaxHelp } from './MacroSyntaxHelp';
 export { Menu, type MenuItem, MenuKey } from './Menu';
 export type { Marks } from './marks';
 export { Notice } from './Notice';

@@ -8,9 +8,10 @@ import { cueValue } from '../cue-columns';
 import { type EffectRun, effectBlend } from '../gather/effect-runs';
 import { resolvePaletteValue } from '../palette-values';
 import type { EngineOptions } from '../records';
-import { baseFixtureId } from '../show-index';
+import type { Target } from '../show-index';
 import { givesLight } from './arrangement';
 import { type EffectPlan, effectPlan } from './effect-plan';
+import { effectRange, effectWaves, targetLags, type Wave, waveCycles, waveValue } from './effect-waves';
 import type { LabelTable } from './labels';
 import { fadesToFader, limit, type MergeLists, replaces } from './merge-lists';
 import type { EffectPhases } from './phases';
@@ -40,16 +41,79 @@ export function applyEffect(stage: EffectStage, run: Run): void {
   const { effect, record } = run;
   const targets = effectPlan(show, plan, record);
   const phaseOffsets = stage.phases.update(effect, targets, stage.speedScales, options.effectSpeedPhaseOffsets, time);
-  writeOutputs(stage, run, targets, renderOutputs(stage, run, targets, phaseOffsets));
+  const waves = effectWaves(effect);
+  const outputs = waves
+    ? drawWaves(stage, run, targets, waves, phaseOffsets)
+    : renderOutputs(stage, run, targets, phaseOffsets);
+  writeOutputs(stage, run, targets, outputs);
 }
 
 /** The values of all lanes, one after the other, in percent; NaN for what the effect does not drive now. */
 let outputs = new Float64Array(1024);
 
+function roomForOutputs({ lanes, targets }: Pick<EffectPlan, 'lanes' | 'targets'>): Float64Array {
+  const needed = targets.length * lanes.length;
+  if (outputs.length < needed) outputs = new Float64Array(needed * 2);
+  return outputs;
+}
+
+/** Swings attributes around their base, in columns. */
+function drawWaves(
+  stage: EffectStage,
+  run: Run,
+  { lanes, targets, fixturePlace }: EffectPlan,
+  waves: ReadonlyMap<string, Wave>,
+  phaseOffsets: Float64Array,
+): Float64Array {
+  const { effect } = run;
+  const { speedScales, time } = stage;
+  const { parameters } = effect;
+  const output = roomForOutputs({ lanes, targets });
+  const count = targets.length;
+  const lags = targetLags(effect, count);
+  const at = effect.pausedAt ?? time;
+  const phase = parameters.phase / 360;
+  const { isPosition, isScaled } = effectKind(effect);
+  const sizeScales = isScaled ? stage.sizeScales : undefined;
+  let lastSpeed = Number.NaN;
+  let cycles = 0;
+  for (const [lane, { key, own, fixture }] of lanes.entries()) {
+    const wave = waves.get(key) as Wave;
+    const { lowest, middle } = effectRange(key);
+    const fixedBase = parameters.baseValues[key];
+    for (let target = 0; target < count; target++) {
+      const place = fixturePlace[target] as number;
+      const speed = speedScales ? (speedScales[place] as number) : 1;
+      if (speed !== lastSpeed) {
+        lastSpeed = speed;
+        cycles = waveCycles(effect, speed, at);
+      }
+      const position = cycles + (phaseOffsets[target] as number) + phase - (lags[target] as number);
+      const ownSlot = own[target] as number;
+      const fixtureSlot = fixture[target] as number;
+      const current = percentToEffectValue(key, currentValue(stage, ownSlot, fixtureSlot));
+      let base = isPosition
+        ? positionBase(stage, run, targets, target, key, ownSlot, fixtureSlot, current)
+        : Number.NaN;
+      if (Number.isNaN(base)) base = fixedBase ?? (Number.isNaN(current) ? middle : current);
+      const size = sizeScales ? parameters.size * (sizeScales[place] as number) : parameters.size;
+      const value = waveValue(wave, position, base, size, parameters.offset);
+      output[lane * count + target] = limit(effectValueToPercent(key, Math.min(1, Math.max(lowest, value))));
+    }
+  }
+  return output;
+}
+
+/** Size masters scale position and beam effects. */
+function effectKind({ definitionId }: EffectInstance): { isPosition: boolean; isScaled: boolean } {
+  const category = effectDefinitionById(definitionId)?.category;
+  return { isPosition: category === 'position', isScaled: category === 'position' || category === 'beam' };
+}
+
 function renderOutputs(stage: EffectStage, run: Run, targets: EffectPlan, phaseOffsets: Float64Array): Float64Array {
   const { lanes, filtersOnly } = targets;
   const count = targets.targets.length;
-  if (outputs.length < count * lanes.length) outputs = new Float64Array(count * lanes.length * 2);
+  const outputs = roomForOutputs(targets);
   const renders = new Renders(stage, run, targets);
   for (let target = 0; target < count; target++) {
     const output = renders.outputOf(target, phaseOffsets[target] as number);
@@ -86,9 +150,9 @@ class Renders {
     private readonly run: Run,
     private readonly effectPlan: EffectPlan,
   ) {
-    const category = effectDefinitionById(run.effect.definitionId)?.category;
-    this.isScaled = category === 'position' || category === 'beam';
-    this.targets = describeTargets(stage, run, effectPlan, category === 'position');
+    const { isPosition, isScaled } = effectKind(run.effect);
+    this.isScaled = isScaled;
+    this.targets = describeTargets(stage, run, effectPlan, isPosition);
   }
 
   outputOf(target: number, phaseOffset: number): Record<string, number> | undefined {
@@ -136,15 +200,20 @@ function describeTargets(stage: EffectStage, run: Run, effectPlan: EffectPlan, i
     for (const [place, target] of targets.entries()) {
       const own = lane.own[place] as number;
       const fixture = lane.fixture[place] as number;
-      const current = currentValue(stage, own, fixture);
-      const value = Number.isNaN(current) ? undefined : percentToEffectValue(lane.key, current);
-      target.attributes[lane.key] = value as number;
+      const value = percentToEffectValue(lane.key, currentValue(stage, own, fixture));
+      setOrDelete(target.attributes, lane.key, value);
       if (movesAroundLook && target.baseOverrides) {
-        target.baseOverrides[lane.key] = positionBase(stage, run, target.id, lane.key, own, fixture, value) as number;
+        const base = positionBase(stage, run, effectPlan.targets, place, lane.key, own, fixture, value);
+        setOrDelete(target.baseOverrides, lane.key, base);
       }
     }
   }
   return targets;
+}
+
+function setOrDelete(record: Record<string, number>, key: string, value: number): void {
+  if (Number.isNaN(value)) delete record[key];
+  else record[key] = value;
 }
 
 function makeTargets({ targets }: EffectPlan): EffectTarget[] {
@@ -172,21 +241,22 @@ function currentValue({ plan, value }: EffectStage, own: number, fixture: number
   return own >= 0 || fixture >= 0 ? (plan.start[own >= 0 ? own : fixture] as number) : Number.NaN;
 }
 
-/** A movement goes around the look under it, unless that is itself a movement. */
+/** A movement goes around the look under it, unless that is itself a movement: then NaN. */
 function positionBase(
   { show, source, labels }: EffectStage,
   run: Run,
-  targetId: string,
+  targets: EffectPlan['targets'],
+  place: number,
   key: string,
   own: number,
   fixture: number,
-  current: number | undefined,
-): number | undefined {
-  if (!run.programmer && !labels.isBase(sourceAt(source, own) || sourceAt(source, fixture))) return undefined;
+  current: number,
+): number {
+  if (!run.programmer && !labels.isBase(sourceAt(source, own) || sourceAt(source, fixture))) return Number.NaN;
   if (run.faderMode === 'fade-to-fader' && run.baseValues) {
-    const { baseValues } = run;
-    const stored = cueValue(baseValues, targetId, key) ?? cueValue(baseValues, baseFixtureId(targetId), key);
-    if (stored) return percentToEffectValue(key, resolvePaletteValue(show, targetId, key, stored));
+    const { id, fixture: holder } = targets[place] as Target;
+    const stored = cueValue(run.baseValues, id, key) ?? cueValue(run.baseValues, holder.id, key);
+    if (stored) return percentToEffectValue(key, resolvePaletteValue(show, id, key, stored));
   }
   return current;
 }

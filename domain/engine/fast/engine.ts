@@ -8,7 +8,7 @@ import { gatherLayers } from '../gather/layers';
 import type { Moment } from '../gather/moment';
 import { gatherPixelLooks, type PixelLook } from '../gather/pixel-looks';
 import { updateCueListFades, updateLtpPlaybackState } from '../playback-state';
-import type { EngineOptions, EngineResult } from '../records';
+import type { EngineOptions } from '../records';
 import { arrange, stackLayers } from './arrangement';
 import { applyEffect, type EffectStage } from './effects';
 import type { HeldSlots } from './held-slots';
@@ -49,6 +49,7 @@ export class OutputEngine {
   private plan?: Plan;
   private maker?: SheetMaker;
   private player?: LayerPlayer;
+  private scales?: { dependsOn: readonly unknown[]; scales: Float64Array };
   /** Blocks of results that nobody reads any more. */
   private readonly spareBlocks: ArrayBuffer[] = [];
 
@@ -63,7 +64,7 @@ export class OutputEngine {
     time: number,
     options: EngineOptions,
     memory: EngineMemory,
-  ): EngineResult {
+  ): BlockResult {
     const plan = this.prepare(show, memory);
     const programmerLive = !programmer.blind || options.previewBlind === true;
     const { tracking } = memory;
@@ -91,8 +92,8 @@ export class OutputEngine {
     // A change may show in what is held one calculation later.
     if (memory.equalResults > 1 && memory.lastResult) return memory.lastResult;
 
-    const positions = this.layOver(plan, gathered, options, memory);
-    memory.lastResult = this.finish(plan, moment, positions, memory);
+    this.layOver(plan, gathered, options, memory);
+    memory.lastResult = this.finish(plan, moment, memory);
     return memory.lastResult;
   }
 
@@ -132,13 +133,13 @@ export class OutputEngine {
     return isOld;
   }
 
-  /** Held values, home, effects and pixels. Returns the positions before anything moves them. */
+  /** Held values, home, effects and pixels. */
   private layOver(
     plan: Plan,
     { moment, effects, looks }: Gathered,
     options: EngineOptions,
     memory: EngineMemory,
-  ): Float64Array {
+  ): void {
     const { show, runtimeLevels, time } = moment;
     const { value, source, merged, arrangement, phases, stack } = memory;
     const heldSlots = memory.held as HeldSlots;
@@ -148,7 +149,10 @@ export class OutputEngine {
     source.set(merged.source);
     heldSlots.apply(arrangement.free, value, source);
     showFixtureValues(plan, value, source);
-    const positions = Float64Array.from(plan.positions, (slot) => value[slot] as number);
+    const { positions } = memory;
+    for (let place = 0; place < positions.length; place++) {
+      positions[place] = value[plan.positions[place] as number] as number;
+    }
 
     lists.start(stack, arrangement);
     if (effects.length > 0 || looks.length > 0) {
@@ -171,24 +175,22 @@ export class OutputEngine {
     phases.finish(time);
     heldSlots.restMovements(value, source);
     passToCells(plan, value, source);
-    heldSlots.store(value, source, merged.source);
-    return positions;
+    heldSlots.store(value, source, merged.source, arrangement.free);
   }
 
   /** From here on everything happens in the result's own memory. */
   private finish(
     plan: Plan,
     { show, programmer, programmerLive, runtimeLevels, time }: Moment<Float64Array>,
-    positions: Float64Array,
     memory: EngineMemory,
   ): BlockResult {
     const { labels, planner } = this;
     const options = planner.options(show, plan);
-    const phaseSets = [...memory.phases.sets.values()];
+    const phaseSets = Array.from(memory.phases.sets.values(), ({ key, targets }) => ({ key, targets }));
     const block = this.takeBlock({
       slots: plan.size,
       fixtures: plan.fixtures.length,
-      positions: positions.length,
+      positions: plan.positions.length,
       phases: phaseSets.reduce((sum, { targets }) => sum + targets.length, 0),
       options: options.touched.length,
       channels: show.dmxUniverses.length * 512,
@@ -196,14 +198,14 @@ export class OutputEngine {
     const { value, source, scales, channels } = block;
     value.set(memory.value);
     source.set(memory.source);
-    block.positions.set(positions);
+    block.positions.set(memory.positions);
     memory.phases.write(block.phase, block.speedScale, time);
 
     const levels = new ColourLevels(plan, memory.layers, memory.arrangement?.reach, memory.lists as MergeLists);
     applyVirtualDimmers(plan.virtualDimmers, value, source, labels, levels);
     applyColourMasters(show, runtimeLevels, time, plan, value, source, labels);
     applyOptions(options, value, block.beforeOptions);
-    scales.set(lightScales(show, runtimeLevels, plan));
+    scales.set(this.lightScales(show, runtimeLevels, plan));
     channels.fill(0);
     const writer = planner.writer(show, plan);
     withFixtureValues(plan, value, source, () => {
@@ -215,6 +217,16 @@ export class OutputEngine {
       if (frame >= 0) channels[frame * 512 + macro.address - 1] = macro.value;
     }
     return new BlockResult({ show, plan, planner, labels: labels.rows, memory: block, macros, phaseSets });
+  }
+
+  /** Kept while nobody touches a master. */
+  private lightScales(show: Show, runtimeLevels: RuntimeLevels, plan: Plan): Float64Array {
+    const { masters, groups, playbacks, grandMaster } = show;
+    const dependsOn = [plan, masters, groups, playbacks, grandMaster, runtimeLevels];
+    if (!this.scales || !isSame(this.scales.dependsOn, dependsOn)) {
+      this.scales = { dependsOn, scales: lightScales(show, runtimeLevels, plan) };
+    }
+    return this.scales.scales;
   }
 
   private takeBlock(sizes: ResultSizes): ResultMemory {

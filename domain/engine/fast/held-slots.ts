@@ -1,6 +1,6 @@
 import { held, inherited, nobody } from './labels';
 import { holds, type Plan } from './plan';
-import { writtenPlace } from './writer';
+import { writtenSlot } from './writer';
 
 /** The values that stay when nothing drives an attribute any more. */
 export class HeldSlots {
@@ -11,46 +11,74 @@ export class HeldSlots {
   /** 1 where only an effect or the pixel mapper drives. Its output must not become its own next base. */
   private moving: Uint8Array;
   private hasMovements = false;
+  private spare: Float64Array;
+  private free?: Int32Array;
   private picture?: Float64Array;
 
   constructor(private readonly plan: Plan) {
     this.rest = new Float64Array(plan.size).fill(Number.NaN);
     this.beneath = new Float64Array(plan.size).fill(Number.NaN);
+    this.spare = new Float64Array(plan.size);
     this.moving = new Uint8Array(plan.size);
   }
 
-  /** Keeps what a calculation showed. `given` tells what came from layers, and not from movements alone. */
-  store(value: Float64Array, source: Int32Array, given: Int32Array): void {
+  /**
+   * Keeps what a calculation showed. `free` are the slots that no layer gives: all others are simply copied. `given` tells
+   * what layers give, for cells that show what their fixture shows.
+   */
+  store(value: Float64Array, source: Int32Array, given: Int32Array, free: Int32Array): void {
     this.picture = undefined;
-    this.hasMovements = false;
-    const { plan, rest, moving } = this;
-    for (let slot = 0; slot < plan.size; slot++) {
-      if ((plan.flags[slot] as number) & holds) this.keep(slot, value, source, given);
-    }
-    for (const group of plan.shared) {
-      const written = writtenPlace(group, source);
-      for (let place = 0; place < group.length; place++) {
-        if (place === written) continue;
-        const slot = group[place] as number;
-        rest[slot] = Number.NaN;
-        this.beneath[slot] = Number.NaN;
+    if (free !== this.free) this.follow(free);
+    const { plan, rest: last, spare: rest, beneath, moving } = this;
+    const { parent, unheld } = plan;
+    rest.set(value);
+    for (let place = 0; place < unheld.length; place++) rest[unheld[place] as number] = Number.NaN;
+    let hasMovements = false;
+    for (let place = 0; place < free.length; place++) {
+      const slot = free[place] as number;
+      const by = source[slot] as number;
+      if (by <= held) {
+        rest[slot] = last[slot] as number;
         moving[slot] = 0;
+        continue;
       }
+      const isMovement = given[by & inherited ? (parent[slot] as number) : slot] === nobody;
+      if (isMovement && moving[slot] === 0) beneath[slot] = last[slot] as number;
+      moving[slot] = isMovement ? 1 : 0;
+      hasMovements ||= isMovement;
     }
+    this.rest = rest;
+    this.spare = last;
+    this.hasMovements = hasMovements;
+    this.forgetUnwritten(source);
   }
 
-  private keep(slot: number, value: Float64Array, source: Int32Array, given: Int32Array): void {
-    const by = source[slot] as number;
-    if (by <= held) {
-      this.moving[slot] = 0;
-      return;
+  /** What a layer gives is no movement. */
+  private follow(free: Int32Array): void {
+    const { moving } = this;
+    const before = moving.slice();
+    moving.fill(0);
+    for (const slot of free) moving[slot] = before[slot] as number;
+    this.free = free;
+  }
+
+  /** Of the functions on one channel only the written one is held. */
+  private forgetUnwritten(source: Int32Array): void {
+    const { rest, beneath, moving } = this;
+    const { ends, slot: slots } = this.plan.shared;
+    let first = 0;
+    for (let group = 0; group < ends.length; group++) {
+      const end = ends[group] as number;
+      const written = writtenSlot(slots, first, end, source);
+      for (let place = first; place < end; place++) {
+        const slot = slots[place] as number;
+        if (slot === written) continue;
+        rest[slot] = Number.NaN;
+        beneath[slot] = Number.NaN;
+        moving[slot] = 0;
+      }
+      first = end;
     }
-    const giver = by & inherited ? (this.plan.parent[slot] as number) : slot;
-    const isMovement = given[giver] === nobody;
-    if (isMovement && this.moving[slot] === 0) this.beneath[slot] = this.rest[slot] as number;
-    this.rest[slot] = value[slot] as number;
-    this.moving[slot] = isMovement ? 1 : 0;
-    this.hasMovements ||= isMovement;
   }
 
   /** Puts held values where nothing drives, neither the attribute itself nor the same one of the whole fixture. */

@@ -38,6 +38,8 @@ export class EngineMemory {
   merged = { value: new Float64Array(0), source: new Int32Array(0), isCurrent: false };
   value = new Float64Array(0);
   source = new Int32Array(0);
+  /** Pan and tilt before anything moves them. */
+  positions = new Float64Array(0);
   /** What the last calculation was made from, and how many like it came before. */
   inputs: readonly unknown[] = [];
   equalResults = 0;
@@ -108,6 +110,7 @@ export class EngineMemory {
     this.merged = { value: new Float64Array(plan.size), source: new Int32Array(plan.size), isCurrent: false };
     this.value = new Float64Array(plan.size);
     this.source = new Int32Array(plan.size);
+    this.positions = new Float64Array(plan.positions.length);
     this.inputs = [];
     this.equalResults = 0;
     this.lastResult = undefined;

@@ -17,7 +17,7 @@ const columnNames = ['speedScale', 'rate', 'offset', 'requested', 'phase', 'seen
 export interface PhaseSet extends PhaseColumns {
   /** The text that the keys of its targets begin with. */
   key: string;
-  targets: string[];
+  targets: readonly string[];
   places: Map<string, number>;
   /** For each effect plan the rows of its targets. */
   rows: WeakMap<EffectPlan, Int32Array>;
@@ -94,7 +94,7 @@ export class EffectPhases {
     const copy = new EffectPhases();
     copy.lastTime = this.lastTime;
     for (const [key, set] of this.sets) {
-      const own = { ...set, targets: [...set.targets], places: new Map(set.places), rows: new WeakMap() };
+      const own = { ...set, places: new Map(set.places), rows: new WeakMap() };
       for (const name of columnNames) own[name] = set[name].slice();
       copy.sets.set(key, own);
     }
@@ -124,22 +124,17 @@ function roomFor(count: number): Float64Array {
 function rowsOf(set: PhaseSet, plan: EffectPlan): Int32Array {
   let rows = set.rows.get(plan);
   if (!rows) {
-    rows = Int32Array.from(plan.targets, ({ id }) => {
-      let row = set.places.get(id);
-      if (row === undefined) {
-        row = set.targets.push(id) - 1;
-        set.places.set(id, row);
-      }
-      return row;
-    });
-    set.rows.set(plan, rows);
-    if (set.seenAt.length < set.targets.length) {
-      for (const name of columnNames) {
-        const grown = new Float64Array(set.targets.length).fill(Number.NaN);
-        grown.set(set[name]);
-        set[name] = grown;
-      }
+    const added = plan.targets.filter(({ id }) => !set.places.has(id)).map(({ id }) => id);
+    for (const [place, id] of added.entries()) set.places.set(id, set.targets.length + place);
+    // Results keep the list that they were made with.
+    if (added.length > 0) set.targets = [...set.targets, ...added];
+    for (const name of columnNames) {
+      const grown = new Float64Array(set.targets.length).fill(Number.NaN);
+      grown.set(set[name]);
+      set[name] = grown;
     }
+    rows = Int32Array.from(plan.targets, ({ id }) => set.places.get(id) as number);
+    set.rows.set(plan, rows);
   }
   return rows;
 }

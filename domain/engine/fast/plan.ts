@@ -68,8 +68,10 @@ export interface Plan {
   cells: Int32Array;
   /** Pan and tilt. */
   positions: Int32Array;
-  /** Slots that share a DMX channel. */
-  shared: readonly Int32Array[];
+  /** Slots that share a DMX channel: those of group n end at `ends[n]`. */
+  shared: { ends: Int32Array; slot: Int32Array };
+  /** Slots that are never held. */
+  unheld: Int32Array;
   virtualDimmers: readonly VirtualDimmer[];
   /** All slots: intensity first, then colours, then the rest. */
   byKind: Int32Array;
@@ -156,7 +158,7 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
   const fixtureOf = new Int32Array(size);
   const cells: number[] = [];
   const positions: number[] = [];
-  const shared: Int32Array[] = [];
+  const shared: number[][] = [];
   const virtualDimmers: VirtualDimmer[] = [];
   for (const [place, type] of types.entries()) {
     const first = base[place] as number;
@@ -174,7 +176,7 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
       }
       for (const key of ['pan', 'tilt']) if (slots.has(key)) positions.push(slotOf(key));
       for (const group of sharedChannels(unit.attributes)) {
-        if (group.length > 1) shared.push(Int32Array.from(group, ({ key }) => slotOf(key)));
+        if (group.length > 1) shared.push(group.map(({ key }) => slotOf(key)));
       }
       if (unit.needsVirtualDimmer) {
         const colours = unit.attributes.filter(({ key }) => isColourMixKey(key));
@@ -207,12 +209,22 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
     parent,
     cells: Int32Array.from(cells),
     positions: Int32Array.from(positions),
-    shared,
+    shared: { ends: endsOf(shared), slot: Int32Array.from(shared.flat()) },
+    unheld: Int32Array.from(kinds.flat().filter((slot) => ((flags[slot] as number) & holds) === 0)),
     virtualDimmers,
     byKind: Int32Array.from(kinds.flat()),
     coloursFrom: kinds[0]?.length ?? 0,
     othersFrom: (kinds[0]?.length ?? 0) + (kinds[1]?.length ?? 0),
   };
+}
+
+/** Where each of several lists ends when they lie one behind the other. */
+export function endsOf(lists: readonly (readonly unknown[])[]): Int32Array {
+  let end = 0;
+  return Int32Array.from(lists, (list) => {
+    end += list.length;
+    return end;
+  });
 }
 
 /** Where a target's slots lie. */

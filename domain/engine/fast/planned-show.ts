@@ -9,13 +9,17 @@ import { buildWriter, type Writer } from './writer';
  * page each have one, and come to the same numbers.
  */
 export class ShowPlanner {
-  private lastPlan?: Plan;
+  private lastPlan?: { fixtures: Show['fixtures']; personalities: Show['personalities']; plan: Plan };
   private lastWriter?: { plan: Plan; fixtures: readonly Fixture[]; universes: Show['dmxUniverses']; writer: Writer };
   private lastOptions?: { plan: Plan; fixtures: readonly Fixture[]; options: OptionColumns };
 
   plan(show: Show): Plan {
-    this.lastPlan = planFor(show, this.lastPlan);
-    return this.lastPlan;
+    const { fixtures, personalities } = show;
+    const last = this.lastPlan;
+    if (last?.fixtures === fixtures && last.personalities === personalities) return last.plan;
+    const plan = planFor(show, last?.plan);
+    this.lastPlan = { fixtures, personalities, plan };
+    return plan;
   }
 
   /** Which slot goes to which channel: kept until a fixture moves to another address. */

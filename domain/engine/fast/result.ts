@@ -7,7 +7,7 @@ import { inherited, type Label, nobody } from './labels';
 import { findSlot, forEachSlot, nameOfSlot, type Plan } from './plan';
 import type { ShowPlanner } from './planned-show';
 import type { ResultMemory } from './result-memory';
-import { type ChannelWrite, withFixtureValues, writtenPercent, writtenPlace } from './writer';
+import { type ChannelWrite, chosenWrite, withFixtureValues, writtenPercent, writtenSlot } from './writer';
 
 /** The targets of one start of an effect, in the order of their phases. */
 export interface PhaseTargets {
@@ -75,6 +75,22 @@ export class BlockResult implements EngineResult {
       if (!fixtures.has(plan.fixtureOf[slot] as number)) return Number.NaN;
       return before.get(slot) ?? (memory.value[slot] as number);
     });
+  }
+
+  /** Where the targets of running effects stand, by the texts of `effectPhaseKey`. */
+  get effectPhases(): Map<string, { phase: number; speedScale: number }> {
+    const { memory, phaseSets } = this.contents;
+    const phases = new Map<string, { phase: number; speedScale: number }>();
+    let row = 0;
+    for (const { key, targets } of phaseSets) {
+      for (const target of targets) {
+        const phase = memory.phase[row] as number;
+        if (!Number.isNaN(phase))
+          phases.set(`${key}:${target}`, { phase, speedScale: memory.speedScale[row] as number });
+        row++;
+      }
+    }
+    return phases;
   }
 
   value(targetId: string, key: string): number | undefined {
@@ -168,7 +184,17 @@ function channelSources(contents: ResultContents, frame: number, only?: number):
       };
       put(channel, write, () => percentOf(write));
     }
-    const chosen = writer.choices.map(({ slots, writes }) => writes[writtenPlace(slots, source)] as ChannelWrite);
+    let start = 0;
+    for (let place = 0; place < writer.shared.channel.length; place++) {
+      const end = writer.shared.ends[place] as number;
+      const channel = writer.shared.channel[place] as number;
+      if (isWanted(channel)) {
+        const slot = writtenSlot(writer.shared.slot, start, end, source);
+        put(channel, { slot }, () => value[slot] as number);
+      }
+      start = end;
+    }
+    const chosen = writer.choices.map((choice) => chosenWrite(choice, source));
     for (const write of [...writer.others, ...chosen]) {
       for (const channel of write.channels) put(channel, write, () => percentOf(write));
     }

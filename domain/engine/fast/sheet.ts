@@ -34,16 +34,20 @@ export interface SheetTiming {
 /** Values that have arrived. */
 export const arrived: readonly SheetTiming[] = [{ fadesOut: false }];
 
-/** Collects values in any order and lays them out by kind. */
+/** Collects values in any order and lays them out by kind. Those that come in the plan's order by kind cost the least. */
 export class SheetBuilder {
   private count = 0;
-  private slot: Int32Array;
-  private from: Float64Array;
-  private to: Float64Array;
-  private timing: Uint32Array;
-  private preset: Uint8Array;
-  private gate: Uint32Array;
-  private label: Int32Array;
+  /** How many there are of each kind. */
+  private readonly counts = [0, 0, 0];
+  private lastKind = 0;
+  private isSorted = true;
+  private readonly slot: Int32Array;
+  private readonly from: Float64Array;
+  private readonly to: Float64Array;
+  private readonly timing: Uint32Array;
+  private readonly preset: Uint8Array;
+  private readonly gate: Uint32Array;
+  private readonly label: Int32Array;
 
   /** There is never more than one value for a slot. */
   constructor(private readonly plan: Plan) {
@@ -57,12 +61,12 @@ export class SheetBuilder {
     this.label = new Int32Array(size);
   }
 
-  get isEmpty(): boolean {
-    return this.count === 0;
-  }
-
   add(slot: number, from: number, to: number, timing: number, preset: number, gate = 0, label = 0): void {
     const place = this.count++;
+    const kind = this.kindOf(slot);
+    this.counts[kind] = (this.counts[kind] as number) + 1;
+    if (kind < this.lastKind) this.isSorted = false;
+    this.lastKind = kind;
     this.slot[place] = slot;
     this.from[place] = from;
     this.to[place] = to;
@@ -72,47 +76,53 @@ export class SheetBuilder {
     this.label[place] = label;
   }
 
+  private kindOf(slot: number): number {
+    const flag = this.plan.flags[slot] as number;
+    return flag & intensity ? 0 : flag & colour ? 1 : 2;
+  }
+
   /** Makes the sheet and starts over. */
   finish(timings: readonly SheetTiming[], gateCount = 0, isLabelled = false): Sheet {
-    const { flags } = this.plan;
-    const { count, slot, from, to, timing, preset, gate, label } = this;
-    let intensities = 0;
-    let colours = 0;
-    for (let place = 0; place < count; place++) {
-      const flag = flags[slot[place] as number] as number;
-      if (flag & intensity) intensities++;
-      else if (flag & colour) colours++;
-    }
+    const { count } = this;
+    const [intensities = 0, colours = 0] = this.counts;
+    const order = this.isSorted ? undefined : this.orderByKind();
+    const column = <T extends Int32Array | Float64Array | Uint32Array | Uint8Array>(from: T): T => {
+      const made = from.slice(0, count) as T;
+      if (order) for (let place = 0; place < count; place++) made[place] = from[order[place] as number] as number;
+      return made;
+    };
     const sheet: Sheet = {
       count,
       coloursFrom: intensities,
       othersFrom: intensities + colours,
-      slot: new Int32Array(count),
-      from: new Float64Array(count),
-      to: new Float64Array(count),
-      timing: new Uint32Array(count),
-      preset: new Uint8Array(count),
+      slot: column(this.slot),
+      from: column(this.from),
+      to: column(this.to),
+      timing: column(this.timing),
+      preset: column(this.preset),
       timings,
-      gate: gateCount > 0 ? new Uint32Array(count) : undefined,
+      gate: gateCount > 0 ? column(this.gate) : undefined,
       gateCount,
-      label: isLabelled ? new Int32Array(count) : undefined,
+      label: isLabelled ? column(this.label) : undefined,
     };
-    const next = [0, sheet.coloursFrom, sheet.othersFrom];
-    for (let place = 0; place < count; place++) {
-      const flag = flags[slot[place] as number] as number;
-      const kind = flag & intensity ? 0 : flag & colour ? 1 : 2;
+    this.count = 0;
+    this.counts.fill(0);
+    this.lastKind = 0;
+    this.isSorted = true;
+    return sheet;
+  }
+
+  private orderByKind(): Int32Array {
+    const order = new Int32Array(this.count);
+    const [intensities = 0, colours = 0] = this.counts;
+    const next = [0, intensities, intensities + colours];
+    for (let place = 0; place < this.count; place++) {
+      const kind = this.kindOf(this.slot[place] as number);
       const at = next[kind] as number;
       next[kind] = at + 1;
-      sheet.slot[at] = slot[place] as number;
-      sheet.from[at] = from[place] as number;
-      sheet.to[at] = to[place] as number;
-      sheet.timing[at] = timing[place] as number;
-      sheet.preset[at] = preset[place] as number;
-      if (sheet.gate) sheet.gate[at] = gate[place] as number;
-      if (sheet.label) sheet.label[at] = label[place] as number;
+      order[at] = place;
     }
-    this.count = 0;
-    return sheet;
+    return order;
   }
 }
 

@@ -1,11 +1,11 @@
 // The sheets of everything that gives values.
 
 import { ownValue } from '../../core/maps';
-import type { Cue, CueList, CueValues } from '../../cues/records';
+import type { Cue, CueList, CueListStep, CueValues, ValueTiming } from '../../cues/records';
 import type { ProgrammerValues } from '../../programmer/records';
 import type { Show } from '../../show/records';
 import { isColourMixKey } from '../attributes';
-import { cueColumns } from '../cue-columns';
+import { type CueColumns, cueColumns } from '../cue-columns';
 import { resolvePaletteValue } from '../palette-values';
 import { programmerColumns } from '../programmer-columns';
 import { colour, findTarget, intensity, litByColour, nameOfSlot, type Plan } from './plan';
@@ -57,40 +57,38 @@ export class SheetMaker {
   }
 
   referencedStep(show: Show, cueList: CueList, stepIndex: number): Sheet {
-    const tracked = this.tracker.track(cueList, stepIndex);
-    for (let slot = 0; slot < this.plan.size; slot++) {
-      if ((tracked.origin[slot] as number) < 0) continue;
-      const { value, preset } = this.trackedValue(show, cueList, tracked, slot);
-      this.builder.add(slot, value, value, 0, preset);
+    const tracked = new TrackedReader(show, this.plan, cueList, this.tracker.track(cueList, stepIndex));
+    for (const slot of this.plan.byKind) {
+      if (!tracked.has(slot)) continue;
+      const value = tracked.value(slot);
+      this.builder.add(slot, value, value, 0, tracked.preset(slot));
     }
     return this.builder.finish(arrived);
   }
 
   /** From what the list showed (or, unknown, from the step before) to what tracks into the step. */
   step(show: Show, cueList: CueList, stepIndex: number, shown: Float64Array | undefined): Sheet {
-    const { plan, builder } = this;
+    const { plan, builder, tracker } = this;
     const { byKind, coloursFrom, start } = plan;
-    const previous = shown ? undefined : this.tracker.track(cueList, stepIndex - 1);
-    const tracked = this.tracker.track(cueList, stepIndex);
-    const step = cueList.steps[stepIndex] as CueList['steps'][number];
+    const previous = shown ? undefined : new TrackedReader(show, plan, cueList, tracker.track(cueList, stepIndex - 1));
+    const tracked = new TrackedReader(show, plan, cueList, tracker.track(cueList, stepIndex));
+    const step = cueList.steps[stepIndex] as CueListStep;
     const { fixtureTimings } = step.cue;
     const hasFixtureTimings = Object.keys(fixtureTimings).length > 0;
     const timings = new TimingList();
     for (let place = 0; place < byKind.length; place++) {
       const slot = byKind[place] as number;
-      const origin = tracked.origin[slot] as number;
-      if (origin < 0) continue;
-      const { value: to, preset, timing } = this.trackedValue(show, cueList, tracked, slot);
+      if (!tracked.has(slot)) continue;
+      const to = tracked.value(slot);
       let from = start[slot] as number;
       if (shown) {
         const before = shown[slot] as number;
         if (!Number.isNaN(before)) from = before;
-      } else if (previous && (previous.origin[slot] as number) >= 0) {
-        from = this.trackedValue(show, cueList, previous, slot).value;
-      }
+      } else if (previous?.has(slot)) from = previous.value(slot);
       const fixtureTiming = hasFixtureTimings ? ownValue(fixtureTimings, nameOfSlot(plan, slot).targetId) : undefined;
       const fadesOut = place < coloursFrom && to < from;
-      builder.add(slot, from, to, timings.place(step.cue, step, fixtureTiming, timing, fadesOut), preset);
+      const timing = timings.place(step.cue, step, fixtureTiming, tracked.timing(slot), fadesOut);
+      builder.add(slot, from, to, timing, tracked.preset(slot));
     }
     return builder.finish(timings.timings);
   }
@@ -98,8 +96,8 @@ export class SheetMaker {
   /** Positions and colours of the next step, for targets that are dark or fade to it. */
   presets(show: Show, cueList: CueList, stepIndex: number, nextIndex: number, current: Sheet): PresetSheet {
     const { plan, builder } = this;
-    const present = this.tracker.track(cueList, stepIndex);
-    const coming = this.tracker.track(cueList, nextIndex);
+    const present = new TrackedReader(show, plan, cueList, this.tracker.track(cueList, stepIndex));
+    const coming = new TrackedReader(show, plan, cueList, this.tracker.track(cueList, nextIndex));
     const places = sheetIndex(current, plan);
     const darkGates: DarkGate[] = [];
     // Gate 0 is always open.
@@ -107,10 +105,10 @@ export class SheetMaker {
     for (const [fixture, type] of plan.types.entries()) {
       const base = plan.base[fixture] as number;
       for (const { unit, slots } of type.units) {
-        const lamps = this.fadingLamps(cueList, present, current, places, base, slots);
+        const lamps = this.fadingLamps(present, current, places, base, slots);
         if (!lamps) continue;
         if (unit.litByColour) {
-          const isGiven = (key: string) => (present.origin[base + (slots.get(key) ?? 0)] as number) >= 0;
+          const isGiven = (key: string) => present.has(base + (slots.get(key) ?? 0));
           const given = [...slots.keys()].filter(isGiven);
           if (given.some(isColourMixKey) && !given.includes('dimmer')) continue;
         }
@@ -118,14 +116,14 @@ export class SheetMaker {
         for (const offset of slots.values()) {
           const slot = base + offset;
           const flag = plan.flags[slot] as number;
-          if ((coming.origin[slot] as number) < 0 || flag & intensity) continue;
+          if (!coming.has(slot) || flag & intensity) continue;
           if (flag & litByColour && flag & colour) continue;
           if (gate === 0 && lamps.length > 0) {
             gate = gateCount++;
             darkGates.push({ gate, lamps });
           }
-          const { value, preset } = this.trackedValue(show, cueList, coming, slot);
-          builder.add(slot, value, value, 0, preset, gate);
+          const value = coming.value(slot);
+          builder.add(slot, value, value, 0, coming.preset(slot), gate);
         }
       }
     }
@@ -134,8 +132,7 @@ export class SheetMaker {
 
   /** The lamps of a target that the step puts out but that may still glow; nothing when the step keeps one alight. */
   private fadingLamps(
-    cueList: CueList,
-    present: TrackedSlots,
+    present: TrackedReader,
     current: Sheet,
     places: Int32Array,
     base: number,
@@ -144,10 +141,8 @@ export class SheetMaker {
     const lamps: number[] = [];
     for (const offset of slots.values()) {
       const slot = base + offset;
-      const origin = present.origin[slot] as number;
-      if (origin < 0 || !((this.plan.flags[slot] as number) & intensity)) continue;
-      const { value } = cueColumns((cueList.steps[origin] as CueList['steps'][number]).cue.values);
-      if ((value[present.entry[slot] as number] as number) > darkLimit) return undefined;
+      if (!present.has(slot) || !((this.plan.flags[slot] as number) & intensity)) continue;
+      if (present.stored(slot) > darkLimit) return undefined;
       const place = places[slot] as number;
       if ((current.from[place] as number) > darkLimit || (current.to[place] as number) > darkLimit) lamps.push(place);
     }
@@ -158,25 +153,22 @@ export class SheetMaker {
   release(show: Show, cueList: CueList, shown: Float64Array | undefined, timed: boolean): Sheet {
     const { plan, builder } = this;
     const { start } = plan;
-    const tracked = this.tracker.track(cueList, cueList.releaseState?.stepIndex ?? 0);
+    const released = this.tracker.track(cueList, cueList.releaseState?.stepIndex ?? 0);
+    const tracked = new TrackedReader(show, plan, cueList, released);
     const timings = new TimingList();
     // The first one is for values that the released step does not hold.
     timings.timings.push({ fadesOut: true });
-    for (let slot = 0; slot < plan.size; slot++) {
-      const origin = tracked.origin[slot] as number;
-      const before = shown ? (shown[slot] as number) : Number.NaN;
-      if (shown ? Number.isNaN(before) : origin < 0) continue;
-      let from = before;
-      let preset = 0;
+    for (const slot of plan.byKind) {
+      const isTracked = tracked.has(slot);
+      if (shown ? Number.isNaN(shown[slot] as number) : !isTracked) continue;
+      const from = shown ? (shown[slot] as number) : tracked.value(slot);
       let place = 0;
-      if (origin >= 0) {
-        const stored = this.trackedValue(show, cueList, tracked, slot);
-        const { cue } = cueList.steps[origin] as CueList['steps'][number];
+      if (isTracked) {
+        const { cue } = tracked.step(slot);
         const fixtureTiming = ownValue(cue.fixtureTimings, nameOfSlot(plan, slot).targetId);
-        place = timings.place(cue, undefined, fixtureTiming, stored.timing, true);
-        preset = stored.preset;
-        if (!shown) from = stored.value;
+        place = timings.place(cue, undefined, fixtureTiming, tracked.timing(slot), true);
       }
+      const preset = isTracked ? tracked.preset(slot) : 0;
       builder.add(slot, from, timed ? (start[slot] as number) : from, place, preset, place);
     }
     return builder.finish(timings.timings, timed ? timings.timings.length : 0);
@@ -235,16 +227,64 @@ export class SheetMaker {
       }
     });
   }
+}
 
-  private trackedValue(show: Show, cueList: CueList, { origin, entry }: TrackedSlots, slot: number) {
-    const step = cueList.steps[origin[slot] as number] as CueList['steps'][number];
-    const columns = cueColumns(step.cue.values);
-    const place = entry[slot] as number;
-    const stored = columns.value[place] as number;
-    const timing = columns.timings[(columns.timing[place] as number) - 1];
-    const paletteId = columns.palettes[(columns.palette[place] as number) - 1];
-    if (!paletteId) return { value: stored, preset: 0, timing };
+/** Reads the values that track into a step. */
+class TrackedReader {
+  private readonly origin: Int16Array;
+  private readonly entry: Uint32Array;
+  private readonly columns: (CueColumns | undefined)[] = [];
+
+  constructor(
+    private readonly show: Show,
+    private readonly plan: Plan,
+    private readonly cueList: CueList,
+    { origin, entry }: TrackedSlots,
+  ) {
+    this.origin = origin;
+    this.entry = entry;
+  }
+
+  has(slot: number): boolean {
+    return (this.origin[slot] as number) >= 0;
+  }
+
+  /** The step that the value comes from. */
+  step(slot: number): CueListStep {
+    return this.cueList.steps[this.origin[slot] as number] as CueListStep;
+  }
+
+  /** What the cue holds, whatever its palette says. */
+  stored(slot: number): number {
+    return this.columnsOf(slot).value[this.entry[slot] as number] as number;
+  }
+
+  value(slot: number): number {
+    const { palettes, palette } = this.columnsOf(slot);
+    const place = palette[this.entry[slot] as number] as number;
+    if (place === 0) return this.stored(slot);
     const { targetId, key } = nameOfSlot(this.plan, slot);
-    return { value: resolvePaletteValue(show, targetId, key, { value: stored, paletteId }), preset: 1, timing };
+    const value = { value: this.stored(slot), paletteId: palettes[place - 1] };
+    return resolvePaletteValue(this.show, targetId, key, value);
+  }
+
+  preset(slot: number): number {
+    return this.columnsOf(slot).palette[this.entry[slot] as number] === 0 ? 0 : 1;
+  }
+
+  timing(slot: number): ValueTiming | undefined {
+    const { timing, timings } = this.columnsOf(slot);
+    const place = timing[this.entry[slot] as number] as number;
+    return place === 0 ? undefined : timings[place - 1];
+  }
+
+  private columnsOf(slot: number): CueColumns {
+    const origin = this.origin[slot] as number;
+    let columns = this.columns[origin];
+    if (!columns) {
+      columns = cueColumns((this.cueList.steps[origin] as CueListStep).cue.values);
+      this.columns[origin] = columns;
+    }
+    return columns;
   }
 }

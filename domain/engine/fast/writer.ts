@@ -5,7 +5,7 @@ import { LightKind, lightKind, percentToRaw, scaleLight } from '../dmx-values';
 import { attributeChannels, dmxBreakOf, sharedChannels } from '../shared-channels';
 import { held, inherited, nobody } from './labels';
 import { limit } from './merge-lists';
-import type { Plan, UnitPlan } from './plan';
+import { endsOf, type Plan, type UnitPlan } from './plan';
 
 /** One attribute on its way to its channels. Channels count through all frames; -1 stands for one that is not written. */
 export interface ChannelWrite {
@@ -28,8 +28,10 @@ export interface Writer {
   pairs: { slot: Int32Array; coarse: Int32Array; fine: Int32Array };
   /** 8 bits of light. */
   light: { slot: Int32Array; channel: Int32Array; fixture: Int32Array; dimmer: Int32Array; kind: Uint8Array };
+  /** 8 bits of several attributes that no master touches: those of place n end at `ends[n]`, and one is written. */
+  shared: { channel: Int32Array; ends: Int32Array; slot: Int32Array };
   others: readonly ChannelWrite[];
-  /** Attributes that share a channel: one of them is written. */
+  /** Attributes that share a channel in any other way. */
   choices: readonly ChannelChoice[];
   /** For each channel the slot that writes it by itself, or -1. Choices may write over it. */
   owner: Int32Array;
@@ -132,13 +134,14 @@ export function buildWriter(plan: Plan, show: Show): Writer {
     };
     const writes = group.members.map(write);
     if (writes.length === 1) columns.addSingle(writes[0] as ChannelWrite);
-    else columns.choices.push({ slots: Int32Array.from(writes, ({ slot }) => slot), writes });
+    else columns.addShared(writes);
   }
   return columns.finish(show.dmxUniverses.map(({ universe }) => universe));
 }
 
 class WriterColumns {
-  readonly choices: ChannelChoice[] = [];
+  private readonly choices: ChannelChoice[] = [];
+  private readonly shared: ChannelWrite[][] = [];
   private readonly plain: ChannelWrite[] = [];
   private readonly pairs: ChannelWrite[] = [];
   private readonly light: ChannelWrite[] = [];
@@ -158,9 +161,15 @@ class WriterColumns {
     else this.others.push(write);
   }
 
+  addShared(writes: ChannelWrite[]): void {
+    const isSimple = writes.every(({ bits, kind }) => bits === 8 && kind === LightKind.none);
+    if (!isSimple) this.choices.push({ slots: Int32Array.from(writes, ({ slot }) => slot), writes });
+    else if ((writes[0]?.channels[0] ?? -1) >= 0) this.shared.push(writes);
+  }
+
   finish(universes: number[]): Writer {
     const channel = (place: number) => (write: ChannelWrite) => write.channels[place] as number;
-    const { plain, pairs, light, others, choices, owner } = this;
+    const { plain, pairs, light, shared, others, choices, owner } = this;
     return {
       universes,
       plain: { slot: Int32Array.from(plain, ({ slot }) => slot), channel: Int32Array.from(plain, channel(0)) },
@@ -175,6 +184,11 @@ class WriterColumns {
         fixture: Int32Array.from(light, ({ fixture }) => fixture),
         dimmer: Int32Array.from(light, ({ dimmer }) => dimmer),
         kind: Uint8Array.from(light, ({ kind }) => kind),
+      },
+      shared: {
+        channel: Int32Array.from(shared, ([first]) => first?.channels[0] ?? 0),
+        ends: endsOf(shared),
+        slot: Int32Array.from(shared.flat(), ({ slot }) => slot),
       },
       others,
       choices,
@@ -192,7 +206,7 @@ export function writeChannels(
   blackout: boolean,
   output: Uint8Array,
 ): void {
-  const { plain, pairs, light, others, choices } = writer;
+  const { plain, pairs, light, shared, others, choices } = writer;
   // Storing into bytes cuts off the fraction, so 0.5 more rounds halves up.
   for (let place = 0; place < plain.slot.length; place++) {
     const percent = value[plain.slot[place] as number] as number;
@@ -216,10 +230,15 @@ export function writeChannels(
     );
     output[light.channel[place] as number] = (limit(percent) / 100) * 255 + 0.5;
   }
-  for (const write of others) writeSingle(write, value, scales, blackout, output);
-  for (const { slots, writes } of choices) {
-    writeSingle(writes[writtenPlace(slots, source)] as ChannelWrite, value, scales, blackout, output);
+  let first = 0;
+  for (let place = 0; place < shared.channel.length; place++) {
+    const end = shared.ends[place] as number;
+    const percent = value[writtenSlot(shared.slot, first, end, source)] as number;
+    output[shared.channel[place] as number] = (limit(percent) / 100) * 255 + 0.5;
+    first = end;
   }
+  for (const write of others) writeSingle(write, value, scales, blackout, output);
+  for (const choice of choices) writeSingle(chosenWrite(choice, source), value, scales, blackout, output);
 }
 
 function virtualDimmer(value: Float64Array, slot: number): number {
@@ -253,14 +272,19 @@ function writeSingle(
 }
 
 /** Of several functions on one channel a driven one goes first, then a held one. */
-export function writtenPlace(slots: Int32Array, source: Int32Array): number {
-  let heldPlace = -1;
-  for (let place = 0; place < slots.length; place++) {
-    const by = (source[slots[place] as number] as number) & ~inherited;
-    if (by > held) return place;
-    if (by === held && heldPlace < 0) heldPlace = place;
+export function writtenSlot(slots: Int32Array, first: number, end: number, source: Int32Array): number {
+  let heldSlot = -1;
+  for (let place = first; place < end; place++) {
+    const slot = slots[place] as number;
+    const by = (source[slot] as number) & ~inherited;
+    if (by > held) return slot;
+    if (by === held && heldSlot < 0) heldSlot = slot;
   }
-  return Math.max(0, heldPlace);
+  return heldSlot < 0 ? (slots[first] as number) : heldSlot;
+}
+
+export function chosenWrite({ slots, writes }: ChannelChoice, source: Int32Array): ChannelWrite {
+  return writes[slots.indexOf(writtenSlot(slots, 0, slots.length, source))] as ChannelWrite;
 }
 
 /**

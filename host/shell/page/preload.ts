@@ -70,6 +70,15 @@ function guardPage() {
       leaving = false;
     }, 1000);
   });
+  // A link that wants a window of its own would open a browser's, with tabs.
+  for (const type of ['click', 'auxclick'] as const) {
+    addEventListener(type, (event) => {
+      const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement && node.href);
+      if (!(link instanceof HTMLAnchorElement)) return;
+      const { ctrlKey, metaKey, shiftKey } = event;
+      if (link.target || ctrlKey || metaKey || shiftKey || type === 'auxclick') event.preventDefault();
+    });
+  }
   addEventListener('beforeunload', (event) => {
     if (!leaving) event.preventDefault();
   });

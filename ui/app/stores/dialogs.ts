@@ -24,5 +24,7 @@ export interface DialogsState {
   /** Record a group of whole fixtures, or of the selected cells? */
   groupRecordChoice: { forcedNumber?: number; strategy?: string } | null;
   newShow: 'closed' | 'open' | 'busy';
-  recovery: { mode: 'startup' | 'manual'; candidates: AutosaveCandidate[]; busy: boolean } | null;
+  recovery: { mode: 'startup' | 'manual'; candidates: AutosaveCandidate[] } | null;
+  /** While versions are listed or one is loaded. */
+  recoveryBusy: boolean;
 }

@@ -50,3 +50,16 @@ export interface ModesState {
 
 export const noDeleteMarks = (): Record<ItemKind, string[]> =>
   Object.fromEntries(ITEM_KINDS.map((kind) => [kind, []])) as unknown as Record<ItemKind, string[]>;
+
+/** No mode, and nothing begun in one. */
+export const noMode = () =>
+  ({
+    globalMode: 'none',
+    latch: false,
+    deleteMarks: noDeleteMarks(),
+    deleteConfirmationOpen: false,
+    moveSource: null,
+    moveCount: 0,
+    moveBatch: null,
+    playbackMove: null,
+  }) satisfies Partial<ModesState>;

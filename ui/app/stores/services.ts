@@ -1,13 +1,3 @@
-/** The phone remote as this computer runs it. */
-export interface MavrinSettings {
-  enabled: boolean;
-  port: number;
-  /** The network interface; empty for any. */
-  interfaceId: string;
-  allowPairing: boolean;
-  requireApproval: boolean;
-}
-
 /** A paired phone or tablet. Its access token lies with the host and never comes here. */
 export interface PairedMavrinDevice {
   id: string;
@@ -18,7 +8,13 @@ export interface PairedMavrinDevice {
   lastSeenAt?: string;
 }
 
+/** The phone remote as this computer runs it. */
 export interface ServicesState {
-  mavrin: MavrinSettings;
+  mavrinEnabled: boolean;
+  mavrinPort: number;
+  /** The network interface; empty for any. */
+  mavrinInterfaceId: string;
+  mavrinAllowPairing: boolean;
+  mavrinRequireApproval: boolean;
   mavrinDevices: PairedMavrinDevice[];
 }

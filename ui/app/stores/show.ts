@@ -2,8 +2,14 @@ import type { Personality } from '../../../domain/fixtures/records';
 import type { SavedLayout } from '../../../domain/layout/records';
 import type { Show } from '../../../domain/show/records';
 
-/** How the present show record came about: what is shared, saved and computed depends on it. */
-export type ShowChange = 'edit' | 'runtime' | 'rig-drawings' | 'received' | 'opened';
+/**
+ * How the present show record came about. "received" is an edit of another window; a GO from there is "runtime" like one
+ * from here. "cleanup" removes what nobody needs.
+ */
+export type ShowChange = 'edit' | 'rig-drawings' | 'opened' | 'runtime' | 'selection' | 'cleanup' | 'received';
+
+/** True for what the operator of this window wants to find in the file. */
+export const isEdit = (change: ShowChange) => change === 'edit' || change === 'rig-drawings' || change === 'opened';
 
 export interface ShowState {
   /** Never changed in place: each change makes new only the records on its way. */

@@ -28,6 +28,9 @@ test('the sign comes and goes', () => {
 
 test('a real minus begins a negative number, and steps down from one that stands there', () => {
   const minus = (text: string) => meaningOfKey('-', draftOf(text), context({ allowNegative: true }), true);
-  expect([minus(''), minus('5')]).toEqual([{ do: 'type', key: '-' }, { do: 'step', steps: -1 }]);
+  expect([minus(''), minus('5')]).toEqual([
+    { do: 'type', key: '-' },
+    { do: 'step', steps: -1 },
+  ]);
   expect(meaningOfKey('F5', draftOf(''), context({}), true)).toBeUndefined();
 });

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { OnScreenKeyboard } from '../../fields';
 import { showTheme, type Theme, themeFrom } from '../../theme/theme';
-import { Choice, Logo } from '..';
+import { Choice, Key, Logo } from '..';
 import { Dialogs, Menus } from './dialogs';
 import { Colour, Fields } from './fields';
 import './gallery.css';
@@ -14,6 +14,7 @@ import { Playbacks, Tiles } from './tiles';
 /** Every piece in every state. Only for those who build the console; no release contains it. */
 export function Gallery({ keyboard }: { keyboard: string | null }) {
   const [theme, setTheme] = useState<Theme>(() => themeFrom(document.documentElement.dataset.theme));
+  const [round, setRound] = useState(0);
   useEffect(() => installBlurOnOutsidePointer(document), []);
   useEffect(() => installDragToScroll(document), []);
   return (
@@ -21,6 +22,9 @@ export function Gallery({ keyboard }: { keyboard: string | null }) {
       <header className="gallery-title">
         <Logo />
         <h1>Kestrane pieces</h1>
+        <Key look="quiet" onClick={() => setRound(round + 1)}>
+          Start again
+        </Key>
         <Choice
           label="Appearance"
           tabs={[
@@ -34,7 +38,7 @@ export function Gallery({ keyboard }: { keyboard: string | null }) {
           }}
         />
       </header>
-      <main className="gallery">
+      <main key={round} className="gallery">
         <Keys />
         <Fields />
         <Colour />

@@ -1,0 +1,47 @@
+/** So many characters are encoded at once. */
+const PIECE = 1 << 20;
+
+/** The UTF-8 bytes of the value's JSON. The text of a large show would be longer than a text can be. */
+export function encodeJson(value: unknown): Uint8Array<ArrayBuffer> {
+  const encoder = new TextEncoder();
+  const pieces: Uint8Array[] = [];
+  let text = '';
+  const write = (more: string) => {
+    text += more;
+    if (text.length < PIECE) return;
+    pieces.push(encoder.encode(text));
+    text = '';
+  };
+  writeJson(value, 3, write);
+  pieces.push(encoder.encode(text));
+
+  const bytes = new Uint8Array(pieces.reduce((sum, piece) => sum + piece.length, 0));
+  let end = 0;
+  for (const piece of pieces) {
+    bytes.set(piece, end);
+    end += piece.length;
+  }
+  return bytes;
+}
+
+/** Taken apart to this depth; what lies deeper is small enough. */
+function writeJson(value: unknown, depth: number, write: (text: string) => void): void {
+  if (depth === 0 || typeof value !== 'object' || value === null || 'toJSON' in value) {
+    write(JSON.stringify(value) ?? 'null');
+  } else if (Array.isArray(value)) {
+    value.forEach((item, index) => {
+      write(index === 0 ? '[' : ',');
+      writeJson(item, depth - 1, write);
+    });
+    write(value.length === 0 ? '[]' : ']');
+  } else {
+    let start = '{';
+    for (const [key, member] of Object.entries(value)) {
+      if (member === undefined) continue;
+      write(`${start}${JSON.stringify(key)}:`);
+      writeJson(member, depth - 1, write);
+      start = ',';
+    }
+    write(start === '{' ? '{}' : '}');
+  }
+}

@@ -1,0 +1,81 @@
+import { effectFixtureOrder, effectFixturePhase, normaliseEffectDirection } from '../../effects/distribution';
+import type { EffectInstance, EffectParameters } from '../../effects/records';
+import { rotatingAttributes, type Waveform, waveformValue } from '../../effects/shaping';
+import { effectBpm, effectCycles } from '../../effects/tempo';
+
+/** One attribute that swings around its base. */
+export interface Wave {
+  shape: Waveform;
+  /** Swings in each cycle. */
+  harmonic: number;
+}
+
+const sine: Wave = { shape: 'sine', harmonic: 1 };
+
+/**
+ * The effects that do nothing but swing attributes around a base. They run on whole rigs all evening, so the engine works
+ * them out in columns; all others go through the effect library target by target.
+ */
+const waveEffects = new Map<string, ReadonlyMap<string, Wave>>([
+  ['dimmer-chase', new Map([['dimmer', { shape: 'square', harmonic: 1 }]])],
+  ['pulse', new Map([['dimmer', sine]])],
+  ['pixel-wave', new Map([['dimmer', sine]])],
+  ['pan-sweep', new Map([['pan', sine]])],
+  ['tilt-sweep', new Map([['tilt', sine]])],
+  [
+    'pan-tilt-circle',
+    new Map([
+      ['pan', sine],
+      ['tilt', { shape: 'cosine', harmonic: 1 }],
+    ]),
+  ],
+  [
+    'figure-eight',
+    new Map([
+      ['pan', { shape: 'sine', harmonic: 2 }],
+      ['tilt', sine],
+    ]),
+  ],
+  ['zoom-pulse', new Map([['zoom', sine]])],
+  ['iris-pulse', new Map([['iris', sine]])],
+  ['focus-pulse', new Map([['focus', sine]])],
+]);
+
+/** The waves of an effect by attribute; nothing when it takes more than that to draw it. */
+export function effectWaves(effect: EffectInstance): ReadonlyMap<string, Wave> | undefined {
+  const isOrdered = normaliseEffectDirection(effect.parameters.direction) !== 'random';
+  return isOrdered && effect.runMode === 'infinite' ? waveEffects.get(effect.definitionId) : undefined;
+}
+
+const knownLags = new WeakMap<EffectParameters, Float64Array>();
+
+/** The cycles by which each target lags behind the first, its phase taken off. */
+export function targetLags({ parameters }: EffectInstance, count: number): Float64Array {
+  let lags = knownLags.get(parameters);
+  if (lags?.length !== count) {
+    lags = new Float64Array(count);
+    const ordered = { ...parameters, direction: 'normal' as const };
+    const order = effectFixtureOrder(count, normaliseEffectDirection(parameters.direction), '');
+    for (const [place, target] of order.entries()) {
+      lags[target] = effectFixturePhase(place, count, ordered) - parameters.phase / 360;
+    }
+    knownLags.set(parameters, lags);
+  }
+  return lags;
+}
+
+/** Cycles that all targets have run, before their own phase offsets. */
+export function waveCycles(effect: EffectInstance, speedScale: number, time: number): number {
+  const elapsed = Math.max(0, time - effect.startedAt);
+  return effectCycles(elapsed, effect.parameters.speed * speedScale, effectBpm(effect), effect.syncMode);
+}
+
+/** In effect scale. */
+export function waveValue({ shape, harmonic }: Wave, position: number, base: number, size: number, offset: number) {
+  return base + (2 * waveformValue(shape, harmonic * position) - 1) * size + offset;
+}
+
+/** The lowest value that an attribute takes in effect scale, and its middle. */
+export function effectRange(key: string): { lowest: number; middle: number } {
+  return rotatingAttributes.has(key) ? { lowest: -1, middle: 0 } : { lowest: 0, middle: 0.5 };
+}

@@ -1,0 +1,71 @@
+// What crosses between a page and its output worker.
+
+import type { RuntimeLevels } from '../../playback/records';
+import type { FixtureMacroOutput } from '../../programmer/records';
+import type { Label } from '../fast/labels';
+import type { ResultSizes } from '../fast/result-memory';
+import type { MacroChannel } from '../fixture-macros';
+import type { ProgrammerColumns } from '../programmer-columns';
+import type { OutputEngineOptions } from '../runtime';
+import type { ShowChange } from './show-sender';
+
+/** The page's only message. Whatever the worker has already is left out. */
+export interface OutputEngineRequest {
+  type: 'calculate';
+  sequence: number;
+  /** The revision of the show to calculate with, and what leads to it from the one before. */
+  showRevision: number;
+  show?: ShowChange;
+  controlRevision: number;
+  programmer?: ProgrammerMessage;
+  runtimeLevels?: RuntimeLevels;
+  options?: OutputEngineOptions;
+  effectTime: number;
+  /** Blocks of results that nobody reads any more, to be filled again. */
+  blocks: ArrayBuffer[];
+}
+
+/** The undo history stays on the page. */
+export interface ProgrammerMessage {
+  blind: boolean;
+  values: ProgrammerColumns;
+  fixtureMacroDmx?: Record<string, FixtureMacroOutput>;
+}
+
+export interface OutputResultReply {
+  type: 'result';
+  sequence: number;
+  showRevision: number;
+  controlRevision: number;
+  /** Milliseconds. */
+  calculationMs: number;
+  /** Absent while the last one still holds. */
+  engine?: ResultMessage;
+  /** The blind preview; null while the programmer is not blind, absent while the last one still holds. */
+  visualiserEngine?: ResultMessage | null;
+  /** New rows of the label table; a table that starts over comes whole, from row 0. */
+  labels?: { first: number; rows: Label[] };
+}
+
+export interface ResultMessage {
+  block: ArrayBuffer;
+  sizes: ResultSizes;
+  macros: readonly MacroChannel[];
+  phaseSets: readonly PhaseSetMessage[];
+}
+
+/** The names of the targets come once; later the place of the set in the stream's last result is enough. */
+export interface PhaseSetMessage {
+  key: string;
+  targets: readonly string[] | number;
+}
+
+export interface OutputErrorReply {
+  type: 'error';
+  sequence: number;
+  showRevision: number;
+  controlRevision: number;
+  message: string;
+}
+
+export type OutputEngineReply = OutputResultReply | OutputErrorReply;

@@ -1,0 +1,102 @@
+import type { RuntimeLevels } from '../../playback/records';
+import type { Programmer } from '../../programmer/records';
+import type { Label } from '../fast/labels';
+import type { BlockResult } from '../fast/result';
+import { programmerValuesOfColumns } from '../programmer-columns';
+import { calculateLiveAndVisualiserOutput, createOutputRuntimeState, type OutputEngineOptions } from '../runtime';
+import type { OutputEngineReply, OutputEngineRequest, OutputResultReply, ResultMessage } from './messages';
+import { ShowReceiver } from './show-receiver';
+
+export interface PackedReply {
+  reply: OutputEngineReply;
+  transfer: ArrayBuffer[];
+}
+
+/** The worker's end: keeps what the page has sent, calculates, and sends what is new. */
+export class OutputWorkerHost {
+  private readonly receiver = new ShowReceiver();
+  private readonly state = createOutputRuntimeState();
+  private showRevision = -1;
+  private programmer?: Programmer;
+  private runtimeLevels: RuntimeLevels = {};
+  private options: OutputEngineOptions = {};
+  private lastLive?: BlockResult;
+  private lastPreview?: BlockResult;
+  private sentLabels: { table?: readonly Label[]; count: number } = { count: 0 };
+
+  answer(request: OutputEngineRequest): PackedReply {
+    const startedAt = performance.now();
+    const { sequence, showRevision, controlRevision } = request;
+    const common = { sequence, showRevision, controlRevision };
+    try {
+      this.receive(request);
+      const { reply, transfer } = this.calculate(request);
+      return { reply: { ...common, ...reply, calculationMs: performance.now() - startedAt }, transfer };
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error);
+      return { reply: { type: 'error', ...common, message }, transfer: [] };
+    }
+  }
+
+  private receive({ show, showRevision, programmer, runtimeLevels, options, blocks }: OutputEngineRequest): void {
+    if (show) {
+      if (!show.isWhole && this.showRevision !== showRevision - 1) {
+        throw new Error('The output worker cannot apply a live patch without the preceding show revision.');
+      }
+      this.receiver.apply(show);
+      this.showRevision = showRevision;
+    }
+    if (this.showRevision !== showRevision) {
+      throw new Error('The output worker does not have the requested show revision.');
+    }
+    if (programmer) {
+      const { blind, values, fixtureMacroDmx } = programmer;
+      const ownValues = programmerValuesOfColumns(values);
+      this.programmer = { blind, values: ownValues, fixtureMacroDmx, undoStack: [], redoStack: [] };
+    }
+    if (runtimeLevels) this.runtimeLevels = runtimeLevels;
+    if (options) this.options = options;
+    this.state.engine.reuse(blocks);
+  }
+
+  private calculate({ effectTime, controlRevision }: OutputEngineRequest): {
+    reply: Omit<OutputResultReply, 'sequence' | 'showRevision' | 'controlRevision' | 'calculationMs'>;
+    transfer: ArrayBuffer[];
+  } {
+    const { show } = this.receiver;
+    const { programmer, runtimeLevels, options } = this;
+    if (!show || !programmer) throw new Error('The output worker has not received a show.');
+    const input = { show, programmer, runtimeLevels, options, effectTime, controlRevision };
+    const { engine, visualiserEngine } = calculateLiveAndVisualiserOutput(input, this.state);
+    const transfer: ArrayBuffer[] = [];
+    const pack = (result: BlockResult, last: BlockResult | undefined): ResultMessage => {
+      const { memory, macros, phaseSets } = result.contents;
+      const lastTargets = last?.contents.phaseSets.map(({ targets }) => targets) ?? [];
+      transfer.push(memory.buffer);
+      return {
+        block: memory.buffer,
+        sizes: memory.sizes,
+        macros,
+        phaseSets: phaseSets.map(({ key, targets }) => {
+          const place = lastTargets.indexOf(targets);
+          return { key, targets: place < 0 ? targets : place };
+        }),
+      };
+    };
+    const labels = this.newLabels(engine.contents.labels);
+    const preview = visualiserEngine === engine ? undefined : visualiserEngine;
+    const reply: ReturnType<OutputWorkerHost['calculate']>['reply'] = { type: 'result' };
+    if (engine !== this.lastLive) reply.engine = pack(engine, this.lastLive);
+    if (preview !== this.lastPreview) reply.visualiserEngine = preview ? pack(preview, this.lastPreview) : null;
+    if (labels) reply.labels = labels;
+    this.lastLive = engine;
+    this.lastPreview = preview;
+    return { reply, transfer };
+  }
+
+  private newLabels(table: readonly Label[]): OutputResultReply['labels'] {
+    const first = this.sentLabels.table === table ? this.sentLabels.count : 0;
+    this.sentLabels = { table, count: table.length };
+    return first < table.length ? { first, rows: table.slice(first) } : undefined;
+  }
+}

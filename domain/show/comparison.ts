@@ -1,0 +1,106 @@
+// What tells whether the output has to be worked out anew. Unchanged records are the very same objects, so a look at
+// each of them is enough.
+
+import type { Group } from '../palettes/records';
+import type { Fixture } from '../patch/records';
+import type { Show } from './records';
+
+/** What reaches the output or the panels that follow it. Stage, power and drawings do not. */
+const comparedFields: readonly (keyof Show)[] = [
+  'id',
+  'name',
+  'version',
+  'createdAt',
+  'fixtureExchanges',
+  'personalities',
+  'groups',
+  'palettes',
+  'cues',
+  'chases',
+  'cueLists',
+  'showCues',
+  'macros',
+  'effects',
+  'playbackPages',
+  'playbacks',
+  'masters',
+  'views',
+  'activeViewId',
+  'displayWindowCount',
+  'executors',
+  'dmxUniverseCount',
+  'dmxUniverses',
+  'networkInterfaces',
+  'outputDevices',
+  'externalTriggers',
+  'midiMappings',
+  'userSettings',
+  'visualiserLayout',
+  'visualiserLayouts',
+  'activeVisualiserLayoutId',
+  'pixelMapperLayouts',
+  'pixelMapperPalettes',
+  'pixelMapper',
+  'grandMaster',
+  'blackout',
+  'freezeOutput',
+];
+
+/** True when two versions of a show differ at most in what the output does not follow, such as the selection. */
+export function isSameShowContent(a: Show, b: Show): boolean {
+  if (a === b) return true;
+  if (comparedFields.some((field) => a[field] !== b[field]) || a.fixtures.length !== b.fixtures.length) return false;
+  return (
+    a.fixtures === b.fixtures || a.fixtures.every((fixture, index) => isSameFixturePatch(fixture, b.fixtures[index]))
+  );
+}
+
+/** Everything but the selection counts: inverts, limits and freezes change the output as much as an address does. */
+export function isSameFixturePatch(a: Fixture, b: Fixture | undefined): boolean {
+  if (a === b) return true;
+  if (!b) return false;
+  const fields = new Set([...Object.keys(a), ...Object.keys(b)] as (keyof Fixture)[]);
+  fields.delete('selected');
+  fields.delete('selectedSegmentIds');
+  return [...fields].every((field) => a[field] === b[field]);
+}
+
+const nothingSelected: string[] = [];
+const unselectedFixtures = new WeakMap<readonly Fixture[], Fixture[]>();
+
+/** The show as the output sees it. The same fixtures give the same list again. */
+export function showWithoutSelection(show: Show): Show {
+  const isSelected = ({ selected, selectedSegmentIds }: Fixture) => selected || Boolean(selectedSegmentIds?.length);
+  let fixtures = unselectedFixtures.get(show.fixtures);
+  if (!fixtures) {
+    if (!show.fixtures.some(isSelected)) fixtures = show.fixtures;
+    else {
+      fixtures = show.fixtures.map((fixture) =>
+        isSelected(fixture) ? { ...fixture, selected: false, selectedSegmentIds: nothingSelected } : fixture,
+      );
+    }
+    unselectedFixtures.set(show.fixtures, fixtures);
+  }
+  if (fixtures === show.fixtures && show.fixtureSelectionOrder.length === 0) return show;
+  return { ...show, fixtures, fixtureSelectionOrder: nothingSelected };
+}
+
+/** Every target of the group is selected; a cell also when its whole fixture is. */
+export function isGroupFullySelected(show: Pick<Show, 'fixtures'>, group: Group): boolean {
+  const fixtures = new Map(show.fixtures.map((fixture) => [fixture.id, fixture]));
+  return (
+    group.fixtureIds.length > 0 &&
+    group.fixtureIds.every((target) => {
+      const whole = fixtures.get(target);
+      if (whole) return whole.selected;
+      const separator = target.indexOf('.');
+      const fixture = fixtures.get(target.slice(0, Math.max(0, separator)));
+      const cells = fixture?.selectedSegmentIds ?? [];
+      return Boolean(fixture?.selected) && (cells.length === 0 || cells.includes(target.slice(separator + 1)));
+    })
+  );
+}
+
+export function sameIdList(a: readonly unknown[], b: readonly unknown[]): boolean {
+  return a.length === b.length && a.every((entry, index) => entry === b[index]);
+}

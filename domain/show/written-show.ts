@@ -1,0 +1,47 @@
+import { encodeJson } from '../core/json';
+import type { SavedLayout } from '../layout/records';
+import { applyChange, type Change } from './changes';
+import type { Show } from './records';
+import { type SerialiseOptions, serialiseShow } from './serialise';
+import { validateShow } from './validation';
+
+/** How a show is written, and what the window adds to it. */
+export interface ShowForm extends SerialiseOptions {
+  /** The show as the windows share it, with all that runs, instead of the form of a file. */
+  whole?: boolean;
+  views?: readonly SavedLayout[];
+  /** Refuses a show that no window would open again. */
+  checked?: boolean;
+}
+
+/** The show as the UTF-8 bytes of its JSON. */
+export function writeShow(show: Show, { whole, views, checked, ...options }: ShowForm): Uint8Array<ArrayBuffer> {
+  if (whole) return encodeJson(show);
+  const stored = serialiseShow(show, views, options);
+  if (checked) {
+    const { valid, errors } = validateShow(stored);
+    if (!valid) throw new Error(`Show validation failed: ${errors.join(' ')}`);
+  }
+  return encodeJson(stored);
+}
+
+// A worker keeps a copy of the window's show, told only of changes, and does the writing.
+
+export type ShowWriterRequest =
+  | { type: 'change'; change: Change }
+  /** The bytes go to the host as the first argument, or come back when there is no such request. */
+  | { type: 'write'; id: number; form: ShowForm; request?: { channel: string; args: unknown[] } };
+
+export type ShowWriterReply = { id: number; result: unknown } | { id: number; error: string };
+
+export class ShowCopy {
+  private show: unknown = {};
+
+  change(change: Change): void {
+    this.show = applyChange(this.show, change);
+  }
+
+  write(form: ShowForm): Uint8Array<ArrayBuffer> {
+    return writeShow(this.show as Show, form);
+  }
+}

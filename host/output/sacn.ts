@@ -1,0 +1,62 @@
+import { clampInteger } from '../../domain/core/numbers';
+import { highestUniverse } from '../../domain/output/universes';
+
+export const SACN_PORT = 5568;
+
+const CHANNELS = 512;
+const SIZE = 126 + CHANNELS;
+const ROOT_LAYER = 16;
+const FRAMING_LAYER = 38;
+const DMP_LAYER = 115;
+const SOURCE_NAME = 44;
+const LONGEST_SOURCE_NAME = 63;
+const DEFAULT_CID = Buffer.alloc(16, 0x4b);
+
+export interface SacnOptions {
+  priority?: number;
+  sequence?: number;
+  /** Sixteen bytes that tell this source from all others. */
+  cid?: Uint8Array;
+  sourceName?: string;
+}
+
+export function makeSacnPacket(universe: number, channels: Uint8Array, options: SacnOptions = {}): Buffer {
+  const { priority, sequence, cid, sourceName = 'Kestrane' } = options;
+  const packet = Buffer.alloc(SIZE);
+  packet.writeUInt16BE(0x0010, 0);
+  packet.write('ASC-E1.17', 4, 'ascii');
+
+  writeLayerLength(packet, ROOT_LAYER);
+  packet.writeUInt32BE(4, 18);
+  packet.set(cid?.length === 16 ? cid : DEFAULT_CID, 22);
+
+  writeLayerLength(packet, FRAMING_LAYER);
+  packet.writeUInt32BE(2, 40);
+  packet.write(sourceName.slice(0, LONGEST_SOURCE_NAME), SOURCE_NAME, 'ascii');
+  packet[108] = clampInteger(priority || 100, 100, 0, 200);
+  packet[111] = clampInteger(sequence, 0, 0, 255);
+  packet.writeUInt16BE(sacnUniverse(universe), 113);
+
+  writeLayerLength(packet, DMP_LAYER);
+  packet[117] = 0x02; // set property
+  packet[118] = 0xa1;
+  packet.writeUInt16BE(1, 121);
+  packet.writeUInt16BE(1 + CHANNELS, 123);
+  packet.set(channels.length > CHANNELS ? channels.subarray(0, CHANNELS) : channels, SIZE - CHANNELS);
+  return packet;
+}
+
+/** A layer reaches from where it begins to the end of the packet. */
+function writeLayerLength(packet: Buffer, start: number): void {
+  packet.writeUInt16BE(0x7000 | (SIZE - start), start);
+}
+
+/** The group that receivers of a universe join. */
+export function sacnMulticastAddress(universe: number): string {
+  const number = sacnUniverse(universe);
+  return `239.255.${number >> 8}.${number & 0xff}`;
+}
+
+function sacnUniverse(universe: number): number {
+  return clampInteger(universe, 1, 1, highestUniverse);
+}

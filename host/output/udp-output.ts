@@ -1,0 +1,183 @@
+import { ownValue } from '../../domain/core/maps';
+import type { DmxSendError, DmxSendResult, SentDmxFrame } from '../../domain/output/frame-message';
+import type { OutputDevice, OutputRoute, RoutesByUniverse } from '../../domain/output/records';
+import { broadcastAddress } from '../../domain/output/universes';
+import type { DmxConfig } from '../bridge/channels';
+import { ARTNET_PORT, makeArtDmxPacket, makeArtPollPacket, parseArtPollReply } from './artnet';
+import { type Clock, systemClock, wait } from './clock';
+import { makeSacnPacket, SACN_PORT, sacnMulticastAddress } from './sacn';
+import { type FindAddress, findAddress, TargetNames } from './target-names';
+import { type OpenUdpSocket, openUdpSocket, type UdpSocket } from './udp-socket';
+
+export const DEFAULT_ARTNET_CONFIG: Readonly<DmxConfig> = {
+  enabled: false,
+  host: broadcastAddress,
+  port: ARTNET_PORT,
+  broadcast: true,
+};
+
+export interface UdpOutputOptions {
+  openSocket?: OpenUdpSocket;
+  findAddress?: FindAddress;
+  clock?: Clock;
+}
+
+interface Packet {
+  bytes: Uint8Array;
+  port: number;
+  address: string;
+  broadcast: boolean;
+}
+
+/** Sends Art-Net and sACN, and finds Art-Net nodes. */
+export class UdpOutputController {
+  private config = { ...DEFAULT_ARTNET_CONFIG };
+  private sacnSequence = 0;
+  /**
+   * One socket for what goes to many, and one for each single address: packets for a node that is switched off wait for
+   * seconds in the buffer of their socket, and everything else that it sends waits behind them.
+   */
+  private readonly sockets = new Map<string, Promise<UdpSocket>>();
+  private readonly discoveries = new Set<(packet: Buffer) => void>();
+  private readonly openSocket: OpenUdpSocket;
+  private readonly clock: Clock;
+  private readonly names: TargetNames;
+
+  constructor(options: UdpOutputOptions = {}) {
+    this.openSocket = options.openSocket ?? openUdpSocket;
+    this.clock = options.clock ?? systemClock;
+    this.names = new TargetNames(options.findAddress ?? findAddress, this.clock);
+  }
+
+  getConfig(): DmxConfig {
+    return { ...this.config };
+  }
+
+  configure(patch: Partial<DmxConfig>): DmxConfig {
+    this.config = { ...this.config, ...patch };
+    if (!this.config.enabled) this.close();
+    return this.getConfig();
+  }
+
+  /** Every universe to the one configured destination. The first failure ends the call. */
+  async sendFrames(frames: readonly SentDmxFrame[]): Promise<{ ok: true; sent: number; enabled: boolean }> {
+    const { enabled, host, port, broadcast } = this.config;
+    if (!enabled) return { ok: true, sent: 0, enabled };
+    for (const { universe, channels } of frames) {
+      const address = this.names.address(host);
+      await this.send({ bytes: makeArtDmxPacket(universe, channels), port, address, broadcast });
+    }
+    return { ok: true, sent: frames.length, enabled };
+  }
+
+  /** Every universe to its routes, whether or not the output to the configured destination is enabled. */
+  async sendRoutedFrames(frames: readonly SentDmxFrame[], routes: RoutesByUniverse): Promise<DmxSendResult> {
+    let skipped = 0;
+    const used = new Set<string>();
+    const sends: Promise<DmxSendError | null>[] = [];
+    for (const frame of frames) {
+      for (const route of ownValue(routes, String(frame.universe)) ?? []) {
+        const host = route.enabled && route.protocol !== 'usb' ? this.hostFor(route, frame) : '';
+        if (host) sends.push(this.sendRouted(frame, route, host, used));
+        else skipped += 1;
+      }
+    }
+    this.closeSockets((key) => !used.has(key));
+    const errors = (await Promise.all(sends)).filter((error) => error !== null);
+    const sent = sends.length - errors.length;
+    return { ok: errors.length === 0, sent, skipped, enabled: sends.length + skipped > 0, errors };
+  }
+
+  /** Answers the nodes that report within the time, in the order of their first reports. */
+  async discoverArtNet({ targets = [] as readonly string[], timeoutMs = 900 } = {}): Promise<OutputDevice[]> {
+    const devices = new Map<string, OutputDevice>();
+    const hear = (packet: Buffer) => {
+      const device = parseArtPollReply(packet);
+      if (device) devices.set(device.id, device);
+    };
+    const socket = await this.openSocket({ broadcast: true, onPacket: hear });
+    this.discoveries.add(hear);
+    try {
+      const poll = makeArtPollPacket();
+      for (const target of targets.length > 0 ? targets : [broadcastAddress]) {
+        await socket.send(poll, ARTNET_PORT, target).catch(() => {});
+      }
+      await wait(this.clock, timeoutMs);
+    } finally {
+      this.discoveries.delete(hear);
+      socket.close();
+    }
+    return [...devices.values()];
+  }
+
+  /** Most nodes answer a poll to the Art-Net port, wherever it came from. What arrives there counts during a discovery. */
+  hearPollReply(packet: Buffer): void {
+    for (const hear of this.discoveries) hear(packet);
+  }
+
+  /** The next packet opens what it needs again. */
+  close(): void {
+    this.closeSockets(() => true);
+  }
+
+  private hostFor(route: OutputRoute, frame: SentDmxFrame): string {
+    if (route.targetHost) return route.targetHost;
+    if (route.protocol === 'sacn' && route.multicast !== false) {
+      return sacnMulticastAddress(route.universe ?? frame.universe);
+    }
+    return route.broadcast ? broadcastAddress : this.config.host;
+  }
+
+  private async sendRouted(
+    frame: SentDmxFrame,
+    route: OutputRoute,
+    host: string,
+    used: Set<string>,
+  ): Promise<DmxSendError | null> {
+    try {
+      const packet = this.makePacket(frame, route, this.names.address(host));
+      used.add(socketKey(packet));
+      await this.send(packet);
+      return null;
+    } catch (error) {
+      return { routeId: route.id, message: error instanceof Error ? error.message : String(error) };
+    }
+  }
+
+  private makePacket({ universe, channels }: SentDmxFrame, route: OutputRoute, address: string): Packet {
+    const outputUniverse = route.universe ?? universe;
+    if (route.protocol === 'sacn') {
+      this.sacnSequence = (this.sacnSequence + 1) % 256;
+      const bytes = makeSacnPacket(outputUniverse, channels, { priority: route.priority, sequence: this.sacnSequence });
+      return { bytes, port: route.port || SACN_PORT, address, broadcast: false };
+    }
+    const bytes = makeArtDmxPacket(outputUniverse, channels);
+    const broadcast = route.broadcast || address === broadcastAddress;
+    return { bytes, port: route.port || this.config.port, address, broadcast };
+  }
+
+  private async send(packet: Packet): Promise<void> {
+    const key = socketKey(packet);
+    let socket = this.sockets.get(key);
+    if (!socket) {
+      socket = this.openSocket({ broadcast: packet.broadcast });
+      this.sockets.set(key, socket);
+      socket.catch(() => this.sockets.delete(key));
+    }
+    await (await socket).send(packet.bytes, packet.port, packet.address);
+  }
+
+  private closeSockets(isOver: (key: string) => boolean): void {
+    for (const [key, socket] of this.sockets) {
+      if (!isOver(key)) continue;
+      this.sockets.delete(key);
+      socket.then((opened) => opened.close()).catch(() => {});
+    }
+  }
+}
+
+/** Broadcast and multicast share one: nobody has to be found for them, so they never wait. */
+function socketKey({ address, broadcast }: Packet): string {
+  const goesToMany = Number(address.split('.', 1)[0]) >= 224;
+  return `${goesToMany ? 'many' : address} ${broadcast}`;
+}

@@ -1,0 +1,68 @@
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { FakeDesktop } from '../shell/fake-desktop';
+import { importAudioAsset, loadAudioAsset } from './audio-assets';
+
+let folder: string;
+let desktop: FakeDesktop;
+let time: number;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'kestrane-audio-'));
+  desktop = new FakeDesktop();
+  time = 0;
+});
+afterEach(() => rm(folder, { recursive: true, force: true }));
+
+const importAs = (mode: unknown, path: string | null) => {
+  desktop.paths.push(path);
+  return importAudioAsset(
+    { shell: desktop, audioAssetDirectory: join(folder, 'assets'), now: () => time++ },
+    null,
+    mode,
+  );
+};
+
+it('gives the whole file to the page, also a large one', async () => {
+  const bytes = Uint8Array.from({ length: 1_000_001 }, (_, index) => (index * 31) % 251);
+  const path = join(folder, 'Song.MP3');
+  await writeFile(path, bytes);
+  const asset = await importAs('other', path);
+  expect(asset).toMatchObject({
+    ok: true,
+    storageMode: 'referenced',
+    name: 'Song.MP3',
+    path,
+    mimeType: 'audio/mpeg',
+    size: bytes.length,
+  });
+  const url = `data:audio/mpeg;base64,${Buffer.from(bytes).toString('base64')}`;
+  expect(asset.dataUrl?.parse() === url).toBe(true);
+  expect((await loadAudioAsset(path)).dataUrl?.parse() === url).toBe(true);
+});
+
+it('keeps a copy of its own each time when asked to', async () => {
+  const path = join(folder, 'song.wav');
+  await writeFile(path, 'music');
+  const copies = [await importAs('managed', path), await importAs('managed', path)];
+  expect(new Set(copies.map((copy) => copy.name)).size).toBe(2);
+  await rm(path);
+  for (const { name = '', path: copy = '' } of copies) {
+    expect(name).toMatch(/^[0-9a-f]{16}-song\.wav$/);
+    expect([copy, await readFile(copy, 'utf8')]).toEqual([join(folder, 'assets', name), 'music']);
+  }
+});
+
+it('says what is wrong', async () => {
+  const path = join(folder, 'song.aiff');
+  await writeFile(path, 'music');
+  const unsupported = { ok: false, error: 'Unsupported audio file type' };
+  expect(await importAs('managed', path)).toEqual(unsupported);
+  expect(await readdir(folder)).toEqual(['song.aiff']);
+  expect(await loadAudioAsset(path)).toEqual({ ...unsupported, missing: true });
+  expect(await importAs('embedded', null)).toEqual({ ok: false, cancelled: true });
+  expect(await loadAudioAsset(' ')).toEqual({ ok: false, error: 'Audio path is missing' });
+  expect(await loadAudioAsset(join(folder, 'gone.mp3'))).toMatchObject({ ok: false, missing: true });
+});

@@ -1,0 +1,48 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { openEmbeddedMedia } from './embedded-media';
+
+let folder: string;
+const opened: string[] = [];
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'kestrane-media-test-'));
+});
+afterEach(() => rm(folder, { recursive: true, force: true }));
+
+const open = (request: unknown, openFile = async (path: string) => void opened.push(path)) =>
+  openEmbeddedMedia({ folder: join(folder, 'media'), openFile }, request);
+const png = (fileName?: string) => ({ dataUrl: 'data:image/PNG;base64,AAEC', fileName });
+
+it('opens a picture from a file with a safe name', async () => {
+  const names = ['../My Fixture!.png', '.. /..', undefined, 'My Fixture.jpeg'];
+  const answers = [];
+  for (const name of names) answers.push(await open(png(name)));
+  const hash = 'ae4b3280e56e'; // of the bytes 0, 1, 2
+  const expected = ['My-Fixture', 'fixture-image', 'fixture-image', 'My-Fixture'];
+  expect(answers.map(({ path }) => path)).toEqual(expected.map((stem) => join(folder, 'media', `${stem}-${hash}.png`)));
+  expect(opened).toEqual(answers.map(({ path }) => path));
+  expect([...(await readFile(opened[0] ?? ''))]).toEqual([0, 1, 2]);
+
+  const svg = await open({ dataUrl: 'data:image/svg+xml,%3Csvg%3E%C3%BC', fileName: 'a.svg' });
+  expect(await readFile(svg.path ?? '', 'utf8')).toBe('<svg>ü');
+});
+
+it.each([
+  ['data:image/gif;base64,AAEC', 'Unsupported fixture image type'],
+  ['https://example.com/a.png', 'The fixture image is not embedded correctly'],
+  ['data:image/png;base64', 'The fixture image is not embedded correctly'],
+  ['data:image/svg+xml,%', 'The fixture image is not embedded correctly'],
+  [undefined, 'The fixture image is not embedded correctly'],
+  ['data:image/png;base64,', 'The fixture image is empty'],
+  [`data:image/png,${'a'.repeat(30 * 1024 * 1024 + 1)}`, 'The fixture image is too large to open'],
+])('refuses %.30s', async (dataUrl, error) => {
+  expect(await open({ dataUrl })).toEqual({ ok: false, error });
+});
+
+it('reports that the system can not open it', async () => {
+  const failing = () => Promise.reject(new Error('No program for this'));
+  expect(await open(png(), failing)).toEqual({ ok: false, error: 'No program for this' });
+});

@@ -1,0 +1,140 @@
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { events } from '../bridge/channels';
+import type { RequestHandlers } from '../bridge/requests';
+import type { Documents } from '../documents/document-thread';
+import type { RuntimeShutdown } from '../runtime-shutdown';
+import { APPLICATION_VERSION, isProductionBuild, MAKER_SERVICES } from '../settings/build';
+import type { Shell, ShellWindow } from '../shell/types';
+import type { Windows } from '../windows/windows';
+import { importAudioAsset, loadAudioAsset } from './audio-assets';
+import { inspectAudioInputChannels } from './audio-inputs';
+import { exportMidiMappings, importMidiMappings } from './controller-mappings';
+import { openEmbeddedMedia } from './embedded-media';
+import { exportHtmlPdf, printHtmlDocument } from './printing';
+import { safeFetch } from './safe-fetch';
+import { SpeechRecognition } from './speech';
+import { FeedUpdates } from './updates/feed-updates';
+import { runAfterExit } from './updates/installers';
+import { UpdateManager } from './updates/manager';
+import { createMenuCheck } from './updates/menu-check';
+import { updatePlatform } from './updates/service';
+import { createUsageTelemetry, type UsageEvent } from './usage-telemetry';
+
+export interface ServicesOptions {
+  shell: Shell;
+  windows: Windows;
+  documents: Documents;
+  shutdown: RuntimeShutdown;
+  userData: string;
+  /** Asks about unsaved changes and then stops everything that runs; false when the operator wants to stay. */
+  prepareToEnd(): Promise<boolean>;
+  end(): Promise<void>;
+  maker?: typeof MAKER_SERVICES;
+}
+
+/** Beside the built host: helper programs in `bin/`, and the program that outlives it. */
+const BUILT = import.meta.dirname;
+
+/** What a window asks of the machine besides shows and light. */
+export function createServices(options: ServicesOptions) {
+  const { shell, windows, documents, shutdown, userData, prepareToEnd, end, maker = MAKER_SERVICES } = options;
+  const ownerFor = (sender: ShellWindow) => (windows.has(sender) ? sender : windows.primary());
+
+  const speech = new SpeechRecognition(join(BUILT, 'bin', 'kestrane-speech'), (event) =>
+    windows.primary()?.send(events.onSpeechEvent.channel, event),
+  );
+  shutdown.addImmediate('Failed to stop speech process:', () => speech.kill());
+
+  const usageAddress = isProductionBuild() ? maker.usage.production : maker.usage.development;
+  const usage = usageAddress
+    ? createUsageTelemetry({ userData, appVersion: APPLICATION_VERSION, baseAddress: usageAddress })
+    : null;
+
+  const afterExit = (...commands: string[][]) => runAfterExit(join(BUILT, 'after-exit-worker.js'), commands);
+  const facility = new FeedUpdates({
+    feedAddress: process.env.KESTRANE_UPDATE_FEED_URL || maker.updateFeed,
+    platform: updatePlatform(),
+    version: APPLICATION_VERSION,
+    publicKey: maker.updateKey,
+    folder: join(userData, 'updates'),
+    fetch: safeFetch,
+    runAfterExit: afterExit,
+  });
+  shutdown.add(() => facility.cancel());
+  const manager = new UpdateManager({
+    version: APPLICATION_VERSION,
+    isPackaged: isProductionBuild(),
+    serviceAddress: maker.updates,
+    facility,
+    tell: (state) => windows.sendToAll(events.onUpdateEvent.channel, state),
+    prepareInstall: prepareToEnd,
+    // The window first gets its answer.
+    quit: () => void setTimeout(end, 200),
+    startAnew: async (reason) => {
+      await shell
+        .showMessageBox(windows.focusedOrPrimary(), {
+          type: 'error',
+          title: 'Update Installation Failed',
+          message: reason,
+          detail: 'Kestrane now starts again without the update.',
+          buttons: ['OK'],
+        })
+        .catch(() => {});
+      await afterExit().catch((error) => console.error('Kestrane could not start itself again:', error));
+      await end();
+    },
+  });
+
+  const requests = {
+    printHtml: (sender, html, options) => printHtmlDocument(shell, sender, html, options),
+    exportHtmlPdf: (sender, html, options) =>
+      exportHtmlPdf(
+        { shell, writeFile: (path, bytes) => documents.exportFile(path, bytes, undefined) },
+        ownerFor(sender),
+        html,
+        options,
+      ),
+
+    importAudioAsset: (sender, mode) =>
+      importAudioAsset({ shell, audioAssetDirectory: join(userData, 'audio-assets') }, ownerFor(sender), mode),
+    loadAudioAsset: (_, path) => loadAudioAsset(path),
+    openEmbeddedMedia: (_, request) =>
+      openEmbeddedMedia(
+        { folder: join(tmpdir(), 'kestrane-media'), openFile: (path) => shell.openExternal(path) },
+        request,
+      ),
+    inspectAudioInputChannels: () => inspectAudioInputChannels(join(BUILT, 'bin', 'kestrane-audio-devices')),
+    startSpeechRecognition: () => speech.start(),
+    stopSpeechRecognition: () => {
+      speech.stop();
+      return { ok: true };
+    },
+
+    exportMidiMappings: (_, mappings) => exportMidiMappings(shell, windows.primary(), mappings),
+    importMidiMappings: () => importMidiMappings(shell, windows.primary()),
+
+    checkForUpdates: () => manager.check(),
+    downloadUpdate: () => manager.download(),
+    installUpdate: () => manager.install(),
+  } satisfies Partial<RequestHandlers>;
+
+  const menuCheck = createMenuCheck({
+    shell,
+    manager,
+    version: APPLICATION_VERSION,
+    owner: () => windows.focusedOrPrimary(),
+  });
+
+  return {
+    requests,
+    /** Absent when the build names no update service. */
+    checkForUpdates: maker.updates
+      ? () => void menuCheck().catch((error) => console.warn('Could not check for updates:', error))
+      : undefined,
+    /** Never fails, and waits for the network no longer than the limit. */
+    recordUsage: async (event: UsageEvent['eventType'], timeLimit?: number): Promise<void> => {
+      await usage?.recordAndFlush(event, timeLimit);
+    },
+  };
+}

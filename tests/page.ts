@@ -1,0 +1,125 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { expect } from 'vitest';
+
+type Send = <Result>(method: string, params?: object) => Promise<Result>;
+
+interface DomNode {
+  nodeId: number;
+  nodeName: string;
+  nodeType: number;
+  nodeValue: string;
+  children?: DomNode[];
+  shadowRoots?: DomNode[];
+}
+
+const KEY_CODES: Record<string, number> = {
+  Backspace: 8,
+  Tab: 9,
+  Enter: 13,
+  Escape: 27,
+  ' ': 32,
+  ArrowLeft: 37,
+  ArrowUp: 38,
+  ArrowRight: 39,
+  ArrowDown: 40,
+  Delete: 46,
+  F10: 121,
+  F11: 122,
+};
+const MODIFIERS: Record<string, number> = { Alt: 1, Control: 2, Meta: 4, Shift: 8 };
+
+/** A page as its operator has it: what they see, press and type. `send` speaks the browser's protocol with the page. */
+export class Page {
+  constructor(readonly send: Send) {}
+
+  async evaluate<Value>(expression: string): Promise<Value> {
+    const { result, exceptionDetails } = await this.send<{
+      result: { value: Value };
+      exceptionDetails?: { text: string; exception?: { description?: string } };
+    }>('Runtime.evaluate', { expression, returnByValue: true, awaitPromise: true, userGesture: true });
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  }
+
+  async until(condition: string): Promise<void> {
+    await expect.poll(() => this.evaluate(`Boolean(${condition})`), { timeout: 10_000, message: condition }).toBe(true);
+  }
+
+  /** The middle of the first element that fits the selector. */
+  async click(selector: string): Promise<void> {
+    await this.until(`document.querySelector(${JSON.stringify(selector)})`);
+    const [x, y] = await this.evaluate<[number, number]>(`(() => {
+      const element = document.querySelector(${JSON.stringify(selector)});
+      element.scrollIntoView({ block: 'nearest' });
+      const { x, y, width, height } = element.getBoundingClientRect();
+      return [x + width / 2, y + height / 2];
+    })()`);
+    await this.clickAt(x, y);
+  }
+
+  async clickAt(x: number, y: number): Promise<void> {
+    await this.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y });
+    for (const type of ['mousePressed', 'mouseReleased']) {
+      await this.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 });
+    }
+  }
+
+  /** The button with this text, in the page or in a menu or dialog of the shell. */
+  async choose(text: string): Promise<void> {
+    let button: DomNode | undefined;
+    await expect
+      .poll(async () => (button = buttons(await this.root()).find((one) => textOf(one) === text)), { timeout: 10_000 })
+      .toBeTruthy();
+    const { model } = await this.send<{ model: { content: number[] } }>('DOM.getBoxModel', { nodeId: button?.nodeId });
+    const [left = 0, top = 0, , , right = 0, bottom = 0] = model.content;
+    await this.clickAt((left + right) / 2, (top + bottom) / 2);
+  }
+
+  /** What the shell shows over the page: its menu bar, menus and dialogs. */
+  async shellText(): Promise<string> {
+    const shell = descendants(await this.root()).find(({ nodeName }) => nodeName === 'KESTRANE-SHELL');
+    return shell ? textOf(shell) : '';
+  }
+
+  /** Keys such as `a`, `Enter` or `Control+Shift+Z`. */
+  async press(...keys: string[]): Promise<void> {
+    for (const combination of keys) {
+      const names = combination.split(/\+(?=.)/);
+      const key = names.pop() ?? '';
+      const modifiers = names.reduce((sum, name) => sum + (MODIFIERS[name] ?? 0), 0);
+      const isCommand = (modifiers & ~8) !== 0;
+      const text = isCommand ? undefined : key.length === 1 ? key : { Enter: '\r' }[key];
+      const windowsVirtualKeyCode = KEY_CODES[key] ?? key.toUpperCase().charCodeAt(0);
+      const event = { key, text, modifiers, windowsVirtualKeyCode };
+      await this.send('Input.dispatchKeyEvent', { type: text ? 'keyDown' : 'rawKeyDown', ...event });
+      await this.send('Input.dispatchKeyEvent', { type: 'keyUp', ...event });
+    }
+  }
+
+  async type(text: string): Promise<void> {
+    await this.send('Input.insertText', { text });
+  }
+
+  /** Into `build/screenshots`, to look at. */
+  async screenshot(name: string): Promise<void> {
+    const { data } = await this.send<{ data: string }>('Page.captureScreenshot', { format: 'png' });
+    mkdirSync('build/screenshots', { recursive: true });
+    writeFileSync(`build/screenshots/${name}.png`, Buffer.from(data, 'base64'));
+  }
+
+  private async root(): Promise<DomNode> {
+    return (await this.send<{ root: DomNode }>('DOM.getDocument', { depth: -1, pierce: true })).root;
+  }
+}
+
+function descendants(node: DomNode): DomNode[] {
+  return [node, ...[...(node.shadowRoots ?? []), ...(node.children ?? [])].flatMap(descendants)];
+}
+
+const buttons = (root: DomNode) => descendants(root).filter(({ nodeName }) => nodeName === 'BUTTON');
+
+function textOf(node: DomNode): string {
+  if (node.nodeType === 3) return node.nodeValue;
+  if (node.nodeName === 'STYLE' || node.nodeName === 'KBD') return '';
+  return [...(node.shadowRoots ?? []), ...(node.children ?? [])].map(textOf).join(' ').replace(/\s+/g, ' ').trim();
+}

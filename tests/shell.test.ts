@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest';
+import { type Application, startApplication, temporaryFolder } from './application';
+
+async function browserProcess(application: Application): Promise<number> {
+  const { processInfo } = await application.send<{ processInfo: { type: string; id: number }[] }>(
+    'SystemInfo.getProcessInfo',
+  );
+  return processInfo.find(({ type }) => type === 'browser')?.id ?? 0;
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
+
+test('the last window asks before it closes, and the application ends with it', async () => {
+  const application = await startApplication();
+  const first = await application.window();
+  await first.evaluate('kestrane.openWindow()');
+  const second = await application.window('window-2');
+  await second.send('Page.close');
+  await application.untilWindows('window-1');
+
+  await first.evaluate('kestrane.setShowDirtyState(true)');
+  await first.send('Page.close');
+  await first.choose('Cancel');
+  expect(await application.windows()).toEqual(['window-1']);
+  await first.send('Page.close');
+  await first.choose("Don't Save");
+  expect(await application.ended).toBe(0);
+});
+
+test('nothing takes the place of the page', async () => {
+  const application = await startApplication();
+  const page = await application.window();
+  const form = `Object.assign(document.createElement('form'), { action: 'http://other.example/', method: 'post' })`;
+  const link = `Object.assign(document.createElement('a'), { href: 'http://other.example/', target: '_blank' })`;
+  for (const attempt of [
+    `location.href = 'http://other.example/'`,
+    `location.href = 'http://localhost:x@other.example/'`,
+    `location.href = 'file:///etc/hostname'`,
+    `{ const form = ${form}; document.body.append(form); form.submit(); }`,
+    `{ const link = ${link}; document.body.append(link); link.click(); }`,
+    `void window.open('http://other.example/')`,
+  ]) {
+    await page.evaluate(attempt);
+  }
+  const file = { items: [], files: ['/etc/hostname'], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop']) {
+    await page.send('Input.dispatchDragEvent', { type, x: 300, y: 300, data: file });
+  }
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(await page.evaluate('location.origin + typeof kestrane')).toBe('http://localhost:31880object');
+  const countPages = async () => {
+    const { targetInfos } = await application.send<{ targetInfos: { type: string }[] }>('Target.getTargets');
+    return targetInfos.filter(({ type }) => type === 'page').length;
+  };
+  await expect.poll(countPages).toBe(1);
+});
+
+test('a second start ends, and the first goes on', async () => {
+  const userData = temporaryFolder();
+  const first = await startApplication({ userData });
+  await first.window();
+  const second = await startApplication({ userData });
+  expect(await second.ended).toBe(0);
+  expect(await first.windows()).toEqual(['window-1']);
+});
+
+test('when the browser dies, its windows come back; when the host dies, the browser ends', async () => {
+  const application = await startApplication();
+  const page = await application.window();
+  await page.evaluate('kestrane.openWindow()');
+  await application.window('window-2');
+  process.kill(await browserProcess(application), 'SIGKILL');
+  await expect.poll(() => application.windows()).toEqual([]);
+  await application.untilWindows('window-1', 'window-2');
+  expect(await page.evaluate('kestrane.getWindowContext()')).toMatchObject({ isPrimary: true, windowCount: 2 });
+
+  const browser = await browserProcess(application);
+  await application.end('SIGKILL');
+  await expect.poll(() => isRunning(browser), { timeout: 5000 }).toBe(false);
+});
+
+test('Ctrl+C ends everything', async () => {
+  const application = await startApplication();
+  await application.window();
+  const browser = await browserProcess(application);
+  expect(await application.end('SIGINT')).toBe(0);
+  expect(isRunning(browser)).toBe(false);
+});

@@ -1,0 +1,149 @@
+import { slimShowForEngine } from '../../domain/engine/engine-show';
+import { calculateLiveAndVisualiserOutput, type OutputEngineResult } from '../../domain/engine/runtime';
+import { createEmptyProgrammer } from '../../domain/programmer/empty';
+import type { Programmer } from '../../domain/programmer/records';
+import type { Show } from '../../domain/show/records';
+import { activeSavedLayoutId } from '../storage/active-layouts';
+import { readFixtureLibraryCache } from '../storage/fixture-library-cache';
+import { readStoredAutosave } from '../storage/page-autosave';
+import { readSettings } from '../storage/settings';
+import { readStoredPreferences, readWindowChrome } from '../storage/window-settings';
+import type { App, Surroundings } from './app';
+import { ShowWriter } from './files/show-writer';
+import { SharedState } from './shared/shared-state';
+import { createStatus } from './status';
+import { createStore } from './store';
+import type { DialogsState } from './stores/dialogs';
+import type { HistoryState } from './stores/history';
+import type { LayoutState } from './stores/layout';
+import { type ModesState, noMode } from './stores/modes';
+import type { OutputState } from './stores/output';
+import type { PlaybackState } from './stores/playback';
+import type { ProgrammerState } from './stores/programmer';
+import type { ServicesState } from './stores/services';
+import type { ShowState } from './stores/show';
+import type { TimingState } from './stores/timing';
+import type { WindowState } from './stores/window';
+import { panelsOf } from './views';
+import { loneWindow } from './window-context';
+
+/** Everything the first picture needs, from what lies on this computer. Nothing is asked and nothing runs yet. */
+export function createApp(surroundings: Surroundings): App {
+  const { bridge, storage, query, page, clock } = surroundings;
+  const stored = readSettings(storage);
+  const fixtureLibrary = readFixtureLibraryCache(storage);
+  const show = readStoredAutosave(storage, fixtureLibrary, page.hasTouchScreen);
+  const activeView =
+    show.views.find((view) => view.id === show.activeViewId) ??
+    show.views.find((view) => view.id === activeSavedLayoutId.read(storage)) ??
+    show.views[0];
+  const programmer = createEmptyProgrammer();
+  const now = clock.now() / 1000;
+
+  const stores: Omit<App, 'shared' | 'showWriter'> = {
+    ...surroundings,
+    window: createStore<WindowState>(() => ({
+      context: bridge ? null : loneWindow('web'),
+      popOutPanel: query.get('kestranePanel') === 'tracking-sheet' ? 'tracking-sheet' : null,
+      sharedStateReady: !bridge,
+      recoveryCheckDone: !bridge,
+      fixtureLibraryLoaded: !bridge,
+      chromeByWindow: { web: readWindowChrome(storage, 'web') },
+      preferences: { launchFullscreen: false, ...readStoredPreferences(storage) },
+      locked: false,
+    })),
+    show: createStore<ShowState>(() => ({
+      show,
+      lastChange: 'opened',
+      path: '',
+      fixtureLibrary,
+      savedLayouts: show.views,
+      activeSavedLayoutId: activeView?.id ?? null,
+    })),
+    history: createStore<HistoryState>(() => ({
+      undo: [],
+      redo: [],
+      listOpen: false,
+      restoring: false,
+      runningMacros: 0,
+      quietUntil: 0,
+    })),
+    programmer: createStore<ProgrammerState>(() => ({
+      programmer,
+      live: programmer,
+      fadeActive: false,
+      highlightedFixtureId: null,
+      activeBank: 'dimmer',
+      recalledPaletteId: null,
+      spreadActive: false,
+      spreadStartPaletteId: null,
+      selectedSceneObjectIds: show.sceneObjects.slice(0, 1).map((object) => object.id),
+    })),
+    playback: createStore<PlaybackState>(() => ({
+      levels: {},
+      executorLinks: {},
+      effectPhaseOffsets: {},
+      layerPhaseOffsets: {},
+      activePageId: show.playbackPages[0]?.id ?? 'page-1',
+      selectedPlaybackId: null,
+      selectedCueListId: query.get('kestraneCueList'),
+      buskRecordingCueListId: null,
+    })),
+    output: createStore<OutputState>(() => ({
+      displayed: firstResult(show, programmer, now),
+      clockNow: now,
+      sendStatus: 'Loopback ready',
+      discoveryStatus: 'Output discovery not run',
+      usbStatus: 'USB DMX not scanned',
+      networkInterfaces: [],
+    })),
+    timing: createStore<TimingState>(() => ({ ...stored.timing, effectBpm: 120 })),
+    modes: createStore<ModesState>(() => ({
+      ...noMode(),
+      recordMode: 'channel',
+      recordPaletteType: 'colour',
+      recordedSlot: null,
+      deleteAnimation: false,
+    })),
+    layout: createStore<LayoutState>(() => ({
+      ...stored.layout,
+      ...(activeView && panelsOf(activeView)),
+      closingWindowIds: [],
+      pendingWindow: null,
+      selectedPaletteType: 'colour',
+      showCuesOpen: false,
+      sidebarCollapsed: page.isTablet || stored.layout.sidebarCollapsed,
+      drawerWidth: Math.max(360, stored.layout.drawerWidth || Math.round(0.8 * (page.width || 1200))),
+      drawer: null,
+    })),
+    dialogs: createStore<DialogsState>(() => ({
+      itemEditor: null,
+      cueStepEditor: null,
+      recordConflict: null,
+      groupRecordChoice: null,
+      newShow: 'closed',
+      recovery: null,
+      recoveryBusy: false,
+    })),
+    services: createStore<ServicesState>(() => ({ ...stored.services })),
+    status: createStatus(),
+    fades: { programmer: null, pixelMap: null },
+  };
+  const showWriter = new ShowWriter(bridge, clock, surroundings.startShowWriter?.());
+  const app = { ...stores, showWriter } as App;
+  app.shared = new SharedState(app);
+  return app;
+}
+
+/** Calculated here and now: the first picture shows the lamps as they are. */
+function firstResult(show: Show, programmer: Programmer, effectTime: number): OutputEngineResult {
+  const { engine, visualiserEngine, effectPhases } = calculateLiveAndVisualiserOutput({
+    show: slimShowForEngine(show),
+    programmer,
+    runtimeLevels: {},
+    effectTime,
+    options: {},
+    controlRevision: 1,
+  });
+  return { engine, visualiserEngine, effectPhases, timing: { calculationMs: 0, roundTripMs: 0 } };
+}

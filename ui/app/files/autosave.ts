@@ -1,0 +1,88 @@
+import type { Show } from '../../../domain/show/records';
+import type { ShowForm } from '../../../domain/show/written-show';
+import { writePageAutosave } from '../../storage/page-autosave';
+import type { App } from '../app';
+import { watch } from '../store';
+import { isPrimary } from '../window-context';
+import { storedForm } from './stored-form';
+
+/** An autosave waits until the operator pauses. */
+const PAUSE_MS = 300;
+
+/** Music and chases never pause. They may hold up what the operator changed for so long. */
+const LONGEST_WAIT_MS = 10_000;
+
+interface Version {
+  show: Show;
+  form: ShowForm;
+}
+
+/** Keeps the newest state of the show where the next start finds it. Only the primary window does. */
+export function autosave(app: App): () => void {
+  let cancelTimer: (() => void) | undefined;
+  /** Of the last change that is more than a live one, and not yet written. */
+  let changedAt: number | undefined;
+  let isWriting = false;
+  let next: Version | undefined;
+
+  const schedule = (isLive: boolean) => {
+    const { recoveryCheckDone } = app.window.getState();
+    // A latched Move can still be taken back as a whole.
+    if (!isPrimary(app) || !recoveryCheckDone || app.modes.getState().moveBatch) return;
+    const now = app.clock.monotonic();
+    if (!isLive) changedAt = now;
+    const latest = isLive && changedAt !== undefined ? changedAt + LONGEST_WAIT_MS - now : PAUSE_MS;
+    cancelTimer?.();
+    cancelTimer = app.clock.after(Math.max(0, Math.min(PAUSE_MS, latest)), () => {
+      cancelTimer = undefined;
+      changedAt = undefined;
+      write({ show: app.show.getState().show, form: storedForm(app) });
+    });
+  };
+
+  const write = async (version: Version) => {
+    if (isWriting) {
+      next = version;
+      return;
+    }
+    isWriting = true;
+    await writeAutosave(app, version);
+    isWriting = false;
+    const waiting = next;
+    next = undefined;
+    if (waiting) write(waiting);
+  };
+
+  const changed = () => schedule(false);
+  const stops = [
+    watch(
+      app.show,
+      ({ show }) => show,
+      () => schedule(app.show.getState().lastChange === 'runtime'),
+    ),
+    watch(app.show, ({ savedLayouts }) => savedLayouts, changed),
+    watch(app.show, ({ activeSavedLayoutId }) => activeSavedLayoutId, changed),
+    watch(app.layout, ({ windows }) => windows, changed),
+    watch(app.layout, ({ controlGrid }) => controlGrid, changed),
+    watch(app.window, ({ context }) => context?.windowCount, changed),
+    watch(app.window, ({ recoveryCheckDone }) => recoveryCheckDone, changed),
+    watch(app.modes, ({ globalMode }) => globalMode, changed),
+  ];
+  return () => {
+    cancelTimer?.();
+    for (const stop of stops) stop();
+  };
+}
+
+async function writeAutosave(app: App, { show, form }: Version): Promise<void> {
+  try {
+    if (!app.bridge) {
+      writePageAutosave(app.storage, await app.showWriter.encode(show, form));
+      return;
+    }
+    const answer = await app.showWriter.send('saveAutosaveShow', show, form);
+    if (!answer.ok) console.warn('Could not autosave show:', answer.error);
+  } catch (error) {
+    console.warn('Could not autosave show:', error);
+  }
+}

@@ -1,0 +1,100 @@
+import { libraryForFile, mergeFixtureLibraries } from '../../../domain/fixtures/library-merge';
+import { libraryPersonalityStore } from '../../../domain/fixtures/media';
+import type { Personality } from '../../../domain/fixtures/records';
+import { findLibraryPersonalitiesForShow, resolveShowPersonalities } from '../../../domain/fixtures/references';
+import type { Show } from '../../../domain/show/records';
+import { withoutDeletedTypes, writeFixtureLibraryCache } from '../../storage/fixture-library-cache';
+import type { App } from '../app';
+import { watch } from '../store';
+import { isPrimary } from '../window-context';
+
+// The host has the library's file. Each window has a copy, and the primary one writes the changes.
+
+export async function loadFixtureLibrary(app: App): Promise<void> {
+  if (!app.bridge) return;
+  try {
+    const reply = await app.bridge.loadFixtureLibrary();
+    if (!reply.ok) throw new Error(reply.error);
+    if (reply.personalities.length > 0) {
+      const { fixtureLibrary } = app.show.getState();
+      const loaded = withoutDeletedTypes(app.storage, reply.personalities);
+      app.show.setState({ fixtureLibrary: mergeFixtureLibraries(fixtureLibrary, loaded) });
+      // Each window does this with the same file: it is no news for the others.
+      app.shared.document.value.keepToItself(() => {
+        const { show, fixtureLibrary: library } = app.show.getState();
+        app.show.setState({ show: resolveShowPersonalities(show, library), lastChange: 'cleanup' });
+      });
+    }
+    if (reply.warning) app.status.say(reply.warning);
+  } catch (error) {
+    console.warn('Could not load app fixture library:', error);
+  }
+  app.window.setState({ fixtureLibraryLoaded: true });
+}
+
+/** Writes the library after each change, once it is loaded. */
+export function keepFixtureLibrary(app: App): () => void {
+  return watch(
+    app.show,
+    ({ fixtureLibrary }) => fixtureLibrary,
+    (library) => {
+      if (!isPrimary(app) || !app.window.getState().fixtureLibraryLoaded) return;
+      persistFixtureLibrary(app, library).catch((error) => {
+        console.warn('Could not save app fixture library:', error);
+      });
+    },
+  );
+}
+
+let lastWrite: Promise<unknown> = Promise.resolve();
+
+/** Fails with a sentence. The writes of a window follow each other. */
+export function persistFixtureLibrary(app: App, library: readonly Personality[]): Promise<void> {
+  const { bridge } = app;
+  const cacheError = writeFixtureLibraryCache(app.storage, library);
+  if (!bridge) {
+    if (cacheError !== undefined) {
+      console.warn('Could not cache reduced app fixture library locally:', cacheError);
+    }
+    return Promise.resolve();
+  }
+  const write = lastWrite.then(async () => {
+    // Types that this window has without their pictures and models get them back from the file.
+    const stored = await bridge.loadFixtureLibrary();
+    if (!stored.ok) throw new Error(stored.error || 'Could not read the existing fixture library');
+    const saved = await bridge.saveFixtureLibrary(libraryForFile(library, stored.personalities));
+    if (!saved.ok) throw new Error(saved.error || 'Could not write the fixture library');
+  });
+  lastWrite = write.catch(() => {});
+  return write;
+}
+
+/** Takes the fixture types that a packaged show brings along. Answers how many; those of the library stay as they are. */
+export function installPackagedFixtureTypes(app: App, show: Partial<Show>): number {
+  const { fixturePersonalityMode: mode, personalities } = show;
+  if (!Array.isArray(personalities) || (mode !== undefined && mode !== 'packaged')) return 0;
+  const carried = withoutDeletedTypes(app.storage, mergeFixtureLibraries(personalities));
+  if (carried.length === 0) return 0;
+  libraryPersonalityStore.remember(carried);
+  addToLibrary(app, carried);
+  return carried.length;
+}
+
+/** A type that was imported in another window is in the show, and its library is only that window's. */
+export function adoptImportedTypes(app: App): () => void {
+  return watch(
+    app.show,
+    ({ show }) => show.personalities,
+    (personalities) => {
+      const { show, lastChange, fixtureLibrary } = app.show.getState();
+      if (lastChange !== 'received' || !isPrimary(app) || !app.window.getState().fixtureLibraryLoaded) return;
+      const known = new Set(findLibraryPersonalitiesForShow(show, fixtureLibrary).map(({ id }) => id));
+      const missing = personalities.filter(({ id }) => !known.has(id));
+      if (missing.length > 0) addToLibrary(app, withoutDeletedTypes(app.storage, missing));
+    },
+  );
+}
+
+function addToLibrary(app: App, types: readonly Personality[]): void {
+  app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: mergeFixtureLibraries(types, fixtureLibrary) }));
+}

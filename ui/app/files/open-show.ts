@@ -1,0 +1,33 @@
+import { normaliseShow } from '../../../domain/show/normalise';
+import type { Show } from '../../../domain/show/records';
+import { type ShowValidation, validateShow } from '../../../domain/show/validation';
+import type { App } from '../app';
+import { resetProgrammer } from '../programmer-changes';
+import { takeShow } from '../views';
+import { installPackagedFixtureTypes } from './fixture-library';
+
+export interface LoadedShow {
+  show: Show;
+  /** Fixture types that came with it. */
+  installed: number;
+  warnings: number;
+}
+
+/** Makes a show of what a file held. Fails with the reasons, and nothing has changed then. */
+export function loadShow(app: App, stored: unknown): LoadedShow {
+  const { valid, errors, warnings }: ShowValidation = validateShow(stored);
+  if (!valid) throw new Error(errors.join(' '));
+  const installed = installPackagedFixtureTypes(app, stored as Partial<Show>);
+  const show = normaliseShow(stored, app.show.getState().fixtureLibrary);
+  return { show, installed, warnings: warnings.length };
+}
+
+/** Puts another show in the place of the present one, with nothing of that one left over. */
+export function replaceShow(app: App, show: Show, path: string): void {
+  resetProgrammer(app);
+  takeShow(app, { show, path, lastChange: 'opened' });
+}
+
+export const typesText = (count: number) => `fixture personalit${count === 1 ? 'y' : 'ies'}`;
+
+export const warningText = (count: number) => (count > 0 ? ` with ${count} warning(s)` : '');

@@ -1,0 +1,126 @@
+import { messageOf } from '../../../domain/core/text';
+import { createNewShow } from '../../../domain/show/new-show';
+import type { Show } from '../../../domain/show/records';
+import { filterReferencedCues } from '../../../domain/show/referenced-cues';
+import type { App } from '../app';
+import { recordUndoHistory } from '../history';
+import { markShowClean, markShowDirty } from '../unsaved';
+import { storeActiveView } from '../views';
+import { type LoadedShow, loadShow, replaceShow, typesText, warningText } from './open-show';
+import { storedForm } from './stored-form';
+
+/** True when the show is written. Whatever goes wrong is said in the status line, and the show stays as it was. */
+export async function saveCurrentShow(app: App): Promise<boolean> {
+  storeActiveView(app);
+  const { show, path } = app.show.getState();
+  const form = { ...storedForm(app), checked: true };
+  try {
+    if (!app.bridge) {
+      app.page.download(`${show.name}.kestrane.json`, await app.showWriter.encode(show, form));
+      finishSave(app, show);
+      app.status.say('Downloaded show file');
+      return true;
+    }
+    const answer = await app.showWriter.send('saveShow', show, form, path || undefined, show.name);
+    if (!answer.ok) {
+      app.status.say(answer.error ? `Save failed: ${answer.error}` : 'Save cancelled');
+      return false;
+    }
+    // Another show may have been opened while this one was written.
+    if (app.show.getState().show.id === show.id) app.show.setState({ path: answer.path ?? '' });
+    finishSave(app, show);
+    app.status.say(savedText(app, answer.path));
+    return true;
+  } catch (error) {
+    app.status.say(`Save failed: ${messageOf(error)}`);
+    return false;
+  }
+}
+
+function savedText(app: App, path: string | undefined): string {
+  if (app.page.isTablet) return 'Saved show to On My iPad › Kestrane › Shows';
+  return path ? `Saved show to ${path}` : 'Saved show';
+}
+
+/** What has changed since the file was begun is not in it. */
+function finishSave(app: App, saved: Show): void {
+  const isSaved = app.show.getState().show === saved;
+  if (app.show.getState().show.id === saved.id) dropUnusedCues(app);
+  if (isSaved) markShowClean(app);
+  else markShowDirty(app);
+  closeDrawer(app);
+}
+
+/** Cues that nothing plays or names any more. */
+function dropUnusedCues(app: App): void {
+  const { show } = app.show.getState();
+  const cues = filterReferencedCues(show);
+  if (cues.length === show.cues.length) return;
+  recordUndoHistory(app, 'Remove unused cues after save');
+  app.show.setState({ show: { ...show, cues }, lastChange: 'cleanup' });
+}
+
+export async function openShowFromHost(app: App): Promise<void> {
+  if (!app.bridge) return;
+  try {
+    const answer = await app.bridge.openShow();
+    if (!answer.ok || !answer.show) {
+      app.status.say(answer.error ? `Open failed: ${answer.error}` : 'Open cancelled');
+      return;
+    }
+    const loaded = loadShow(app, answer.show);
+    takeOpenedShow(app, loaded, answer.path ?? '');
+    markShowClean(app);
+    app.status.say(openedText(loaded, app.page.isTablet ? undefined : answer.path));
+  } catch (error) {
+    app.status.say(`Open failed: ${messageOf(error)}`);
+  }
+}
+
+/** A file that was chosen in the page: it has no path to save to. */
+export async function openShowFromFile(app: App, file: Pick<File, 'text'>): Promise<void> {
+  try {
+    const loaded = loadShow(app, JSON.parse(await file.text()));
+    takeOpenedShow(app, loaded, '');
+    markShowDirty(app);
+    app.status.say(openedText(loaded));
+  } catch (error) {
+    app.status.say(messageOf(error));
+  }
+}
+
+function takeOpenedShow(app: App, { show }: LoadedShow, path: string): void {
+  recordUndoHistory(app, `Open ${show.name}`, { always: true });
+  replaceShow(app, show, path);
+  closeDrawer(app);
+}
+
+function openedText({ show, installed, warnings }: LoadedShow, path?: string): string {
+  const from = path ? ` from ${path}` : '';
+  const types = installed > 0 ? ` and installed ${installed} packaged ${typesText(installed)}` : '';
+  return `Opened ${show.name}${from}${types}${warningText(warnings)}`;
+}
+
+export function startNewShow(app: App): void {
+  recordUndoHistory(app, 'New show', { always: true });
+  const show = createNewShow({ hasTouchScreen: app.page.hasTouchScreen, library: app.show.getState().fixtureLibrary });
+  replaceShow(app, show, '');
+  markShowClean(app);
+  app.dialogs.setState({ newShow: 'closed' });
+  closeDrawer(app);
+  app.status.say('Created new show');
+}
+
+export async function saveThenStartNewShow(app: App): Promise<void> {
+  app.dialogs.setState({ newShow: 'busy' });
+  if (await saveCurrentShow(app)) {
+    startNewShow(app);
+    return;
+  }
+  app.dialogs.setState({ newShow: 'open' });
+  app.status.say('New show cancelled');
+}
+
+function closeDrawer(app: App): void {
+  if (app.layout.getState().drawer === 'show') app.layout.setState({ drawer: null });
+}

@@ -1,0 +1,118 @@
+import { messageOf } from '../../../domain/core/text';
+import { findChange, splitChange } from '../../../domain/show/changes';
+import type { Show } from '../../../domain/show/records';
+import {
+  type ShowForm,
+  type ShowWriterReply,
+  type ShowWriterRequest,
+  writeShow,
+} from '../../../domain/show/written-show';
+import { type KestraneBridge, requests } from '../../../host/bridge/channels';
+import type { Clock } from '../clock';
+
+/** The part of a worker that is used here. */
+export interface WriterWorker {
+  postMessage(message: ShowWriterRequest | { type: 'connect' }, transfer?: Transferable[]): void;
+  addEventListener(type: 'message', listener: (event: { data: ShowWriterReply }) => void): void;
+  addEventListener(type: 'error', listener: (event: { message?: string }) => void): void;
+  terminate(): void;
+}
+
+/** Requests whose first argument is a show. */
+type ShowRequest = 'saveShow' | 'saveAutosaveShow';
+
+/** So long the page may be busy with its copy before the lamps get their turn. */
+const SLICE_MS = 4;
+
+/**
+ * Makes shows into bytes. A large one takes seconds, so a worker does it: it has a copy of the show, learns of changes
+ * only, and sends what it wrote to the host by itself. Without a worker the page does all that.
+ */
+export class ShowWriter {
+  private copied: unknown = {};
+  private copying: Promise<void> = Promise.resolve();
+  private nextId = 1;
+  private readonly waiting = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>();
+
+  constructor(
+    private readonly bridge: KestraneBridge | undefined,
+    private readonly clock: Clock,
+    private worker?: WriterWorker,
+  ) {
+    if (!worker) return;
+    const port = bridge?.openPort();
+    if (port) worker.postMessage({ type: 'connect' }, [port]);
+    worker.addEventListener('message', ({ data }) => this.receive(data));
+    worker.addEventListener('error', ({ message }) => this.fail(message));
+  }
+
+  /** Brings the copy up to date ahead of need, so that a save begins at once. */
+  follow(show: Show): Promise<void> {
+    if (this.worker) this.copying = this.copying.then(() => this.copy(show));
+    return this.copying;
+  }
+
+  async encode(show: Show, form: ShowForm): Promise<Uint8Array<ArrayBuffer>> {
+    const answer = await this.ask(show, form);
+    return (answer as Uint8Array<ArrayBuffer> | undefined) ?? writeShow(show, form);
+  }
+
+  /** Writes the show and hands it to the host, which answers as it does to the request itself. */
+  async send<Name extends ShowRequest>(
+    name: Name,
+    show: Show,
+    form: ShowForm,
+    ...args: (string | undefined)[]
+  ): Promise<Awaited<ReturnType<KestraneBridge[Name]>>> {
+    if (!this.bridge) throw new Error('There is no host to write files');
+    const answer =
+      (await this.ask(show, form, { channel: requests[name].channel, args })) ??
+      (await (this.bridge[name] as (...all: unknown[]) => Promise<unknown>)(writeShow(show, form), ...args));
+    return answer as Awaited<ReturnType<KestraneBridge[Name]>>;
+  }
+
+  /** Nothing when there is no worker to ask. */
+  private async ask(show: Show, form: ShowForm, request?: { channel: string; args: unknown[] }): Promise<unknown> {
+    await this.follow(show);
+    const { worker } = this;
+    if (!worker) return undefined;
+    const id = this.nextId++;
+    return new Promise((resolve, reject) => {
+      this.waiting.set(id, { resolve, reject });
+      worker.postMessage({ type: 'write', id, form, request });
+    });
+  }
+
+  private async copy(show: Show): Promise<void> {
+    const change = findChange(this.copied, show);
+    if (!change) return;
+    let began = this.clock.monotonic();
+    try {
+      for (const step of splitChange(change)) {
+        this.worker?.postMessage({ type: 'change', change: step });
+        if (this.clock.monotonic() - began < SLICE_MS) continue;
+        await new Promise<void>((resolve) => this.clock.after(0, resolve));
+        began = this.clock.monotonic();
+      }
+      this.copied = show;
+    } catch (error) {
+      this.fail(messageOf(error));
+    }
+  }
+
+  private receive(reply: ShowWriterReply): void {
+    const caller = this.waiting.get(reply.id);
+    this.waiting.delete(reply.id);
+    if ('error' in reply && reply.error !== undefined) caller?.reject(new Error(reply.error));
+    else if ('result' in reply) caller?.resolve(reply.result);
+  }
+
+  /** From now on the page writes by itself. */
+  private fail(message = 'The show could not be written'): void {
+    console.warn('The worker that writes shows has failed:', message);
+    this.worker?.terminate();
+    this.worker = undefined;
+    for (const { reject } of this.waiting.values()) reject(new Error(message));
+    this.waiting.clear();
+  }
+}

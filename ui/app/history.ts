@@ -1,0 +1,164 @@
+import { isSameList } from '../../domain/core/identity';
+import { createId } from '../../domain/core/ids';
+import { isOverlapDirection } from '../../domain/core/order';
+import { resolveUsedPersonalities } from '../../domain/fixtures/references';
+import { withoutStacks } from '../../domain/programmer/empty';
+import type { Show } from '../../domain/show/records';
+import type { App } from './app';
+import type { AppSnapshot, UndoHistoryEntry } from './stores/history';
+import { noMode } from './stores/modes';
+import { markShowDirty } from './unsaved';
+
+const MAX_ENTRIES = 20;
+
+/** Changes that follow each other faster are one: a fader that moves is not fifty steps to take back. */
+const BURST_MS = 500;
+
+/** To be called before the change. `always` is for what the operator must be able to take back whatever came just before. */
+export function recordUndoHistory(app: App, label: string, { always = false } = {}): void {
+  const { restoring, runningMacros, quietUntil, undo } = app.history.getState();
+  if (restoring) return;
+  markShowDirty(app);
+  const now = app.clock.monotonic();
+  if (!isHistoryOn(app) || runningMacros > 0 || (now < quietUntil && !always)) return;
+  app.history.setState({
+    undo: [...undo, createUndoHistoryEntry(app, label)].slice(-MAX_ENTRIES),
+    redo: [],
+    quietUntil: now + BURST_MS,
+  });
+}
+
+export function isHistoryOn(app: App): boolean {
+  return app.window.getState().preferences.undoHistoryEnabled;
+}
+
+export function undoShow(app: App): void {
+  if (!isHistoryOn(app)) return;
+  const { undo, redo } = app.history.getState();
+  const entry = undo.at(-1);
+  if (!entry) {
+    app.status.say('Nothing to undo');
+    return;
+  }
+  const back = createUndoHistoryEntry(app, entry.label);
+  goTo(app, entry, { undo: undo.slice(0, -1), redo: [...redo, back].slice(-MAX_ENTRIES) });
+  app.status.say(`Undid ${entry.label}`);
+}
+
+export function redoShow(app: App): void {
+  if (!isHistoryOn(app)) return;
+  const { undo, redo } = app.history.getState();
+  const entry = redo.at(-1);
+  if (!entry) {
+    app.status.say('Nothing to redo');
+    return;
+  }
+  const back = createUndoHistoryEntry(app, entry.label);
+  goTo(app, entry, { undo: [...undo, back].slice(-MAX_ENTRIES), redo: redo.slice(0, -1) });
+  app.status.say(`Redid ${entry.label}`);
+}
+
+/** Takes back the chosen change and all that came after it. */
+export function restoreUndoHistoryEntry(app: App, id: string): void {
+  const { undo, redo } = app.history.getState();
+  const place = undo.findIndex((entry) => entry.id === id);
+  const entry = undo[place];
+  if (!isHistoryOn(app) || !entry) return;
+  const newer = undo.slice(place + 1).reverse();
+  const back = createUndoHistoryEntry(app, entry.label);
+  goTo(app, entry, { undo: undo.slice(0, place), redo: [...redo, back, ...newer].slice(-MAX_ENTRIES) });
+  app.status.say(`Restored before ${entry.label}`);
+}
+
+/** What the history switch turns off is gone. */
+export function clearUndoHistory(app: App): void {
+  app.history.setState({ undo: [], redo: [], listOpen: false, quietUntil: 0 });
+  const { programmer, live } = app.programmer.getState();
+  app.programmer.setState({ programmer: withoutStacks(programmer), live: withoutStacks(live) });
+}
+
+function createUndoHistoryEntry(app: App, label: string): UndoHistoryEntry {
+  return { id: createId('history'), label, at: app.clock.now(), state: captureAppSnapshot(app) };
+}
+
+function goTo(app: App, entry: UndoHistoryEntry, lists: { undo: UndoHistoryEntry[]; redo: UndoHistoryEntry[] }): void {
+  app.history.setState({ ...lists, listOpen: false, quietUntil: 0 });
+  applyAppSnapshot(app, entry.state);
+  markShowDirty(app);
+}
+
+export function captureAppSnapshot(app: App): AppSnapshot {
+  const show = app.show.getState();
+  const { live, activeBank } = app.programmer.getState();
+  const layout = app.layout.getState();
+  const timing = app.timing.getState();
+  return {
+    show: show.show,
+    programmer: live,
+    controlWindows: layout.windows,
+    controlGridSettings: layout.controlGrid,
+    paletteLayouts: layout.paletteLayouts,
+    savedLayouts: show.savedLayouts,
+    activeSavedLayoutId: show.activeSavedLayoutId,
+    fixtureGridSettings: layout.fixtureGrid,
+    groupGridSettings: layout.groupGrid,
+    paletteGridSettings: layout.paletteGrid,
+    executorGridSettings: layout.executorGrid,
+    viewsGridSettings: layout.viewsGrid,
+    playbacksPerPage: layout.playbacksPerPage,
+    activePageId: app.playback.getState().activePageId,
+    activeBank,
+    recordPaletteType: app.modes.getState().recordPaletteType,
+    globalFadeTime: timing.fadeTime,
+    globalFixtureOffset: timing.fixtureOffset,
+    globalOverlapDirection: timing.overlapDirection,
+    currentShowPath: show.path,
+  };
+}
+
+export function applyAppSnapshot(app: App, snapshot: AppSnapshot): void {
+  app.history.setState({ restoring: true });
+  const { show, path } = app.show.getState();
+  // The show got its first file since: that is still its file.
+  const keepsPath = !snapshot.currentShowPath && snapshot.show.id === show.id;
+  app.show.setState({
+    show: withPresentTypes(app, snapshot.show),
+    lastChange: 'edit',
+    path: keepsPath ? path : snapshot.currentShowPath,
+    savedLayouts: snapshot.savedLayouts,
+    activeSavedLayoutId: snapshot.activeSavedLayoutId,
+  });
+  app.programmer.setState({
+    programmer: snapshot.programmer,
+    live: snapshot.programmer,
+    activeBank: snapshot.activeBank,
+  });
+  app.layout.setState({
+    windows: snapshot.controlWindows,
+    controlGrid: snapshot.controlGridSettings,
+    paletteLayouts: snapshot.paletteLayouts,
+    fixtureGrid: snapshot.fixtureGridSettings,
+    groupGrid: snapshot.groupGridSettings,
+    paletteGrid: snapshot.paletteGridSettings,
+    executorGrid: snapshot.executorGridSettings,
+    viewsGrid: snapshot.viewsGridSettings,
+    playbacksPerPage: snapshot.playbacksPerPage,
+  });
+  app.timing.setState({
+    fadeTime: snapshot.globalFadeTime,
+    fixtureOffset: snapshot.globalFixtureOffset,
+    overlapDirection: isOverlapDirection(snapshot.globalOverlapDirection) ? snapshot.globalOverlapDirection : 'normal',
+  });
+  app.playback.setState({ activePageId: snapshot.activePageId, levels: {} });
+  app.modes.setState({ ...noMode(), recordPaletteType: snapshot.recordPaletteType });
+  app.dialogs.setState({ itemEditor: null, recordConflict: null });
+  app.clock.after(0, () => app.history.setState({ restoring: false }));
+}
+
+/** Undo takes back what happened to the show, not what was learnt about its fixture types since. */
+function withPresentTypes(app: App, show: Show): Show {
+  const present = app.show.getState();
+  const known = [...present.show.personalities, ...present.fixtureLibrary];
+  const personalities = resolveUsedPersonalities(show, known);
+  return isSameList(personalities, show.personalities) ? show : { ...show, personalities };
+}

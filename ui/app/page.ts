@@ -1,0 +1,56 @@
+import { detectTouchInterface } from '../shared/page/touch';
+import { isTabletBuild } from '../start/tablet/plugin';
+import { showTheme, type Theme } from '../theme/theme';
+import type { Surroundings } from './app';
+import { pageClock } from './clock';
+
+/** What the app does with the browser's page itself. Tests pass one without a picture. */
+export interface Page {
+  /** Can be worked with fingers. */
+  hasTouchScreen: boolean;
+  /** The page runs inside the native app of a tablet. */
+  isTablet: boolean;
+  /** Of the window, in pixels; 0 when it is not known. */
+  width: number;
+  showTitle(title: string): void;
+  showTheme(theme: Theme): void;
+  /** Offers a file where no host can write one. */
+  download(name: string, bytes: Uint8Array<ArrayBuffer>): void;
+  /** Tells the key that another window has written. Answers with the way to stop. */
+  onStored(listener: (key: string | null) => void): () => void;
+}
+
+/** The surroundings of a real window. */
+export function pageSurroundings(): Surroundings {
+  return {
+    bridge: window.kestrane,
+    storage: localStorage,
+    clock: pageClock,
+    startShowWriter: () => new Worker(new URL('../../workers/show-writer.ts', import.meta.url), { type: 'module' }),
+    query: new URLSearchParams(location.search),
+    page: {
+      hasTouchScreen: detectTouchInterface(),
+      isTablet: isTabletBuild(),
+      width: innerWidth,
+      showTitle(title) {
+        document.title = title;
+      },
+      showTheme,
+      download,
+      onStored(listener) {
+        const receive = ({ key }: StorageEvent) => listener(key);
+        addEventListener('storage', receive);
+        return () => removeEventListener('storage', receive);
+      },
+    },
+  };
+}
+
+function download(name: string, bytes: Uint8Array<ArrayBuffer>): void {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(new Blob([bytes], { type: 'application/json' }));
+  link.download = name;
+  link.click();
+  // The browser reads it a little later.
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+}

@@ -1,0 +1,109 @@
+import { createEmptyProgrammer, withoutStacks } from '../../domain/programmer/empty';
+import type { Programmer } from '../../domain/programmer/records';
+import type { App } from './app';
+import { isHistoryOn, recordUndoHistory } from './history';
+import { produce } from './produce';
+
+// The programmer has an undo of its own, for values. Value maps are never changed in place, so its stacks share them.
+
+/** Changes the programmer as if it were its own. What it answers is ignored. */
+export type ProgrammerRecipe = (programmer: Programmer) => unknown;
+
+export interface ProgrammerChangeOptions {
+  /** Overrides the label. */
+  label?: string;
+  /** False: no entry in the show's undo history. */
+  history?: boolean;
+  /** False: the programmer's own undo does not stop here. */
+  undo?: boolean;
+}
+
+export function updateProgrammer(
+  app: App,
+  recipe: ProgrammerRecipe,
+  label = 'Programmer change',
+  options: ProgrammerChangeOptions = {},
+): void {
+  if (options.history !== false) recordUndoHistory(app, options.label ?? label);
+  const before = app.programmer.getState().live;
+  setProgrammer(app, produce(options.undo === false ? before : rememberValues(before), recipe));
+}
+
+/** Takes over a programmer as it is. */
+export function setProgrammer(app: App, programmer: Programmer): void {
+  const next = isHistoryOn(app) ? programmer : withoutStacks(programmer);
+  app.programmer.setState({ programmer: next, live: next });
+}
+
+/** The change of one frame of a fade: it goes to the stage, and the interface waits for the end. */
+export function updateProgrammerLive(app: App, recipe: ProgrammerRecipe): Programmer {
+  const next = produce(app.programmer.getState().live, recipe);
+  const live = isHistoryOn(app) ? next : withoutStacks(next);
+  app.programmer.setState({ live });
+  return live;
+}
+
+/** The programmer with its present values on top of the undo stack. */
+export function rememberValues(programmer: Programmer, depth = 20): Programmer {
+  return { ...programmer, undoStack: [...programmer.undoStack, programmer.values].slice(-depth), redoStack: [] };
+}
+
+export function undoProgrammer(app: App): void {
+  if (!isHistoryOn(app)) return;
+  const { live } = app.programmer.getState();
+  const values = live.undoStack.at(-1);
+  if (!values) {
+    app.status.say('Nothing to undo in programmer');
+    return;
+  }
+  recordUndoHistory(app, 'Programmer undo');
+  setProgrammer(app, {
+    ...live,
+    values,
+    undoStack: live.undoStack.slice(0, -1),
+    redoStack: [...live.redoStack, live.values],
+  });
+}
+
+export function redoProgrammer(app: App): void {
+  if (!isHistoryOn(app)) return;
+  const { live } = app.programmer.getState();
+  const values = live.redoStack.at(-1);
+  if (!values) {
+    app.status.say('Nothing to redo in programmer');
+    return;
+  }
+  recordUndoHistory(app, 'Programmer redo');
+  setProgrammer(app, {
+    ...live,
+    values,
+    undoStack: [...live.undoStack, live.values],
+    redoStack: live.redoStack.slice(0, -1),
+  });
+}
+
+/** Stops a palette that fades in where it is. */
+export function cancelProgrammerFade(app: App): void {
+  app.fades.programmer?.();
+  app.fades.programmer = null;
+  const { live, fadeActive } = app.programmer.getState();
+  if (fadeActive) app.programmer.setState({ programmer: live, fadeActive: false });
+}
+
+export function cancelPixelMapFade(app: App): void {
+  app.fades.pixelMap?.();
+  app.fades.pixelMap = null;
+}
+
+export function finishProgrammerFade(app: App, programmer: Programmer): void {
+  app.fades.programmer = null;
+  app.programmer.setState({ programmer, live: programmer, fadeActive: false });
+}
+
+/** An empty programmer, and nothing on its way into it. */
+export function resetProgrammer(app: App): void {
+  cancelProgrammerFade(app);
+  cancelPixelMapFade(app);
+  setProgrammer(app, createEmptyProgrammer());
+  app.programmer.setState({ recalledPaletteId: null });
+}

@@ -1,0 +1,128 @@
+import type { SharedAppState } from '../../../host/bridge/channels';
+import type { App } from '../app';
+import { watch } from '../store';
+import { loneWindow, setWindowContext } from '../window-context';
+import { documentRow, levelsRow, programmerRow, sceneSelectionRow, timingRow, viewsRow } from './rows';
+import { type SharedRow, SharedValue } from './shared-value';
+
+interface Shared {
+  row: SharedRow<unknown>;
+  value: SharedValue<unknown>;
+  cancelTimer?: (() => void) | undefined;
+}
+
+/** What this window has in common with the others. */
+export class SharedState {
+  readonly document: Shared;
+  private readonly all: Shared[];
+  /** Of the last change that this window has heard of; none before it has joined the others. */
+  private revision: number | undefined;
+  /** True while a whole show is on its way. Nothing may overtake it. */
+  private isOpening = false;
+
+  constructor(private readonly app: App) {
+    // The show comes first: what follows may speak of it.
+    const share = (row: SharedRow<unknown>): Shared => ({ row, value: new SharedValue(app, row) });
+    this.document = share(documentRow());
+    this.all = [this.document, ...[programmerRow, sceneSelectionRow, levelsRow, viewsRow, timingRow].map(share)];
+  }
+
+  /** Answers with the way to stop. */
+  start(): () => void {
+    const { app } = this;
+    const { bridge } = app;
+    if (!bridge) return () => {};
+    const stops = [
+      bridge.onWindowContextChanged((context) => setWindowContext(app, context)),
+      bridge.onSharedAppState(({ revision, state }) => this.hear(revision, state)),
+      ...this.all.map((shared) => shared.row.follow(app, () => this.schedule(shared))),
+      watch(app.window, mayPublish, () => {
+        this.publish(this.all, 'Could not initialise shared Kestrane state:');
+      }),
+    ];
+    this.join();
+    return () => {
+      for (const stop of stops) stop();
+      for (const shared of this.all) shared.cancelTimer?.();
+    };
+  }
+
+  private async join(): Promise<void> {
+    const { app } = this;
+    const { bridge } = app;
+    if (!bridge) return;
+    try {
+      const [context, { revision, state }] = await Promise.all([bridge.getWindowContext(), bridge.getSharedAppState()]);
+      setWindowContext(app, context);
+      this.revision = revision;
+      // After a reload of the page the show goes on, and there is nothing to recover.
+      if (state?.show) app.window.setState({ recoveryCheckDone: true });
+      if (state) this.apply(state);
+      else if (context?.isPrimary) app.window.setState({ sharedStateReady: true });
+    } catch (error) {
+      console.warn('Could not initialise multi-window state:', error);
+      setWindowContext(app, loneWindow('desktop'));
+      app.window.setState({ sharedStateReady: true });
+    }
+  }
+
+  private hear(revision: number, state: SharedAppState): void {
+    // What came before this window joined is in what it joined.
+    if (this.revision === undefined || revision <= this.revision) return;
+    if (this.follows(revision)) this.apply(state);
+  }
+
+  /** False when a change is missing, because the connection broke for a moment: then this window joins again. */
+  private follows(revision: number): boolean {
+    if (this.revision !== undefined && revision > this.revision + 1) {
+      this.revision = undefined;
+      this.join();
+      return false;
+    }
+    this.revision = revision;
+    return true;
+  }
+
+  private apply(state: SharedAppState): void {
+    for (const { value } of this.all) value.receive(state);
+    this.app.window.setState({ sharedStateReady: true });
+  }
+
+  private schedule(shared: Shared): void {
+    shared.cancelTimer ??= this.app.clock.after(shared.row.delay, () => {
+      shared.cancelTimer = undefined;
+      this.publish([shared]);
+    });
+  }
+
+  private async publish(due: Shared[], problem = 'Could not share Kestrane window state:'): Promise<void> {
+    const { app } = this;
+    if (!app.bridge || !mayPublish(app.window.getState()) || this.isOpening) return;
+    // Whoever gets another show gets with it all that belongs to it.
+    const isOpening = this.document.value.isNew;
+    if (isOpening) this.isOpening = true;
+    const sharing = isOpening ? this.all : due;
+    const departures = sharing.flatMap(({ value }) => value.depart() ?? []);
+    let ok = false;
+    try {
+      const patches = await Promise.all(departures.map((departure) => departure.pack()));
+      const posted = patches.filter((_, index) => departures[index]?.post());
+      if (posted.length > 0) {
+        const answer = await app.bridge.publishSharedAppState(Object.assign({}, ...posted));
+        ok = answer.ok;
+        if (answer.ok) this.follows(answer.revision);
+        else console.warn(problem, answer.error ?? 'The host refused it');
+      }
+    } catch (error) {
+      console.warn(problem, error);
+    }
+    for (const departure of departures) departure.land(ok);
+    if (isOpening) this.isOpening = false;
+    // What changed meanwhile had to wait.
+    if (ok) for (const shared of sharing) this.schedule(shared);
+  }
+}
+
+function mayPublish({ context, sharedStateReady, recoveryCheckDone }: ReturnType<App['window']['getState']>): boolean {
+  return context !== null && sharedStateReady && recoveryCheckDone;
+}

@@ -1,0 +1,102 @@
+import { applyChange, findChange } from '../../../domain/show/changes';
+import type { SharedAppState, SharedAppStatePatch } from '../../../host/bridge/channels';
+import type { App } from '../app';
+
+/** One thing that all windows share: where a window has it, and how it travels. */
+export interface SharedRow<Value> {
+  /** So long a change may wait for more (milliseconds). */
+  delay: number;
+  read(app: App): Value;
+  write(app: App, value: Value): void;
+  /** Calls back when the value has changed. Answers with the way to stop. */
+  follow(app: App, changed: () => void): () => void;
+  /** What is said to the others, who have the known value. */
+  pack(app: App, value: Value, known: Value | undefined): SharedAppStatePatch | Promise<SharedAppStatePatch>;
+  /** What another window said, to one who has the known value. Nothing when it said nothing of this. */
+  unpack(app: App, state: SharedAppState, known: Value): Value | undefined;
+  /** True when only differences travel: those of several windows then add up at everybody's. */
+  travelsAsChange?: boolean;
+  /** True when the one can't be made from the other. */
+  isOther?(value: Value, known: Value): boolean;
+}
+
+/** A value on its way to the others. */
+export interface Departure {
+  pack(): SharedAppStatePatch | Promise<SharedAppStatePatch>;
+  /** To be called when it is handed to the host. False when it has been overtaken and must not be sent. */
+  post(): boolean;
+  land(ok: boolean): void;
+}
+
+/**
+ * Keeps one value the same in all windows. The host puts the changes of all windows into one order and tells each window
+ * those of the others. So what comes in while a change of this window is under way is older than it; and what this window
+ * has changed since it last heard of the others is laid over what comes in, and sent in its turn.
+ */
+export class SharedValue<Value> {
+  /** What the others have, or will have when they have read their messages. */
+  private known: Value | undefined;
+  private flight: { value: Value; isPosted: boolean } | undefined;
+
+  constructor(
+    private readonly app: App,
+    private readonly row: SharedRow<Value>,
+  ) {}
+
+  /** True when the others can't have this from what they know. */
+  get isNew(): boolean {
+    return this.known === undefined || Boolean(this.row.isOther?.(this.row.read(this.app), this.known));
+  }
+
+  /** Nothing when the others know it all, or when the last change is still under way. */
+  depart(): Departure | undefined {
+    const { app, row, known } = this;
+    const value = row.read(app);
+    if (this.flight || (known !== undefined && !findChange(known, value))) return undefined;
+    const flight = { value, isPosted: false };
+    this.flight = flight;
+    return {
+      pack: () => row.pack(app, value, known),
+      post: () => {
+        flight.isPosted = this.flight === flight;
+        return flight.isPosted;
+      },
+      land: (ok) => {
+        if (this.flight !== flight) return;
+        this.flight = undefined;
+        if (ok) this.known = flight.value;
+      },
+    };
+  }
+
+  receive(state: SharedAppState): void {
+    const { app, row, known, flight } = this;
+    const mine = row.read(app);
+    const theirs = row.unpack(app, state, known ?? mine);
+    if (theirs === undefined) return;
+    if (known === undefined || row.isOther?.(theirs, mine)) {
+      // This window's own is newer, and on its way to all.
+      if (flight?.isPosted) return;
+      this.flight = undefined;
+      this.known = theirs;
+      row.write(app, theirs);
+      return;
+    }
+    this.known = theirs;
+    if (flight && row.travelsAsChange) flight.value = carryOver(known, flight.value, theirs);
+    row.write(app, carryOver(known, mine, theirs));
+  }
+
+  /** A change that every window makes for itself. */
+  keepToItself(change: () => void): void {
+    const before = this.row.read(this.app);
+    change();
+    if (this.known !== undefined) this.known = carryOver(before, this.row.read(this.app), this.known);
+  }
+}
+
+/** What led from the one value to the other, done to a third. */
+function carryOver<Value>(from: Value, to: Value, onto: Value): Value {
+  const change = findChange(from, to);
+  return change ? (applyChange(onto, change) as Value) : onto;
+}

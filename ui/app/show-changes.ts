@@ -1,0 +1,99 @@
+import { isSameList } from '../../domain/core/identity';
+import { currentIsoTime } from '../../domain/core/ids';
+import { resolveUsedPersonalities } from '../../domain/fixtures/references';
+import { markStaleRigSheets } from '../../domain/rig-drawings/staleness';
+import type { Show } from '../../domain/show/records';
+import type { App } from './app';
+import { recordUndoHistory } from './history';
+import { produce } from './produce';
+import type { ShowChange } from './stores/show';
+import { markShowDirty } from './unsaved';
+
+// Everything that changes the show comes through here. A change makes new only the records on its way and leaves all
+// others the very same objects: by them the output, the other windows, undo and autosave see what there is to do.
+
+/** Gets the show as if it were its own, and changes what it likes. What it answers is ignored. */
+export type ShowRecipe = (show: Show) => unknown;
+
+export interface ShowChangeOptions {
+  /** False: no undo entry. */
+  history?: boolean;
+  /** Only the rig drawings change. */
+  scope?: 'rig-drawings';
+  /** With that scope: the sheets were drawn again by themselves, which is no change of the operator's. */
+  runtime?: boolean;
+}
+
+/** An edit of the show, which can be undone. */
+export function updateShow(
+  app: App,
+  recipe: ShowRecipe,
+  label = 'Show change',
+  { history = true, scope, runtime = false }: ShowChangeOptions = {},
+): void {
+  const redrawn = runtime && scope === 'rig-drawings';
+  if (!redrawn && history) recordUndoHistory(app, label);
+  else if (!redrawn) markShowDirty(app);
+  const changed = change(app, recipe);
+  setShow(app, finishEdit(app, { ...changed, updatedAt: currentIsoTime() }), scope ?? 'edit');
+}
+
+/** A change of what runs: playbacks, effects, cue lists, show cues, masters. It has no undo. */
+export function updateShowRuntime(app: App, recipe: ShowRecipe): void {
+  markShowDirty(app);
+  const updatedAt = currentIsoTime();
+  setShow(
+    app,
+    change(app, (show) => {
+      show.updatedAt = updatedAt;
+      recipe(show);
+    }),
+    'runtime',
+  );
+}
+
+/** One of the settings that belong to the show. */
+export function setShowSetting(app: App, key: string, value: unknown): void {
+  const { userSettings } = app.show.getState().show;
+  if (userSettings.some((setting) => setting.key === key && Object.is(setting.value, value))) return;
+  markShowDirty(app);
+  const changed = change(app, (show) => {
+    show.updatedAt = currentIsoTime();
+    const setting = show.userSettings.find((entry) => entry.key === key);
+    if (setting) setting.value = value;
+    else show.userSettings.push({ key, value });
+  });
+  setShow(app, changed, 'edit');
+}
+
+/** Shows or hides stage elements. */
+export function setSceneObjectsVisible(app: App, ids: readonly string[], visible: boolean): void {
+  const wanted = new Set(ids);
+  const { show } = app.show.getState();
+  if (!show.sceneObjects.some((object) => wanted.has(object.id) && object.visible !== visible)) return;
+  markShowDirty(app);
+  const changed = change(app, ({ sceneObjects }) => {
+    for (const object of sceneObjects) if (wanted.has(object.id)) object.visible = visible;
+  });
+  setShow(app, markStaleRigSheets({ ...changed, updatedAt: currentIsoTime() }), 'edit');
+}
+
+/** The selection of fixtures is part of the show, but choosing something is not an edit. */
+export function updateSelection(app: App, recipe: ShowRecipe): void {
+  setShow(app, change(app, recipe), 'selection');
+}
+
+export function setShow(app: App, show: Show, lastChange: ShowChange): void {
+  if (show !== app.show.getState().show) app.show.setState({ show, lastChange });
+}
+
+function change(app: App, recipe: ShowRecipe): Show {
+  return produce(app.show.getState().show, recipe);
+}
+
+/** Brings up to date what follows from the rest: the fixture types in use, and the marks of drawings that are old. */
+function finishEdit(app: App, show: Show): Show {
+  const personalities = resolveUsedPersonalities(show, app.show.getState().fixtureLibrary);
+  const same = isSameList(personalities, show.personalities);
+  return markStaleRigSheets(same ? show : { ...show, personalities });
+}

@@ -1,0 +1,99 @@
+import { followActiveView } from './active-view';
+import type { App } from './app';
+import { autosave } from './files/autosave';
+import { adoptImportedTypes, keepFixtureLibrary, loadFixtureLibrary } from './files/fixture-library';
+import { checkRecovery } from './files/recovery';
+import { keepShowPath } from './files/show-path';
+import { storedForm } from './files/stored-form';
+import { keepSettings } from './keep-settings';
+import { followPreferences } from './preferences';
+import { watch } from './store';
+import { followWindowChrome } from './window-chrome';
+import { restoreWindowCount } from './window-count';
+
+/** A part of the start. It answers with the way to stop what it began, if that goes on. */
+type Step = (app: App) => (() => void) | undefined;
+
+/** In this order. Answers of the host come later, each guarded by what it needs. */
+const steps: Step[] = [
+  keepSettings,
+  followWindowChrome,
+  followPreferences,
+  followPanelWindow,
+  answerPrepareToClose,
+  checkRecovery,
+  keepShowPath,
+  (app) => app.shared.start(),
+  restoreWindowCount,
+  loadLibraryOnce,
+  keepFixtureLibrary,
+  adoptImportedTypes,
+  followActiveView,
+  autosave,
+  keepShowCopy,
+];
+
+/** Begins everything that a window does by itself. One part that fails does not keep the others from running. */
+export function startApp(app: App): () => void {
+  const stops = steps.map((step) => {
+    try {
+      return step(app);
+    } catch (error) {
+      console.error('A part of the console did not start:', error);
+      return undefined;
+    }
+  });
+  return () => {
+    for (const stop of stops) stop?.();
+  };
+}
+
+/** The window is worth looking at: whatever picture stood in its place may go. */
+export function isStarted(app: App): boolean {
+  const { context, sharedStateReady, fixtureLibraryLoaded, recoveryCheckDone } = app.window.getState();
+  const isAsking = app.dialogs.getState().recovery?.mode === 'startup';
+  return context !== null && sharedStateReady && fixtureLibraryLoaded && (recoveryCheckDone || isAsking);
+}
+
+/** A cue list that was chosen in the tracking sheet's own window is chosen here too. */
+function followPanelWindow(app: App) {
+  return app.bridge?.onPanelCueListSelected((selectedCueListId) => app.playback.setState({ selectedCueListId }));
+}
+
+/** Before it quits, the host asks for the show as it would be saved. */
+function answerPrepareToClose(app: App) {
+  return app.bridge?.onPrepareToClose(async () => {
+    const { show, path } = app.show.getState();
+    const json = await app.showWriter.encode(show, storedForm(app));
+    return { show: json, currentShowPath: path, showName: show.name };
+  });
+}
+
+function loadLibraryOnce(app: App) {
+  const load = () => {
+    if (app.window.getState().context === null || began) return;
+    began = true;
+    loadFixtureLibrary(app);
+  };
+  let began = app.bridge === undefined;
+  load();
+  return watch(app.window, ({ context }) => context, load);
+}
+
+/** So a save, and the answer to a host that wants to quit, need not wait for a large show to be copied. */
+function keepShowCopy(app: App) {
+  if (app.window.getState().popOutPanel) return undefined;
+  let cancel: (() => void) | undefined;
+  const copy = () => {
+    cancel ??= app.clock.after(1000, () => {
+      cancel = undefined;
+      app.showWriter.follow(app.show.getState().show);
+    });
+  };
+  copy();
+  const stop = watch(app.show, ({ show }) => show, copy);
+  return () => {
+    stop();
+    cancel?.();
+  };
+}

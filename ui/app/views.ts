@@ -1,0 +1,51 @@
+import { isSameData } from '../../domain/core/identity';
+import type { SavedLayout } from '../../domain/layout/records';
+import { normaliseViewWindow } from '../../domain/layout/views';
+import type { App } from './app';
+import type { ShowState } from './stores/show';
+
+// A saved view follows the screen: what the operator moves while it is active belongs to it.
+
+/** The saved views, the active one with the panels that are on the screen. */
+export function currentViews(app: App): SavedLayout[] {
+  const { savedLayouts, activeSavedLayoutId } = app.show.getState();
+  const active = savedLayouts.find((view) => view.id === activeSavedLayoutId);
+  if (!active) return savedLayouts;
+  const { windows, controlGrid } = app.layout.getState();
+  const onScreen = {
+    ...active,
+    windows: windows.map((panel) => normaliseViewWindow(panel, controlGrid)),
+    gridRows: controlGrid.rows,
+    gridColumns: controlGrid.columns,
+  };
+  return isSameData(onScreen, active) ? savedLayouts : savedLayouts.map((view) => (view === active ? onScreen : view));
+}
+
+/** Brings the active view up to date at once. */
+export function storeActiveView(app: App): void {
+  const savedLayouts = currentViews(app);
+  if (savedLayouts !== app.show.getState().savedLayouts) app.show.setState({ savedLayouts });
+}
+
+/** The panels of a view on its own grid, as a window shows them. */
+export function panelsOf(view: SavedLayout) {
+  const controlGrid = { rows: view.gridRows, columns: view.gridColumns };
+  return { windows: view.windows.map((panel) => normaliseViewWindow(panel, controlGrid)), controlGrid };
+}
+
+/** Puts a view on the screen as it is saved. */
+export function showView(app: App, view: SavedLayout): void {
+  app.show.setState({ activeSavedLayoutId: view.id });
+  app.layout.setState(panelsOf(view));
+}
+
+/** Puts a whole show into the window, and its active view on the screen. */
+export function takeShow(
+  app: App,
+  next: Pick<ShowState, 'show' | 'path' | 'lastChange'>,
+  views = next.show.views,
+): void {
+  const active = views.find((view) => view.id === next.show.activeViewId) ?? views[0];
+  app.show.setState({ ...next, savedLayouts: views, activeSavedLayoutId: active?.id ?? null });
+  if (active) app.layout.setState(panelsOf(active));
+}

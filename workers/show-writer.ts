@@ -1,0 +1,28 @@
+import { ShowCopy, type ShowWriterReply, type ShowWriterRequest } from '../domain/show/written-show';
+
+const copy = new ShowCopy();
+const reply = (answer: ShowWriterReply, transfer: Transferable[] = []) => postMessage(answer, { transfer });
+
+/** The worker's own way to the host: a large show never passes through the page. */
+let host: MessagePort | undefined;
+
+addEventListener('message', ({ data, ports }: MessageEvent<ShowWriterRequest | { type: 'connect' }>) => {
+  if (data.type === 'connect') {
+    host = ports[0];
+    if (host) host.onmessage = ({ data: answer }: MessageEvent<ShowWriterReply>) => reply(answer);
+    return;
+  }
+  if (data.type === 'change') {
+    copy.change(data.change);
+    return;
+  }
+  const { id, form, request } = data;
+  try {
+    const bytes = copy.write(form);
+    if (request && host)
+      host.postMessage({ id, channel: request.channel, args: [bytes, ...request.args] }, [bytes.buffer]);
+    else reply({ id, result: bytes }, [bytes.buffer]);
+  } catch (error) {
+    reply({ id, error: error instanceof Error ? error.message : String(error) });
+  }
+});
