@@ -5,6 +5,7 @@ import { once } from 'node:events';
 
 const commands: string[][] = JSON.parse(process.argv[2] ?? '[]');
 
+console.log('ready');
 await once(process.stdin.resume(), 'close');
 for (const [index, [program = '', ...args]] of commands.entries()) {
   const isLast = index === commands.length - 1;

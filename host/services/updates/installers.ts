@@ -28,9 +28,13 @@ const RESTART: Command = [process.execPath, ...process.execArgv, ...process.argv
 export async function runAfterExit(program: string, commands: Command[], restart = RESTART): Promise<void> {
   const heir = spawn(process.execPath, [program, JSON.stringify([...commands, restart])], {
     detached: true,
-    // It hears of our end by the end of its input.
-    stdio: ['pipe', 'ignore', 'ignore'],
+    // It says when it is ready, and hears of our end by the end of its input.
+    stdio: ['pipe', 'pipe', 'ignore'],
   });
-  await once(heir, 'spawn');
+  const isReady = await Promise.race([
+    once(heir.stdout, 'data').then(() => true),
+    once(heir, 'exit').then(() => false),
+  ]);
+  if (!isReady) throw new Error('The installation could not be started.');
   heir.unref();
 }

@@ -13,6 +13,7 @@ import { FakeDesktop } from '../../shell/fake-desktop';
 import { safeFetch } from '../safe-fetch';
 import { isNewer } from './feed';
 import { FeedUpdates, type FeedUpdatesOptions } from './feed-updates';
+import { runAfterExit } from './installers';
 import { UpdateManager, type UpdateManagerOptions } from './manager';
 import { createMenuCheck } from './menu-check';
 import { updatePlatform } from './service';
@@ -305,6 +306,8 @@ it('installs after the end of the application, and starts it again whatever came
   const [installers, worker] = [await build('installers.ts'), await build('after-exit-worker.ts')];
   const journal = join(folder, 'journal');
   const note = (text: string) => ['sh', '-c', `echo ${text} >> '${journal}'; exit 3`];
+  const lost = runAfterExit(join(folder, 'none.mjs'), [], note('never'));
+  await expect(lost).rejects.toThrow('The installation could not be started.');
   const application = `
     const { runAfterExit } = await import(${JSON.stringify(installers)});
     await runAfterExit(${JSON.stringify(worker)}, [['/no/such/installer'], ${JSON.stringify(note('install'))}], ${JSON.stringify(note('start'))});
