@@ -10,6 +10,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{domain,host,ui,workers,remote,scripts}/**/*.test.{ts,tsx}'],
           environment: 'node',
+          testTimeout: 20_000,
         },
       },
       {

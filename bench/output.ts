@@ -45,7 +45,7 @@ async function measure(seconds: number): Promise<void> {
     if (packet.length < 530) return;
     const tick = packet.readUInt32LE(packet.length - 512);
     const marks = seen[packet.readUInt16LE(packet.length - 508) - 1];
-    if (!marks || marks[tick] !== 0) return;
+    if (marks?.[tick] !== 0) return;
     marks[tick] = 1;
     late[arrived++] = now() - (start + tick * period);
   };

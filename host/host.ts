@@ -97,7 +97,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     },
   });
 
-  // What a window asks of the machine besides
+  // Printing, files, helper programs, updates
   const services = createServices({
     shell,
     windows,

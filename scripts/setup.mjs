@@ -40,13 +40,11 @@ function readPackages(file) {
 
 export async function installBrowser() {
   if (findBrowser()) return;
+  const { KESTRANE_BROWSER: named } = process.env;
+  if (named) throw new Error(`KESTRANE_BROWSER names "${named}", which is no program on this computer.`);
   await installFromDebian(['chromium', 'fonts-dejavu-core']);
   if (findBrowser()) return;
-  throw new Error(
-    process.env.KESTRANE_BROWSER
-      ? `KESTRANE_BROWSER names "${process.env.KESTRANE_BROWSER}", which is no program on this computer.`
-      : 'Kestrane shows its windows with Chromium, Chrome or Edge: install one of them and start again.',
-  );
+  throw new Error('Kestrane shows its windows with Chromium, Chrome or Edge: install one of them and start again.');
 }
 
 /** What tests need besides: the packages of those commands that are missing. Without them some tests are skipped. */

@@ -27,7 +27,9 @@ export async function startApplication(options: ApplicationOptions = {}): Promis
 
 export function temporaryFolder(): string {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrane-test-'));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }));
+  // The browser of a host that was killed may still be writing.
+  const remove = () => rmSync(folder, { recursive: true, force: true });
+  onTestFinished(() => expect.poll(remove, { timeout: 10_000 }).toBeUndefined());
   return folder;
 }
 

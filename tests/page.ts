@@ -66,12 +66,15 @@ export class Page {
 
   /** The button with this text, in the page or in a menu or dialog of the shell. */
   async choose(text: string): Promise<void> {
-    let button: DomNode | undefined;
-    await expect
-      .poll(async () => (button = buttons(await this.root()).find((one) => textOf(one) === text)), { timeout: 10_000 })
-      .toBeTruthy();
-    const { model } = await this.send<{ model: { content: number[] } }>('DOM.getBoxModel', { nodeId: button?.nodeId });
-    const [left = 0, top = 0, , , right = 0, bottom = 0] = model.content;
+    let corners: number[] = [];
+    const find = async () => {
+      const nodeId = buttons(await this.root()).find((button) => textOf(button) === text)?.nodeId;
+      const { model } = await this.send<{ model: { content: number[] } }>('DOM.getBoxModel', { nodeId });
+      corners = model.content;
+      return corners;
+    };
+    await expect.poll(find, { timeout: 10_000, message: text }).toHaveLength(8);
+    const [left = 0, top = 0, , , right = 0, bottom = 0] = corners;
     await this.clickAt((left + right) / 2, (top + bottom) / 2);
   }
 

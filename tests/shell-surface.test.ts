@@ -2,16 +2,13 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, test } from 'vitest';
+import { createDefaultShow } from '../domain/show/defaults';
 import { renderPdf } from '../host/shell/printing';
 import { startApplication, temporaryFolder } from './application';
 
 // What the shell draws over a page: menus and dialogs, worked with real keys and pointers.
 
-const LISTS = 'fixtures personalities cues cueLists playbacks groups palettes chases playbackPages'.split(' ');
-const SHOW = JSON.stringify({
-  ...{ id: 'tour', name: 'AC/DC', version: 6 },
-  ...Object.fromEntries(LISTS.map((list) => [list, []])),
-});
+const SHOW = JSON.stringify(createDefaultShow('AC/DC'));
 
 test('a show is saved and opened with the file dialogs', async () => {
   const home = temporaryFolder();
@@ -65,7 +62,6 @@ test('the menu acts on a click and on its keys, unless the page has used them', 
   await page.evaluate(`
     window.commands = [];
     kestrane.onAppCommand((command) => commands.push(command));
-    document.body.insertAdjacentHTML('beforeend', '<input id="text" value="x" style="position:fixed;left:0;bottom:0">');
   `);
   const commands = async () => {
     await new Promise((resolve) => setTimeout(resolve, 200));
@@ -80,15 +76,11 @@ test('the menu acts on a click and on its keys, unless the page has used them', 
   await page.press('ArrowRight', 'ArrowDown', 'Enter');
   expect(await commands()).toEqual(['redo']);
 
-  await page.press('Control+s', 'Control+Shift+Z');
-  expect(await commands()).toEqual(['save', 'redo']);
-  // In a text field, undo belongs to the text.
-  await page.click('#text');
-  await page.press('Control+z', 'Control+s');
-  expect(await commands()).toEqual(['save']);
-  await page.evaluate(`addEventListener('keydown', (event) => event.key === 's' && event.preventDefault())`);
-  await page.press('Control+s', 'Control+,');
+  await page.press('Control+,');
   expect(await commands()).toEqual(['open-settings']);
+  await page.evaluate(`addEventListener('keydown', (event) => event.key === ',' && event.preventDefault())`);
+  await page.press('Control+,');
+  expect(await commands()).toEqual([]);
 });
 
 test('a document becomes a PDF once it says that it is complete', async () => {

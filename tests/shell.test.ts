@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import type { WindowContext } from '../host/bridge/channels';
 import { type Application, startApplication, temporaryFolder } from './application';
+import type { Page } from './page';
 
 async function browserProcess(application: Application): Promise<number> {
   const { processInfo } = await application.send<{ processInfo: { type: string; id: number }[] }>(
@@ -31,6 +33,46 @@ test('the last window asks before it closes, and the application ends with it', 
   await first.send('Page.close');
   await first.choose("Don't Save");
   expect(await application.ended).toBe(0);
+});
+
+test('windows spread over the displays, and the primary role is handed on', async () => {
+  const application = await startApplication();
+  const first = await application.window();
+  const ask = (page: Page) => page.evaluate<WindowContext>('kestrane.getWindowContext()');
+
+  const { screenInfo } = await application.send<{ screenInfo: { id: string } }>('Emulation.addScreen', {
+    left: 1920,
+    top: 0,
+    width: 1280,
+    height: 720,
+  });
+  await first.evaluate('kestrane.openWindow()');
+  const second = await application.window('window-2');
+  await expect
+    .poll(async () => (await ask(first)).windows.map(({ displayLabel }) => displayLabel))
+    .toEqual(['Display 1 (1920 x 1080)', 'Display 2 (1280 x 720)']);
+
+  const listsDisplay = async () => {
+    await second.press('Escape');
+    await second.choose('Window');
+    await second.choose('Move Window to Display');
+    return (await second.shellText()).includes('Display 2 (1280 x 720)');
+  };
+  await expect.poll(listsDisplay, { timeout: 10_000 }).toBe(true);
+  await second.press('Escape');
+
+  await first.evaluate(`kestrane.openPanelWindow('tracking-sheet')`);
+  const panel = await application.window('window-3');
+  expect(await panel.evaluate('[document.title, innerWidth, innerHeight]')).toEqual([
+    'Tracking Sheet - Kestrane',
+    1440,
+    900,
+  ]);
+  await first.send('Page.close');
+  await application.untilWindows('window-2', 'window-3');
+  expect(await ask(second)).toMatchObject({ isPrimary: true, windowCount: 1 });
+  await application.send('Emulation.removeScreen', { screenId: screenInfo.id });
+  await expect.poll(async () => (await ask(second)).displays.length).toBe(1);
 });
 
 test('nothing takes the place of the page', async () => {

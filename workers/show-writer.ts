@@ -16,9 +16,9 @@ addEventListener('message', ({ data, ports }: MessageEvent<ShowWriterRequest | {
     copy.change(data.change);
     return;
   }
-  const { id, form, request } = data;
+  const { id, form, counts, request } = data;
   try {
-    const bytes = copy.write(form);
+    const bytes = copy.write(form, counts);
     if (request && host)
       host.postMessage({ id, channel: request.channel, args: [bytes, ...request.args] }, [bytes.buffer]);
     else reply({ id, result: bytes }, [bytes.buffer]);

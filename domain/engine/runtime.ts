@@ -54,8 +54,13 @@ export interface OutputRuntimeState {
   wasBlind: boolean;
 }
 
-export function createOutputRuntimeState(): OutputRuntimeState {
-  return { engine: new OutputEngine(), live: new EngineMemory(), preview: new EngineMemory(), wasBlind: false };
+export function createOutputRuntimeState(mostLabels?: number): OutputRuntimeState {
+  return {
+    engine: new OutputEngine(mostLabels),
+    live: new EngineMemory(),
+    preview: new EngineMemory(),
+    wasBlind: false,
+  };
 }
 
 /** Another show starts with nothing held, nothing moving and no fades. */

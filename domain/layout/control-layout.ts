@@ -53,8 +53,7 @@ export function normaliseControlLayoutItem(
 ): ControlLayoutItem {
   const w = gridInteger(item.w, 2, columns);
   const h = gridInteger(item.h, 2, rows);
-  return {
-    ...item,
+  return withFields(item as ControlLayoutItem, {
     w,
     h,
     x: gridInteger(item.x, 1, columns - w + 1),
@@ -64,7 +63,7 @@ export function normaliseControlLayoutItem(
     textAlign: oneOf(textAligns, item.textAlign, 'left'),
     verticalAlign: oneOf(verticalAligns, item.verticalAlign, 'top'),
     backgroundColour: isHexColour(item.backgroundColour) ? item.backgroundColour : 'transparent',
-  };
+  });
 }
 
 export function controlLayoutPanelTitle(panel: Pick<ControlWindow, 'view' | 'title' | 'paletteType'>): string {

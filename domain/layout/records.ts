@@ -59,7 +59,8 @@ export interface ControlWindow {
   readOnly?: boolean;
   locked?: boolean;
   controlLayout?: ControlLayout;
-  buttonDrawingId?: string;
+  /** Artwork of a single playback, chosen as in `ControlLayoutItem`. */
+  buttonDrawingId?: string | null;
 }
 
 /** A saved view: a named arrangement of panels. */

@@ -4,6 +4,13 @@ export function isPlaybackAssigned(playback: Playback): boolean {
   return playback.assignedType !== 'empty' || Boolean(playback.pixelMapperPaletteId);
 }
 
+/** The handles that a page shows: its own, and those that are locked to all pages. */
+export function playbackPageHandles(handles: readonly Playback[], pageId: string): Playback[] {
+  return handles
+    .filter((handle) => handle.pageId === pageId || handle.locked)
+    .sort((a, b) => a.handleNumber - b.handleNumber);
+}
+
 /**
  * Exchanges the places of two handles. "replace" also empties the target. False when there is nothing to move, or
  * nowhere to move it.
@@ -20,12 +27,17 @@ export function swapPlaybackHandles(
   const { pageId, handleNumber } = source;
   Object.assign(source, { pageId: target.pageId, handleNumber: target.handleNumber });
   Object.assign(target, { pageId, handleNumber });
-  if (mode === 'replace') emptyHandle(target);
+  if (mode === 'replace') {
+    emptyHandle(target);
+    target.locked = false;
+  }
   if (!isPlaybackAssigned(target)) target.label = `Handle ${target.handleNumber}`;
   return true;
 }
 
-function emptyHandle(handle: Playback): void {
+/** Takes everything off a handle; it keeps its place. Changes the handle. */
+export function emptyHandle(handle: Playback): void {
+  handle.label = `Handle ${handle.handleNumber}`;
   handle.assignedType = 'empty';
   handle.assignedId = undefined;
   handle.pixelMapperPaletteId = undefined;
@@ -34,6 +46,5 @@ function emptyHandle(handle: Playback): void {
   handle.level = 0;
   handle.flashLevel = 0;
   handle.active = false;
-  handle.locked = false;
   handle.colour = '#6bb7ff';
 }

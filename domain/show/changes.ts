@@ -24,42 +24,78 @@ type Fields = Record<string, unknown>;
  * another thread, and the page has lamps to move meanwhile.
  */
 export function* splitChange(change: Change, size = 5000): Generator<Change> {
-  if (!isLarger(change, size)) {
+  if (weigh(change, size) <= size) {
     yield change;
   } else if ('fields' in change) {
-    const { fields, ...rest } = change;
-    for (const [key, inner] of Object.entries(fields)) {
-      for (const step of splitChange(inner, size)) yield { fields: define({}, key, step) };
+    const { fields, without } = change;
+    for (const part of splitEntries(Object.entries(fields), size)) {
+      yield { fields: part.reduce<Record<string, Change>>((all, [key, inner]) => define(all, key, inner), {}) };
     }
-    if (rest.without) yield { fields: {}, ...rest };
+    if (without) yield { fields: {}, without };
   } else if ('records' in change) {
     const { records, ...rest } = change;
-    for (const [id, inner] of records) for (const step of splitChange(inner, size)) yield { records: [[id, step]] };
+    for (const part of splitEntries(records, size)) yield { records: part };
     if (rest.without || rest.order) yield { records: [], ...rest };
   } else {
-    const empty = Array.isArray(change.value) ? [] : {};
-    const filling = findChange(empty, change.value);
+    const frame = frameOf(change.value, size);
+    const filling = findChange(frame, change.value);
+    // What can't be built up by its parts crosses whole.
     if (!filling || 'value' in filling) {
       yield change;
     } else {
-      yield { value: empty };
+      yield { value: frame };
       yield* splitChange(filling, size);
     }
   }
 }
 
-/** True when a value is made of more parts than that; stops counting there. */
-function isLarger(value: unknown, size: number): boolean {
+/** As many entries together as the size allows; one that is larger by itself comes in steps. */
+function* splitEntries(entries: [string, Change][], size: number): Generator<[string, Change][]> {
+  let together: [string, Change][] = [];
+  let weight = 0;
+  for (const [key, inner] of entries) {
+    const own = weigh(inner, size) + 1;
+    if (together.length > 0 && weight + own > size) {
+      yield together;
+      together = [];
+      weight = 0;
+    }
+    if (own > size) {
+      for (const step of splitChange(inner, size)) yield [[key, step]];
+    } else {
+      together.push([key, inner]);
+      weight += own;
+    }
+  }
+  if (together.length > 0) yield together;
+}
+
+/** The value with as many of its parts as the size allows, and the others empty. A record has all its keys in order. */
+function frameOf(value: unknown, size: number): unknown {
+  if (!isFields(value)) return Array.isArray(value) ? [] : value;
+  let weight = 0;
+  const frame: Fields = {};
+  for (const [key, part] of Object.entries(value)) {
+    const own = weigh(part, size);
+    const fits = weight + own <= size;
+    if (fits) weight += own;
+    define(frame, key, fits ? part : Array.isArray(part) ? [] : {});
+  }
+  return frame;
+}
+
+/** Of how many parts a value is made. Stops counting beyond the limit. */
+function weigh(value: unknown, limit: number): number {
   let count = 0;
   const waiting = [value];
-  while (waiting.length > 0 && count <= size) {
+  while (waiting.length > 0 && count <= limit) {
     const next = waiting.pop();
     if (typeof next !== 'object' || next === null) continue;
     const parts = Object.values(next);
     count += parts.length;
     for (const part of parts) waiting.push(part);
   }
-  return count > size;
+  return count;
 }
 
 /** Nothing when both are equal. */
@@ -80,16 +116,34 @@ export function applyChange(to: unknown, change: Change): unknown {
     for (const key of change.without ?? []) delete result[key];
     return result;
   }
-  const records = recordsById(to) ?? new Map<string, Fields>();
+  return applyToList(Array.isArray(to) ? to : [], change);
+}
+
+/** Whatever else stands in the list stays there: nothing may be lost because a record is odd. */
+function applyToList(to: readonly unknown[], change: Extract<Change, { records: unknown }>): unknown[] {
+  const list = [...to];
+  const places = new Map<string, number>();
+  list.forEach((record, place) => {
+    const id = idOf(record);
+    if (id !== undefined && !places.has(id)) places.set(id, place);
+  });
   for (const [id, inner] of change.records) {
-    // What another window has removed meanwhile does not come back as a part of itself.
-    if (records.has(id) || 'value' in inner) records.set(id, applyChange(records.get(id), inner) as Fields);
+    const place = places.get(id);
+    if (place !== undefined) {
+      list[place] = applyChange(list[place], inner);
+    } else if ('value' in inner) {
+      places.set(id, list.length);
+      list.push(inner.value);
+    }
+    // Any other change is of a record that another window has removed meanwhile.
   }
-  for (const id of change.without ?? []) records.delete(id);
-  if (!change.order) return [...records.values()];
+  const removed = new Set<unknown>(change.without);
+  const kept = removed.size > 0 ? list.filter((record) => !removed.has(idOf(record))) : list;
+  if (!change.order) return kept;
   // Another window may have added records that this order does not know yet: they stay, at the end.
-  const known = change.order.filter((id) => records.has(id));
-  return [...new Set([...known, ...records.keys()])].map((id) => records.get(id));
+  const order = new Map(change.order.map((id, place) => [id, place]));
+  const placeOf = (record: unknown) => order.get(idOf(record) ?? '') ?? order.size;
+  return kept.sort((a, b) => placeOf(a) - placeOf(b));
 }
 
 export function applyShowUpdate(show: object, { showPatch, rigDrawings, showChange }: ShowUpdate): object {
@@ -131,6 +185,10 @@ function copyFields(value: unknown): Fields {
 
 function isFields(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+function idOf(record: unknown): string | undefined {
+  return isFields(record) && typeof record.id === 'string' ? record.id : undefined;
 }
 
 /** Nothing for a list in which ids are missing or repeated: such a list changes as a whole. */

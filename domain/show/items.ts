@@ -1,8 +1,9 @@
 import { parseButtonSvgCached } from '../button-drawings/parse';
 import { clampTenths, isFiniteNumber } from '../core/numbers';
-import type { OverlapDirection, Palette, PaletteType } from '../palettes/records';
+import { isOverlapDirection } from '../core/order';
+import type { Palette, PaletteType } from '../palettes/records';
 import type { Executor, Playback, PlaybackAssignment } from '../playback/records';
-import { asList, asObject, idOr, isMissing, roundOr, textOr } from './read';
+import { asList, asObject, finiteOr, idOr, isMissing, roundOr, textOr } from './read';
 import { UniqueNumbers } from './unique-numbers';
 
 /** In the order in which the desk lists them. */
@@ -16,7 +17,6 @@ export const paletteTypes: readonly PaletteType[] = [
   'pixel-map',
   'all',
 ];
-const overlapDirections = new Set<unknown>(['normal', 'reverse', 'inward', 'outward', 'random']);
 const playbackAssignments = new Set<unknown>(['empty', 'cue', 'chase', 'cue-list', 'macro', 'master']);
 
 /** Focus palettes of older shows are beam palettes. */
@@ -29,11 +29,8 @@ export function normalisePaletteType(type: unknown): PaletteType {
 type StoredPalette = Partial<Palette> & { fadeTime?: unknown };
 
 export function normalisePalette(stored: StoredPalette): Palette {
-  const { fadeTime, fadeInTime, fadeOutTime, overlapTime, overlapDirection, buttonSvg, ...palette } = stored;
+  const { fadeTime, buttonSvg, ...palette } = stored;
   const bothWays = optionalTenths(fadeTime, 60);
-  const fadeIn = optionalTenths(fadeInTime, 60) ?? bothWays;
-  const fadeOut = optionalTenths(fadeOutTime, 60) ?? bothWays;
-  const overlap = optionalTenths(overlapTime, 10);
   const svg = typeof buttonSvg === 'string' ? parseButtonSvgCached(buttonSvg) : undefined;
   return {
     ...(palette as Palette),
@@ -41,10 +38,10 @@ export function normalisePalette(stored: StoredPalette): Palette {
     recallScope: palette.recallScope === 'fixture' ? 'fixture' : 'global',
     effectAction: palette.effectAction === 'retrigger' ? 'retrigger' : 'start-stop',
     effects: asList(palette.effects) as Palette['effects'],
-    ...(fadeIn !== undefined && { fadeInTime: fadeIn }),
-    ...(fadeOut !== undefined && { fadeOutTime: fadeOut }),
-    ...(overlap !== undefined && { overlapTime: overlap }),
-    ...(overlapDirections.has(overlapDirection) && { overlapDirection: overlapDirection as OverlapDirection }),
+    fadeInTime: optionalTenths(palette.fadeInTime, 60) ?? bothWays,
+    fadeOutTime: optionalTenths(palette.fadeOutTime, 60) ?? bothWays,
+    overlapTime: optionalTenths(palette.overlapTime, 10),
+    overlapDirection: isOverlapDirection(palette.overlapDirection) ? palette.overlapDirection : undefined,
     ...(svg && { buttonSvg: svg }),
   };
 }
@@ -65,23 +62,22 @@ export function uniquePaletteNumbers(palettes: Palette[]): Palette[] {
 }
 
 export function normalisePlaybackHandle(stored: Playback): Playback {
-  const { masterMin, masterMax, ...handle } = stored;
-  const faderMode: unknown = handle.faderMode;
+  const faderMode: unknown = stored.faderMode;
   return {
-    ...handle,
-    assignedType: playbackAssignments.has(handle.assignedType) ? (handle.assignedType as PlaybackAssignment) : 'empty',
-    ...(isFiniteNumber(masterMin) && { masterMin }),
-    ...(isFiniteNumber(masterMax) && { masterMax }),
+    ...stored,
+    assignedType: playbackAssignments.has(stored.assignedType) ? (stored.assignedType as PlaybackAssignment) : 'empty',
+    masterMin: finiteOr(stored.masterMin, undefined),
+    masterMax: finiteOr(stored.masterMax, undefined),
     faderMode: faderMode === 'fade-to-fader' || faderMode === 'follow' ? 'fade-to-fader' : 'normal',
-    colourMode: handle.colourMode === 'replace' ? 'replace' : 'add',
-    faderFadeIn: secondsOr(handle.faderFadeIn, 0),
-    faderFadeOut: secondsOr(handle.faderFadeOut, 0),
-    flashFadeIn: secondsOr(handle.flashFadeIn, 0),
-    flashFadeOut: secondsOr(handle.flashFadeOut, 0),
-    timedFlashFadeIn: secondsOr(handle.timedFlashFadeIn, 0),
-    timedFlashFadeOut: secondsOr(handle.timedFlashFadeOut, 0.5),
-    timedFlashDuration: secondsOr(handle.timedFlashDuration, 0.6),
-    releaseCueListOnFaderZero: Boolean(handle.releaseCueListOnFaderZero),
+    colourMode: stored.colourMode === 'replace' ? 'replace' : 'add',
+    faderFadeIn: secondsOr(stored.faderFadeIn, 0),
+    faderFadeOut: secondsOr(stored.faderFadeOut, 0),
+    flashFadeIn: secondsOr(stored.flashFadeIn, 0),
+    flashFadeOut: secondsOr(stored.flashFadeOut, 0),
+    timedFlashFadeIn: secondsOr(stored.timedFlashFadeIn, 0),
+    timedFlashFadeOut: secondsOr(stored.timedFlashFadeOut, 0.5),
+    timedFlashDuration: secondsOr(stored.timedFlashDuration, 0.6),
+    releaseCueListOnFaderZero: Boolean(stored.releaseCueListOnFaderZero),
   };
 }
 

@@ -83,9 +83,6 @@ function readHandle(
   if (handle.assignedType !== 'master') return handle;
   const master = masters.get(handle.assignedId ?? '');
   if (!master) return { ...empty, id };
-  return {
-    ...handle,
-    masterMin: handle.masterMin ?? 0,
-    masterMax: handle.masterMax ?? masterMaximumLevel(master.type),
-  };
+  const { masterMin = 0, masterMax = masterMaximumLevel(master.type) } = handle;
+  return { ...handle, masterMin, masterMax };
 }

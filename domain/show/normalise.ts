@@ -86,7 +86,7 @@ const steps: readonly Step[] = [
  * takes its default, and what names a missing item loses the name. Only a packed show that does not fit together fails.
  */
 export function normaliseShow(value: unknown, knownTypes: readonly Personality[] = builtInPersonalities): Show {
-  const input = unpackShow(isRecord(value) ? value : {});
+  const { storageEncoding: _, ...input } = unpackShow(isRecord(value) ? value : {});
   const defaults = createDefaultShow(textOr(input.name, defaultShowName));
   const source: Source = { input, defaults, library: knownTypes };
   const show = { ...defaults, ...input } as Show;

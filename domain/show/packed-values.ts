@@ -33,7 +33,9 @@ export function packValues<T extends { values: CueValues }>(
     return known.packed as Omit<T, 'values'> & FoldedValues;
   }
   const named = new Map<string, CueValues | undefined>();
-  const packed = { ...record, ...foldFixtureTypeValues(record.values, types, referenceWriter(palettes, named)) };
+  const folded = foldFixtureTypeValues(record.values, types, referenceWriter(palettes, named));
+  // A damaged file may have left groups on the record that fit no fixture any more.
+  const packed = { ...record, fixtureTypeValues: undefined, ...folded };
   remembered.set(record, { packed, types, palettes: named });
   return packed;
 }

@@ -1,3 +1,4 @@
+import { isSameData } from '../core/identity';
 import { encodeJson } from '../core/json';
 import type { SavedLayout } from '../layout/records';
 import { applyChange, type Change } from './changes';
@@ -30,9 +31,19 @@ export function writeShow(show: Show, { whole, views, checked, ...options }: Sho
 export type ShowWriterRequest =
   | { type: 'change'; change: Change }
   /** The bytes go to the host as the first argument, or come back when there is no such request. */
-  | { type: 'write'; id: number; form: ShowForm; request?: { channel: string; args: unknown[] } };
+  | { type: 'write'; id: number; form: ShowForm; counts: RecordCounts; request?: { channel: string; args: unknown[] } };
+
+/** How many records each list of a show has. */
+export type RecordCounts = Record<string, number>;
+
+export function countRecords(show: object): RecordCounts {
+  const lists = Object.entries(show).filter((entry): entry is [string, unknown[]] => Array.isArray(entry[1]));
+  return Object.fromEntries(lists.map(([key, list]) => [key, list.length]));
+}
 
 export type ShowWriterReply = { id: number; result: unknown } | { id: number; error: string };
+
+export const copyIsWrong = 'The copy of the show is not complete';
 
 export class ShowCopy {
   private show: unknown = {};
@@ -41,7 +52,9 @@ export class ShowCopy {
     this.show = applyChange(this.show, change);
   }
 
-  write(form: ShowForm): Uint8Array<ArrayBuffer> {
+  /** Rather fails than writes a show from which something is missing. */
+  write(form: ShowForm, counts: RecordCounts): Uint8Array<ArrayBuffer> {
+    if (!isSameData(countRecords(this.show as Show), counts)) throw new Error(copyIsWrong);
     return writeShow(this.show as Show, form);
   }
 }

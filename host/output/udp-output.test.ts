@@ -4,13 +4,15 @@ import { describe, expect, it } from 'vitest';
 import { artNetDiscoveryTargets, listNetworkInterfaces } from './network-interfaces';
 import { settle, TestClock, TestNetwork, testFrame, testRoute } from './testing';
 import { createArtTimeCodeReceiver } from './timecode-receiver';
-import { UdpOutputController } from './udp-output';
+import { UdpOutputController, type UdpOutputOptions } from './udp-output';
 import { openUdpSocket } from './udp-socket';
 
-function setUp(findAddress?: (name: string) => Promise<string>) {
+function setUp(options: UdpOutputOptions = {}) {
   const network = new TestNetwork();
   const clock = new TestClock();
-  return { network, clock, output: new UdpOutputController({ openSocket: network.open, clock, findAddress }) };
+  const readNeighbours = async () => '';
+  const output = new UdpOutputController({ openSocket: network.open, clock, readNeighbours, ...options });
+  return { network, clock, output };
 }
 
 describe('routed output', () => {
@@ -76,11 +78,12 @@ describe('routed output', () => {
 
   it('looks up a name once, in the background, and after a failure again', async () => {
     const asked: string[] = [];
-    const { clock, output } = setUp(async (name) => {
+    const findAddress = async (name: string) => {
       asked.push(name);
       if (name === 'node' || asked.length > 2) return '10.0.0.8';
       throw new Error('ENOTFOUND');
-    });
+    };
+    const { clock, output } = setUp({ findAddress });
     const routes = { 1: [testRoute({ targetHost: 'node' }), testRoute({ id: 'b', targetHost: 'nowhere' })] };
     const send = () => output.sendRoutedFrames([testFrame(1)], routes);
     const first = await send();
@@ -98,6 +101,25 @@ describe('routed output', () => {
     await settle();
     expect(await send()).toMatchObject({ sent: 2, errors: [] });
     expect(asked).toEqual(['node', 'nowhere', 'nowhere']);
+  });
+
+  it('names nodes that are switched off, though the system takes their packets', async () => {
+    let flags = '0x0';
+    const readNeighbours = async () => `IP address HW type Flags HW address Mask Device
+10.0.0.1         0x1         ${flags}         00:00:00:00:00:00     *        eth0
+10.0.0.2         0x1         0x2         00:00:00:00:00:02     *        eth0
+`;
+    const { clock, network, output } = setUp({ readNeighbours });
+    const routes = { 1: ['10.0.0.1', '10.0.0.2'].map((targetHost) => testRoute({ id: targetHost, targetHost })) };
+    const errors: unknown[] = [];
+    for (const now of ['0x0', '0x0', '0x0', '0x2', '0x2']) {
+      flags = now;
+      errors.push((await output.sendRoutedFrames([testFrame(1)], routes)).errors);
+      await clock.advance(2000);
+    }
+    const silent = [{ routeId: '10.0.0.1', message: '10.0.0.1 does not answer' }];
+    expect(errors).toEqual([[], [], silent, silent, []]);
+    expect(network.packets).toHaveLength(10);
   });
 
   it('closes the sockets of destinations that are gone, and opens what it needs again', async () => {

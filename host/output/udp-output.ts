@@ -5,6 +5,7 @@ import { broadcastAddress } from '../../domain/output/universes';
 import type { DmxConfig } from '../bridge/channels';
 import { ARTNET_PORT, makeArtDmxPacket, makeArtPollPacket, parseArtPollReply } from './artnet';
 import { type Clock, systemClock, wait } from './clock';
+import { Neighbours, type ReadNeighbours, readNeighbours } from './neighbours';
 import { makeSacnPacket, SACN_PORT, sacnMulticastAddress } from './sacn';
 import { type FindAddress, findAddress, TargetNames } from './target-names';
 import { type OpenUdpSocket, openUdpSocket, type UdpSocket } from './udp-socket';
@@ -19,6 +20,7 @@ export const DEFAULT_ARTNET_CONFIG: Readonly<DmxConfig> = {
 export interface UdpOutputOptions {
   openSocket?: OpenUdpSocket;
   findAddress?: FindAddress;
+  readNeighbours?: ReadNeighbours;
   clock?: Clock;
 }
 
@@ -42,11 +44,13 @@ export class UdpOutputController {
   private readonly openSocket: OpenUdpSocket;
   private readonly clock: Clock;
   private readonly names: TargetNames;
+  private readonly neighbours: Neighbours;
 
   constructor(options: UdpOutputOptions = {}) {
     this.openSocket = options.openSocket ?? openUdpSocket;
     this.clock = options.clock ?? systemClock;
     this.names = new TargetNames(options.findAddress ?? findAddress, this.clock);
+    this.neighbours = new Neighbours(options.readNeighbours ?? readNeighbours, this.clock);
   }
 
   getConfig(): DmxConfig {
@@ -138,6 +142,7 @@ export class UdpOutputController {
       const packet = this.makePacket(frame, route, this.names.address(host));
       used.add(socketKey(packet));
       await this.send(packet);
+      if (this.neighbours.isSilent(packet.address)) throw new Error(`${packet.address} does not answer`);
       return null;
     } catch (error) {
       return { routeId: route.id, message: error instanceof Error ? error.message : String(error) };

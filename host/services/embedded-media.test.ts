@@ -31,15 +31,19 @@ it('opens a picture from a file with a safe name', async () => {
 });
 
 it.each([
-  ['data:image/gif;base64,AAEC', 'Unsupported fixture image type'],
-  ['https://example.com/a.png', 'The fixture image is not embedded correctly'],
-  ['data:image/png;base64', 'The fixture image is not embedded correctly'],
-  ['data:image/svg+xml,%', 'The fixture image is not embedded correctly'],
-  [undefined, 'The fixture image is not embedded correctly'],
-  ['data:image/png;base64,', 'The fixture image is empty'],
-  [`data:image/png,${'a'.repeat(30 * 1024 * 1024 + 1)}`, 'The fixture image is too large to open'],
-])('refuses %.30s', async (dataUrl, error) => {
+  ['an unknown type', 'data:image/gif;base64,AAEC', 'Unsupported fixture image type'],
+  ['a link', 'https://example.com/a.png', 'The fixture image is not embedded correctly'],
+  ['a type alone', 'data:image/png;base64', 'The fixture image is not embedded correctly'],
+  ['a wrong escape', 'data:image/svg+xml,%', 'The fixture image is not embedded correctly'],
+  ['nothing', undefined, 'The fixture image is not embedded correctly'],
+  ['an empty picture', 'data:image/png;base64,', 'The fixture image is empty'],
+])('refuses %s', async (_, dataUrl, error) => {
   expect(await open({ dataUrl })).toEqual({ ok: false, error });
+});
+
+it('refuses more than 30 MB', async () => {
+  const dataUrl = `data:image/png;base64,${'A'.repeat(40 * 1024 * 1024 + 4)}`;
+  expect(await open({ dataUrl })).toEqual({ ok: false, error: 'The fixture image is too large to open' });
 });
 
 it('reports that the system can not open it', async () => {

@@ -9,6 +9,7 @@ export interface FetchOptions {
   headers?: Record<string, string>;
   body?: string | Uint8Array;
   signal?: AbortSignal;
+  /** Some redirects repeat the body, also at another origin: a request with a secret in its body must choose `error`. */
   redirect?: 'follow' | 'error' | 'manual';
   /** After so many milliseconds the whole answer must have arrived. */
   timeLimit?: number;

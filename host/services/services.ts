@@ -30,15 +30,15 @@ export interface ServicesOptions {
   /** Asks about unsaved changes and then stops everything that runs; false when the operator wants to stay. */
   prepareToEnd(): Promise<boolean>;
   end(): Promise<void>;
-  maker?: typeof MAKER_SERVICES;
 }
 
 /** Beside the built host: helper programs in `bin/`, and the program that outlives it. */
 const BUILT = import.meta.dirname;
 
-/** What a window asks of the machine besides shows and light. */
+/** What a window asks of the machine besides shows and light: printing, files, helper programs, updates. */
 export function createServices(options: ServicesOptions) {
-  const { shell, windows, documents, shutdown, userData, prepareToEnd, end, maker = MAKER_SERVICES } = options;
+  const { shell, windows, documents, shutdown, userData, prepareToEnd, end } = options;
+  const maker = MAKER_SERVICES;
   const ownerFor = (sender: ShellWindow) => (windows.has(sender) ? sender : windows.primary());
 
   const speech = new SpeechRecognition(join(BUILT, 'bin', 'kestrane-speech'), (event) =>

@@ -78,7 +78,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     `--proxy-server=127.0.0.1:${options.proxyPort}`,
     '--proxy-bypass-list=<-loopback>',
   ];
-  if (options.headless) flags.push('--headless=new');
+  if (options.headless) flags.push('--headless=new', '--screen-info={1920x1080}');
   // The sandbox refuses to work for root.
   if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
   // Under Wayland no application may place its windows.

@@ -57,12 +57,15 @@ const ROLES: Record<MenuRole, Role> = {
 export class Menus {
   bar: PageMenuItem[] = [];
   private barItems = new Map<number, MenuItem>();
+  /** A page may still show the menu before this one. */
+  private formerItems = new Map<number, MenuItem>();
   private contextItems = new Map<number, MenuItem>();
   private lastId = 0;
 
   constructor(private readonly quit: () => void) {}
 
   setBar(items: MenuItem[]) {
+    this.formerItems = this.barItems;
     this.barItems = new Map();
     this.bar = items.map((item) => this.forPage(item, this.barItems));
   }
@@ -72,9 +75,8 @@ export class Menus {
     return items.map((item) => this.forPage(item, this.contextItems));
   }
 
-  /** Nothing happens when the menu has been replaced since the page showed it. */
   async choose(window: BrowserWindow, id: number) {
-    const item = this.barItems.get(id) ?? this.contextItems.get(id);
+    const item = this.barItems.get(id) ?? this.formerItems.get(id) ?? this.contextItems.get(id);
     if (!item || item.enabled === false) return;
     item.click?.(window);
     if (item.role === 'quit') this.quit();

@@ -81,6 +81,7 @@ class BrowserShell implements Shell {
       onBrowserEnded: () => this.browserEnded(),
     });
     await this.pages.running();
+    await this.lookForDisplays();
     relayTests(() => this.all(), this.pages);
     this.displayWatch = setInterval(() => void this.lookForDisplays(), LOOK_FOR_DISPLAYS_EVERY).unref();
   }
@@ -280,10 +281,9 @@ class BrowserShell implements Shell {
 
   private async lookForDisplays() {
     if (!this.pages.browser) return;
-    const now = JSON.stringify(await this.displays().catch(() => null));
-    if (now === 'null' || now === this.knownDisplays) return;
-    const isFirst = this.knownDisplays === '';
+    const now = JSON.stringify(await this.displays().catch(() => []));
+    if (now === '[]' || now === this.knownDisplays) return;
+    if (this.knownDisplays) this.events.emit('displays-changed');
     this.knownDisplays = now;
-    if (!isFirst) this.events.emit('displays-changed');
   }
 }

@@ -140,12 +140,12 @@ export class BrowserWindow implements ShellWindow {
   }
 
   async bounds(): Promise<Rect> {
-    if (this.target) await this.remember();
+    await this.remember();
     return this.lastBounds;
   }
 
   async state(): Promise<WindowState> {
-    if (this.target) await this.remember();
+    await this.remember();
     return this.lastState;
   }
 
@@ -245,7 +245,6 @@ export class BrowserWindow implements ShellWindow {
     this.events.emit('moved');
     const { lastBounds: before } = this;
     await pause(700, undefined, { ref: false });
-    if (!this.target) return;
     await this.remember();
     const { minimumSize } = this.options;
     const { lastBounds: now, lastState } = this;
@@ -260,6 +259,8 @@ export class BrowserWindow implements ShellWindow {
   }
 
   private async remember() {
+    // Before it is on the screen, a window is a pixel that knows where it is to go.
+    if (!this.ready) return;
     const { browser, windowId } = this.live();
     const { bounds } = await browser.session.send<{ bounds: Required<BrowserBounds> }>('Browser.getWindowBounds', {
       windowId,

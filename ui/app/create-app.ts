@@ -4,6 +4,7 @@ import { createEmptyProgrammer } from '../../domain/programmer/empty';
 import type { Programmer } from '../../domain/programmer/records';
 import type { Show } from '../../domain/show/records';
 import { activeSavedLayoutId } from '../storage/active-layouts';
+import { adminPin } from '../storage/admin-pin';
 import { readFixtureLibraryCache } from '../storage/fixture-library-cache';
 import { readStoredAutosave } from '../storage/page-autosave';
 import { readSettings } from '../storage/settings';
@@ -38,6 +39,7 @@ export function createApp(surroundings: Surroundings): App {
     show.views.find((view) => view.id === activeSavedLayoutId.read(storage)) ??
     show.views[0];
   const programmer = createEmptyProgrammer();
+  const pin = adminPin.read(storage);
   const now = clock.now() / 1000;
 
   const stores: Omit<App, 'shared' | 'showWriter'> = {
@@ -50,7 +52,8 @@ export function createApp(surroundings: Surroundings): App {
       fixtureLibraryLoaded: !bridge,
       chromeByWindow: { web: readWindowChrome(storage, 'web') },
       preferences: { launchFullscreen: false, ...readStoredPreferences(storage) },
-      locked: false,
+      locked: pin !== null,
+      adminPin: pin,
     })),
     show: createStore<ShowState>(() => ({
       show,
@@ -109,7 +112,7 @@ export function createApp(surroundings: Surroundings): App {
       ...stored.layout,
       ...(activeView && panelsOf(activeView)),
       closingWindowIds: [],
-      pendingWindow: null,
+      addedWindowId: null,
       selectedPaletteType: 'colour',
       showCuesOpen: false,
       sidebarCollapsed: page.isTablet || stored.layout.sidebarCollapsed,
@@ -124,8 +127,12 @@ export function createApp(surroundings: Surroundings): App {
       newShow: 'closed',
       recovery: null,
       recoveryBusy: false,
+      question: null,
     })),
-    services: createStore<ServicesState>(() => ({ ...stored.services })),
+    services: createStore<ServicesState>(() => ({
+      ...stored.services,
+      updates: { check: null, updater: null, busy: false, message: '' },
+    })),
     status: createStatus(),
     fades: { programmer: null, pixelMap: null },
   };

@@ -128,6 +128,7 @@ export function createTestHost(clock: TestClock, latency = 3) {
     clock.after(at - clock.monotonic(), run);
   };
   const published: SharedAppState[] = [];
+  const lost = new Set<string>();
 
   const publish = (sender: string, patch: SharedAppState) => {
     revision += 1;
@@ -137,13 +138,16 @@ export function createTestHost(clock: TestClock, latency = 3) {
     const isOfShow = showChange && showChange.id === show?.id;
     state = { ...state, ...fields, show: isOfShow ? (applyChange(show, showChange.change) as Show) : show };
     const update = { revision, state: patch };
-    for (const [id, receive] of windows)
-      if (id !== sender) clock.after(latency, () => receive(structuredClone(update)));
+    for (const [id, receive] of windows) {
+      if (id !== sender && !lost.has(id)) deliver(`to ${id}`, () => receive(structuredClone(update)));
+    }
     return { ok: true as const, revision };
   };
 
   return {
     published,
+    /** Windows that miss what the others say. */
+    lost,
     get state() {
       return state;
     },

@@ -8,8 +8,11 @@ export interface DialogProps {
   /** The question, or what this is about. */
   title: string;
   subtitle?: ReactNode;
-  onClose(): void;
+  /** Absent: only the keys below lead out. */
+  onClose?(): void;
   closeLabel?: string;
+  /** Nothing can be closed now. */
+  busy?: boolean;
   /** The keys, the safe way out first. */
   actions?: ReactNode;
   children?: ReactNode;
@@ -17,7 +20,7 @@ export interface DialogProps {
 }
 
 /** A question, or a choice that is made with one press. */
-export function Dialog({ title, subtitle, onClose, closeLabel, actions, children, className }: DialogProps) {
+export function Dialog({ title, subtitle, onClose, closeLabel, busy, actions, children, className }: DialogProps) {
   const heading = useId();
   return (
     <DialogBackdrop>
@@ -28,7 +31,14 @@ export function Dialog({ title, subtitle, onClose, closeLabel, actions, children
         aria-labelledby={heading}
         className={classes('dialog-panel', className)}
       >
-        <DialogHeader id={heading} title={title} subtitle={subtitle} onClose={onClose} closeLabel={closeLabel} />
+        <DialogHeader
+          id={heading}
+          title={title}
+          subtitle={subtitle}
+          onClose={onClose}
+          closeLabel={closeLabel}
+          busy={busy}
+        />
         {children && <div className="item-editor-body">{children}</div>}
         {actions && <div className="dialog-actions">{actions}</div>}
       </div>
@@ -36,18 +46,18 @@ export function Dialog({ title, subtitle, onClose, closeLabel, actions, children
   );
 }
 
-interface DialogHeaderProps extends Pick<DialogProps, 'title' | 'subtitle' | 'onClose' | 'closeLabel'> {
+interface DialogHeaderProps extends Pick<DialogProps, 'title' | 'subtitle' | 'onClose' | 'closeLabel' | 'busy'> {
   id: string;
 }
 
-export function DialogHeader({ id, title, subtitle, onClose, closeLabel = 'Close' }: DialogHeaderProps) {
+export function DialogHeader({ id, title, subtitle, onClose, closeLabel = 'Close', busy }: DialogHeaderProps) {
   return (
     <header>
       <div>
         <h2 id={id}>{title}</h2>
         {subtitle && <p>{subtitle}</p>}
       </div>
-      <IconKey icon={X} look="quiet" label={closeLabel} onClick={onClose} />
+      {onClose && <IconKey icon={X} look="quiet" label={closeLabel} disabled={busy} onClick={onClose} />}
     </header>
   );
 }

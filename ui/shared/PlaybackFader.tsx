@@ -14,6 +14,8 @@ export interface PlaybackFaderProps {
   onCommit(playbackId: string, level: number): void;
 }
 
+const MOVING_KEYS = /^(Arrow|Page|Home|End)/;
+
 /** Memoised: while it moves, it alone is drawn again. */
 export const PlaybackFader = memo(function PlaybackFader({
   playbackId,
@@ -76,14 +78,14 @@ export const PlaybackFader = memo(function PlaybackFader({
       }}
       onPointerCancel={endOf}
       onLostPointerCapture={endOf}
-      onKeyDown={() => onStart(playbackId)}
+      onKeyDown={({ key }) => MOVING_KEYS.test(key) && onStart(playbackId)}
       onChange={(event: ChangeEvent<HTMLInputElement>) => {
         if (!drag.current) onLevel(playbackId, event.currentTarget.valueAsNumber);
       }}
       onKeyUp={(event) => onCommit(playbackId, event.currentTarget.valueAsNumber)}
       onBlur={(event) => {
-        if (drag.current) end(event.currentTarget);
-        else onCommit(playbackId, event.currentTarget.valueAsNumber);
+        // A fader stays in the hand while the other hand presses something else.
+        if (!drag.current) onCommit(playbackId, event.currentTarget.valueAsNumber);
       }}
     />
   );

@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react';
+import type { ComponentProps, ReactElement, ReactNode } from 'react';
 import { classes } from './classes';
 import { cssVariables } from './css-variables';
 import { type Marks, splitMarks } from './marks';
@@ -15,12 +15,18 @@ interface PlaybackStripProps extends Marks, ComponentProps<'div'> {
   actions: ReactNode;
   /** A `PlaybackFader`. */
   fader: ReactNode;
-  /** What the fader gives, in percent. */
-  level: number;
-  /** A cue list: its previous, current and next cue. `progress` 0 to 100 while it fades. */
-  cues?: { label: string; steps: readonly { text: string; progress?: number }[] };
+  /** What the fader gives, in percent; or what draws it, so that the rest of the strip stands still. */
+  level: number | ReactElement;
+  /**
+   * A cue list: its previous, current and next cue. `progress` 0 to 100 of the one that runs; `startsOver` for the one with
+   * which the list begins anew.
+   */
+  cues?: { label: string; steps: readonly { text: string; progress?: number; startsOver?: boolean }[] };
+  /** A picture on the key at the foot. It may say enough without number and name. */
+  artwork?: ReactNode;
+  hideName?: boolean;
   /** The key with number and name at the foot. */
-  selectKey?: ComponentProps<'button'>;
+  selectKey?: ComponentProps<'button'> & { [attribute: `data-${string}`]: string | undefined };
 }
 
 export function PlaybackStrip({
@@ -30,6 +36,8 @@ export function PlaybackStrip({
   fader,
   level,
   cues,
+  artwork,
+  hideName = false,
   selectKey,
   className,
   ...props
@@ -39,14 +47,14 @@ export function PlaybackStrip({
     <div {...div} className={classes('playback', marks, className)}>
       <div className="actions">{actions}</div>
       <div className="travel">{fader}</div>
-      <output>{Math.round(level)}%</output>
+      <output>{typeof level === 'number' ? `${Math.round(level)}%` : level}</output>
       {cues && (
         <section className="cue-window" aria-label={cues.label}>
-          {cues.steps.map(({ text, progress }, place) => (
+          {cues.steps.map(({ text, progress, startsOver }, place) => (
             <span
               // biome-ignore lint/suspicious/noArrayIndexKey: previous, current, next
               key={place}
-              className={progress === undefined ? undefined : 'running'}
+              className={classes(progress !== undefined && 'running', startsOver && 'starts-over') || undefined}
               style={cssVariables({ progress })}
             >
               {text}
@@ -55,8 +63,13 @@ export function PlaybackStrip({
         </section>
       )}
       <button type="button" aria-label={`Select ${name}`} {...selectKey} className="label">
-        <span className="number">{number}</span>
-        <strong>{name}</strong>
+        {artwork}
+        {!hideName && (
+          <>
+            <span className="number">{number}</span>
+            <strong>{name}</strong>
+          </>
+        )}
       </button>
     </div>
   );

@@ -1,4 +1,5 @@
 export { Badge, Dot } from './Badge';
+export { ButtonDrawingArtwork } from './ButtonDrawingArtwork';
 export { CheckBox, Switch } from './CheckBox';
 export { classes } from './classes';
 export { cssVariables } from './css-variables';

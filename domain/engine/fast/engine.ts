@@ -28,9 +28,6 @@ import { ResultMemory, type ResultSizes } from './result-memory';
 import { SheetMaker } from './sheets';
 import { withFixtureValues, writeChannels } from './writer';
 
-/** Joined labels grow with every new mix of sources: beyond this the table starts over. */
-const mostLabels = 20_000;
-
 /** What lies over the merged layers, and what was taken from the show to find it. */
 interface Gathered {
   moment: Moment<Float64Array>;
@@ -52,6 +49,9 @@ export class OutputEngine {
   private scales?: { dependsOn: readonly unknown[]; scales: Float64Array };
   /** Blocks of results that nobody reads any more. */
   private readonly spareBlocks: ArrayBuffer[] = [];
+
+  /** Joined labels grow with every new mix of sources: beyond `mostLabels` the table starts over. */
+  constructor(private readonly mostLabels = 20_000) {}
 
   reuse(blocks: readonly ArrayBuffer[]): void {
     this.spareBlocks.push(...blocks);
@@ -99,7 +99,7 @@ export class OutputEngine {
 
   private prepare(show: Show, memory: EngineMemory): Plan {
     const plan = this.planner.plan(show);
-    if (this.plan !== plan || this.labels.rows.length > mostLabels) {
+    if (this.plan !== plan || this.labels.rows.length > this.mostLabels) {
       // All numbers start over, and with them everything that was made from them.
       this.plan = plan;
       this.labels = new LabelTable();
@@ -123,6 +123,7 @@ export class OutputEngine {
     const player = this.player as LayerPlayer;
     const { isRearranged, hasMoved } = player.play(show, layers, programmerLive ? programmer : undefined, cuts, memory);
     if (isRearranged || !memory.arrangement) {
+      this.maker?.tracker.keepOnly(show.cueLists);
       memory.stack = stackLayers(memory.layers);
       memory.arrangement = arrange(plan, memory.layers, memory.stack, this.labels);
     }

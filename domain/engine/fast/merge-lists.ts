@@ -24,7 +24,7 @@ export interface MergeEntry {
   activatedAt: number;
 }
 
-const initialRoom = 4096;
+const initialRoom = 256;
 
 /**
  * What the intensities and colours were merged from, for the slots where effects and pixels join in. Each list is built

@@ -8,9 +8,10 @@ import { isColourMixKey } from '../attributes';
 import { type CueColumns, cueColumns } from '../cue-columns';
 import { resolvePaletteValue } from '../palette-values';
 import { programmerColumns } from '../programmer-columns';
+import { columnSlots } from './column-slots';
 import { colour, findTarget, intensity, litByColour, nameOfSlot, type Plan } from './plan';
 import { arrived, type Sheet, SheetBuilder, sheetIndex, TimingList } from './sheet';
-import { forEachColumnTarget, type TrackedSlots, Tracker } from './tracker';
+import { type TrackedSlots, Tracker } from './tracker';
 
 /** Below this a lamp counts as dark. */
 export const darkLimit = 0.01;
@@ -42,9 +43,15 @@ export class SheetMaker {
     const { start } = this.plan;
     const { timing, timings: stored } = cueColumns(cue.values);
     const timings = new TimingList();
-    this.forEachValue(show, cue.values, (slot, goal, preset, entry, targetId) => {
-      const own = stored[(timing[entry] as number) - 1];
-      const place = timings.place(cue, undefined, ownValue(cue.fixtureTimings, targetId), own, false);
+    const fixtureTimings = new FixtureTimings(this.plan, cue);
+    this.forEachValue(show, cue.values, (slot, goal, preset, entry) => {
+      const place = timings.place(
+        cue,
+        undefined,
+        fixtureTimings.of(slot),
+        stored[(timing[entry] as number) - 1],
+        false,
+      );
       this.builder.add(slot, start[slot] as number, goal, place, preset);
     });
     return this.builder.finish(timings.timings);
@@ -60,8 +67,8 @@ export class SheetMaker {
     const tracked = new TrackedReader(show, this.plan, cueList, this.tracker.track(cueList, stepIndex));
     for (const slot of this.plan.byKind) {
       if (!tracked.has(slot)) continue;
-      const value = tracked.value(slot);
-      this.builder.add(slot, value, value, 0, tracked.preset(slot));
+      const { value, preset } = tracked.read(slot);
+      this.builder.add(slot, value, value, 0, preset);
     }
     return this.builder.finish(arrived);
   }
@@ -73,22 +80,19 @@ export class SheetMaker {
     const previous = shown ? undefined : new TrackedReader(show, plan, cueList, tracker.track(cueList, stepIndex - 1));
     const tracked = new TrackedReader(show, plan, cueList, tracker.track(cueList, stepIndex));
     const step = cueList.steps[stepIndex] as CueListStep;
-    const { fixtureTimings } = step.cue;
-    const hasFixtureTimings = Object.keys(fixtureTimings).length > 0;
+    const fixtureTimings = new FixtureTimings(plan, step.cue);
     const timings = new TimingList();
     for (let place = 0; place < byKind.length; place++) {
       const slot = byKind[place] as number;
       if (!tracked.has(slot)) continue;
-      const to = tracked.value(slot);
+      const { value: to, timing, preset } = tracked.read(slot);
       let from = start[slot] as number;
       if (shown) {
         const before = shown[slot] as number;
         if (!Number.isNaN(before)) from = before;
-      } else if (previous?.has(slot)) from = previous.value(slot);
-      const fixtureTiming = hasFixtureTimings ? ownValue(fixtureTimings, nameOfSlot(plan, slot).targetId) : undefined;
+      } else if (previous?.has(slot)) from = previous.read(slot).value;
       const fadesOut = place < coloursFrom && to < from;
-      const timing = timings.place(step.cue, step, fixtureTiming, tracked.timing(slot), fadesOut);
-      builder.add(slot, from, to, timing, tracked.preset(slot));
+      builder.add(slot, from, to, timings.place(step.cue, step, fixtureTimings.of(slot), timing, fadesOut), preset);
     }
     return builder.finish(timings.timings);
   }
@@ -122,8 +126,8 @@ export class SheetMaker {
             gate = gateCount++;
             darkGates.push({ gate, lamps });
           }
-          const value = coming.value(slot);
-          builder.add(slot, value, value, 0, coming.preset(slot), gate);
+          const { value, preset } = coming.read(slot);
+          builder.add(slot, value, value, 0, preset, gate);
         }
       }
     }
@@ -161,14 +165,17 @@ export class SheetMaker {
     for (const slot of plan.byKind) {
       const isTracked = tracked.has(slot);
       if (shown ? Number.isNaN(shown[slot] as number) : !isTracked) continue;
-      const from = shown ? (shown[slot] as number) : tracked.value(slot);
+      let from = shown ? (shown[slot] as number) : 0;
       let place = 0;
+      let preset = 0;
       if (isTracked) {
+        const stored = tracked.read(slot);
         const { cue } = tracked.step(slot);
         const fixtureTiming = ownValue(cue.fixtureTimings, nameOfSlot(plan, slot).targetId);
-        place = timings.place(cue, undefined, fixtureTiming, tracked.timing(slot), true);
+        place = timings.place(cue, undefined, fixtureTiming, stored.timing, true);
+        preset = stored.preset;
+        if (!shown) from = stored.value;
       }
-      const preset = isTracked ? tracked.preset(slot) : 0;
       builder.add(slot, from, timed ? (start[slot] as number) : from, place, preset, place);
     }
     return builder.finish(timings.timings, timed ? timings.timings.length : 0);
@@ -211,26 +218,49 @@ export class SheetMaker {
   private forEachValue(
     show: Show,
     values: CueValues,
-    visit: (slot: number, value: number, preset: number, entry: number, targetId: string) => void,
+    visit: (slot: number, value: number, preset: number, entry: number) => void,
   ): void {
-    const { keys, key, value, palettes, palette } = cueColumns(values);
-    forEachColumnTarget(this.plan, values, ({ base }, slots, from, to, targetId) => {
-      for (let entry = from; entry < to; entry++) {
-        const slot = slots[key[entry] as number] as number;
-        if (slot < 0) continue;
-        const paletteId = palettes[(palette[entry] as number) - 1];
-        const stored = value[entry] as number;
-        const goal = paletteId
-          ? resolvePaletteValue(show, targetId, keys[key[entry] as number] as string, { value: stored, paletteId })
-          : stored;
-        visit(base + slot, goal, paletteId ? 1 : 0, entry, targetId);
-      }
-    });
+    const { value, palettes, palette } = cueColumns(values);
+    for (const [entry, slot] of columnSlots(this.plan, values).entries()) {
+      if (slot < 0) continue;
+      const place = palette[entry] as number;
+      const stored = value[entry] as number;
+      if (place === 0) visit(slot, stored, 0, entry);
+      else visit(slot, paletteValue(show, this.plan, slot, stored, palettes[place - 1]), 1, entry);
+    }
   }
+}
+
+function paletteValue(show: Show, plan: Plan, slot: number, value: number, paletteId: string | undefined): number {
+  const { targetId, key } = nameOfSlot(plan, slot);
+  return resolvePaletteValue(show, targetId, key, { value, paletteId });
+}
+
+/** The timings of single fixtures in a cue. Most cues have none. */
+class FixtureTimings {
+  private readonly timings?: Cue['fixtureTimings'];
+
+  constructor(
+    private readonly plan: Plan,
+    { fixtureTimings }: Cue,
+  ) {
+    if (Object.keys(fixtureTimings).length > 0) this.timings = fixtureTimings;
+  }
+
+  of(slot: number): ValueTiming | undefined {
+    return this.timings && ownValue(this.timings, nameOfSlot(this.plan, slot).targetId);
+  }
+}
+
+interface TrackedValue {
+  value: number;
+  preset: number;
+  timing?: ValueTiming;
 }
 
 /** Reads the values that track into a step. */
 class TrackedReader {
+  private readonly result: TrackedValue = { value: 0, preset: 0 };
   private readonly origin: Int16Array;
   private readonly entry: Uint32Array;
   private readonly columns: (CueColumns | undefined)[] = [];
@@ -259,23 +289,19 @@ class TrackedReader {
     return this.columnsOf(slot).value[this.entry[slot] as number] as number;
   }
 
-  value(slot: number): number {
-    const { palettes, palette } = this.columnsOf(slot);
-    const place = palette[this.entry[slot] as number] as number;
-    if (place === 0) return this.stored(slot);
-    const { targetId, key } = nameOfSlot(this.plan, slot);
-    const value = { value: this.stored(slot), paletteId: palettes[place - 1] };
-    return resolvePaletteValue(this.show, targetId, key, value);
-  }
-
-  preset(slot: number): number {
-    return this.columnsOf(slot).palette[this.entry[slot] as number] === 0 ? 0 : 1;
-  }
-
-  timing(slot: number): ValueTiming | undefined {
-    const { timing, timings } = this.columnsOf(slot);
-    const place = timing[this.entry[slot] as number] as number;
-    return place === 0 ? undefined : timings[place - 1];
+  /** The same record for every call. */
+  read(slot: number): TrackedValue {
+    const { value, palette, palettes, timing, timings } = this.columnsOf(slot);
+    const entry = this.entry[slot] as number;
+    const stored = value[entry] as number;
+    const palettePlace = palette[entry] as number;
+    const timingPlace = timing[entry] as number;
+    const { result } = this;
+    result.preset = palettePlace === 0 ? 0 : 1;
+    result.value =
+      palettePlace === 0 ? stored : paletteValue(this.show, this.plan, slot, stored, palettes[palettePlace - 1]);
+    result.timing = timingPlace === 0 ? undefined : timings[timingPlace - 1];
+    return result;
   }
 
   private columnsOf(slot: number): CueColumns {

@@ -1,7 +1,7 @@
-import type { CueList, CueListStep, CueValues } from '../../cues/records';
-import { cueColumns } from '../cue-columns';
+import type { CueList, CueListStep } from '../../cues/records';
 import { valueTracking } from '../tracking';
-import { findTarget, type Plan, type PlannedTarget } from './plan';
+import { columnSlots } from './column-slots';
+import type { Plan } from './plan';
 
 /** The values that track into a step, by slot: the step that each came from, and its place in that step's columns. */
 export interface TrackedSlots {
@@ -52,15 +52,13 @@ export class Tracker {
     const verdict = valueTracking(step, isLast);
     if (verdict === 'clear' || verdict === 'clear-and-add') origin.fill(-1);
     if (!step || verdict === 'clear' || verdict === 'skip') return;
-    const { key } = cueColumns(step.cue.values);
-    forEachColumnTarget(this.plan, step.cue.values, ({ base }, slots, from, to) => {
-      for (let place = from; place < to; place++) {
-        const slot = slots[key[place] as number] as number;
-        if (slot < 0) continue;
-        origin[base + slot] = index;
-        entry[base + slot] = place;
-      }
-    });
+    const slots = columnSlots(this.plan, step.cue.values);
+    for (let place = 0; place < slots.length; place++) {
+      const slot = slots[place] as number;
+      if (slot < 0) continue;
+      origin[slot] = index;
+      entry[slot] = place;
+    }
   }
 }
 
@@ -69,28 +67,4 @@ function startsAlike({ steps, index }: Carried, now: readonly CueListStep[]): bo
   if (steps === now) return true;
   for (let place = 0; place <= index; place++) if (steps[place] !== now[place]) return false;
   return true;
-}
-
-/** The targets of a cue's columns that the rig has. `slots` gives the slot for each key of the columns, or -1. */
-export function forEachColumnTarget(
-  plan: Plan,
-  values: CueValues,
-  visit: (target: PlannedTarget, slots: Int32Array, from: number, to: number, targetId: string) => void,
-): void {
-  const { targets, ends, keys } = cueColumns(values);
-  const slotsOf = new Map<ReadonlyMap<string, number>, Int32Array>();
-  let from = 0;
-  for (const [place, targetId] of targets.entries()) {
-    const to = ends[place] as number;
-    const target = findTarget(plan, targetId);
-    if (target) {
-      let slots = slotsOf.get(target.slots);
-      if (!slots) {
-        slots = Int32Array.from(keys, (key) => target.slots.get(key) ?? -1);
-        slotsOf.set(target.slots, slots);
-      }
-      visit(target, slots, from, to, targetId);
-    }
-    from = to;
-  }
 }

@@ -1,56 +1,92 @@
-import { createRecord } from '../../core/maps';
-import { OutputEngine } from '../fast/engine';
-import { EngineMemory } from '../fast/memory';
-import { calculatePlainly, copyPlainStores, createPlainStores } from '../plain/calculate';
+import { calculatePlainly, copyPlainStores, createPlainStores, type PlainStores } from '../plain/calculate';
+import {
+  calculateLiveAndVisualiserOutput,
+  createOutputRuntimeState,
+  type EffectPhase,
+  type OutputEngineInput,
+  type OutputPair,
+} from '../runtime';
+import { OutputWorkerHost } from '../wire/output-worker';
+import { PageWire } from '../wire/page-wire';
 import { findDifference } from './difference';
 import { RandomShow } from './random-show';
 
 /** Runs a random show through both engines. Says in which frame they differ first, and how. */
 export function compareEngines(seed: number, frames: number): string | undefined {
   const random = new RandomShow(seed);
-  const engine = new OutputEngine();
-  let live = { plain: createPlainStores(), fast: new EngineMemory() };
-  let preview = { plain: createPlainStores(), fast: new EngineMemory() };
-  let wasBlind = false;
-  let showId = random.show.id;
+  // Some of the shows go the way that the console's own take: to a worker and back.
+  const fast = seed % 3 === 0 ? calculateInWorker() : calculateHere(seed);
+  const plain = new PlainDesk();
   for (let frame = 0; frame < frames; frame++) {
     random.next();
     const { show, programmer, levels, time, options } = random;
-    if (show.id !== showId) {
-      live = { plain: createPlainStores(), fast: new EngineMemory() };
-      preview = { plain: createPlainStores(), fast: new EngineMemory() };
-      showId = show.id;
-      wasBlind = false;
-    }
-    if (programmer.blind && !wasBlind) preview = { plain: copyPlainStores(live.plain), fast: live.fast.copy() };
-    wasBlind = programmer.blind;
-    const streams = programmer.blind ? [live, preview] : [live];
-    for (const stream of streams) {
-      const previewBlind = stream === preview;
-      const own = { ...options, previewBlind };
-      const plain = calculatePlainly(show, programmer, levels, time, { ...own, ...stream.plain });
-      const fast = engine.calculate(show, programmer, levels, time, own, stream.fast);
-      const difference =
-        findDifference(plain, fast) ?? phaseDifference(stream.plain.effectSpeedPhaseState, stream.fast);
-      if (difference) return `show ${seed}, frame ${frame}${previewBlind ? ', blind' : ''}: ${difference}`;
-    }
+    const input = { show, programmer, runtimeLevels: levels, effectTime: time, options, controlRevision: frame };
+    const expected = plain.calculate(input);
+    const found = fast(input);
+    const live = findDifference(expected.engine, found.engine);
+    const preview = programmer.blind && findDifference(expected.visualiserEngine, found.visualiserEngine);
+    const difference = live || preview || phaseDifference(expected.effectPhases, found.effectPhases);
+    if (difference) return `show ${seed}, frame ${frame}${live ? '' : ', preview'}: ${difference}`;
   }
   return undefined;
 }
 
-function phaseDifference(
-  plain: ReturnType<typeof createPlainStores>['effectSpeedPhaseState'],
-  fast: EngineMemory,
-): string | undefined {
-  const phases = createRecord<number>();
-  for (const { key, targets, phase, seenAt } of fast.phases.sets.values()) {
-    for (const [row, target] of targets.entries()) {
-      if (seenAt[row] === fast.phases.lastTime) phases[`${key}:${target}`] = phase[row] as number;
+type Calculate = (input: OutputEngineInput) => OutputPair;
+
+function calculateHere(seed: number): Calculate {
+  // Now and then the labels start over in the middle.
+  const state = createOutputRuntimeState(seed % 5 === 0 ? 60 : undefined);
+  return (input) => calculateLiveAndVisualiserOutput(input, state);
+}
+
+/** Everything that crosses is copied, or moves there and is gone here. */
+const send = structuredClone as <T>(value: T, options: { transfer: ArrayBuffer[] }) => T;
+
+function calculateInWorker(): Calculate {
+  const host = new OutputWorkerHost();
+  const wire = new PageWire();
+  return (input) => {
+    const { message, transfer } = wire.pack(input);
+    const answer = host.answer(send(message, { transfer }));
+    const reply = send(answer.reply, { transfer: answer.transfer });
+    if (reply.type === 'error') throw new Error(reply.message);
+    return wire.unpack(reply, input.show);
+  };
+}
+
+/** The live output and the blind preview of the plain engine, each with its own stores. */
+class PlainDesk {
+  private live: PlainStores = createPlainStores();
+  private preview: PlainStores = createPlainStores();
+  private showId?: string;
+  private wasBlind = false;
+
+  calculate({ show, programmer, runtimeLevels, effectTime, options }: OutputEngineInput): OutputPair {
+    if (show.id !== this.showId) {
+      this.showId = show.id;
+      this.live = createPlainStores();
+      this.wasBlind = false;
     }
+    if (programmer.blind && !this.wasBlind) this.preview = copyPlainStores(this.live);
+    this.wasBlind = programmer.blind;
+    const run = (stores: PlainStores, previewBlind: boolean) =>
+      calculatePlainly(show, programmer, runtimeLevels, effectTime, { ...options, ...stores, previewBlind });
+    const engine = run(this.live, false);
+    const visualiserEngine = programmer.blind ? run(this.preview, true) : engine;
+    const shown = programmer.blind ? this.preview : this.live;
+    return { engine, visualiserEngine, effectPhases: shown.effectSpeedPhaseState };
   }
-  for (const key of new Set([...plain.keys(), ...Object.keys(phases)])) {
-    const expected = plain.get(key)?.phase;
-    if (expected !== phases[key]) return `phase ${key}: ${expected} is ${phases[key]}`;
+}
+
+function phaseDifference(
+  expected: ReadonlyMap<string, EffectPhase>,
+  found: ReadonlyMap<string, EffectPhase>,
+): string | undefined {
+  for (const key of new Set([...expected.keys(), ...found.keys()])) {
+    const [first, second] = [expected.get(key), found.get(key)];
+    if (first?.phase !== second?.phase || first?.speedScale !== second?.speedScale) {
+      return `phase ${key}: ${first?.phase} is ${second?.phase}`;
+    }
   }
   return undefined;
 }

@@ -3,8 +3,9 @@
 import type { Cue, CueList, CueListStep, CueValue, CueValues, Priority, ValueTiming } from '../../cues/records';
 import { applyShowCuePosition, pauseShowCue, startShowCue, stopShowCue } from '../../cues/show-cues';
 import { advanceCueList, goCueList, jumpToCueListStep, releaseCueListRuntime } from '../../cues/transport';
+import { normaliseCustomEffect } from '../../effects/custom-effect';
 import { effectLibrary } from '../../effects/library';
-import type { EffectInstance } from '../../effects/records';
+import type { CustomEffect, EffectInstance } from '../../effects/records';
 import type { Fixture, FixtureAttributeOption } from '../../patch/records';
 import { createDefaultPixelLayers, pixelBlendModes, pixelGenerators } from '../../pixel-mapper/layers';
 import type { PixelMapperCell, PixelMapperLayer, PixelMapperSnapshot } from '../../pixel-mapper/records';
@@ -125,7 +126,8 @@ export class RandomShow {
       masters: Array.from({ length: random.below(5) }, (_, place) => this.master(`m${place + 1}`)),
       showCues: [this.showCue()],
     });
-    this.change({ playbacks: Array.from({ length: 6 }, (_, place) => this.playback(`pb${place + 1}`)) });
+    const handles = random.chance(0.03) ? 60 : 6;
+    this.change({ playbacks: Array.from({ length: handles }, (_, place) => this.playback(`pb${place + 1}`)) });
     if (random.chance(0.3)) this.change({ effects: [this.effect()] });
   }
 
@@ -165,7 +167,7 @@ export class RandomShow {
     for (const targetId of [...random.some(this.targets(), density), ...(random.chance(0.1) ? ['ghost'] : [])]) {
       values[targetId] = Object.fromEntries(
         random.some(this.keys(targetId), 0.6).map((key) => {
-          const value: CueValue = { value: random.percent() };
+          const value: CueValue = { value: random.chance(0.01) ? random.pick([-20, 130]) : random.percent() };
           if (random.chance(0.15)) value.paletteId = random.pick(['p1', 'p2', 'gone']);
           if (random.chance(0.15)) value.timing = this.timing();
           return [key, value];
@@ -314,8 +316,20 @@ export class RandomShow {
         blocks: random.pick([0, 0, 2]),
         wings: random.pick([0, 0, 2]),
         ...(random.chance(0.4) && { baseValues: {} }),
+        ...(definition.id === 'custom' && { customEffect: this.customEffect() }),
       },
     });
+  }
+
+  private customEffect(): CustomEffect {
+    const { random } = this;
+    const attributes = random.some(['dimmer', 'pan', 'colour', 'zoom', 'cyan'], 0.5).map((attribute) => ({
+      attribute,
+      spread: random.pick([0, 360]),
+      direction: random.pick(['normal', 'random', 'inward']),
+      distributionScope: random.pick(['fixture', 'emitter']),
+    }));
+    return normaliseCustomEffect({ duration: 1, durationUnit: random.pick(['seconds', 'beats']), attributes });
   }
 
   // The pixel mapper
@@ -449,7 +463,12 @@ export class RandomShow {
     const { random } = this;
     const { masters } = this.show;
     if (masters.length === 0) return;
-    const transition = { fromPaletteId: 'p1', toPaletteId: 'p2', startedAt: this.time, duration: 1 };
+    const [fromPaletteId, toPaletteId] = random.pick([
+      ['p1', 'p2'] as const,
+      ['p1', 'gone'] as const,
+      ['gone', 'p2'] as const,
+    ]);
+    const transition = { fromPaletteId, toPaletteId, startedAt: this.time, duration: 1 };
     const change = (each: Master): Master =>
       random.pick<Master>([
         { ...each, level: random.percent(), activatedAt: this.now },

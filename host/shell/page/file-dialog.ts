@@ -200,6 +200,7 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
     if (!listing) return;
     const folder = await askFolderName((title) => files.makeFolder(listing?.path ?? '', title));
     if (folder) await open(folder);
+    name.focus();
   }
 
   function chosenFilter() {

@@ -16,6 +16,8 @@ export function createMenus(choose: (itemId: number) => void) {
   document.adoptedStyleSheets.push(sheet);
 
   let menu: PageMenuItem[] = [];
+  /** A new menu that came while the old one was open. */
+  let next: PageMenuItem[] | null = null;
   let bar: HTMLElement | null = null;
   let popup: MenuPopup | null = null;
   let openIndex = -1;
@@ -62,6 +64,7 @@ export function createMenus(choose: (itemId: number) => void) {
     mark(-1);
     giveBackKeys?.();
     giveBackKeys = null;
+    if (next) setMenu(next);
   }
 
   function press(event: KeyboardEvent) {
@@ -108,36 +111,39 @@ export function createMenus(choose: (itemId: number) => void) {
   listenToKeys((event) => (event.key === 'F10' && !event.shiftKey ? () => openMenu(0, true) : findShortcut(event)));
   addEventListener('blur', close);
 
-  return {
-    setMenu(items: PageMenuItem[]) {
-      menu = items;
-      close();
-      bar?.remove();
-      const buttons = items.map(({ label }, index) =>
-        make(
-          'button',
-          {
-            type: 'button',
-            className: 'title',
-            role: 'menuitem',
-            tabIndex: -1,
-            ariaHasPopup: 'menu',
-            onpointerdown: (event) => {
-              event.preventDefault();
-              if (openIndex === index) close();
-              else openMenu(index);
-            },
-            onpointerenter: () => {
-              if (openIndex >= 0 && openIndex !== index) openMenu(index);
-            },
+  function setMenu(items: PageMenuItem[]) {
+    next = popup && items;
+    if (next) return;
+    menu = items;
+    bar?.remove();
+    const buttons = items.map(({ label }, index) =>
+      make(
+        'button',
+        {
+          type: 'button',
+          className: 'title',
+          role: 'menuitem',
+          tabIndex: -1,
+          ariaHasPopup: 'menu',
+          onpointerdown: (event) => {
+            event.preventDefault();
+            if (openIndex === index) close();
+            else openMenu(index);
           },
-          label,
-        ),
-      );
-      bar = draw(make('nav', { className: 'bar', role: 'menubar', ariaLabel: 'Menu' }, ...buttons));
-      // The text field in the page keeps the focus.
-      bar.onmousedown = (event) => event.preventDefault();
-    },
+          onpointerenter: () => {
+            if (openIndex >= 0 && openIndex !== index) openMenu(index);
+          },
+        },
+        label,
+      ),
+    );
+    bar = draw(make('nav', { className: 'bar', role: 'menubar', ariaLabel: 'Menu' }, ...buttons));
+    // The text field in the page keeps the focus.
+    bar.onmousedown = (event) => event.preventDefault();
+  }
+
+  return {
+    setMenu,
     showContextMenu({ items, x, y }: ContextMenu) {
       close();
       open(items, { x, y });

@@ -2,6 +2,8 @@ import { messageOf } from '../../../domain/core/text';
 import { findChange, splitChange } from '../../../domain/show/changes';
 import type { Show } from '../../../domain/show/records';
 import {
+  copyIsWrong,
+  countRecords,
   type ShowForm,
   type ShowWriterReply,
   type ShowWriterRequest,
@@ -77,10 +79,16 @@ export class ShowWriter {
     const { worker } = this;
     if (!worker) return undefined;
     const id = this.nextId++;
-    return new Promise((resolve, reject) => {
-      this.waiting.set(id, { resolve, reject });
-      worker.postMessage({ type: 'write', id, form, request });
-    });
+    try {
+      return await new Promise((resolve, reject) => {
+        this.waiting.set(id, { resolve, reject });
+        worker.postMessage({ type: 'write', id, form, counts: countRecords(show), request });
+      });
+    } catch (error) {
+      if (messageOf(error) !== copyIsWrong) throw error;
+      this.fail(copyIsWrong);
+      return undefined;
+    }
   }
 
   private async copy(show: Show): Promise<void> {

@@ -79,8 +79,11 @@ export function documentRow(): SharedRow<SharedDocument> {
 function unpackShow(app: App, state: SharedAppState, known: Show): Show {
   const { showPatch, showChange, rigDrawings } = state;
   let show = known;
-  if (state.show) show = normaliseShow(state.show, app.show.getState().fixtureLibrary);
-  else if (showPatch) show = mergeLiveShowState(known, showPatch);
+  if (state.show) {
+    // This window has it already, and joins again.
+    const isKnown = state.show.id === known.id;
+    show = isKnown ? state.show : normaliseShow(state.show, app.show.getState().fixtureLibrary);
+  } else if (showPatch) show = mergeLiveShowState(known, showPatch);
   else if (showChange?.id === known.id) show = applyChange(known, showChange.change) as Show;
   return rigDrawings ? { ...show, rigDrawings: normaliseRigDrawings(rigDrawings) } : show;
 }

@@ -42,16 +42,19 @@ const common = (app: TestApp) => {
 };
 
 const saved: (string | undefined)[] = [];
+/** What the first window has told the host. */
+const dirty: boolean[] = [];
 
 beforeEach(async () => {
   clock = createTestClock();
   host = createTestHost(clock);
   saved.length = 0;
+  dirty.length = 0;
   const saveShow = async (_: unknown, path?: string) => {
     saved.push(path);
     return { ok: true, path: path ?? '/new.kestrane.json' };
   };
-  first = open('window-1', { saveShow });
+  first = open('window-1', { saveShow, setShowDirtyState: (isDirty: boolean) => dirty.push(isDirty) });
   await pass(clock, 100);
   second = open('window-2', { saveShow });
   await pass(clock, 100);
@@ -81,6 +84,41 @@ describe('several windows on one show', () => {
     expect(stepOf(first)).toBe(1);
   });
 
+  it('says each thing once when two windows change something at the same moment', async () => {
+    const before = host.published.length;
+    rename(first, 'Tour');
+    go(second, 2);
+    await pass(clock, 300);
+    expect([showOf(second).name, stepOf(first)]).toEqual(['Tour', 2]);
+    expect(host.published).toHaveLength(before + 2);
+  });
+
+  it('counts an edit as unsaved that comes from another window after the save', async () => {
+    rename(second, 'Later');
+    expect(await saveCurrentShow(first)).toBe(true);
+    expect(dirty.at(-1)).toBe(false);
+    await pass(clock, 100);
+    expect([showOf(first).name, dirty.at(-1)]).toEqual(['Later', true]);
+    // A GO is not worth a question.
+    dirty.length = 0;
+    updateShowRuntime(second, () => {});
+    await pass(clock, 100);
+    expect(dirty).toEqual([]);
+  });
+
+  it('joins again when it has missed something, and keeps its own changes', async () => {
+    host.lost.add('window-2');
+    rename(first, 'Missed');
+    await pass(clock, 100);
+    host.lost.clear();
+    go(second, 2);
+    setLevel(first, 'pb-1-1', 60);
+    await pass(clock, 300);
+    expect(showOf(second).name).toBe('Missed');
+    expect(common(second)).toEqual(common(first));
+    expect(stepOf(first)).toBe(2);
+  });
+
   it('loses nothing while live changes come all the time', async () => {
     const stop = clock.every(30, () => go(first, ((stepOf(first) ?? 0) + 1) % 3));
     for (let turn = 1; turn <= 10; turn += 1) {
@@ -92,7 +130,7 @@ describe('several windows on one show', () => {
     }
     stop();
     await pass(clock, 200);
-    expect(showOf(first).macros.filter(({ id }) => id.startsWith('macro-'))).toHaveLength(10);
+    expect(showOf(first).macros.filter(({ name }) => /^Macro \d+$/.test(name))).toHaveLength(10);
     expect(common(second)).toEqual(common(first));
     expect(first.playback.getState().levels).toMatchObject({ 'pb-1-1': { fader: 10 }, 'pb-1-2': { fader: 10 } });
   });

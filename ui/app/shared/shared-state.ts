@@ -74,7 +74,7 @@ export class SharedState {
 
   /** False when a change is missing, because the connection broke for a moment: then this window joins again. */
   private follows(revision: number): boolean {
-    if (this.revision !== undefined && revision > this.revision + 1) {console.log("GAP", this.app.window.getState().context?.windowId, this.revision, revision);
+    if (this.revision !== undefined && revision > this.revision + 1) {
       this.revision = undefined;
       this.join();
       return false;

@@ -13,8 +13,21 @@ export interface RecordConflict {
   kind: 'group' | 'palette' | 'playback' | 'cue-list-step' | 'layout';
   targetId: string;
   targetName: string;
-  /** Carried out with the answer. */
-  resolve(choice: 'merge' | 'replace'): void;
+  /** Carried out with the answer. False when the target is gone. */
+  resolve(choice: 'merge' | 'replace'): boolean;
+}
+
+/** Something to be confirmed before it is done. */
+export interface Question {
+  /** The question itself. */
+  title: string;
+  /** What follows from it. */
+  text?: string;
+  /** The word on the key that does it. */
+  action: string;
+  /** Something will be lost. */
+  isDangerous?: boolean;
+  answer(yes: boolean): void;
 }
 
 export interface DialogsState {
@@ -22,9 +35,11 @@ export interface DialogsState {
   cueStepEditor: { cueListId: string; stepId: string } | null;
   recordConflict: RecordConflict | null;
   /** Record a group of whole fixtures, or of the selected cells? */
-  groupRecordChoice: { forcedNumber?: number; strategy?: string } | null;
+  groupRecordChoice: { number?: number; strategy?: 'merge' | 'replace' } | null;
   newShow: 'closed' | 'open' | 'busy';
   recovery: { mode: 'startup' | 'manual'; candidates: AutosaveCandidate[] } | null;
   /** While versions are listed or one is loaded. */
   recoveryBusy: boolean;
+  /** Asked with `ask`. */
+  question: Question | null;
 }

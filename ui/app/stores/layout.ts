@@ -15,8 +15,8 @@ export interface LayoutState {
   /** Panels that are fading out. */
   closingWindowIds: string[];
   controlGrid: PanelGrid;
-  /** The panel that waits for a place to be drawn. */
-  pendingWindow: Partial<ControlWindow> | null;
+  /** The panel that was added last: Edit mode begins with it in the hand. */
+  addedWindowId: string | null;
   paletteLayouts: Record<string, PaletteTile>;
   selectedPaletteType: PaletteType;
   fixtureGrid: GridSettings;

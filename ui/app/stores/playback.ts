@@ -1,6 +1,5 @@
+import type { LevelChannel } from '../../../domain/playback/levels';
 import type { RuntimeLevels } from '../../../domain/playback/records';
-
-export type LevelChannel = 'fader' | 'flash';
 
 /** Which executor holds a channel of a playback. */
 export interface ExecutorLink {

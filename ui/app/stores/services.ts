@@ -1,3 +1,5 @@
+import type { UpdateCheck, UpdaterState } from '../../../host/bridge/channels';
+
 /** A paired phone or tablet. Its access token lies with the host and never comes here. */
 export interface PairedMavrinDevice {
   id: string;
@@ -8,8 +10,18 @@ export interface PairedMavrinDevice {
   lastSeenAt?: string;
 }
 
-/** The phone remote as this computer runs it. */
+/** What is known of newer versions. */
+export interface UpdatesState {
+  /** Of the last time that somebody asked. */
+  check: UpdateCheck | null;
+  updater: UpdaterState | null;
+  busy: boolean;
+  message: string;
+}
+
+/** The phone remote as this computer runs it, and the updates. */
 export interface ServicesState {
+  updates: UpdatesState;
   mavrinEnabled: boolean;
   mavrinPort: number;
   /** The network interface; empty for any. */

@@ -1,4 +1,5 @@
 import type { DesktopPreferences, PanelView, WindowContext } from '../../../host/bridge/channels';
+import type { AdminPinRecord } from '../../storage/admin-pin';
 
 export interface WindowChrome {
   sidebar: 'left' | 'right' | 'none';
@@ -16,5 +17,8 @@ export interface WindowState {
   fixtureLibraryLoaded: boolean;
   chromeByWindow: Record<string, WindowChrome>;
   preferences: DesktopPreferences;
+  /** Only what plays the show can be used. */
   locked: boolean;
+  /** None when the console can't be locked. */
+  adminPin: AdminPinRecord | null;
 }

@@ -1,0 +1,12 @@
+import { expect, it } from 'vitest';
+import { compareEngines } from '../testing/compare-engines';
+
+const shows = 340;
+const frames = 60;
+
+/** Five of these files run side by side, and together they compare more than 100,000 frames. */
+export function testAgreement(part: number): void {
+  it('the fast engine gives what the plain one gives', { timeout: 600_000 }, () => {
+    for (let show = 0; show < shows; show++) expect(compareEngines(part * shows + show, frames)).toBeUndefined();
+  });
+}

@@ -1,0 +1,87 @@
+import { createRecord } from '../core/maps';
+import { targetAttributes, targetFixture } from '../engine/show-index';
+import { isPercentInChannelFunction } from '../fixtures/channel-functions';
+import type { Attribute } from '../fixtures/records';
+import { attributeFamily } from '../programmer/attribute-banks';
+import type { Show } from '../show/records';
+import { averageValues } from './colour';
+import type { Palette } from './records';
+
+// What a palette's tile shows of it.
+
+export type BeamKind = 'open' | 'strobe' | 'shutter' | 'prism' | 'focus' | 'frost' | 'iris' | 'zoom' | 'beam';
+
+const dark = ['red', 'green', 'blue', 'white', 'amber', 'uv', 'dimmer', 'gobo'] as const;
+const middle = ['pan', 'tilt', 'zoom', 'focus'] as const;
+
+export type PaletteSummary = Record<(typeof dark)[number] | (typeof middle)[number], number> & {
+  /** Different attributes in it. */
+  count: number;
+};
+
+export function summarisePaletteValues({ values }: Pick<Palette, 'values'>): PaletteSummary {
+  const averages = averageValues(values);
+  const summary = createRecord<number>([['count', averages.size]]);
+  for (const key of dark) summary[key] = averages.get(key) ?? 0;
+  for (const key of middle) summary[key] = averages.get(key) ?? 50;
+  return summary as PaletteSummary;
+}
+
+export interface GoboImage {
+  imageUrl: string;
+  label: string;
+}
+
+/** The picture of the gobo that the palette puts in, when its fixture type has one. */
+export function findPaletteGoboImage({ values }: Pick<Palette, 'values'>, show: Show): GoboImage | undefined {
+  for (const [targetId, entries] of Object.entries(values)) {
+    if (!targetFixture(show, targetId)) continue;
+    for (const attribute of targetAttributes(show, targetId)) {
+      const entry = entries[attribute.key];
+      if (!entry || !(attributeFamily(attribute) === 'gobo' || attribute.key.includes('gobo'))) continue;
+      const image = goboImageAt(attribute, entry.value);
+      if (image) return image;
+    }
+  }
+  return undefined;
+}
+
+function goboImageAt(attribute: Attribute, value: number): GoboImage | undefined {
+  const { gdtf, presets = [] } = attribute;
+  const sets = [
+    ...(gdtf?.channelSets ?? []),
+    ...(gdtf?.channelFunctions ?? []).flatMap((own) => own.channelSets ?? []),
+  ];
+  const found =
+    sets.find((set) => set.imageUrl && isPercentInChannelFunction(attribute, set, value)) ??
+    presets.find((preset) => preset.imageUrl && Math.abs(preset.value - value) <= 0.5);
+  return found?.imageUrl ? { imageUrl: found.imageUrl, label: found.label } : undefined;
+}
+
+const beamNames: readonly (readonly [RegExp, BeamKind])[] = [
+  [/strobe|pulse|random flash/, 'strobe'],
+  [/shutter/, 'shutter'],
+  [/prism|facet|\bc?cw\b/, 'prism'],
+  [/focus/, 'focus'],
+  [/frost/, 'frost'],
+  [/iris/, 'iris'],
+  [/zoom|narrow|medium|wide|beam angle|beam width/, 'zoom'],
+];
+const beamKeys: readonly BeamKind[] = ['strobe', 'shutter', 'prism', 'focus', 'frost', 'iris', 'zoom'];
+
+/** What the palette does to the beam: its name tells, else its attributes. */
+export function classifyBeamPalette({ type, name, values }: Pick<Palette, 'type' | 'name' | 'values'>) {
+  const text = name.toLowerCase();
+  const isBeam = type === 'beam';
+  if (isBeam && /\bopen beam\b/.test(text)) return 'open';
+  const named = beamNames.find(([rule]) => rule.test(text))?.[1];
+  if (named) return named;
+  const keys = Object.values(values)
+    .flatMap((entries) => Object.keys(entries))
+    .join(' ')
+    .toLowerCase();
+  const keyed = beamKeys.find((kind) => keys.includes(kind));
+  if (keyed) return keyed;
+  if (!isBeam) return undefined;
+  return /open|clear|none/.test(text) ? 'open' : 'beam';
+}

@@ -1,0 +1,118 @@
+import { ownValue } from '../core/maps';
+import { fanValuesByDirection, type LimitedValue, type OverlapDirection, shiftValuesWithinLimits } from '../core/order';
+import { fixturePersonality } from '../engine/show-index';
+import type { Attribute } from '../fixtures/records';
+import { cellTargetIds } from '../patch/attribute-targets';
+import type { Fixture } from '../patch/records';
+import type { Show } from '../show/records';
+import { resolveAttributeDefinition } from './attribute-banks';
+import type { ProgrammerSource, ProgrammerValues } from './records';
+import type { ValueChange } from './values';
+
+// One control of the Attribute Editor stands for an attribute of all selected fixtures and cells.
+
+/** What one fixture has of an attribute. */
+export interface AttributeTargets {
+  fixture: Fixture;
+  attribute: Attribute;
+  targetIds: string[];
+}
+
+/** Fixtures without the attribute are left out. */
+export function attributeTargets(show: Show, fixtures: readonly Fixture[], key: string): AttributeTargets[] {
+  // Fixtures of one type with the same cells chosen are alike, and there may be hundreds of them.
+  const known = new Map<string, { attribute: Attribute; suffixes: string[] } | undefined>();
+  return fixtures.flatMap((fixture) => {
+    const { id, personalityId, selectedSegmentIds } = fixture;
+    const alike = `${personalityId}\n${selectedSegmentIds?.join('\n') ?? '*'}`;
+    if (!known.has(alike)) {
+      const personality = fixturePersonality(show, fixture);
+      const attribute = resolveAttributeDefinition(personality, key);
+      const suffixes = attribute && cellTargetIds({ id: '', selectedSegmentIds }, personality, key);
+      known.set(alike, attribute && suffixes && { attribute, suffixes });
+    }
+    const found = known.get(alike);
+    if (!found) return [];
+    return [{ fixture, attribute: found.attribute, targetIds: found.suffixes.map((suffix) => id + suffix) }];
+  });
+}
+
+function currentValue(values: ProgrammerValues, { fixture, attribute }: AttributeTargets, targetId: string): number {
+  const held = (id: string) => ownValue(ownValue(values, id), attribute.key)?.value;
+  return held(targetId) ?? held(fixture.id) ?? attribute.homeValue;
+}
+
+export interface AttributeSummary {
+  /** That of the first fixture. */
+  value: number;
+  /** Others have another one. */
+  isMixed: boolean;
+}
+
+export function summariseAttribute(values: ProgrammerValues, targets: readonly AttributeTargets[]): AttributeSummary {
+  const all = targets.flatMap((entry) => entry.targetIds.map((id) => currentValue(values, entry, id)));
+  const [value = 0] = all;
+  return { value, isMixed: all.some((other) => Math.abs(other - value) > 1e-9) };
+}
+
+/** Moves all by the same amount, so that the first gets to the value and what lies between them stays. */
+export function shiftAttributeValues(
+  values: ProgrammerValues,
+  targets: readonly AttributeTargets[],
+  value: number,
+  source: ProgrammerSource = 'manual',
+): ValueChange[] {
+  const entries = targets.flatMap((entry) =>
+    entry.targetIds.map((fixtureId): LimitedValue & { attribute: string } => {
+      const { key, min, max } = entry.attribute;
+      return { fixtureId, value: currentValue(values, entry, fixtureId), min, max, attribute: key };
+    }),
+  );
+  const moved = shiftValuesWithinLimits(entries, value);
+  return moved.map((change, index) => ({ ...change, attribute: entries[index]?.attribute ?? '', source }));
+}
+
+/** Gives all of them exactly this value. */
+export function levelAttributeValues(
+  targets: readonly AttributeTargets[],
+  value: number,
+  source: ProgrammerSource = 'manual',
+): ValueChange[] {
+  return targets.flatMap(({ attribute, targetIds }) =>
+    targetIds.map((fixtureId) => ({ fixtureId, attribute: attribute.key, value, source })),
+  );
+}
+
+/** A fan of one attribute: fixtures move away from where they started, each as far as its place tells. */
+export interface Fan {
+  fixtureIds: string[];
+  startingValues: number[];
+  /** The value of the control when the fan began, and now. */
+  driverStart: number;
+  driverValue: number;
+  isTouched: boolean;
+}
+
+/** Nothing for a single fixture. */
+export function startFan(values: ProgrammerValues, targets: readonly AttributeTargets[]): Fan | undefined {
+  const startingValues = targets.map((entry) => currentValue(values, entry, entry.targetIds[0] ?? entry.fixture.id));
+  const [first] = startingValues;
+  if (first === undefined || startingValues.length < 2) return undefined;
+  const fixtureIds = targets.map(({ fixture }) => fixture.id);
+  return { fixtureIds, startingValues, driverStart: first, driverValue: first, isTouched: false };
+}
+
+export function fanAttributeValues(
+  { fixtureIds, startingValues, driverStart, driverValue }: Fan,
+  targets: readonly AttributeTargets[],
+  direction: OverlapDirection,
+  { min, max }: { min: number; max: number },
+): ValueChange[] {
+  const fanned = fanValuesByDirection(fixtureIds, startingValues, driverStart, driverValue, direction, min, max);
+  const values = new Map(fixtureIds.map((id, index) => [id, fanned[index] ?? driverValue]));
+  return targets.flatMap(({ fixture, attribute, targetIds }) => {
+    const value = values.get(fixture.id);
+    if (value === undefined) return [];
+    return targetIds.map((fixtureId) => ({ fixtureId, attribute: attribute.key, value, source: 'fan' as const }));
+  });
+}

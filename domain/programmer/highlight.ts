@@ -1,0 +1,49 @@
+import { copyRecord, createRecord } from '../core/maps';
+import { fixturePersonality } from '../engine/show-index';
+import { cellTargetIds } from '../patch/attribute-targets';
+import type { Fixture } from '../patch/records';
+import type { Show } from '../show/records';
+import { resolveAttributeDefinition } from './attribute-banks';
+import type { Programmer } from './records';
+import { selectedFixturesInOrder } from './selection';
+
+const yellow = { red: 100, green: 100, blue: 0, cyan: 0, magenta: 0, yellow: 100 };
+const blue = { red: 0, green: 0, blue: 100, cyan: 100, magenta: 100, yellow: 0 };
+const mixes = [
+  ['red', 'green', 'blue'],
+  ['cyan', 'magenta', 'yellow'],
+] as const;
+
+/**
+ * What goes to the stage while Highlight is on: the highlighted fixture in yellow, the rest of the selection in blue, all
+ * at full and also while the programmer is blind. The programmer itself stays as it is.
+ */
+export function applyHighlight(show: Show, programmer: Programmer, highlightedFixtureId: string | null): Programmer {
+  const selected = selectedFixturesInOrder(show);
+  if (highlightedFixtureId === null || selected.length === 0) return programmer;
+  const values = programmer.blind ? createRecord<Programmer['values'][string]>() : copyRecord(programmer.values);
+  for (const fixture of selected) {
+    const personality = fixturePersonality(show, fixture);
+    for (const [key, value] of highlightValues(show, fixture, fixture.id === highlightedFixtureId)) {
+      for (const targetId of cellTargetIds(fixture, personality, key)) {
+        const target = copyRecord(values[targetId]);
+        // Later than any other value, so that it wins over all of them.
+        target[key] = { value, source: 'manual', updatedAt: Number.MAX_SAFE_INTEGER };
+        values[targetId] = target;
+      }
+    }
+  }
+  return { ...programmer, values, blind: false };
+}
+
+function highlightValues(show: Show, fixture: Fixture, isHighlighted: boolean): (readonly [string, number])[] {
+  const personality = fixturePersonality(show, fixture);
+  const has = (key: string) => resolveAttributeDefinition(personality, key) !== undefined;
+  const colour = isHighlighted ? yellow : blue;
+  const mix = mixes.find((keys) => keys.every(has)) ?? [];
+  return [
+    ...(has('dimmer') ? [['dimmer', 100] as const] : []),
+    ...mix.map((key) => [key, colour[key]] as const),
+    ...['white', 'amber', 'uv'].filter(has).map((key) => [key, 0] as const),
+  ];
+}

@@ -1,0 +1,75 @@
+import { createRecord, groupBy } from '../core/maps';
+import { computeFanTiming, type OverlapDirection, orderByDirection } from '../core/order';
+import type { CueValues } from '../cues/records';
+import { baseFixtureId, fixturePersonality } from '../engine/show-index';
+import type { Palette } from '../palettes/records';
+import { expandFixtureValuesToCells } from '../patch/attribute-targets';
+import type { Fixture } from '../patch/records';
+import type { Show } from '../show/records';
+import { type LiveValues, readLiveAttributeValue } from './live-values';
+
+/** One attribute on its way. */
+export interface FadeEntry {
+  targetId: string;
+  key: string;
+  from: number;
+  to: number;
+  /** Seconds. */
+  delay: number;
+}
+
+export interface Fade {
+  entries: FadeEntry[];
+  /** Seconds that each entry takes. */
+  duration: number;
+}
+
+export interface FadeTiming {
+  /** Seconds. */
+  fade: number;
+  overlap: number;
+  direction: OverlapDirection;
+}
+
+/**
+ * Tells what a palette has for a fixture, by fixture or cell. One that was made for any fixture gives those that it does
+ * not know what it gives its first one.
+ */
+export function paletteValuesByFixture(show: Show, { values, recallScope }: Pick<Palette, 'values' | 'recallScope'>) {
+  const targets = groupBy(Object.keys(values), baseFixtureId);
+  const [first] = Object.values(values);
+  return (fixture: Fixture): CueValues => {
+    const own = targets.get(fixture.id) ?? [];
+    const stored: CueValues = createRecord(own.map((id) => [id, values[id] ?? {}]));
+    if (own.length === 0 && first && recallScope !== 'fixture') stored[fixture.id] = first;
+    return expandFixtureValuesToCells(fixture, fixturePersonality(show, fixture), stored);
+  };
+}
+
+/** From the light as it is to the palette, one fixture after the other. */
+export function planRecall(
+  show: Show,
+  palette: Palette,
+  fixtures: readonly Fixture[],
+  { fade, overlap, direction }: FadeTiming,
+  live: LiveValues,
+): Fade {
+  const { delaySeconds, fixtureFadeSeconds } = computeFanTiming(
+    orderByDirection(fixtures.length, direction),
+    fade,
+    overlap,
+  );
+  const valuesOf = paletteValuesByFixture(show, palette);
+  const entries = fixtures.flatMap((fixture, index) =>
+    Object.entries(valuesOf(fixture)).flatMap(([targetId, attributes]) =>
+      Object.entries(attributes).map(([key, { value }]) => ({
+        targetId,
+        key,
+        from: readLiveAttributeValue(show, fixture, targetId, key, live),
+        to: value,
+        delay: delaySeconds[index] ?? 0,
+      })),
+    ),
+  );
+  return { entries, duration: fixtureFadeSeconds };
+}

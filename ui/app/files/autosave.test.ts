@@ -1,0 +1,98 @@
+import { expect, it } from 'vitest';
+import type { StoredShow } from '../../../host/bridge/channels';
+import { updateShow, updateShowRuntime } from '../show-changes';
+import { startApp } from '../start';
+import { createTestApp, createTestClock, createTestHost, createTestStorage, pass } from '../testing';
+
+async function start({ isSlow = false } = {}) {
+  let finish = () => {};
+  const clock = createTestClock();
+  const written: { name: string; at: number }[] = [];
+  const bridge = createTestHost(clock).connect('window-1', {
+    async saveAutosaveShow(json) {
+      const { name } = JSON.parse(new TextDecoder().decode(json as Uint8Array)) as StoredShow;
+      written.push({ name: String(name), at: clock.monotonic() });
+      if (isSlow) {
+        await new Promise<void>((resolve) => {
+          finish = resolve;
+        });
+      }
+      return { ok: true };
+    },
+  });
+  const app = createTestApp({ clock, bridge });
+  startApp(app);
+  await pass(clock, 1000);
+  finish();
+  written.length = 0;
+  const rename = (name: string) =>
+    updateShow(app, (show) => {
+      show.name = name;
+    });
+  return { app, clock, written, rename, finish: () => finish() };
+}
+
+it('waits until the operator pauses', async () => {
+  const { clock, written, rename } = await start();
+  for (const name of ['A', 'B', 'C']) {
+    rename(name);
+    await pass(clock, 100);
+  }
+  expect(written).toEqual([]);
+  await pass(clock, 300);
+  expect(written.map(({ name }) => name)).toEqual(['C']);
+});
+
+it('does not let a running timeline hold up an edit for more than ten seconds', async () => {
+  const { app, clock, written, rename } = await start();
+  const stop = clock.every(35, () =>
+    updateShowRuntime(app, (show) => {
+      show.grandMaster = (show.grandMaster + 1) % 100;
+    }),
+  );
+  await pass(clock, 2000);
+  rename('Edited');
+  const editedAt = clock.monotonic();
+  await pass(clock, 12_000);
+  expect(written).toEqual([{ name: 'Edited', at: editedAt + 10_000 }]);
+  stop();
+  await pass(clock, 400);
+  expect(written).toHaveLength(2);
+});
+
+it('writes one after the other, and of those that waited only the newest', async () => {
+  const { clock, written, rename, finish } = await start({ isSlow: true });
+  for (const name of ['A', 'B', 'C', 'D']) {
+    rename(name);
+    await pass(clock, 400);
+  }
+  finish();
+  await pass(clock, 10);
+  expect(written.map(({ name }) => name)).toEqual(['A', 'D']);
+});
+
+it('writes nothing while a latched move can still be taken back', async () => {
+  const { app, clock, written, rename } = await start();
+  const { show, savedLayouts } = app.show.getState();
+  app.modes.setState({ moveBatch: { show, savedLayouts } });
+  rename('Half moved');
+  await pass(clock, 1000);
+  expect(written).toEqual([]);
+  app.modes.setState({ moveBatch: null, globalMode: 'move' });
+  await pass(clock, 400);
+  expect(written).toHaveLength(1);
+});
+
+it('keeps a show in the page where there is no host, without large media when there is no room', async () => {
+  const clock = createTestClock();
+  const storage = createTestStorage();
+  const app = createTestApp({ clock, storage });
+  startApp(app);
+  updateShow(app, (show) => {
+    show.name = 'Browser';
+    Object.assign(show, { picture: `data:image/png;base64,${'A'.repeat(3_600_000)}` });
+  });
+  await pass(clock, 400);
+  expect(storage.texts.get('kestrane.autosave')?.length).toBeLessThan(1_000_000);
+  expect(createTestApp({ storage }).show.getState().show.name).toBe('Browser');
+});

@@ -1,0 +1,197 @@
+import { describe, expect, it } from 'vitest';
+import type { Personality } from '../../../domain/fixtures/records';
+import { createNewShow } from '../../../domain/show/new-show';
+import type { Show } from '../../../domain/show/records';
+import { serialiseShow } from '../../../domain/show/serialise';
+import type { KestraneBridge, StoredShow } from '../../../host/bridge/channels';
+import { updateShow } from '../show-changes';
+import { startApp } from '../start';
+import { createTestApp, createTestClock, createTestHost, fakeBridge, pass, type TestApp } from '../testing';
+import { packageCurrentShow } from './package-show';
+import { openShowFromFile, openShowFromHost, saveCurrentShow, saveThenStartNewShow } from './show-commands';
+
+const status = (app: TestApp) => app.status.store.getState().text;
+const read = (json: unknown) => JSON.parse(new TextDecoder().decode(json as Uint8Array)) as StoredShow;
+
+function start(methods: Partial<KestraneBridge>) {
+  const dirty: boolean[] = [];
+  const app = createTestApp({
+    bridge: fakeBridge({ setShowDirtyState: (isDirty) => void dirty.push(isDirty), ...methods }),
+  });
+  return { app, dirty };
+}
+
+/** A type that no desk has built in. */
+const spot = (fields: Partial<Personality> = {}): Personality => {
+  const [type] = createNewShow().personalities;
+  return { ...(type as Personality), id: 'spot', manufacturer: 'Acme', model: 'Spot', mode: 'Basic', ...fields };
+};
+const patched = (type: Personality, show = createNewShow({ name: 'Tour' })): Show => ({
+  ...show,
+  fixtures: show.fixtures.map((fixture) => ({
+    ...fixture,
+    personalityId: type.id,
+    manufacturer: type.manufacturer,
+    model: type.model,
+    mode: type.mode,
+  })),
+  personalities: [type],
+});
+
+describe('saving', () => {
+  it('counts as unsaved what came while the file was written', async () => {
+    const { app, dirty } = start({
+      async saveShow(json) {
+        updateShow(app, (show) => {
+          show.name = 'Later';
+        });
+        return { ok: true, path: `/${read(json).name}` };
+      },
+    });
+    expect(await saveCurrentShow(app)).toBe(true);
+    expect(dirty.at(-1)).toBe(true);
+    expect(app.show.getState()).toMatchObject({ path: '/Kestrane Show', show: { name: 'Later' } });
+    expect(await saveCurrentShow(app)).toBe(true);
+  });
+
+  it('drops cues that nothing uses, which is no change that needs saving', async () => {
+    const { app, dirty } = start({ saveShow: async () => ({ ok: true, path: '/tour' }) });
+    updateShow(app, ({ cues }) => cues.push({ ...(cues[0] as Show['cues'][0]), id: 'forgotten' }));
+    await saveCurrentShow(app);
+    expect(app.show.getState().show.cues.map(({ id }) => id)).not.toContain('forgotten');
+    expect([dirty.at(-1), status(app)]).toEqual([false, 'Saved show to /tour']);
+  });
+
+  it.each<[string, Partial<KestraneBridge>, string]>([
+    ['is cancelled', { saveShow: async () => ({ ok: false }) }, 'Save cancelled'],
+    ['finds the disk full', { saveShow: async () => ({ ok: false, error: 'No space' }) }, 'Save failed: No space'],
+    ['loses the host', { saveShow: () => Promise.reject(new Error('Gone')) }, 'Save failed: Gone'],
+  ])('leaves everything as it was when it %s', async (_, methods, text) => {
+    const { app, dirty } = start(methods);
+    const before = app.show.getState().show;
+    await saveThenStartNewShow(app);
+    expect(status(app)).toBe('New show cancelled');
+    expect(app.dialogs.getState().newShow).toBe('open');
+    expect(await saveCurrentShow(app)).toBe(false);
+    expect([status(app), dirty, app.show.getState().show]).toEqual([text, [], before]);
+  });
+
+  it('writes nothing that no desk would open', async () => {
+    const written: unknown[] = [];
+    const { app } = start({
+      saveShow: async (json) => {
+        written.push(json);
+        return { ok: true, path: '/x' };
+      },
+    });
+    updateShow(app, (show) => {
+      Object.assign(show.fixtures[0] as object, { universe: 'one' });
+    });
+    expect(await saveCurrentShow(app)).toBe(false);
+    expect(status(app)).toMatch(/^Save failed: Show validation failed: ./);
+    expect(written).toEqual([]);
+  });
+});
+
+describe('opening', () => {
+  it('keeps the present show when the file is damaged', async () => {
+    const { app } = start({ openShow: async () => ({ ok: true, path: '/x', show: { fixtures: 1 } }) });
+    const before = app.show.getState();
+    await openShowFromHost(app);
+    expect(status(app)).toMatch(/^Open failed: ./);
+    expect(app.show.getState()).toBe(before);
+    await openShowFromFile(app, { text: async () => '{' });
+    expect(app.show.getState()).toBe(before);
+  });
+
+  it('installs the types of a packaged show, but not over those of the library', async () => {
+    const own = spot({ id: 'own', model: 'Mine', colour: '#111111' });
+    const carried = [spot(), { ...own, colour: '#222222' }];
+    const show = { ...patched(spot()), personalities: carried, fixturePersonalityMode: 'packaged' };
+    const { app, dirty } = start({});
+    app.show.setState({ fixtureLibrary: [own] });
+    await openShowFromFile(app, { text: async () => JSON.stringify(show) });
+    expect(status(app)).toBe('Opened Tour and installed 2 packaged fixture personalities');
+    const { fixtureLibrary, path } = app.show.getState();
+    expect(fixtureLibrary.map(({ id, colour }) => [id, colour])).toContainEqual(['own', '#111111']);
+    expect(fixtureLibrary.map(({ id }) => id)).toContain('spot');
+    expect([path, dirty.at(-1)]).toEqual(['', true]);
+  });
+});
+
+describe('packaging', () => {
+  const withAudio = (app: TestApp) =>
+    updateShow(app, ({ cueLists: [cueList] }) => {
+      const asset = { name: 'Song.mp3', path: '/music/song.mp3', storageMode: 'referenced' };
+      if (cueList) Object.assign(cueList, { audioTimeline: { asset, settings: {}, analysis: {}, markers: [] } });
+    });
+
+  it('takes fixture types and music along, and changes neither the show nor its file', async () => {
+    const exported: StoredShow[] = [];
+    const { app, dirty } = start({
+      loadAudioAsset: async (path) => ({
+        ok: true,
+        name: 'Song.mp3',
+        path,
+        mimeType: 'audio/mpeg',
+        size: 1,
+        dataUrl: 'data:audio/mpeg;base64,AA',
+      }),
+      exportFile: async ({ data }) => {
+        exported.push(read(data));
+        return { ok: true, path: '/packaged' };
+      },
+    });
+    app.window.setState({ fixtureLibraryLoaded: true });
+    withAudio(app);
+    dirty.length = 0;
+    const before = app.show.getState().show;
+    await packageCurrentShow(app);
+    expect(status(app)).toBe('Packaged show to /packaged with 1 patched fixture personality');
+    expect(exported[0]).toMatchObject({
+      fixturePersonalityMode: 'packaged',
+      personalities: [{ id: before.fixtures[0]?.personalityId }],
+      cueLists: [{ audioTimeline: { asset: { dataUrl: 'data:audio/mpeg;base64,AA' } } }],
+    });
+    expect([app.show.getState().show, dirty]).toEqual([before, []]);
+  });
+
+  it('says what is missing, and exports nothing', async () => {
+    const { app } = start({ loadAudioAsset: async () => ({ ok: false }) });
+    await packageCurrentShow(app);
+    expect(status(app)).toContain('The fixture library is still loading.');
+    app.window.setState({ fixtureLibraryLoaded: true });
+    withAudio(app);
+    await packageCurrentShow(app);
+    expect(status(app)).toBe(
+      'Package show failed: Audio track Song.mp3 is missing. Relink it before packaging the show.',
+    );
+    app.show.setState({ show: { ...patched(spot()), personalities: [] } });
+    await packageCurrentShow(app);
+    expect(status(app)).toMatch(/not available locally: Acme Spot \(Basic\)$/);
+  });
+});
+
+it('saves to the library a type that was imported in another window', async () => {
+  const clock = createTestClock();
+  const host = createTestHost(clock);
+  const files: Personality[][] = [];
+  const saveFixtureLibrary = async (types: unknown) => {
+    files.push(types as Personality[]);
+    return { ok: true as const };
+  };
+  const first = createTestApp({ clock, bridge: host.connect('window-1', { saveFixtureLibrary }) });
+  startApp(first);
+  await pass(clock, 100);
+  const second = createTestApp({ clock, bridge: host.connect('window-2', { saveFixtureLibrary }) });
+  startApp(second);
+  await pass(clock, 100);
+  second.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: [...fixtureLibrary, spot()] }));
+  updateShow(second, (show) => Object.assign(show, patched(spot(), second.show.getState().show)));
+  await pass(clock, 200);
+  expect(files.at(-1)?.map(({ id }) => id)).toContain('spot');
+  expect(first.show.getState().fixtureLibrary.map(({ id }) => id)).toContain('spot');
+  // A show names its types only: they are found again by the library.
+  const stored = serialiseShow(first.show.getState().show);
+  expect(stored.personalities).toEqual([]);
+});

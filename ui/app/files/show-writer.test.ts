@@ -1,0 +1,101 @@
+import { describe, expect, it, vi } from 'vitest';
+import type { CueValues } from '../../../domain/cues/records';
+import { createNewShow } from '../../../domain/show/new-show';
+import type { Show } from '../../../domain/show/records';
+import { ShowCopy, type ShowWriterReply, type ShowWriterRequest, writeShow } from '../../../domain/show/written-show';
+import { pageClock } from '../clock';
+import { produce } from '../produce';
+import { ShowWriter, type WriterWorker } from './show-writer';
+
+/** The worker's own work, on this thread; what it is sent is copied like on the way to another. */
+function createWorker({ forgets = '' } = {}) {
+  const copy = new ShowCopy();
+  let reply: (event: { data: ShowWriterReply }) => void = () => {};
+  const seen = { changes: 0, ended: false };
+  const worker: WriterWorker = {
+    postMessage(message) {
+      const data = structuredClone(message) as ShowWriterRequest;
+      if (data.type === 'change') {
+        seen.changes += 1;
+        copy.change(data.change);
+        if (forgets) copy.change({ fields: { [forgets]: { value: [] } } });
+      }
+      if (data.type !== 'write') return;
+      try {
+        reply({ data: { id: data.id, result: copy.write(data.form, data.counts) } });
+      } catch (error) {
+        reply({ data: { id: data.id, error: (error as Error).message } });
+      }
+    },
+    addEventListener(type: string, listener: never) {
+      if (type === 'message') reply = listener;
+    },
+    terminate() {
+      seen.ended = true;
+    },
+  };
+  return { worker, seen };
+}
+
+/** Large enough to cross in many steps: one cue alone is more than fits into one. */
+function largeShow(): Show {
+  const show = createNewShow({ name: 'Large' });
+  const [cue] = show.cues;
+  const [cueList] = show.cueLists;
+  if (!cue || !cueList) throw new Error('A new show has a cue');
+  const valuesOf = (number: number): CueValues =>
+    Object.fromEntries(
+      Array.from({ length: 1500 }, (_, index) => [
+        `fixture-${index}`,
+        { dimmer: { value: number }, pan: { value: index % 100 }, tilt: { value: 7 } },
+      ]),
+    );
+  const cues = Array.from({ length: 8 }, (_, number) => ({
+    ...cue,
+    id: `cue-${number}`,
+    number,
+    values: valuesOf(number),
+  }));
+  const steps = cues.map(
+    (own) => ({ ...cueList.steps[0], id: `step-${own.id}`, cue: own }) as Show['cueLists'][0]['steps'][0],
+  );
+  return { ...show, cues, cueLists: [{ ...cueList, steps }, ...show.cueLists.slice(1)] };
+}
+
+const text = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
+
+describe('the worker that writes shows', () => {
+  it.each([{ whole: true }, {}])('writes just what the page would write: %o', async (form) => {
+    const { worker, seen } = createWorker();
+    const writer = new ShowWriter(undefined, pageClock, worker);
+    let show = largeShow();
+    const isSame = async () => expect(text(await writer.encode(show, form)) === text(writeShow(show, form))).toBe(true);
+    await isSame();
+    expect(seen.changes).toBeGreaterThan(10);
+
+    const before = seen.changes;
+    show = produce(show, ({ cueLists: [cueList], cues, fixtures }) => {
+      cueList?.steps.splice(2, 1);
+      cueList?.steps.reverse();
+      cues.push({ ...(cues[0] as Show['cues'][0]), id: 'new' });
+      if (fixtures[0]) fixtures[0].name = 'Key';
+    });
+    await isSame();
+    show = produce(show, (draft) => {
+      delete draft.cueLists[0]?.steps[0]?.cue.values['fixture-3'];
+      draft.name = 'Larger';
+    });
+    await isSame();
+    expect(seen.changes).toBeLessThan(before + 10);
+  });
+
+  it('never writes a show from which something is missing', async () => {
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const { worker, seen } = createWorker({ forgets: 'cues' });
+    const writer = new ShowWriter(undefined, pageClock, worker);
+    const show = largeShow();
+    expect(text(await writer.encode(show, {})) === text(writeShow(show, {}))).toBe(true);
+    expect(seen.ended).toBe(true);
+    expect(warn).toHaveBeenCalledOnce();
+  });
+});

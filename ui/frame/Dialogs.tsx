@@ -1,0 +1,36 @@
+import { useApp } from '../app/context';
+import { useSlice } from '../app/store';
+import { NewShowDialog } from '../files/NewShowDialog';
+import { RecoveryDialog } from '../files/RecoveryDialog';
+import { Dialog, Key } from '../shared';
+
+/** Every question and editor that can lie over the whole window. Each is drawn only while its store says so. */
+const dialogs = [NewShowDialog, RecoveryDialog, QuestionDialog];
+
+export function Dialogs() {
+  return dialogs.map((Entry) => <Entry key={Entry.name} />);
+}
+
+/** What was asked with `ask`. */
+function QuestionDialog() {
+  const app = useApp();
+  const question = useSlice(app.dialogs, (state) => state.question);
+  if (!question) return null;
+  const { title, text, action, isDangerous, answer } = question;
+  return (
+    <Dialog
+      key={title}
+      title={title}
+      subtitle={text}
+      onClose={() => answer(false)}
+      actions={
+        <>
+          <Key onClick={() => answer(false)}>Cancel</Key>
+          <Key look={isDangerous ? 'danger' : 'primary'} onClick={() => answer(true)}>
+            {action}
+          </Key>
+        </>
+      }
+    />
+  );
+}

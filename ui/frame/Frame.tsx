@@ -1,0 +1,101 @@
+import { useEffect } from 'react';
+import type { UserSetting } from '../../domain/show/records';
+import { useApp } from '../app/context';
+import { useSlice } from '../app/store';
+import { OnScreenKeyboard } from '../fields';
+import { PanelGrid } from '../panels/PanelGrid';
+import { classes, cssVariables } from '../shared';
+import { View } from '../views/View';
+import { Dialogs } from './Dialogs';
+import './frame.css';
+import { installFrame } from './install';
+import { LockKey } from './lock/LockKey';
+import { Sidebar } from './Sidebar';
+import { sidebarWidth, useChrome, useWindowWidth } from './sizes';
+import { TopBar } from './TopBar';
+import { WorkspaceDrawer } from './WorkspaceDrawer';
+
+/** What a window shows: the console, or one workspace that has a window to itself. */
+export function Frame() {
+  const app = useApp();
+  const popOutPanel = useSlice(app.window, (state) => state.popOutPanel);
+  const locked = useSlice(app.window, (state) => state.locked);
+  useEffect(() => installFrame(app), [app]);
+  return (
+    <>
+      {popOutPanel ? (
+        <div className={classes('panel-popout-shell', locked && 'interface-limited')}>
+          <WindowStrip />
+          <section className={`panel-popout-content view-${popOutPanel}`}>
+            <View id={popOutPanel} />
+          </section>
+        </div>
+      ) : (
+        <Console />
+      )}
+      <Keyboard />
+    </>
+  );
+}
+
+function Console() {
+  const app = useApp();
+  const locked = useSlice(app.window, (state) => state.locked);
+  const collapsed = useSlice(app.layout, (state) => state.sidebarCollapsed);
+  const isDeleting = useSlice(app.modes, (state) => state.deleteAnimation);
+  const windowWidth = useWindowWidth();
+  const width = useSlice(app.layout, (state) => sidebarWidth(state, windowWidth));
+  const { sidebar, topBar } = useChrome();
+  const hasSidebar = !locked && sidebar !== 'none';
+  const hasTopBar = !locked && topBar !== 'none';
+
+  return (
+    <div
+      className={classes(
+        'app-shell',
+        locked && 'interface-limited',
+        isDeleting && 'delete-poof-active',
+        !locked && sidebar !== 'left' && `sidebar-${sidebar}`,
+        !locked && topBar !== 'top' && `topbar-${topBar}`,
+        collapsed && 'sidebar-is-collapsed',
+      )}
+      style={cssVariables({
+        'sidebar-width': `${width}px`,
+        'drawer-top': topBar === 'top' ? undefined : '0px',
+        'drawer-bottom': topBar === 'bottom' ? 'var(--top-bar)' : undefined,
+      })}
+    >
+      <WindowStrip />
+      {hasSidebar && <Sidebar />}
+      <div className="main-area">
+        {hasTopBar && <TopBar />}
+        <PanelGrid />
+        {!locked && <WorkspaceDrawer />}
+      </div>
+      <Dialogs />
+    </div>
+  );
+}
+
+/** Beside the menu that the host draws. */
+function WindowStrip() {
+  const app = useApp();
+  const name = useSlice(app.show, ({ show }) => show.name);
+  return (
+    <div className="window-strip">
+      <span className="show-name">{name}</span>
+      <LockKey />
+    </div>
+  );
+}
+
+function Keyboard() {
+  const app = useApp();
+  const enabled = useSlice(app.show, ({ show }) => isOn(show.userSettings, 'onscreenKeyboardEnabled'));
+  const selectAllOnFocus = useSlice(app.show, ({ show }) => isOn(show.userSettings, 'onscreenKeyboardSelectAll'));
+  return <OnScreenKeyboard enabled={enabled} selectAllOnFocus={selectAllOnFocus} bridge={app.bridge} />;
+}
+
+function isOn(userSettings: readonly UserSetting[], key: string): boolean {
+  return userSettings.some((setting) => setting.key === key && setting.value === true);
+}

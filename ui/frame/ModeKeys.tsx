@@ -1,0 +1,142 @@
+import { CircleDot, Lock, type LucideIcon, Move, SquarePen, Trash2, X } from 'lucide-react';
+import type { RecordMode } from '../../domain/cues/records';
+import { useApp } from '../app/context';
+import { useSlice } from '../app/store';
+import type { GlobalMode } from '../app/stores/modes';
+import {
+  cancelGlobalMode,
+  confirmGlobalMode,
+  markCount,
+  toggleDeleteMode,
+  toggleGlobalMode,
+  toggleModeLatch,
+} from '../modes/global-modes';
+import { Icon, Key } from '../shared';
+
+interface ModeKeyProps {
+  mode: Exclude<GlobalMode, 'none'>;
+  icon: LucideIcon;
+  children: string;
+}
+
+function ModeKey({ mode, icon, children }: ModeKeyProps) {
+  const app = useApp();
+  const active = useSlice(app.modes, ({ globalMode }) => globalMode === mode);
+  return (
+    <Key
+      stacked
+      icon={icon}
+      className={`mode ${mode}-key`}
+      aria-pressed={active}
+      data-midi-control={`global:${mode}`}
+      data-midi-label={children}
+      onClick={() => (mode === 'delete' ? toggleDeleteMode(app) : toggleGlobalMode(app, mode))}
+    >
+      {children}
+    </Key>
+  );
+}
+
+export function ModeKeys() {
+  return (
+    <div className="modes">
+      <ModeKey mode="record" icon={CircleDot}>
+        Record
+      </ModeKey>
+      <RecordModeSelect />
+      <ModeKey mode="edit" icon={SquarePen}>
+        Edit
+      </ModeKey>
+      <ModeKey mode="move" icon={Move}>
+        Move
+      </ModeKey>
+      <ModeKey mode="delete" icon={Trash2}>
+        Delete
+      </ModeKey>
+    </div>
+  );
+}
+
+const recordModes: Record<RecordMode, { label: string; help: string }> = {
+  channel: {
+    label: 'Channel',
+    help: 'Save only attributes changed in the programmer, excluding untouched Locate values.',
+  },
+  fixture: {
+    label: 'Fixture',
+    help: 'Save every attribute for fixtures that are selected or changed in the programmer.',
+  },
+  stage: { label: 'Stage', help: 'Save every attribute for fixtures whose live dimmer is above zero.' },
+};
+
+/** What a recording stores. The whole key is the select. */
+function RecordModeSelect() {
+  const app = useApp();
+  const mode = useSlice(app.modes, (state) => state.recordMode);
+  const { label, help } = recordModes[mode];
+  return (
+    <div className="key stacked record-mode" title={help}>
+      <b aria-hidden="true">{label[0]}</b>
+      <span aria-hidden="true">{label}</span>
+      <select
+        aria-label="Record mode"
+        title={help}
+        value={mode}
+        onChange={(event) => app.modes.setState({ recordMode: event.currentTarget.value as RecordMode })}
+      >
+        {Object.entries(recordModes).map(([value, option]) => (
+          <option key={value} value={value}>
+            {option.label}
+          </option>
+        ))}
+      </select>
+    </div>
+  );
+}
+
+/** The keys of the mode that is on. They come in the free middle of the bar, so nothing moves. */
+export function ModeActions() {
+  const app = useApp();
+  const mode = useSlice(app.modes, (state) => state.globalMode);
+  const latch = useSlice(app.modes, (state) => state.latch);
+  const count = useSlice(app.modes, (state) => (state.globalMode === 'delete' ? markCount(app) : state.moveCount));
+  if (mode === 'none') return null;
+  const latches = mode === 'delete' || mode === 'move';
+  return (
+    <div className="mode-actions">
+      {latches && (
+        <label className="key stacked latch">
+          <input
+            type="checkbox"
+            className="visually-hidden"
+            checked={latch}
+            data-midi-control="global:latch"
+            data-midi-label="Latch mode"
+            onChange={() => toggleModeLatch(app)}
+          />
+          <Icon of={Lock} />
+          Latch
+        </label>
+      )}
+      <Key
+        stacked
+        icon={X}
+        data-midi-control="global:cancel"
+        data-midi-label="Cancel global mode"
+        onClick={() => cancelGlobalMode(app)}
+      >
+        Cancel
+      </Key>
+      {latches && latch && (
+        <Key
+          look={mode === 'delete' ? 'danger' : 'primary'}
+          data-midi-control="global:confirm"
+          data-midi-label="Confirm global mode"
+          onClick={() => confirmGlobalMode(app)}
+        >
+          {`Confirm ${count}`}
+        </Key>
+      )}
+    </div>
+  );
+}

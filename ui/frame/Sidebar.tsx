@@ -1,0 +1,81 @@
+import { Folder } from 'lucide-react';
+import type { KeyboardEvent } from 'react';
+import type { App } from '../app/app';
+import { useApp } from '../app/context';
+import { useSlice } from '../app/store';
+import { classes, Icon, Logo, ResizeHandle } from '../shared';
+import { workspaceTabs } from '../shared/tables/workspaces';
+import { isNarrow, resizeSidebar, SIDEBAR_LIMITS, sidebarWidth, useChrome, useWindowWidth } from './sizes';
+
+const rows = [{ id: 'show', label: 'Show', icon: Folder }, ...workspaceTabs];
+/** Each begins a group. */
+const groupStarts = new Set(['playbacks', 'effects', 'rig-drawings']);
+
+/** A second press on the open workspace closes it. */
+export function toggleDrawer(app: App, id: string): void {
+  app.layout.setState(({ drawer }) => ({ drawer: drawer === id ? null : id }));
+}
+
+export function Sidebar() {
+  const app = useApp();
+  const open = useSlice(app.layout, (state) => state.drawer);
+  const windowWidth = useWindowWidth();
+  const width = useSlice(app.layout, (state) => sidebarWidth(state, windowWidth));
+  const collapsed = useSlice(app.layout, (state) => state.sidebarCollapsed);
+
+  return (
+    <aside className={classes('sidebar', collapsed && 'collapsed')} aria-label="Workspaces">
+      <div className="brand">
+        <Logo />
+        <span>Kestrane</span>
+      </div>
+      <nav aria-label="Workspaces" className="goes-on">
+        {rows.map(({ id, label, icon }) => (
+          <button
+            key={id}
+            type="button"
+            title={label}
+            aria-label={label}
+            aria-expanded={id === open}
+            className={classes(id === open && 'active', groupStarts.has(id) && 'begins-group') || undefined}
+            data-midi-control={`workspace:${id}`}
+            data-midi-label={`Open ${label} panel`}
+            onClick={() => toggleDrawer(app, id)}
+          >
+            <Icon of={icon} />
+            <span>{label}</span>
+          </button>
+        ))}
+      </nav>
+      {!isNarrow(windowWidth) && <SidebarEdge width={width} />}
+    </aside>
+  );
+}
+
+function SidebarEdge({ width }: { width: number }) {
+  const app = useApp();
+  const { sidebar } = useChrome();
+  const outwards = sidebar === 'right' ? 'ArrowLeft' : 'ArrowRight';
+
+  // The hand pulls it past the limit; one key does the same.
+  const foldByKey = (event: KeyboardEvent) => {
+    const isFolded = width < SIDEBAR_LIMITS.min;
+    const folds = width === SIDEBAR_LIMITS.min && event.key !== outwards;
+    if (!event.key.startsWith('Arrow') || !(isFolded || folds)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    resizeSidebar(app, folds || event.key !== outwards ? 0 : SIDEBAR_LIMITS.min);
+  };
+  return (
+    <ResizeHandle
+      className="sidebar-resize-handle"
+      label="Resize sidebar"
+      title="Drag to resize the sidebar"
+      {...SIDEBAR_LIMITS}
+      width={width}
+      edge={sidebar === 'right' ? 'left' : 'right'}
+      onResize={(wanted) => resizeSidebar(app, wanted)}
+      onKeyDownCapture={foldByKey}
+    />
+  );
+}

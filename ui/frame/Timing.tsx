@@ -1,0 +1,116 @@
+import { Timer } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { clampTenths } from '../../domain/core/numbers';
+import type { OverlapDirection } from '../../domain/palettes/records';
+import type { App } from '../app/app';
+import { useApp } from '../app/context';
+import { recordUndoHistory } from '../app/history';
+import { useSlice } from '../app/store';
+import { NumberField, OverlapDirectionSelect } from '../fields';
+import { Dial, Key, Popover } from '../shared';
+
+export function setFadeTime(app: App, seconds: number): void {
+  recordUndoHistory(app, 'Set fade time');
+  app.timing.setState({ fadeTime: clampTenths(seconds, 60) });
+}
+
+function setOverlap(app: App, seconds: number): void {
+  recordUndoHistory(app, 'Set overlap');
+  app.timing.setState({ fixtureOffset: clampTenths(seconds, 10) });
+}
+
+function setDirection(app: App, overlapDirection: OverlapDirection): void {
+  recordUndoHistory(app, 'Set overlap direction');
+  app.timing.setState({ overlapDirection });
+}
+
+const oneDecimal = (value: number) => value.toFixed(1);
+
+/** How palettes come in: shared by all windows. */
+export function LiveTiming() {
+  const app = useApp();
+  const fadeTime = useSlice(app.timing, (state) => state.fadeTime);
+  const overlap = useSlice(app.timing, (state) => state.fixtureOffset);
+  const direction = useSlice(app.timing, (state) => state.overlapDirection);
+  return (
+    <>
+      <Dial label="Fade Time" title="Palette fade time in seconds">
+        <NumberField
+          value={fadeTime}
+          min={0}
+          max={60}
+          step={0.1}
+          inputMode="decimal"
+          format={oneDecimal}
+          className=""
+          data-midi-control="global:fade-time"
+          data-midi-label="Global palette fade time"
+          data-midi-min="0"
+          data-midi-max="10"
+          onCommit={(seconds) => setFadeTime(app, seconds)}
+        />
+      </Dial>
+      <Dial label="Overlap" title="Seconds between fixture fade starts, fitted within the total fade time">
+        <NumberField
+          value={overlap}
+          min={0}
+          max={10}
+          step={0.1}
+          inputMode="decimal"
+          format={oneDecimal}
+          className=""
+          data-midi-control="global:fixture-offset"
+          data-midi-label="Global palette overlap"
+          data-midi-min="0"
+          data-midi-max="1"
+          onCommit={(seconds) => setOverlap(app, seconds)}
+        />
+      </Dial>
+      <Dial label="Direction" title="Global fixture direction for palette overlap and attribute fan">
+        <OverlapDirectionSelect
+          value={direction}
+          data-midi-control="global:overlap-direction"
+          data-midi-label="Global fixture direction"
+          onChange={(chosen) => chosen && setDirection(app, chosen)}
+        />
+      </Dial>
+    </>
+  );
+}
+
+/** Where the bar has no room for the three fields, one key opens them. */
+export function TimingKey() {
+  const app = useApp();
+  const fadeTime = useSlice(app.timing, (state) => state.fadeTime);
+  const trigger = useRef<HTMLButtonElement>(null);
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <Key
+        stacked
+        ref={trigger}
+        icon={Timer}
+        className="timing-key"
+        title="Fade Time, Overlap, Direction"
+        aria-label={`Fade time ${oneDecimal(fadeTime)} seconds, overlap and direction`}
+        aria-haspopup="dialog"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      >
+        {`${oneDecimal(fadeTime)} s`}
+      </Key>
+      {open && (
+        <Popover
+          trigger={trigger}
+          minWidth={320}
+          className="menu timing-menu"
+          role="dialog"
+          aria-label="Live timing"
+          onClose={() => setOpen(false)}
+        >
+          <LiveTiming />
+        </Popover>
+      )}
+    </>
+  );
+}

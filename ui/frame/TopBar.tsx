@@ -1,0 +1,70 @@
+import type { ReactNode } from 'react';
+import { useApp } from '../app/context';
+import { useSlice } from '../app/store';
+import { CountReadout, OutputReadout, StatusLine } from '../shared';
+import { HistoryKeys } from './HistoryKeys';
+import { ModeActions, ModeKeys } from './ModeKeys';
+import { outputStateOf } from './output-state';
+import { ProgrammerKeys } from './ProgrammerKeys';
+import { LiveTiming, TimingKey } from './Timing';
+
+/** Each part reads its own slice: a moving fader or a new message draws one of them again, not the bar. */
+export function TopBar() {
+  return (
+    <header className="topbar">
+      <div className="controls">
+        <div className="readouts">
+          <OutputState />
+          <SelectedCount />
+          <ProgrammedCount />
+        </div>
+        <HistoryKeys />
+        <div className="spring" />
+        <ModeActions />
+        <ModeKeys />
+        <div className="topbar-live-actions">
+          <LiveTiming />
+        </div>
+        <div className="programmer-actions">
+          <TimingKey />
+          <ProgrammerKeys />
+        </div>
+      </div>
+      <Status />
+    </header>
+  );
+}
+
+function OutputState() {
+  const app = useApp();
+  return <OutputReadout state={useSlice(app.output, ({ sendStatus }) => outputStateOf(sendStatus))} />;
+}
+
+function SelectedCount() {
+  const app = useApp();
+  const count = useSlice(app.show, ({ show }) => show.fixtures.filter((fixture) => fixture.selected).length);
+  return <CountReadout of="selected" count={count} />;
+}
+
+/** Fixtures and cells that hold a value of the programmer. */
+function ProgrammedCount() {
+  const app = useApp();
+  const values = useSlice(app.programmer, ({ programmer }) => programmer.values);
+  const count = Object.values(values).filter((attributes) => Object.keys(attributes).length > 0).length;
+  return <CountReadout of="programmed" count={count} />;
+}
+
+function Status() {
+  const app = useApp();
+  const text = useSlice(app.status.store, (state) => state.text);
+  return <StatusLine output={<OutputText />}>{text}</StatusLine>;
+}
+
+function OutputText(): ReactNode {
+  const app = useApp();
+  const sent = useSlice(app.output, (state) => state.sendStatus);
+  const frozen = useSlice(app.show, ({ show }) => show.freezeOutput);
+  const blackout = useSlice(app.show, ({ show }) => show.blackout);
+  // What was sent last stands for as long as the output is frozen, so its text would say nothing true.
+  return [blackout && 'Blackout', frozen ? 'Output frozen' : sent].filter(Boolean).join(' · ');
+}

@@ -1,0 +1,41 @@
+import { Folder } from 'lucide-react';
+import type { PanelKind } from '../../domain/layout/records';
+import { useApp } from '../app/context';
+import { useSlice } from '../app/store';
+import { ShowDrawer } from '../files/ShowDrawer';
+import { Drawer } from '../shared';
+import { workspaceTabs } from '../shared/tables/workspaces';
+import { View, workspaceOf } from '../views/View';
+import { MIN_DRAWER_WIDTH, maxDrawerWidth, resizeDrawer, useChrome, useWindowWidth } from './sizes';
+
+const tabs = new Map<string, (typeof workspaceTabs)[number]>(workspaceTabs.map((tab) => [tab.id, tab]));
+
+/** The open workspace over the panels. */
+export function WorkspaceDrawer() {
+  const app = useApp();
+  const id = useSlice(app.layout, (state) => state.drawer);
+  const width = useSlice(app.layout, (state) => state.drawerWidth);
+  const { sidebar } = useChrome();
+  const maxWidth = maxDrawerWidth(app, useWindowWidth());
+  const isShow = id === 'show';
+  const tab = isShow ? { label: 'Show', icon: Folder } : tabs.get(id ?? '');
+  if (!id || !tab) return null;
+  return (
+    <Drawer
+      key={id}
+      title={tab.label}
+      subtitle={isShow ? 'The show on the desk, its file, and earlier versions of it.' : workspaceOf(id).subtitle}
+      icon={tab.icon}
+      data-midi-scope={`drawer:${id}`}
+      bodyClassName={`drawer-${id}`}
+      side={sidebar === 'right' ? 'right' : 'left'}
+      width={Math.min(width, maxWidth)}
+      minWidth={MIN_DRAWER_WIDTH}
+      maxWidth={maxWidth}
+      onResize={(wanted) => resizeDrawer(app, wanted)}
+      onClose={() => app.layout.setState({ drawer: null })}
+    >
+      {isShow ? <ShowDrawer /> : <View id={id as PanelKind} />}
+    </Drawer>
+  );
+}

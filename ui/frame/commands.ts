@@ -1,0 +1,26 @@
+import type { AppCommand } from '../../host/bridge/channels';
+import type { App } from '../app/app';
+import { saveCurrentShow } from '../app/files/show-commands';
+import { redoShow, undoShow } from '../app/history';
+import type { WindowChrome } from '../app/stores/window';
+import { setWindowChrome, windowId } from '../app/window-chrome';
+
+const chrome = (change: Partial<WindowChrome>) => (app: App) => setWindowChrome(app, windowId(app), change);
+
+/** What the application's menu and the keys of the window can ask for. */
+const commands: Record<AppCommand, (app: App) => unknown> = {
+  undo: undoShow,
+  redo: redoShow,
+  save: saveCurrentShow,
+  'open-settings': (app) => app.layout.setState({ drawer: 'settings' }),
+  'sidebar-left': chrome({ sidebar: 'left' }),
+  'sidebar-right': chrome({ sidebar: 'right' }),
+  'sidebar-none': chrome({ sidebar: 'none' }),
+  'topbar-top': chrome({ topBar: 'top' }),
+  'topbar-bottom': chrome({ topBar: 'bottom' }),
+  'topbar-none': chrome({ topBar: 'none' }),
+};
+
+export function runCommand(app: App, command: AppCommand): void {
+  if (!app.window.getState().locked) commands[command]?.(app);
+}

@@ -1,0 +1,47 @@
+import type { App } from '../app/app';
+import { isStarted } from '../app/start';
+import { watch } from '../app/store';
+import { installDragToScroll } from '../shared/page/drag-to-scroll';
+import { installBlurOnOutsidePointer } from '../shared/page/focus-release';
+import { dismissStartupSplash } from '../start/splash';
+import { followUpdates } from '../workspaces/settings/updates';
+import { runCommand } from './commands';
+import { followInterfaceLock } from './lock/access';
+import { installShortcuts } from './shortcuts';
+
+/** Everything that listens for as long as the window is open. Answers with the way to stop. */
+export function installFrame(app: App): () => void {
+  const stops = [
+    uncoverWhenStarted(app),
+    showMode(app),
+    followInterfaceLock(app),
+    followUpdates(app),
+    installShortcuts(app),
+    app.bridge?.onAppCommand((command) => runCommand(app, command)),
+    installDragToScroll(document),
+    installBlurOnOutsidePointer(document),
+  ];
+  return () => {
+    for (const stop of stops) stop?.();
+  };
+}
+
+function uncoverWhenStarted(app: App): () => void {
+  const look = () => isStarted(app) && dismissStartupSplash();
+  look();
+  const stops = [app.window.subscribe(look), app.dialogs.subscribe(look)];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+/** The mode lies over the whole desk like a tape. */
+function showMode(app: App): () => void {
+  const { dataset } = document.documentElement;
+  const show = (mode: string) => {
+    if (mode === 'none') delete dataset.mode;
+    else dataset.mode = mode;
+  };
+  show(app.modes.getState().globalMode);
+  return watch(app.modes, ({ globalMode }) => globalMode, show);
+}

@@ -1,0 +1,62 @@
+import type { AppCommand } from '../../host/bridge/channels';
+import type { App } from '../app/app';
+import { isTextEntryTarget } from '../shared/page/text-entry';
+import { runCommand } from './commands';
+import { setFadeTime } from './Timing';
+
+/** So long a typed fade time waits for its next digit. */
+const PAUSE_MS = 1000;
+const MAX_DIGITS = 5;
+
+/** Hears every key of the window before any control does. Answers with the way to stop. */
+export function installShortcuts(app: App): () => void {
+  const typeDigit = createFadeTimeEntry(app);
+  const press = (event: KeyboardEvent) => {
+    if (event.defaultPrevented) return;
+    const command = commandOf(event);
+    if (command) {
+      event.preventDefault();
+      runCommand(app, command);
+    } else typeDigit(event);
+  };
+  addEventListener('keydown', press, true);
+  return () => removeEventListener('keydown', press, true);
+}
+
+function commandOf({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent): AppCommand | undefined {
+  if (altKey || !(ctrlKey || metaKey)) return undefined;
+  switch (key.toLowerCase()) {
+    case 's':
+      return 'save';
+    case 'z':
+      return shiftKey ? 'redo' : 'undo';
+    case 'y':
+      return metaKey ? undefined : 'redo';
+  }
+}
+
+/** Digits that are typed anywhere in the window set the fade time: 2, ".", 5 is two and a half seconds. */
+function createFadeTimeEntry(app: App): (event: KeyboardEvent) => void {
+  let typed = '';
+  let cancelPause = () => {};
+  return (event) => {
+    const { key, target, ctrlKey, metaKey, altKey } = event;
+    if (ctrlKey || metaKey || altKey || isTextEntryTarget(target) || isBusy(app)) return;
+    if (key === 'Escape' || key === 'Enter') typed = '';
+    if (!/^[0-9.]$/.test(key)) return;
+    event.preventDefault();
+    if (key === '.' && typed.includes('.')) return;
+    typed = (typed + key).slice(0, MAX_DIGITS);
+    cancelPause();
+    cancelPause = app.clock.after(PAUSE_MS, () => {
+      typed = '';
+    });
+    if (typed !== '.') setFadeTime(app, Number(typed));
+  };
+}
+
+/** Something is open to which the digits might belong. */
+function isBusy(app: App): boolean {
+  const { locked } = app.window.getState();
+  return locked || app.layout.getState().drawer !== null || document.querySelector('[data-dialog-layer]') !== null;
+}

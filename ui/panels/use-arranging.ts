@@ -1,0 +1,110 @@
+import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
+import type { ControlWindow, PanelGrid } from '../../domain/layout/records';
+import type { App } from '../app/app';
+import { useApp } from '../app/context';
+import { commitPanels, updatePanel } from '../layout/panels';
+import { setPointerCaptureSafely } from '../shared/page/pointer-capture';
+import { measureGrid } from './cells';
+
+type Grip = 'move' | 'right' | 'bottom' | 'corner';
+
+/** What so many columns and rows of travel do to a panel. An edge that is pulled stops at the edge of the grid. */
+function arrange(panel: ControlWindow, grid: PanelGrid, grip: Grip, columns: number, rows: number) {
+  const { x, y, w, h } = panel;
+  if (grip === 'move') return { x: x + columns, y: y + rows };
+  return {
+    ...(grip !== 'bottom' && { w: Math.min(w + columns, grid.columns - x + 1) }),
+    ...(grip !== 'right' && { h: Math.min(h + rows, grid.rows - y + 1) }),
+  };
+}
+
+interface Drag {
+  pointerId: number;
+  grip: Grip;
+  x: number;
+  y: number;
+  column: number;
+  row: number;
+  before: ControlWindow;
+}
+
+const arrows: Record<string, [columns: number, rows: number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+
+/** Moves and resizes a panel by whole cells, by pointer and with the arrow keys. */
+export function useArranging(panel: ControlWindow) {
+  const app = useApp();
+  const drag = useRef<Drag>(undefined);
+  const apply = (before: ControlWindow, grip: Grip, columns: number, rows: number) => {
+    const { controlGrid } = app.layout.getState();
+    updatePanel(app, panel.id, arrange(before, controlGrid, grip, columns, rows), { history: false });
+  };
+
+  const start = (event: PointerEvent, grip: Grip) => {
+    const grid = event.currentTarget.closest('.views-panel');
+    if (event.button !== 0 || drag.current || !grid) return;
+    event.preventDefault();
+    const { column, row } = measureGrid(grid, app.layout.getState().controlGrid);
+    const { pointerId, clientX, clientY } = event;
+    drag.current = { pointerId, grip, x: clientX, y: clientY, column, row, before: panel };
+    setPointerCaptureSafely(event.currentTarget, pointerId);
+    follow(event.currentTarget);
+  };
+  const follow = (element: Element) => {
+    const stop = new AbortController();
+    const { signal } = stop;
+    let last = '0:0';
+    const move = (event: Event) => {
+      const { clientX, clientY, pointerId } = event as globalThis.PointerEvent;
+      const held = drag.current;
+      if (pointerId !== held?.pointerId) return;
+      const columns = Math.round((clientX - held.x) / held.column);
+      const rows = Math.round((clientY - held.y) / held.row);
+      const travel = `${columns}:${rows}`;
+      if (travel !== last) apply(held.before, held.grip, columns, rows);
+      last = travel;
+    };
+    const end = (event: Event) => {
+      const held = drag.current;
+      if ((event as globalThis.PointerEvent).pointerId !== held?.pointerId) return;
+      drag.current = undefined;
+      stop.abort();
+      if (!isWhereItWas(app, held.before)) commitPanels(app);
+    };
+    element.addEventListener('pointermove', move, { signal });
+    for (const type of ['pointerup', 'pointercancel', 'lostpointercapture']) {
+      element.addEventListener(type, end, { signal });
+    }
+  };
+
+  const press = (event: KeyboardEvent, grip: Grip) => {
+    const travel = arrows[event.key];
+    if (!travel) return;
+    event.preventDefault();
+    apply(panel, grip, ...travel);
+    if (!isWhereItWas(app, panel)) commitPanels(app);
+  };
+
+  return {
+    /** The whole header moves the panel, except for its keys. */
+    pressHeader(event: PointerEvent) {
+      const { target } = event;
+      if (target instanceof Element && target.closest('.panel-header') && !target.closest('button, a, input, select')) {
+        start(event, 'move');
+      }
+    },
+    handle: (grip: Grip) => ({
+      onPointerDown: (event: PointerEvent) => start(event, grip),
+      onKeyDown: (event: KeyboardEvent) => press(event, grip),
+    }),
+  };
+}
+
+function isWhereItWas(app: App, { id, x, y, w, h }: ControlWindow): boolean {
+  const now = app.layout.getState().windows.find((panel) => panel.id === id);
+  return now !== undefined && now.x === x && now.y === y && now.w === w && now.h === h;
+}

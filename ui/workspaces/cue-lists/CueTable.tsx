@@ -1,0 +1,110 @@
+import { Fragment, useState } from 'react';
+import { clampCueListStepIndex, nextCueListStepIndex } from '../../../domain/cues/transport';
+import type { CueList } from '../../../domain/cues/records';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { useModeMarks } from '../../modes/use-marks';
+import { recordCueToCueList } from '../../programmer/record/cue';
+import { type Column, cssVariables, EmptyState, InsertionRow, Table } from '../../shared';
+import { CueRow } from './CueRow';
+import { readShownColumns } from './columns';
+import { stepItemId } from './press-step';
+
+const ACTIONS_WIDTH = 48;
+
+/** The cues of a list. In Record mode there is a line for a new one between any two of them. */
+export function CueTable({ cueList }: { cueList: CueList }) {
+  const app = useApp();
+  const { id, steps, active } = cueList;
+  const isRecording = useSlice(app.modes, ({ globalMode }) => globalMode === 'record');
+  const marks = useModeMarks('cue-list-step');
+  const [columns] = useState(() => readShownColumns(app.storage));
+
+  if (steps.length === 0 && !isRecording) {
+    return (
+      <EmptyState
+        title="No cue-list steps"
+        body="Set looks in the programmer, then record steps into this cue list."
+      />
+    );
+  }
+  const hasName = columns.some((column) => column.id === 'name');
+  const headings: Column[] = columns.map(({ id: column, label, width, figure, spare }) => ({
+    heading: <span className={`cue-${column}`}>{label}</span>,
+    figure: figure || column === 'number',
+    spare,
+    width: column === 'name' ? undefined : width,
+  }));
+  if (!hasName) headings.push({ heading: '' });
+  headings.push({ heading: <span className="visually-hidden">Cue actions</span>, width: ACTIONS_WIDTH });
+
+  const current = active ? clampCueListStepIndex(cueList, cueList.currentStepIndex) : -1;
+  const next = nextCueListStepIndex(cueList);
+  const linkedSteps = columns.some((column) => column.id === 'link') ? steps : undefined;
+  const insertion = (index: number) => isRecording && <RecordLine cueList={cueList} index={index} span={headings.length} />;
+  return (
+    <div ref={scrollOverFields} className="table-region goes-on">
+      <Table
+        label={`${cueList.name} cues`}
+        columns={headings}
+        className="cue-table"
+        style={cssVariables({ 'columns-width': `${columns.reduce((sum, { width }) => sum + width, ACTIONS_WIDTH)}px` })}
+      >
+        {insertion(0)}
+        {steps.map((step, index) => (
+          <Fragment key={step.id}>
+            <CueRow
+              cueListId={id}
+              step={step}
+              steps={linkedSteps}
+              columns={columns}
+              hasFiller={!hasName}
+              frameRate={cueList.timecodeFrameRate}
+              cue={index === current ? 'current' : index === next ? 'next' : undefined}
+              runningList={index === current ? cueList : undefined}
+              {...marks(stepItemId(id, step.id))}
+            />
+            {insertion(index + 1)}
+          </Fragment>
+        ))}
+      </Table>
+    </div>
+  );
+}
+
+/** Records the programmer as a cue at this place. */
+function RecordLine({ cueList, index, span }: { cueList: CueList; index: number; span: number }) {
+  const app = useApp();
+  const previous = cueList.steps[index - 1]?.cue.number;
+  const next = cueList.steps[index]?.cue.number;
+  const [text, name] = describePlace(previous, next);
+  return (
+    <InsertionRow columns={span}>
+      <button type="button" aria-label={name} onClick={() => recordCueToCueList(app, cueList.id, { index })}>
+        {text}
+      </button>
+    </InsertionRow>
+  );
+}
+
+function describePlace(previous: number | undefined, next: number | undefined): [text: string, name: string] {
+  if (previous !== undefined && next !== undefined) {
+    return [`Insert cue between ${previous} and ${next}`, `Insert a new cue between cue ${previous} and cue ${next}`];
+  }
+  if (previous !== undefined) return ['Record new cue at end', 'Record a new cue at the end of the cue list'];
+  if (next !== undefined) return [`Insert cue before ${next}`, `Record a new cue before cue ${next}`];
+  return ['Record first cue', 'Record first cue'];
+}
+
+/** The wheel scrolls the table, also over a field that would take it. */
+function scrollOverFields(region: HTMLElement | null) {
+  const scroll = (event: WheelEvent) => {
+    const { deltaX, deltaY, shiftKey, target } = event;
+    if (shiftKey || Math.abs(deltaX) > Math.abs(deltaY)) return;
+    if (!(target instanceof Element) || !target.closest('input, select')) return;
+    event.preventDefault();
+    region?.scrollBy({ top: deltaY });
+  };
+  region?.addEventListener('wheel', scroll, { passive: false });
+  return () => region?.removeEventListener('wheel', scroll);
+}

@@ -1,0 +1,49 @@
+import { Pause, Play, SkipBack, Square } from 'lucide-react';
+import { clampCueListStepIndex, cueListStepLabel, nextCueListStepIndex } from '../../../domain/cues/transport';
+import type { CueList } from '../../../domain/cues/records';
+import { useApp } from '../../app/context';
+import { onBackCueList, onGoCueList, pauseCueList, releaseCueList, resumeCueList } from '../../playback/cue-lists';
+import { Key } from '../../shared';
+import { CueListTimecodeField } from './CueListTimecodeField';
+
+/** Go, and what it brings. */
+export function Transport({ cueList }: { cueList: CueList | undefined }) {
+  const app = useApp();
+  const { id = '', steps = [], active = false, paused = false } = cueList ?? {};
+  return (
+    <div className="transport">
+      <Key look="go" icon={Play} className="go" disabled={steps.length === 0} onClick={() => onGoCueList(app, id)}>
+        Go
+      </Key>
+      {cueList && <CueStatus cueList={cueList} />}
+      <Key icon={SkipBack} title="Back" disabled={steps.length === 0} onClick={() => onBackCueList(app, id)}>
+        Back
+      </Key>
+      {paused ? (
+        <Key icon={Play} title="Resume" onClick={() => resumeCueList(app, id)}>
+          Resume
+        </Key>
+      ) : (
+        <Key icon={Pause} title="Pause" disabled={!active} onClick={() => pauseCueList(app, id)}>
+          Pause
+        </Key>
+      )}
+      <Key icon={Square} title="Release" disabled={!active} onClick={() => releaseCueList(app, id)}>
+        Release
+      </Key>
+    </div>
+  );
+}
+
+function CueStatus({ cueList }: { cueList: CueList }) {
+  const { steps, active, mode } = cueList;
+  const current = active ? steps[clampCueListStepIndex(cueList, cueList.currentStepIndex)] : undefined;
+  const next = steps[nextCueListStepIndex(cueList) ?? -1];
+  return (
+    <div className="cue-status">
+      <span className={current && 'current'}>{current ? `Current: ${cueListStepLabel(current)}` : 'No current cue'}</span>
+      <span className="next">{next ? `Next: ${cueListStepLabel(next)}` : 'No next cue'}</span>
+      {mode === 'timecode' && <CueListTimecodeField cueList={cueList} />}
+    </div>
+  );
+}

@@ -1,0 +1,140 @@
+import type { ComponentType } from 'react';
+import { labelFromId } from '../../../domain/core/text';
+import { isFiniteNumber } from '../../../domain/core/numbers';
+import type { Cue, CueListStep, FollowMode, TrackingMode } from '../../../domain/cues/records';
+import { cueListStepLabel } from '../../../domain/cues/transport';
+import { NumberField, TextField, TimecodeField } from '../../fields';
+import { Key, Select } from '../../shared';
+import { formatDecimal } from '../../shared/format';
+import { cueFollowModes, cueTrackingModes } from '../../shared/tables/cues';
+
+export interface CellProps {
+  step: CueListStep;
+  /** Of the whole list; only the link asks for them. */
+  steps?: readonly CueListStep[];
+  frameRate: number;
+  onChange(fields: Partial<CueListStep>): void;
+}
+
+const withCue = ({ cue }: CueListStep, fields: Partial<Cue>): Pick<CueListStep, 'cue'> => ({ cue: { ...cue, ...fields } });
+
+const fadeInOf = ({ fadeTime, cue }: CueListStep) => fadeTime ?? cue.fadeIn ?? 0;
+
+/** Steps that follow the clock have no times of their own. */
+const isOnClock = ({ followMode }: CueListStep) => followMode === 'timecode';
+
+const followModes = cueFollowModes.map((value) => ({ value, label: labelFromId(value) }));
+const trackingModes = cueTrackingModes.map((value) => ({ value, label: labelFromId(value) }));
+
+/** With a tenth, so that the points of a column stand in line. */
+const formatSeconds = (seconds: number) =>
+  Number.isInteger(Math.round(seconds * 1000) / 100) ? seconds.toFixed(1) : formatDecimal(seconds);
+
+function secondsField(label: string, field: 'delayTime' | 'followTime' | 'waitTime') {
+  return function Seconds({ step, onChange }: CellProps) {
+    return (
+      <NumberField
+        aria-label={label}
+        value={step[field] ?? 0}
+        min={0}
+        step={0.1}
+        format={formatSeconds}
+        disabled={isOnClock(step)}
+        onCommit={(value) => onChange({ [field]: value })}
+      />
+    );
+  };
+}
+
+/** What shows and edits a cue in each column of its table. */
+export const cueColumnControls: Record<string, ComponentType<CellProps>> = {
+  number: ({ step, onChange }) => (
+    <NumberField
+      aria-label="Cue number"
+      value={step.cue.number}
+      step={0.1}
+      onCommit={(number) => onChange(withCue(step, { number }))}
+    />
+  ),
+  name: ({ step, onChange }) => (
+    <TextField
+      aria-label="Cue name"
+      value={step.label || step.cue.name}
+      onCommit={(name) => onChange({ label: name, ...withCue(step, { name, legend: name }) })}
+    />
+  ),
+  fadeIn: ({ step, onChange }) => (
+    <NumberField
+      aria-label="Cue fade in"
+      value={fadeInOf(step)}
+      min={0}
+      step={0.1}
+      format={formatSeconds}
+      onCommit={(fadeIn) => onChange({ fadeTime: fadeIn, ...withCue(step, { fadeIn }) })}
+    />
+  ),
+  fadeOut: ({ step, onChange }) => (
+    <NumberField
+      aria-label="Cue fade out"
+      value={isFiniteNumber(step.cue.fadeOut) ? step.cue.fadeOut : fadeInOf(step)}
+      min={0}
+      step={0.1}
+      format={formatSeconds}
+      onCommit={(fadeOut) => onChange(withCue(step, { fadeOut }))}
+    />
+  ),
+  delay: secondsField('Delay in seconds', 'delayTime'),
+  follow: ({ step, onChange }) => (
+    <Select<FollowMode>
+      aria-label="Follow mode"
+      value={step.followMode}
+      options={followModes}
+      onChange={(followMode) => onChange({ followMode })}
+    />
+  ),
+  timecode: ({ step, frameRate, onChange }) => (
+    <TimecodeField
+      aria-label="Cue timecode"
+      value={step.timecodeStart}
+      frameRate={frameRate}
+      disabled={!isOnClock(step)}
+      onCommit={(timecodeStart) => timecodeStart !== step.timecodeStart && onChange({ timecodeStart })}
+    />
+  ),
+  tracking: ({ step, onChange }) => (
+    <Select<TrackingMode>
+      aria-label="Tracking mode"
+      value={step.trackingMode}
+      options={trackingModes}
+      onChange={(trackingMode) => onChange({ trackingMode })}
+    />
+  ),
+  followTime: secondsField('Follow time in seconds', 'followTime'),
+  wait: secondsField('Wait time in seconds', 'waitTime'),
+  link: ({ step, steps = [], onChange }) => (
+    <Select
+      aria-label="Linked cue"
+      value={step.linkStepId ?? ''}
+      disabled={isOnClock(step)}
+      options={[
+        { value: '', label: 'Next' },
+        ...steps.filter(({ id }) => id !== step.id).map((other) => ({ value: other.id, label: cueListStepLabel(other) })),
+      ]}
+      onChange={(id) => onChange({ linkStepId: id || undefined })}
+    />
+  ),
+  flags: ({ step, onChange }) => (
+    <span className="cue-flags">
+      <Key
+        latched={step.mark}
+        title="Pre-position this cue's non-intensity values while its fixtures are dark, even when Move Dark is off."
+        onClick={() => onChange({ mark: !step.mark })}
+      >
+        Mark
+      </Key>
+      <Key latched={step.release} onClick={() => onChange({ release: !step.release })}>
+        Release
+      </Key>
+    </span>
+  ),
+};

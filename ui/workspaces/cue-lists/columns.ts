@@ -1,0 +1,25 @@
+import { cueListColumns, normaliseCueListColumns } from '../../../domain/cues/columns';
+import { parseStoredJson } from '../../../domain/layout/grids';
+import { type PageStorage, readText } from '../../storage/page-storage';
+
+export interface ShownColumn {
+  id: string;
+  label: string;
+  width: number;
+  figure: boolean;
+  /** Goes first where there is little room. */
+  spare: boolean;
+}
+
+const figures = new Set(['fadeIn', 'fadeOut', 'delay', 'followTime', 'wait']);
+/** What an operator looks at during a show. */
+const essential = new Set(['number', 'name', 'fadeIn']);
+
+/** The columns that this computer shows, in its order. */
+export function readShownColumns(storage: PageStorage): ShownColumn[] {
+  const settings = normaliseCueListColumns(parseStoredJson(readText(storage, 'kestrane.cueListColumns')));
+  return settings
+    .filter(({ visible }) => visible)
+    .flatMap(({ id }) => cueListColumns.filter((column) => column.id === id))
+    .map(({ id, label, width }) => ({ id, label, width, figure: figures.has(id), spare: !essential.has(id) }));
+}

@@ -1,0 +1,34 @@
+import type { CueListStep } from '../../../domain/cues/records';
+import { cueListStepLabel } from '../../../domain/cues/transport';
+import type { App } from '../../app/app';
+import { pressItem } from '../../modes/items';
+import { setCueListNextCue } from '../../playback/cue-lists';
+import { moveCueListStep, recordIntoCueListStep } from '../../playback/cue-steps';
+
+/** How modes name a step. */
+export const stepItemId = (cueListId: string, stepId: string) => `${cueListId}:${stepId}`;
+
+/** A press on the row of a cue: it becomes the next one, unless a mode has another use for it. */
+export function pressCueListStep(app: App, cueListId: string, step: CueListStep): void {
+  if (app.modes.getState().globalMode === 'move') {
+    pressToMove(app, cueListId, step);
+    return;
+  }
+  const id = stepItemId(cueListId, step.id);
+  const record = () => recordIntoCueListStep(app, cueListId, step.id);
+  const isTaken = pressItem(app, { kind: 'cue-list-step', id, label: cueListStepLabel(step), slot: 0, record });
+  if (!isTaken) setCueListNextCue(app, cueListId, step.id);
+}
+
+/** The first press tells which cue, the second one where it goes. */
+function pressToMove(app: App, cueListId: string, step: CueListStep): void {
+  const id = stepItemId(cueListId, step.id);
+  const { moveSource } = app.modes.getState();
+  if (moveSource?.kind !== 'cue-list-step') {
+    app.modes.setState({ moveSource: { kind: 'cue-list-step', id, label: cueListStepLabel(step) } });
+    app.status.say('Move mode: tap the destination row for the selected cue');
+    return;
+  }
+  app.modes.setState({ moveSource: null });
+  moveCueListStep(app, cueListId, moveSource.id.slice(cueListId.length + 1), step.id);
+}

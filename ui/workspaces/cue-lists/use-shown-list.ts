@@ -1,0 +1,32 @@
+import { useEffect } from 'react';
+import { byId } from '../../../domain/engine/show-index';
+import type { CueList } from '../../../domain/cues/records';
+import type { App } from '../../app/app';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+
+export function selectCueList(app: App, selectedCueListId: string | null): void {
+  const { moveSource } = app.modes.getState();
+  if (moveSource?.kind === 'cue-list-step') app.modes.setState({ moveSource: null });
+  app.playback.setState({ selectedCueListId });
+}
+
+/** The selected cue list; the first one when that is gone. */
+export function useShownCueList(): CueList | undefined {
+  const app = useApp();
+  const cueLists = useSlice(app.show, ({ show }) => show.cueLists);
+  const selectedId = useSlice(app.playback, (state) => state.selectedCueListId);
+  return byId(cueLists).get(selectedId ?? '') ?? cueLists[0];
+}
+
+/** Everybody is told which list is shown. */
+export function useReportedCueList(): CueList | undefined {
+  const app = useApp();
+  const shown = useShownCueList();
+  const id = shown?.id ?? null;
+  const selectedId = useSlice(app.playback, (state) => state.selectedCueListId);
+  useEffect(() => {
+    if (id !== selectedId) selectCueList(app, id);
+  }, [app, id, selectedId]);
+  return shown;
+}

@@ -1,0 +1,111 @@
+import { memo } from 'react';
+import type { ControlWindow } from '../../../domain/layout/records';
+import { playbackLevel } from '../../../domain/engine/playbacks';
+import { byId } from '../../../domain/engine/show-index';
+import type { Executor, Playback } from '../../../domain/playback/records';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { useTileGrid } from '../../layout/tile-grid';
+import { fireExecutor, pressFlashExecutor } from '../../playback/executors';
+import { useHold } from '../../playback/use-hold';
+import { ButtonDrawingArtwork, EmptySlotCell, Tile } from '../../shared';
+import type { WorkspaceProps } from '../../views/workspace';
+import { contentsName } from '../playbacks/contents-name';
+import { GridSettingsKey } from '../tiles/GridSettingsKey';
+import { SlotGrid } from '../tiles/SlotGrid';
+import '../tiles/tiles.css';
+import './executors.css';
+
+const ROW_HEIGHT = 72;
+
+/** Numbered keys, each of which plays a playback in its own way. */
+export function ExecutorsWorkspace({ panel }: WorkspaceProps) {
+  const app = useApp();
+  const [grid] = useTileGrid('executors', panel);
+  const executors = useSlice(app.show, ({ show }) => show.executors);
+  const playbacks = useSlice(app.show, ({ show }) => show.playbacks);
+  const isRecording = useSlice(app.modes, ({ globalMode }) => globalMode === 'record');
+  const highest = Math.max(0, ...executors.map(({ number }) => number));
+
+  return (
+    <div className="executors-workspace">
+      {!panel && (
+        <div className="tile-toolbar">
+          <ExecutorActions />
+        </div>
+      )}
+      <SlotGrid
+        rows={grid.rows}
+        columns={grid.columns}
+        count={highest}
+        rowHeight={ROW_HEIGHT}
+        fill={panel !== undefined}
+      >
+        {(place) => {
+          const number = place + 1;
+          const executor = executors.find((candidate) => candidate.number === number);
+          const playback = executor && byId(playbacks).get(executor.playbackId);
+          if (executor && playback && playback.assignedType !== 'empty') {
+            return <ExecutorTile key={executor.id} executor={executor} playback={playback} isTarget={isRecording} />;
+          }
+          return (
+            <EmptySlotCell
+              key={`slot ${place}`}
+              slot={number}
+              interactive={isRecording}
+              mode={isRecording ? 'record' : 'none'}
+              data-midi-control={`executor:${number}:fire`}
+              data-midi-label={`Executor ${number}`}
+              onSelect={() => fireExecutor(app, number)}
+            />
+          );
+        }}
+      </SlotGrid>
+    </div>
+  );
+}
+
+const actionWords: Record<Executor['action'], string> = { flash: 'Flash', 'timed-flash': 'Timed', toggle: 'Toggle' };
+
+interface ExecutorTileProps {
+  executor: Executor;
+  playback: Playback;
+  isTarget: boolean;
+}
+
+/** Memoised: a level that moves draws the tiles of its playback alone. */
+const ExecutorTile = memo(function ExecutorTile({ executor, playback, isTarget }: ExecutorTileProps) {
+  const app = useApp();
+  const { number, name, action, buttonDrawingId } = executor;
+  const level = useSlice(app.playback, ({ levels }) => Math.round(playbackLevel(playback, levels)));
+  const contents = useSlice(app.show, ({ show }) => contentsName(show, playback));
+  const drawings = useSlice(app.show, ({ show }) => show.buttonDrawings);
+  const hold = useHold((isHeld) => pressFlashExecutor(app, number, isHeld ? 100 : 0));
+  return (
+    <Tile
+      kind="executor"
+      number={number}
+      name={name}
+      active={level > 0}
+      target={isTarget}
+      data-midi-control={`executor:${number}:fire`}
+      data-midi-label={`Executor ${number} ${name}`}
+      data-touch-drag-scroll-ignore={action === 'flash'}
+      {...(action === 'flash' && hold)}
+      onClick={() => fireExecutor(app, number)}
+    >
+      {buttonDrawingId && <ButtonDrawingArtwork drawings={drawings} drawingId={buttonDrawingId} />}
+      <span className="count">
+        <span>{contents ?? playback.label}</span>
+        <span>{actionWords[action]}</span>
+        <b>{`${level}%`}</b>
+      </span>
+    </Tile>
+  );
+});
+
+/** The key of its panel's header, and of the workspace itself. */
+export function ExecutorActions({ panel }: { panel?: ControlWindow }) {
+  const [grid, change] = useTileGrid('executors', panel);
+  return <GridSettingsKey label="Executor grid settings" grid={grid} onChange={change} />;
+}

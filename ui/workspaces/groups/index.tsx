@@ -1,0 +1,113 @@
+import { Plus } from 'lucide-react';
+import { memo, useMemo } from 'react';
+import type { ControlWindow } from '../../../domain/layout/records';
+import type { Group } from '../../../domain/palettes/records';
+import { areTargetsSelected } from '../../../domain/programmer/selection';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { useTileGrid } from '../../layout/tile-grid';
+import { selectEmptySlot } from '../../modes/items';
+import { useModeMarks } from '../../modes/use-marks';
+import { pressGroup } from '../../programmer/press';
+import { recordGroup } from '../../programmer/record/group';
+import { ButtonDrawingArtwork, EmptySlotCell, IconKey, Key, type Marks, Tile } from '../../shared';
+import type { WorkspaceProps } from '../../views/workspace';
+import { GridSettingsKey } from '../tiles/GridSettingsKey';
+import { SlotGrid } from '../tiles/SlotGrid';
+import '../tiles/tiles.css';
+
+/** Recorded selections by their numbers. */
+export function GroupsWorkspace({ panel }: WorkspaceProps) {
+  const app = useApp();
+  const [grid] = useTileGrid('groups', panel);
+  const groups = useSlice(app.show, ({ show }) => show.groups);
+  const mode = useSlice(app.modes, (state) => state.globalMode);
+  const recordedSlot = useSlice(app.modes, (state) => state.recordedSlot);
+  const marks = useModeMarks('group');
+  const byNumber = useMemo(() => new Map(groups.map((group) => [group.number, group])), [groups]);
+  const takesSlots = mode === 'record' || mode === 'move';
+
+  return (
+    <div className="groups-workspace">
+      {!panel && (
+        <div className="tile-toolbar">
+          <GroupActions />
+        </div>
+      )}
+      <SlotGrid
+        rows={grid.rows}
+        columns={grid.columns}
+        count={Math.max(0, ...byNumber.keys())}
+        rowHeight={58}
+        lowRowHeight={44}
+        fill={panel !== undefined}
+      >
+        {(place) => {
+          const group = byNumber.get(place + 1);
+          if (group) {
+            const isRecorded = recordedSlot === `group:${group.number}`;
+            return <GroupTile key={group.id} group={group} isRecorded={isRecorded} {...marks(group.id)} />;
+          }
+          return (
+            <EmptySlotCell
+              key={`slot ${place}`}
+              slot={place + 1}
+              interactive={takesSlots}
+              mode={mode === 'record' ? 'record' : 'move'}
+              onSelect={(slot) => selectEmptySlot(app, 'group', slot)}
+            />
+          );
+        }}
+      </SlotGrid>
+    </div>
+  );
+}
+
+interface GroupTileProps extends Pick<Marks, 'target' | 'deleteMarked' | 'moveSource'> {
+  group: Group;
+  isRecorded: boolean;
+}
+
+const GroupTile = memo(function GroupTile({ group, isRecorded, ...marks }: GroupTileProps) {
+  const app = useApp();
+  const isSelected = useSlice(app.show, ({ show }) => areTargetsSelected(show, group));
+  const drawings = useSlice(app.show, ({ show }) => show.buttonDrawings);
+  const { number, name, fixtureIds, buttonDrawingId } = group;
+  return (
+    <Tile
+      kind="group"
+      number={number}
+      name={name}
+      selected={isSelected}
+      {...marks}
+      className={isRecorded ? 'just-recorded' : undefined}
+      aria-pressed={isSelected}
+      data-midi-control={`group:${number}:select`}
+      data-midi-label={`Group ${number} ${name}`}
+      onClick={() => pressGroup(app, group)}
+    >
+      {buttonDrawingId && <ButtonDrawingArtwork drawings={drawings} drawingId={buttonDrawingId} />}
+      <span className="count">{`${fixtureIds.length} ${fixtureIds.length === 1 ? 'fixture' : 'fixtures'}`}</span>
+    </Tile>
+  );
+});
+
+/** Keys of its panel's header, and of the workspace itself. */
+export function GroupActions({ panel }: { panel?: ControlWindow }) {
+  const app = useApp();
+  const [grid, change] = useTileGrid('groups', panel);
+  const count = useSlice(app.show, ({ show }) => show.fixtures.filter((fixture) => fixture.selected).length);
+  const label = `Record Group (${count} selected)`;
+  return (
+    <>
+      {panel ? (
+        <IconKey icon={Plus} look="quiet" label={label} onClick={() => recordGroup(app)} />
+      ) : (
+        <Key icon={Plus} onClick={() => recordGroup(app)}>
+          {label}
+        </Key>
+      )}
+      <GridSettingsKey label="Group grid settings" grid={grid} onChange={change} />
+    </>
+  );
+}

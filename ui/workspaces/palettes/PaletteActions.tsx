@@ -1,0 +1,51 @@
+import { Plus } from 'lucide-react';
+import type { ControlWindow } from '../../../domain/layout/records';
+import type { PaletteType } from '../../../domain/palettes/records';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { useTileGrid } from '../../layout/tile-grid';
+import { paletteTypeName } from '../../panels/palette-types';
+import { toggleSpread } from '../../programmer/palettes/press';
+import { recordPalette } from '../../programmer/record/palette';
+import { createDefaultPalettePresets } from '../../programmer/record/presets';
+import { IconKey, Key } from '../../shared';
+import { GridSettingsKey } from '../tiles/GridSettingsKey';
+import { usePaletteType } from './use-palette-type';
+
+const presetKeys: Partial<Record<PaletteType, string>> = {
+  colour: 'Add Default Colours',
+  beam: 'Create Beam Presets',
+  gobo: 'Create Gobo Presets',
+  intensity: 'Create Intensity Presets',
+};
+
+/** Keys of its panel's header, and of the workspace itself. */
+export function PaletteActions({ panel }: { panel?: ControlWindow }) {
+  const app = useApp();
+  const [type] = usePaletteType(panel);
+  const [grid, change] = useTileGrid('palettes', panel);
+  const isSpreading = useSlice(app.programmer, (state) => state.spreadActive);
+  const hasStart = useSlice(app.programmer, (state) => state.spreadStartPaletteId !== null);
+  const presets = presetKeys[type];
+  return (
+    <>
+      <Key
+        look="quiet"
+        latched={isSpreading}
+        title={hasStart ? 'Select the end palette' : 'Spread between two palettes across the selected fixtures'}
+        onClick={() => toggleSpread(app)}
+      >
+        Spread
+      </Key>
+      <IconKey
+        icon={Plus}
+        look="quiet"
+        label={`Record ${paletteTypeName(type)} Palette`}
+        onClick={() => recordPalette(app, type)}
+      />
+      <GridSettingsKey label="Palette grid settings" grid={grid} onChange={change}>
+        {presets && <Key onClick={() => createDefaultPalettePresets(app, type)}>{presets}</Key>}
+      </GridSettingsKey>
+    </>
+  );
+}

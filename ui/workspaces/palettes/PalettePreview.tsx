@@ -1,0 +1,77 @@
+import { rgbPercentToHex } from '../../../domain/core/colour';
+import { effectDefinitionById } from '../../../domain/effects/library';
+import type { EffectInstance } from '../../../domain/effects/records';
+import { computePaletteColour } from '../../../domain/palettes/colour';
+import { classifyBeamPalette, findPaletteGoboImage, summarisePaletteValues } from '../../../domain/palettes/look';
+import type { Palette } from '../../../domain/palettes/records';
+import { attributeBanks, classifyAttributeKey } from '../../../domain/programmer/attribute-banks';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { Aim, ButtonDrawingArtwork, Gel, Icon, Level, Preview } from '../../shared';
+import { attributeFamilyIcons } from '../../shared/tables/attributes';
+import { BeamIllustration } from './BeamIllustration';
+import { PixelPalettePreview } from './PixelPalettePreview';
+
+/** What a palette will do, as a small picture. */
+export function PalettePreview({ palette }: { palette: Palette }) {
+  const { type, name, values, effects, buttonDrawingId, buttonSvg, pixelMapper } = palette;
+  if (buttonDrawingId || buttonSvg) return <Artwork drawingId={buttonDrawingId} svg={buttonSvg} />;
+  if (type === 'pixel-map') return <PixelPalettePreview look={pixelMapper} />;
+  if (type === 'effects') return <EffectsPreview effects={effects} />;
+  if (type === 'colour' || type === 'all') {
+    const { red, green, blue } = computePaletteColour(values);
+    return <Gel colour={rgbPercentToHex(red, green, blue)} />;
+  }
+  const summary = summarisePaletteValues(palette);
+  if (type === 'position') return <Aim pan={summary.pan} tilt={summary.tilt} />;
+  const hasGobo = type === 'gobo' || Object.values(values).some((target) => Object.hasOwn(target, 'gobo'));
+  if (hasGobo && (type === 'gobo' || type === 'beam')) return <GoboPreview palette={palette} average={summary.gobo} />;
+  const kind = classifyBeamPalette(palette);
+  if (kind) {
+    return (
+      <Preview>
+        <BeamIllustration kind={kind} width={summary.zoom} title={`${name} beam illustration`} />
+      </Preview>
+    );
+  }
+  return <Level level={type === 'intensity' ? summary.dimmer : Math.max(summary.zoom, summary.focus)} />;
+}
+
+function Artwork({ drawingId, svg }: { drawingId: string | undefined; svg: string | undefined }) {
+  const app = useApp();
+  const drawings = useSlice(app.show, ({ show }) => show.buttonDrawings);
+  if (drawingId) return <ButtonDrawingArtwork drawings={drawings} drawingId={drawingId} />;
+  return <ButtonDrawingArtwork drawings={[{ id: 'own', name: '', svg: svg ?? '', updatedAt: 0 }]} drawingId="own" />;
+}
+
+function GoboPreview({ palette, average }: { palette: Palette; average: number }) {
+  const app = useApp();
+  const url = useSlice(app.show, ({ show }) => findPaletteGoboImage(palette, show)?.imageUrl);
+  if (!url) return <Preview>{`Gobo ${Math.round(average)}`}</Preview>;
+  const { label } = findPaletteGoboImage(palette, app.show.getState().show) ?? {};
+  return (
+    <Preview>
+      <img className="gobo" src={url} alt={label} title={label} draggable={false} />
+    </Preview>
+  );
+}
+
+/** An icon for each bank that the effects move. */
+function EffectsPreview({ effects }: { effects: readonly EffectInstance[] }) {
+  const keys = effects.flatMap(({ definitionId, parameters }) => {
+    const driven = effectDefinitionById(definitionId)?.attributes ?? [];
+    return driven.length > 0 ? driven : Object.keys(parameters.baseValues);
+  });
+  const driven = new Set(keys.map(classifyAttributeKey));
+  const banks = driven.size > 0 ? attributeBanks.filter((bank) => driven.has(bank)) : (['control'] as const);
+  return (
+    <Preview>
+      {banks.map((bank) => (
+        <Icon key={bank} of={attributeFamilyIcons[bank]} small />
+      ))}
+      <span title={effects.map(({ name }) => name).join(', ')}>
+        {`${effects.length} ${effects.length === 1 ? 'effect' : 'effects'}`}
+      </span>
+    </Preview>
+  );
+}

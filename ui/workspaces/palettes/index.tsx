@@ -1,0 +1,116 @@
+import { Palette as PaletteIcon } from 'lucide-react';
+import { useMemo } from 'react';
+import { paletteTypes } from '../../../domain/show/items';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { useTileGrid } from '../../layout/tile-grid';
+import { selectEmptySlot } from '../../modes/items';
+import { useModeMarks } from '../../modes/use-marks';
+import { paletteTypeName } from '../../panels/palette-types';
+import { runningEffectPaletteIds } from '../../programmer/palettes/press';
+import { Choice, EmptySlotCell, EmptyState } from '../../shared';
+import { paletteTypeIcons } from '../../shared/tables/attributes';
+import type { WorkspaceProps } from '../../views/workspace';
+import { SlotGrid } from '../tiles/SlotGrid';
+import '../tiles/tiles.css';
+import { PaletteActions } from './PaletteActions';
+import { PaletteTile } from './PaletteTile';
+import './palettes.css';
+import { usePaletteType } from './use-palette-type';
+
+/** The recorded palettes of one type, or all of them. */
+export function PalettesWorkspace({ panel }: WorkspaceProps) {
+  const app = useApp();
+  const [type, selectType] = usePaletteType(panel);
+  const [grid] = useTileGrid('palettes', panel);
+  const all = useSlice(app.show, ({ show }) => show.palettes);
+  const mode = useSlice(app.modes, (state) => state.globalMode);
+  const recordedSlot = useSlice(app.modes, (state) => state.recordedSlot);
+  const recalledId = useSlice(app.programmer, (state) => state.recalledPaletteId);
+  const spreadStartId = useSlice(app.programmer, (state) => state.spreadStartPaletteId);
+  const running = useRunningPalettes();
+  const marks = useModeMarks('palette');
+  const palettes = useMemo(
+    () =>
+      all
+        .filter((palette) => type === 'all' || palette.type === type)
+        .sort((a, b) => paletteTypes.indexOf(a.type) - paletteTypes.indexOf(b.type) || a.number - b.number),
+    [all, type],
+  );
+  const byNumber = useMemo(() => new Map(palettes.map((palette) => [palette.number, palette])), [palettes]);
+  const isGapless = type === 'all';
+  const switcher = panel
+    ? panel.showPaletteSwitcher
+      ? (panel.paletteSwitcherTypes ?? paletteTypes)
+      : []
+    : paletteTypes;
+
+  return (
+    <div className="palettes-workspace">
+      {(!panel || switcher.length > 0) && (
+        <div className="tile-toolbar">
+          {switcher.length > 0 && (
+            <Choice
+              label="Palette type"
+              className="palette-switcher"
+              tabs={switcher.map((id) => ({ id, label: paletteTypeName(id), icon: paletteTypeIcons[id] }))}
+              active={type}
+              onSelect={selectType}
+            />
+          )}
+          {!panel && <PaletteActions />}
+        </div>
+      )}
+      {isGapless && palettes.length === 0 && (
+        <EmptyState
+          icon={PaletteIcon}
+          title="No palettes"
+          body="Set some values, press Record and choose a slot of one type."
+        />
+      )}
+      <SlotGrid
+        key={type}
+        rows={isGapless ? 1 : grid.rows}
+        columns={grid.columns}
+        count={isGapless ? palettes.length : (palettes.at(-1)?.number ?? 0)}
+        rowHeight={70}
+        lowRowHeight={52}
+        fill={panel !== undefined && !isGapless}
+      >
+        {(place) => {
+          const palette = isGapless ? palettes[place] : byNumber.get(place + 1);
+          if (palette) {
+            const { id, number, effects } = palette;
+            return (
+              <PaletteTile
+                key={id}
+                palette={palette}
+                recalled={effects.length > 0 ? running.has(id) : id === recalledId}
+                isSpreadStart={id === spreadStartId}
+                isRecorded={recordedSlot === `palette:${palette.type}:${number}`}
+                {...marks(id)}
+              />
+            );
+          }
+          return isGapless ? null : (
+            <EmptySlotCell
+              key={`slot ${place}`}
+              slot={place + 1}
+              interactive={mode === 'record' || mode === 'move'}
+              mode={mode === 'record' ? 'record' : 'move'}
+              onSelect={(slot) => selectEmptySlot(app, 'palette', slot, type)}
+            />
+          );
+        }}
+      </SlotGrid>
+    </div>
+  );
+}
+
+/** Effects that end by themselves let go of their palette. */
+function useRunningPalettes(): ReadonlySet<string | undefined> {
+  const app = useApp();
+  const effects = useSlice(app.show, ({ show }) => show.effects);
+  const ids = useSlice(app.output, ({ clockNow }) => [...runningEffectPaletteIds(effects, clockNow)].join('\n'));
+  return useMemo(() => new Set(ids.split('\n')), [ids]);
+}

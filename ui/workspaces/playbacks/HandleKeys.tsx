@@ -1,0 +1,87 @@
+import { Timer } from 'lucide-react';
+import { byId } from '../../../domain/engine/show-index';
+import type { Playback } from '../../../domain/playback/records';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { onBackCueList, onGoCueList } from '../../playback/cue-lists';
+import { setPlaybackFlash, timedFlashPlayback } from '../../playback/flashes';
+import { adjustSpeedMasterTempo } from '../../playback/masters';
+import { useHold } from '../../playback/use-hold';
+import { IconKey, Key } from '../../shared';
+
+interface HandleKeysProps {
+  playback: Playback;
+  hideFlash?: boolean;
+  hideTimedFlash?: boolean;
+}
+
+/** The keys above a fader: what they do depends on what the handle holds. */
+export function HandleKeys({ playback, hideFlash, hideTimedFlash }: HandleKeysProps) {
+  const app = useApp();
+  const { id, handleNumber, assignedType, assignedId = '' } = playback;
+  const isSpeedMaster = useSlice(
+    app.show,
+    ({ show }) => assignedType === 'master' && byId(show.masters).get(assignedId)?.type === 'speed',
+  );
+  const target = (key: 'flash' | 'timed-flash', label: string) => ({
+    'data-midi-control': `playback-handle:${handleNumber}:${key}`,
+    'data-midi-label': `Playback handle ${handleNumber} ${label}`,
+  });
+
+  if (isSpeedMaster) {
+    return (
+      <>
+        <Key title="Half speed" onClick={() => adjustSpeedMasterTempo(app, id, 'half')}>
+          /2
+        </Key>
+        <Key title="Double speed" onClick={() => adjustSpeedMasterTempo(app, id, 'double')}>
+          x2
+        </Key>
+        <Key title="Tap tempo" onClick={() => adjustSpeedMasterTempo(app, id, 'tap')}>
+          Tap
+        </Key>
+      </>
+    );
+  }
+  if (assignedType === 'macro') return null;
+  if (assignedType === 'cue-list') {
+    return (
+      <>
+        <Key look="go" title="Go" {...target('flash', 'Go')} onClick={() => onGoCueList(app, assignedId)}>
+          Go
+        </Key>
+        <Key
+          title="Go Back"
+          aria-label="Go Back"
+          {...target('timed-flash', 'Go Back')}
+          onClick={() => onBackCueList(app, assignedId)}
+        >
+          Back
+        </Key>
+      </>
+    );
+  }
+  return (
+    <>
+      {!hideFlash && <FlashKey playbackId={id} {...target('flash', 'flash')} />}
+      {!hideTimedFlash && (
+        <IconKey
+          icon={Timer}
+          label="Timed flash"
+          {...target('timed-flash', 'timed flash')}
+          onClick={() => timedFlashPlayback(app, id)}
+        />
+      )}
+    </>
+  );
+}
+
+function FlashKey({ playbackId, ...target }: { playbackId: string }) {
+  const app = useApp();
+  const hold = useHold((isHeld) => setPlaybackFlash(app, playbackId, isHeld ? 100 : 0));
+  return (
+    <Key title="Flash" aria-label="Flash" data-touch-drag-scroll-ignore="true" {...target} {...hold}>
+      F
+    </Key>
+  );
+}

@@ -1,0 +1,48 @@
+import { useEffect, useMemo } from 'react';
+import { byId } from '../../../domain/engine/show-index';
+import { playbackLevel } from '../../../domain/engine/playbacks';
+import { masterHandleRange } from '../../../domain/playback/master-levels';
+import type { Playback } from '../../../domain/playback/records';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { applyPlaybackFaderLevel, beginFaderDrag, endFaderDrag } from '../../playback/faders';
+import { currentLevel } from '../../playback/levels';
+import { PlaybackFader } from '../../shared';
+
+/** The fader at its live level. Nothing else of the strip is drawn again while it moves. */
+export function LiveFader({ playback }: { playback: Playback }) {
+  const app = useApp();
+  const { id, handleNumber, label } = playback;
+  const value = useSlice(app.playback, () => Math.round(currentLevel(app, playback, 'fader')));
+  const commands = useMemo(
+    () => ({
+      onStart: (playbackId: string) => beginFaderDrag(app, playbackId),
+      onLevel: (playbackId: string, level: number) => applyPlaybackFaderLevel(app, playbackId, level),
+      onCommit: (playbackId: string, level: number) => endFaderDrag(app, playbackId, level),
+    }),
+    [app],
+  );
+  // Another page may come while the fader is in the hand.
+  useEffect(
+    () => () => {
+      const { playbacks } = app.show.getState().show;
+      const left = byId(playbacks).get(id);
+      if (left) endFaderDrag(app, id, currentLevel(app, left, 'fader'));
+    },
+    [app, id],
+  );
+  return <PlaybackFader playbackId={id} handleNumber={handleNumber} label={label} value={value} {...commands} />;
+}
+
+/** What the playback gives: its own level, or that of its master. */
+export function LiveLevel({ playback }: { playback: Playback }) {
+  const app = useApp();
+  const master = useSlice(app.show, ({ show }) =>
+    playback.assignedType === 'master' ? byId(show.masters).get(playback.assignedId ?? '') : undefined,
+  );
+  const range = master ? masterHandleRange(playback, master.type) : { min: 0, max: 100 };
+  const level = useSlice(app.playback, ({ levels }) =>
+    Math.round(range.min + (playbackLevel(playback, levels) / 100) * (range.max - range.min)),
+  );
+  return <>{`${level}%`}</>;
+}

@@ -1,0 +1,31 @@
+import type { ComponentProps } from 'react';
+import type { PlaybackPage } from '../../../domain/playback/records';
+import { useApp } from '../../app/context';
+import { completePageName, renamePlaybackPage } from '../../playback/pages';
+
+interface PageNameFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'onBlur'> {
+  page: PlaybackPage;
+  onEnd?(): void;
+}
+
+/** Every letter counts at once; a page that is left without a name gets its number back. */
+export function PageNameField({ page, onEnd, onKeyDown, ...input }: PageNameFieldProps) {
+  const app = useApp();
+  return (
+    <input
+      className="input"
+      aria-label={`Page ${page.number} name`}
+      {...input}
+      value={page.name}
+      onChange={(event) => renamePlaybackPage(app, page.id, event.currentTarget.value)}
+      onKeyDown={(event) => {
+        if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur();
+        onKeyDown?.(event);
+      }}
+      onBlur={() => {
+        completePageName(app, page.id);
+        onEnd?.();
+      }}
+    />
+  );
+}

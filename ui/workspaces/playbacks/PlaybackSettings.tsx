@@ -1,0 +1,111 @@
+import { Plus, Settings, Trash2 } from 'lucide-react';
+import { useRef, useState } from 'react';
+import type { ControlWindow } from '../../../domain/layout/records';
+import type { PlaybackPage } from '../../../domain/playback/records';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { NumberField } from '../../fields';
+import { updatePanel } from '../../layout/panels';
+import {
+  addPlaybackPage,
+  deletePlaybackPage,
+  markPlaybackPageForDelete,
+  selectPlaybackPage,
+  setPlaybacksPerPage,
+} from '../../playback/pages';
+import { classes, Field, IconKey, Key, Popover } from '../../shared';
+import { PageNameField } from './PageNameField';
+import { useActivePage, usePlaybackPages } from './use-pages';
+
+/** How many handles are shown, and which pages there are. */
+export function PlaybackSettingsKey({ panel }: { panel?: ControlWindow }) {
+  const trigger = useRef<HTMLButtonElement>(null);
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <IconKey
+        ref={trigger}
+        icon={Settings}
+        look="quiet"
+        label="Playback settings"
+        aria-haspopup="dialog"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      />
+      {open && (
+        <Popover
+          trigger={trigger}
+          minWidth={320}
+          className="menu playback-settings"
+          role="dialog"
+          aria-label="Playback settings"
+          onClose={() => setOpen(false)}
+        >
+          <HandleCount panel={panel} />
+          <PageManager />
+        </Popover>
+      )}
+    </>
+  );
+}
+
+export function usePlaybacksPerPage(panel: ControlWindow | undefined): number {
+  const app = useApp();
+  const ofWindow = useSlice(app.layout, (state) => state.playbacksPerPage);
+  return panel ? (panel.playbacksPerPage ?? 12) : ofWindow;
+}
+
+function HandleCount({ panel }: { panel?: ControlWindow }) {
+  const app = useApp();
+  const count = usePlaybacksPerPage(panel);
+  const page = useActivePage();
+  const change = (playbacksPerPage: number) =>
+    panel ? updatePanel(app, panel.id, { playbacksPerPage }) : setPlaybacksPerPage(app, playbacksPerPage);
+  return (
+    <Field label="Playbacks per page" hint={`${count} visible on page ${page?.number ?? 1}`}>
+      <NumberField value={count} integer min={4} max={48} onCommit={change} />
+    </Field>
+  );
+}
+
+function PageManager() {
+  const app = useApp();
+  const pages = usePlaybackPages();
+  const active = useActivePage();
+  const isDeleting = useSlice(app.modes, ({ globalMode }) => globalMode === 'delete');
+  const select = ({ id }: PlaybackPage) =>
+    isDeleting ? markPlaybackPageForDelete(app, id) : selectPlaybackPage(app, id);
+  const remove = ({ id }: PlaybackPage) =>
+    isDeleting ? markPlaybackPageForDelete(app, id) : deletePlaybackPage(app, id);
+  return (
+    <section aria-label="Playback pages" className="page-manager">
+      <header>
+        <h3>Playback pages</h3>
+        <Key look="quiet" icon={Plus} onClick={() => addPlaybackPage(app)}>
+          Add Page
+        </Key>
+      </header>
+      {pages.map((page) => (
+        <div key={page.id}>
+          <Key
+            title={`Select ${page.name}`}
+            aria-label={`Select ${page.name}`}
+            aria-pressed={page === active}
+            className={classes('latch', page === active && 'active')}
+            onClick={() => select(page)}
+          >
+            {String(page.number)}
+          </Key>
+          <PageNameField page={page} />
+          <IconKey
+            icon={Trash2}
+            look="quiet"
+            label={`Delete ${page.name}`}
+            disabled={pages.length === 1}
+            onClick={() => remove(page)}
+          />
+        </div>
+      ))}
+    </section>
+  );
+}

@@ -1,0 +1,111 @@
+import { useMemo } from 'react';
+import type { ControlWindow } from '../../../domain/layout/records';
+import { playbackPageHandles } from '../../../domain/playback/handles';
+import type { Playback } from '../../../domain/playback/records';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import type { GlobalMode } from '../../app/stores/modes';
+import { useModeMarks } from '../../modes/use-marks';
+import { PlaybackRow } from '../../shared';
+import type { WorkspaceProps } from '../../views/workspace';
+import { HandleStrip } from './HandleStrip';
+import { PageTabs } from './PageTabs';
+import { PlaybackSettingsKey, usePlaybacksPerPage } from './PlaybackSettings';
+import './playbacks.css';
+import { Summary } from './Summary';
+import { useActivePage } from './use-pages';
+
+/** What a press on a playback does now. */
+const hints: Record<GlobalMode, string> = {
+  none: 'Select a handle, then use its action buttons',
+  record: 'Record mode: tap a playback to store the programmer or add a new page',
+  edit: 'Edit mode: tap a playback to open settings or tap a page to rename it',
+  delete: 'Delete mode: tap a page to delete it or mark handles to clear',
+  move: 'Move mode: drag pages into order or select a playback, then its destination handle',
+};
+
+/** The operator's fader wing: the handles of one page. */
+export function PlaybacksWorkspace({ panel }: WorkspaceProps) {
+  const app = useApp();
+  const locked = useSlice(app.window, (state) => state.locked);
+  const mode = useSlice(app.modes, (state) => state.globalMode);
+  const cueCount = useSlice(app.show, ({ show }) => show.cues.length);
+  const selectedId = useSlice(app.playback, (state) => state.selectedPlaybackId);
+  const handles = useShownHandles(panel);
+  if (panel?.singlePlaybackId) return <HandleRow handles={handles} panel={panel} />;
+
+  const present = handles.filter((handle) => handle.assignedType !== 'empty');
+  const selected = present.find((handle) => handle.id === selectedId) ?? present[0];
+  // The header of a panel has room for the pages, but it has no keys while the interface is locked.
+  const hasOwnTabs = !panel || panel.hideHeader === true || locked;
+  return (
+    <div className="playbacks-workspace">
+      {hasOwnTabs && (
+        <div className="playbacks-toolbar">
+          <PageTabs />
+          {!panel && <p className="caption">{hints[mode]}</p>}
+          {!panel && <PlaybackSettingsKey />}
+        </div>
+      )}
+      <HandleRow handles={handles} panel={panel} />
+      {!panel && (
+        <footer>
+          <Summary playback={selected} />
+          <p className="caption">
+            <span>{`${cueCount} cues recorded`}</span>
+            <span>Use global Record then tap a playback to store the current programmer.</span>
+          </p>
+        </footer>
+      )}
+    </div>
+  );
+}
+
+/** The keys of its panel's header. */
+export function PlaybackActions({ panel }: { panel: ControlWindow }) {
+  if (panel.hideHeader) return null;
+  return (
+    <>
+      <PageTabs />
+      <PlaybackSettingsKey panel={panel} />
+    </>
+  );
+}
+
+function HandleRow({ handles, panel }: { handles: readonly Playback[]; panel?: ControlWindow }) {
+  const app = useApp();
+  const selectedId = useSlice(app.playback, (state) => state.selectedPlaybackId);
+  const mode = useSlice(app.modes, (state) => state.globalMode);
+  const marks = useModeMarks('playback');
+  return (
+    <PlaybackRow>
+      {handles.map((playback) => {
+        const { target, ...others } = marks(playback.id);
+        return (
+          <HandleStrip
+            key={playback.id}
+            playback={playback}
+            selected={playback.id === selectedId && mode !== 'delete' && mode !== 'move'}
+            target={target && !(mode === 'delete' && playback.assignedType === 'empty')}
+            {...others}
+            hideFlash={panel?.hideFlash}
+            hideTimedFlash={panel?.hideTimedFlash}
+            drawingId={panel?.singlePlaybackId ? panel.buttonDrawingId : undefined}
+          />
+        );
+      })}
+    </PlaybackRow>
+  );
+}
+
+function useShownHandles(panel: ControlWindow | undefined): Playback[] {
+  const app = useApp();
+  const playbacks = useSlice(app.show, ({ show }) => show.playbacks);
+  const page = useActivePage();
+  const count = usePlaybacksPerPage(panel);
+  const singleId = panel?.singlePlaybackId;
+  return useMemo(() => {
+    if (singleId) return playbacks.filter(({ id }) => id === singleId);
+    return page ? playbackPageHandles(playbacks, page.id).slice(0, count) : [];
+  }, [playbacks, page, count, singleId]);
+}

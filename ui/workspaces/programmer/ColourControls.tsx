@@ -1,0 +1,61 @@
+import { rgbToCmyPercent } from '../../../domain/core/colour';
+import { colourMixingKeys } from '../../../domain/fixtures/attributes';
+import type { Attribute } from '../../../domain/fixtures/records';
+import { classifyColourTemperature } from '../../../domain/palettes/colour-temperature';
+import { zeroWhiteAmberUv } from '../../../domain/patch/attribute-targets';
+import { attributeTargets, summariseAttribute } from '../../../domain/programmer/attribute-values';
+import { attributeRange } from '../../../domain/programmer/display-colour';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { clearAttribute, moveAttribute, moveAttributes } from '../../programmer/attributes';
+import { ColourPicker } from './ColourPicker';
+import { useEditedFixtures } from './use-editor';
+
+const has = (attributes: readonly Attribute[], ...keys: string[]) =>
+  keys.every((key) => attributes.some((attribute) => attribute.key === key));
+
+const hasRgb = (attributes: readonly Attribute[]) => has(attributes, 'red', 'green', 'blue');
+
+/** True for what can be mixed on a pad. */
+export const mixesColour = (attributes: readonly Attribute[]) =>
+  hasRgb(attributes) || has(attributes, 'cyan', 'magenta', 'yellow');
+
+interface ColourControlsProps {
+  attributes: readonly Attribute[];
+  programmed: ReadonlySet<string>;
+}
+
+/** The colour of all edited fixtures. */
+export function ColourControls({ attributes, programmed }: ColourControlsProps) {
+  const app = useApp();
+  const fixtures = useEditedFixtures();
+  const values = useSlice(app.programmer, ({ programmer }) => programmer.values);
+  const { show } = app.show.getState();
+  const levelOf = ({ key }: Attribute) => summariseAttribute(values, attributeTargets(show, fixtures, key)).value;
+  const channels = attributes
+    .filter(({ key }) => colourMixingKeys.has(key))
+    .map((attribute) => ({
+      key: attribute.key,
+      label: attribute.name,
+      value: levelOf(attribute),
+      ...attributeRange(attribute),
+      programmed: programmed.has(attribute.key),
+      onClear: () => clearAttribute(app, attribute.key),
+      onChange: (value: number, options?: Parameters<typeof moveAttribute>[3]) =>
+        moveAttribute(app, attribute.key, value, options),
+    }));
+  const filters = attributes.flatMap((attribute) => {
+    const kind = classifyColourTemperature(attribute);
+    return kind ? [{ kind, value: levelOf(attribute), ...attributeRange(attribute) }] : [];
+  });
+  return (
+    <ColourPicker
+      channels={channels}
+      filters={filters}
+      onChange={({ red, green, blue }, options) => {
+        const mix = hasRgb(attributes) ? { red, green, blue } : rgbToCmyPercent(red, green, blue);
+        moveAttributes(app, zeroWhiteAmberUv(attributes, mix), { label: 'Colour picker', ...options });
+      }}
+    />
+  );
+}

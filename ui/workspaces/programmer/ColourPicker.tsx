@@ -1,0 +1,162 @@
+import { X } from 'lucide-react';
+import { type PointerEvent, useEffect, useRef } from 'react';
+import {
+  cmyToRgbPercent,
+  hexToRgbPercent,
+  hsvToRgbPercent,
+  type RgbPercent,
+  rgbPercentToHex,
+  rgbToHsv,
+} from '../../../domain/core/colour';
+import { clampNumber } from '../../../domain/core/numbers';
+import { applyColourTemperatureTint, type ColourTemperatureFilter } from '../../../domain/palettes/colour-temperature';
+import { useApp } from '../../app/context';
+import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
+import { NumberField } from '../../fields';
+import { whileDragging } from '../../programmer/values';
+import { cssVariables, IconKey } from '../../shared';
+import { releasePointerCaptureSafely, setPointerCaptureSafely } from '../../shared/page/pointer-capture';
+import { FineSlider } from './FineSlider';
+
+export interface ColourChannel {
+  key: string;
+  label: string;
+  value: number;
+  min: number;
+  max: number;
+  programmed: boolean;
+  onClear(): void;
+  onChange(value: number, options?: ProgrammerChangeOptions): void;
+}
+
+interface ColourPickerProps {
+  channels: readonly ColourChannel[];
+  /** What lies in the light besides. */
+  filters: readonly ColourTemperatureFilter[];
+  onChange(colour: RgbPercent, options?: ProgrammerChangeOptions): void;
+}
+
+/** The pad is for the eye, the channels are for the hand. */
+export function ColourPicker({ channels, filters, onChange }: ColourPickerProps) {
+  const level = (key: string) => channels.find((channel) => channel.key === key)?.value ?? 0;
+  const hasRgb = ['red', 'green', 'blue'].every((key) => channels.some((channel) => channel.key === key));
+  const mixed = hasRgb
+    ? { red: level('red'), green: level('green'), blue: level('blue') }
+    : cmyToRgbPercent(level('cyan'), level('magenta'), level('yellow'));
+  const { red, green, blue } = applyColourTemperatureTint(mixed, filters);
+  const hex = rgbPercentToHex(red, green, blue);
+  return (
+    <section className="colour-picker" aria-label="Colour">
+      <div className="colour-choice">
+        <ColourPad colour={{ red, green, blue }} onChange={onChange} />
+        <label className="colour-field" style={cssVariables({ colour: hex })}>
+          <input
+            type="color"
+            className="colour-swatch"
+            title="Pick"
+            value={hex}
+            onChange={(event) => onChange(hexToRgbPercent(event.currentTarget.value))}
+          />
+          {hex}
+        </label>
+      </div>
+      <div className="colour-channels">
+        {channels.map((channel) => (
+          <ChannelRow key={channel.key} channel={channel} />
+        ))}
+      </div>
+    </section>
+  );
+}
+
+function ChannelRow({ channel }: { channel: ColourChannel }) {
+  const { key, label, value, min, max, programmed, onClear, onChange } = channel;
+  return (
+    <FineSlider
+      value={value}
+      min={min}
+      max={max}
+      programmed={programmed}
+      label={`${label} value`}
+      controlId={`attribute:${key}:value`}
+      onDrag={onChange}
+    >
+      {({ slider, shown }) => (
+        <div className="colour-channel">
+          {label}
+          {slider}
+          <NumberField
+            value={Math.round(shown)}
+            integer
+            min={min}
+            max={max}
+            aria-label={`${label} exact value`}
+            onCommit={(next) => onChange(next)}
+          />
+          <IconKey
+            icon={X}
+            look="quiet"
+            label={`Clear ${label}`}
+            disabled={!programmed}
+            data-midi-control={`attribute:${key}:clear`}
+            data-midi-label={`Clear ${label}`}
+            onClick={onClear}
+          />
+        </div>
+      )}
+    </FineSlider>
+  );
+}
+
+/** Hue runs across, saturation up; everything on it is at full. */
+function ColourPad({ colour, onChange }: { colour: RgbPercent; onChange: ColourPickerProps['onChange'] }) {
+  const { clock } = useApp();
+  const { hue, saturation } = rgbToHsv(colour.red, colour.green, colour.blue);
+  const drag = useRef<{ pointerId: number; cancelFrame?: () => void } | null>(null);
+  useEffect(() => () => drag.current?.cancelFrame?.(), []);
+
+  const pick = (pad: HTMLElement, x: number, y: number, options?: ProgrammerChangeOptions) => {
+    const box = pad.getBoundingClientRect();
+    const across = clampNumber((x - box.left) / box.width, 0, 1);
+    const down = clampNumber((y - box.top) / box.height, 0, 1);
+    onChange(hsvToRgbPercent(across * 360, 100 * (1 - down), 100), options);
+  };
+  const press = (event: PointerEvent<HTMLElement>) => {
+    if (!event.isPrimary || event.button !== 0) return;
+    drag.current = { pointerId: event.pointerId };
+    setPointerCaptureSafely(event.currentTarget, event.pointerId);
+    pick(event.currentTarget, event.clientX, event.clientY);
+  };
+  const move = ({ pointerId, currentTarget, clientX, clientY }: PointerEvent<HTMLElement>) => {
+    const now = drag.current;
+    if (now?.pointerId !== pointerId) return;
+    // Only the last place before a picture is drawn counts.
+    now.cancelFrame?.();
+    now.cancelFrame = clock.frame(() => {
+      now.cancelFrame = undefined;
+      pick(currentTarget, clientX, clientY, whileDragging);
+    });
+  };
+  const end = (event: PointerEvent<HTMLElement>, applies: boolean) => {
+    const now = drag.current;
+    if (now?.pointerId !== event.pointerId) return;
+    now.cancelFrame?.();
+    drag.current = null;
+    if (applies) pick(event.currentTarget, event.clientX, event.clientY, whileDragging);
+    releasePointerCaptureSafely(event.currentTarget, event.pointerId);
+  };
+  return (
+    <div
+      className="colour-pad"
+      data-touch-drag-scroll-ignore="true"
+      style={cssVariables({ hue: hue / 3.6, saturation })}
+      onPointerDown={press}
+      onPointerMove={move}
+      onPointerUp={(event) => end(event, true)}
+      onPointerCancel={(event) => end(event, false)}
+      onLostPointerCapture={(event) => end(event, false)}
+    >
+      <i />
+    </div>
+  );
+}

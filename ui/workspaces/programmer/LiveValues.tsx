@@ -1,0 +1,108 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { memo, useMemo, useRef } from 'react';
+import { capitalise } from '../../../domain/core/text';
+import type { OutputEngineResult } from '../../../domain/engine/runtime';
+import { dmxBreakOf } from '../../../domain/engine/shared-channels';
+import { showIndex, targetAttribute, targetFixture } from '../../../domain/engine/show-index';
+import { fixtureBreakAddress } from '../../../domain/patch/break-address';
+import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
+import type { ProgrammerValue } from '../../../domain/programmer/records';
+import type { Show } from '../../../domain/show/records';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { Cell, Row, Table } from '../../shared';
+import { formatDecimal } from '../../shared/format';
+
+const ROW_HEIGHT = 40;
+
+/** Everything that the programmer holds, and who really drives it. */
+export function LiveValues() {
+  const app = useApp();
+  const values = useSlice(app.programmer, ({ programmer }) => programmer.values);
+  const rows = useMemo(
+    () =>
+      Object.entries(values).flatMap(([targetId, entries]) =>
+        Object.entries(entries).map(([attribute, entry]) => ({ targetId, attribute, entry })),
+      ),
+    [values],
+  );
+  const table = useRef<HTMLDivElement>(null);
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => table.current?.closest('.control-list') ?? null,
+    estimateSize: () => ROW_HEIGHT,
+    scrollMargin: table.current?.offsetTop ?? 0,
+    overscan: 6,
+  });
+  const drawn = virtualizer.getVirtualItems();
+  const { scrollMargin } = virtualizer.options;
+  const above = (drawn[0]?.start ?? scrollMargin) - scrollMargin;
+  const below = virtualizer.getTotalSize() + scrollMargin - (drawn.at(-1)?.end ?? scrollMargin);
+  return (
+    <div ref={table} className="live-values" hidden={rows.length === 0}>
+      <h3 className="caption">Live Programmer Values</h3>
+      <Table
+        label="Live Programmer Values"
+        columns={[
+          { heading: 'Fixture' },
+          { heading: 'Attribute' },
+          { heading: 'Value', figure: true },
+          { heading: 'Source', spare: true },
+        ]}
+      >
+        {above > 0 && <tr style={{ height: above }} />}
+        {drawn.map(({ index }) => {
+          const row = rows[index];
+          return row && <ValueRow key={`${row.targetId} ${row.attribute}`} {...row} />;
+        })}
+        {below > 0 && <tr style={{ height: below }} />}
+      </Table>
+    </div>
+  );
+}
+
+interface ValueRowProps {
+  targetId: string;
+  attribute: string;
+  entry: ProgrammerValue;
+}
+
+const ValueRow = memo(function ValueRow({ targetId, attribute, entry }: ValueRowProps) {
+  const app = useApp();
+  const { show } = app.show.getState();
+  const source = useSlice(app.output, ({ displayed }) => sourceOf(show, displayed, targetId, attribute));
+  return (
+    <Row>
+      <Cell>{targetName(show, targetId)}</Cell>
+      <Cell>{targetAttribute(show, targetId, attribute)?.name ?? attribute}</Cell>
+      <Cell figure>
+        <b>{formatDecimal(entry.value)}%</b>
+      </Cell>
+      <Cell spare className="caption">
+        {source ?? capitalise(entry.source)}
+      </Cell>
+    </Row>
+  );
+});
+
+function targetName(show: Show, targetId: string): string {
+  const fixture = targetFixture(show, targetId);
+  if (!fixture) return targetId;
+  const label = fixtureDisplayLabel(fixture);
+  const cell = (showIndex(show).personality(fixture).segments ?? []).find(
+    ({ id }) => targetId === `${fixture.id}.${id}`,
+  );
+  return cell ? `${label} · ${cell.name}` : label;
+}
+
+/** Whose value is on the attribute's channel; nothing when it is not this one's. */
+function sourceOf(show: Show, { engine }: OutputEngineResult, targetId: string, key: string): string | undefined {
+  const fixture = targetFixture(show, targetId);
+  const attribute = targetAttribute(show, targetId, key);
+  const start = fixture && attribute && fixtureBreakAddress(fixture, dmxBreakOf(attribute));
+  if (!start || attribute.channel <= 0) return undefined;
+  const record = engine.source(start.universe, start.address + attribute.channel - 1);
+  if (record?.attribute !== key) return undefined;
+  const { source, valueSource = source, valueGenerator = source === 'Home' ? 'Default' : 'Direct' } = record;
+  return `${valueSource} - ${valueGenerator}`;
+}

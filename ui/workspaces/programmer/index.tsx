@@ -1,0 +1,160 @@
+import { SlidersVertical } from 'lucide-react';
+import { attributeFamilyLabels, colourMixingKeys } from '../../../domain/fixtures/attributes';
+import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { overlapDirectionLabels } from '../../fields/OverlapDirectionSelect';
+import { stepHighlight, toggleHighlight } from '../../programmer/highlight';
+import { EmptyState, Key, Tabs } from '../../shared';
+import { attributeFamilyIcons } from '../../shared/tables/attributes';
+import type { WorkspaceProps } from '../../views/workspace';
+import { AttributeControl } from './AttributeControl';
+import { ColourControls, mixesColour } from './ColourControls';
+import { EditorActions } from './EditorActions';
+import { LiveValues } from './LiveValues';
+import './programmer.css';
+import { SegmentSelector } from './SegmentSelector';
+import { useAttributes } from './use-editor';
+import { useFan } from './use-fan';
+
+/** Sets what the selected fixtures do, one bank of attributes at a time. */
+export function AttributeEditorWorkspace({ panel }: WorkspaceProps) {
+  const app = useApp();
+  const { fixtures, bank, banks, controls, programmed } = useAttributes();
+  const fan = useFan();
+  const hasPicker = bank === 'colour' && mixesColour(controls);
+  const rows = hasPicker ? controls.filter(({ key }) => !colourMixingKeys.has(key)) : controls;
+
+  return (
+    <div className="attribute-editor">
+      <Tabs
+        vertical
+        className="banks"
+        label="Attribute banks"
+        tabs={banks.map(({ id, isEmpty, isProgrammed }) => {
+          const label = attributeFamilyLabels[id];
+          const title = `${label} attributes`;
+          const why = `No ${label} attributes on the selected fixtures`;
+          return {
+            id,
+            label,
+            icon: attributeFamilyIcons[id],
+            empty: isEmpty,
+            programmed: isProgrammed,
+            title: fixtures.length === 0 ? 'Select a fixture to see available attributes' : isEmpty ? why : title,
+            'data-midi-control': `attribute-bank:${id}`,
+            'data-midi-label': `${label} attribute bank`,
+          };
+        })}
+        active={bank}
+        onSelect={(activeBank) => app.programmer.setState({ activeBank })}
+      />
+      <div className="control-list">
+        {!panel && (
+          <div className="editor-actions">
+            <EditorActions />
+          </div>
+        )}
+        <HighlightTools
+          fan={bank === 'position' ? fan : undefined}
+          canFan={fixtures.length > 1 && controls.length > 0}
+        />
+        <SegmentSelector />
+        {fixtures.length === 0 && (
+          <EmptyState
+            icon={SlidersVertical}
+            title="No selected fixtures"
+            body="Select fixtures from the Fixtures workspace or command line first."
+          />
+        )}
+        {fixtures.length > 0 && controls.length === 0 && (
+          <EmptyState
+            icon={attributeFamilyIcons[bank]}
+            title="No attributes in this bank"
+            body="The selected fixtures do not expose controls in this attribute bank."
+          />
+        )}
+        {hasPicker && <ColourControls attributes={controls} programmed={programmed} />}
+        {rows.map((attribute) => (
+          <AttributeControl
+            key={attribute.key}
+            attribute={attribute}
+            programmed={programmed.has(attribute.key)}
+            fan={fan}
+          />
+        ))}
+        <LiveValues />
+      </div>
+    </div>
+  );
+}
+
+const SHOWN = 18;
+
+interface HighlightToolsProps {
+  /** In the position bank. */
+  fan: ReturnType<typeof useFan> | undefined;
+  canFan: boolean;
+}
+
+function HighlightTools({ fan, canFan }: HighlightToolsProps) {
+  const app = useApp();
+  const selected = useSlice(app.show, ({ show }) => selectedFixturesInOrder(show));
+  const highlighted = useSlice(app.programmer, (state) => state.highlightedFixtureId);
+  const isOn = highlighted !== null;
+  const rest = selected.length - SHOWN;
+  const target = (part: string, label: string) => ({
+    'data-midi-control': `attribute:highlight:${part}`,
+    'data-midi-label': label,
+  });
+  return (
+    <div className="highlight-tools">
+      <p>
+        <b>{selected.length} Selected</b>
+        <span className="caption">
+          {selected.slice(0, SHOWN).map(({ id, fixtureNumber }) => (
+            <span key={id} className={isOn ? (id === highlighted ? 'focus' : 'highlight-group') : undefined}>
+              {fixtureNumber}
+            </span>
+          ))}
+          {rest > 0 && <span>{`+${rest}`}</span>}
+        </span>
+      </p>
+      <Key
+        disabled={!isOn}
+        {...target('previous', 'Previous highlighted fixture')}
+        onClick={() => stepHighlight(app, -1)}
+      >
+        Prev
+      </Key>
+      <Key disabled={!isOn} {...target('next', 'Next highlighted fixture')} onClick={() => stepHighlight(app, 1)}>
+        Next
+      </Key>
+      <Key
+        latched={isOn}
+        disabled={!isOn && selected.length === 0}
+        data-midi-kind="toggle"
+        {...target('toggle', 'Highlight')}
+        onClick={() => toggleHighlight(app)}
+      >
+        Highlight
+      </Key>
+      {fan && (
+        <Key
+          latched={fan.isActive}
+          disabled={!fan.isActive && !canFan}
+          title={
+            fan.isActive || canFan
+              ? `Fan pan and tilt from their starting values using the global ${overlapDirectionLabels[fan.direction]} direction`
+              : 'Select at least two fixtures with pan or tilt to use Fan'
+          }
+          data-midi-control="attribute:position:fan"
+          data-midi-label="Position fan"
+          onClick={fan.toggle}
+        >
+          Fan
+        </Key>
+      )}
+    </div>
+  );
+}

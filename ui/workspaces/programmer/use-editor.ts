@@ -1,0 +1,69 @@
+import { useMemo } from 'react';
+import { baseFixtureId } from '../../../domain/engine/show-index';
+import { isChannelFunctionModeActive } from '../../../domain/fixtures/channel-functions';
+import type { Attribute } from '../../../domain/fixtures/records';
+import {
+  attributeBank,
+  attributeBanks,
+  fixtureAttributes,
+  listBankAttributes,
+} from '../../../domain/programmer/attribute-banks';
+import { attributeTargets, summariseAttribute } from '../../../domain/programmer/attribute-values';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { editedFixtures } from '../../programmer/attributes';
+
+export function useEditedFixtures() {
+  const app = useApp();
+  const highlighted = useSlice(app.programmer, (state) => state.highlightedFixtureId);
+  return useSlice(app.show, ({ show }) => editedFixtures(show, highlighted));
+}
+
+/** What the edited fixtures can do, and which of it the programmer holds. */
+export function useAttributes() {
+  const app = useApp();
+  const fixtures = useEditedFixtures();
+  const types = useSlice(app.show, ({ show }) => show.personalities);
+  const values = useSlice(app.programmer, ({ programmer }) => programmer.values);
+  const bank = useSlice(app.programmer, (state) => state.activeBank);
+  const attributes = useMemo(() => fixtureAttributes(types, fixtures), [types, fixtures]);
+  const controls = useMemo(() => {
+    const first = fixtures.slice(0, 1);
+    const { show } = app.show.getState();
+    const levelOf = ({ key }: Attribute) => summariseAttribute(values, attributeTargets(show, first, key)).value;
+    return listBankAttributes(attributes, bank).filter((attribute) => isOffered(attribute, attributes, levelOf));
+  }, [app, fixtures, attributes, bank, values]);
+  const programmed = useMemo(() => {
+    const ids = new Set(fixtures.map(({ id }) => id));
+    const targets = Object.entries(values).filter(([targetId]) => ids.has(baseFixtureId(targetId)));
+    return new Set(targets.flatMap(([, entries]) => Object.keys(entries)));
+  }, [fixtures, values]);
+  const banks = useMemo(
+    () =>
+      attributeBanks.map((id) => {
+        const own = attributes.filter((attribute) => attributeBank(attribute) === id);
+        return { id, isEmpty: own.length === 0, isProgrammed: own.some(({ key }) => programmed.has(key)) };
+      }),
+    [attributes, programmed],
+  );
+  return { fixtures, bank, banks, controls, programmed };
+}
+
+/** Some functions of a channel are there only while another attribute lets them. */
+function isOffered(attribute: Attribute, all: readonly Attribute[], levelOf: (master: Attribute) => number): boolean {
+  const functions = attribute.gdtf?.channelFunctions ?? [];
+  if (!functions.some(({ modeMaster }) => modeMaster)) return true;
+  return functions.some((own) => isChannelFunctionModeActive(own, all, levelOf));
+}
+
+/** What the control of an attribute shows. */
+export function useAttributeSummary(attribute: Attribute) {
+  const app = useApp();
+  const fixtures = useEditedFixtures();
+  const values = useSlice(app.programmer, ({ programmer }) => programmer.values);
+  const targets = useMemo(
+    () => attributeTargets(app.show.getState().show, fixtures, attribute.key),
+    [app, fixtures, attribute],
+  );
+  return summariseAttribute(values, targets);
+}

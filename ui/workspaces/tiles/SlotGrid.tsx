@@ -1,0 +1,77 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { fitVisibleRows } from '../../../domain/patch/visible-rows';
+import { TileGrid } from '../../shared';
+
+const GAP = 4;
+/** Below this height a panel draws its tiles closer. */
+const LOW_PANEL = 400;
+/** What a workspace stands in, and scrolls with. */
+const SCROLLERS = '.panel-body, .workspace-drawer-body, .panel-popout-content';
+
+interface SlotGridProps {
+  /** As many as the operator wants to see at least. */
+  rows: number;
+  columns: number;
+  /** Slots that there must be. */
+  count: number;
+  /** Pixels that a tile needs, and that it needs in a low panel, where it is drawn closer. */
+  rowHeight: number;
+  lowRowHeight: number;
+  /** Lets the rows fill the height of a panel. */
+  fill: boolean;
+  /** The place begins at 0. */
+  children(place: number): ReactNode;
+}
+
+/** Rows of numbered slots, of which only those in sight are drawn. */
+export function SlotGrid({ rows, columns, count, fill, children, ...heights }: SlotGridProps) {
+  const grid = useRef<HTMLDivElement>(null);
+  const [space, setSpace] = useState({ height: 0, top: 0, isLow: false });
+  const lowest = space.isLow ? heights.lowRowHeight : heights.rowHeight;
+  const fitted = fill ? fitVisibleRows(space.height, rows, GAP, lowest) : { visibleRows: rows, rowHeight: lowest };
+  const { visibleRows, rowHeight } = fitted;
+  const virtualizer = useVirtualizer({
+    count: Math.max(visibleRows, Math.ceil(count / columns)),
+    getScrollElement: () => grid.current?.closest(SCROLLERS) ?? null,
+    estimateSize: () => rowHeight,
+    gap: GAP,
+    overscan: 2,
+    scrollMargin: space.top,
+  });
+
+  useLayoutEffect(() => {
+    const scroller = grid.current?.closest<HTMLElement>(SCROLLERS);
+    if (!scroller) return undefined;
+    const measure = () => {
+      if (!grid.current) return;
+      const style = getComputedStyle(scroller);
+      const padding = Number.parseFloat(style.paddingTop) + Number.parseFloat(style.paddingBottom);
+      const above = grid.current.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
+      const top = above + scroller.scrollTop - Number.parseFloat(style.paddingTop);
+      const isLow = (scroller.closest('.panel')?.clientHeight ?? LOW_PANEL) < LOW_PANEL;
+      setSpace({ top, height: scroller.clientHeight - padding - top, isLow });
+    };
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(scroller);
+    return () => observer.disconnect();
+  }, []);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: rows that became higher or lower are measured anew
+  useLayoutEffect(() => virtualizer.measure(), [rowHeight]);
+
+  const drawn = virtualizer.getVirtualItems();
+  const first = drawn[0];
+  return (
+    <div ref={grid} className="slots" style={{ height: virtualizer.getTotalSize() }}>
+      <TileGrid
+        columns={columns}
+        tileHeight={rowHeight}
+        style={{ transform: `translateY(${(first?.start ?? 0) - space.top}px)` }}
+      >
+        {drawn.flatMap((row) => Array.from({ length: columns }, (_, column) => children(row.index * columns + column)))}
+      </TileGrid>
+    </div>
+  );
+}

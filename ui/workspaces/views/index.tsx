@@ -1,0 +1,152 @@
+import { Layers, Plus, RotateCcw, X } from 'lucide-react';
+import { memo, useMemo, useRef, useState } from 'react';
+import type { SavedLayout } from '../../../domain/layout/records';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import type { GlobalMode } from '../../app/stores/modes';
+import { addPanel } from '../../layout/panels';
+import { useTileGrid } from '../../layout/tile-grid';
+import { pressEmptyViewSlot, pressView, resetView } from '../../layout/views';
+import { useModeMarks } from '../../modes/use-marks';
+import { PanelTypeKeys } from '../../panels/AddPanelDialog';
+import { ButtonDrawingArtwork, EmptySlotCell, Icon, IconKey, Key, type Marks, Popover, Tile } from '../../shared';
+import type { WorkspaceProps } from '../../views/workspace';
+import { GridSettingsKey } from '../tiles/GridSettingsKey';
+import { SlotGrid } from '../tiles/SlotGrid';
+import '../tiles/tiles.css';
+import './views.css';
+
+const ROW_HEIGHT = 64;
+
+/** What a press on a view does while a mode is on. */
+const modeWords: Record<GlobalMode, string> = {
+  none: '',
+  record: 'Override',
+  edit: 'Load to edit',
+  delete: 'Mark',
+  move: 'Move',
+};
+
+/** The saved arrangements of panels, by slot. */
+export function ViewsWorkspace({ panel }: WorkspaceProps) {
+  const app = useApp();
+  const [grid] = useTileGrid('views', panel);
+  const views = useSlice(app.show, (state) => state.savedLayouts);
+  const mode = useSlice(app.modes, (state) => state.globalMode);
+  const marks = useModeMarks('layout');
+  const isReadOnly = panel?.readOnly === true;
+  const takesSlots = mode === 'record' || mode === 'move';
+
+  // Who only chooses sees the views without the gaps between them. Who records has always one more slot.
+  const places = useMemo(() => {
+    const sorted = views.toSorted((a, b) => a.slot - b.slot);
+    return new Map(sorted.map((view, place) => [isReadOnly ? place : view.slot - 1, view]));
+  }, [views, isReadOnly]);
+  const last = Math.max(-1, ...places.keys());
+
+  return (
+    <>
+      {!panel && <ViewActions />}
+      <SlotGrid
+        rows={grid.rows}
+        columns={grid.columns}
+        count={last + 1 + (takesSlots && !isReadOnly ? 1 : 0)}
+        rowHeight={ROW_HEIGHT}
+        fill={panel !== undefined}
+      >
+        {(place) => {
+          const view = places.get(place);
+          if (view) return <ViewTile key={view.id} view={view} mode={mode} {...marks(view.id)} />;
+          if (isReadOnly) return null;
+          return (
+            <EmptySlotCell
+              key={`slot ${place}`}
+              slot={place + 1}
+              interactive={takesSlots}
+              mode={mode === 'record' ? 'record' : 'move'}
+              onSelect={(slot) => pressEmptyViewSlot(app, slot)}
+            />
+          );
+        }}
+      </SlotGrid>
+    </>
+  );
+}
+
+interface ViewTileProps extends Pick<Marks, 'target' | 'deleteMarked' | 'moveSource'> {
+  view: SavedLayout;
+  mode: GlobalMode;
+}
+
+const ViewTile = memo(function ViewTile({ view, mode, ...marks }: ViewTileProps) {
+  const app = useApp();
+  const isActive = useSlice(app.show, (state) => state.activeSavedLayoutId === view.id);
+  const drawings = useSlice(app.show, ({ show }) => show.buttonDrawings);
+  const { slot, name, buttonDrawingId } = view;
+  return (
+    <Tile
+      kind="view"
+      number={slot}
+      name={name}
+      selected={isActive}
+      {...marks}
+      aria-pressed={isActive}
+      onClick={() => pressView(app, view)}
+    >
+      {buttonDrawingId ? (
+        <ButtonDrawingArtwork drawings={drawings} drawingId={buttonDrawingId} />
+      ) : (
+        <Icon of={Layers} small />
+      )}
+      {mode !== 'none' && <span className="count">{modeWords[mode]}</span>}
+    </Tile>
+  );
+});
+
+function ViewActions() {
+  const app = useApp();
+  const [grid, change] = useTileGrid('views', undefined);
+  return (
+    <div className="tile-toolbar">
+      <AddPanelKey />
+      <Key icon={RotateCcw} onClick={() => resetView(app)}>
+        Reset View
+      </Key>
+      <GridSettingsKey label="Views grid settings" grid={grid} onChange={change} />
+    </div>
+  );
+}
+
+function AddPanelKey() {
+  const app = useApp();
+  const trigger = useRef<HTMLButtonElement>(null);
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <Key ref={trigger} icon={Plus} aria-haspopup="dialog" aria-expanded={open} onClick={() => setOpen(!open)}>
+        Add Panel
+      </Key>
+      {open && (
+        <Popover
+          trigger={trigger}
+          minWidth={360}
+          className="menu panel-type-picker"
+          role="dialog"
+          aria-label="Choose Panel Type"
+          onClose={() => setOpen(false)}
+        >
+          <header>
+            <h3>Choose Panel Type</h3>
+            <IconKey icon={X} look="quiet" label="Close panel type picker" onClick={() => setOpen(false)} />
+          </header>
+          <PanelTypeKeys
+            onChoose={(kind) => {
+              setOpen(false);
+              addPanel(app, kind);
+            }}
+          />
+        </Popover>
+      )}
+    </>
+  );
+}
