@@ -92,9 +92,15 @@ test('panels are arranged by hand, kept as views, and there again after a restar
   await press('Views');
   await press('Edit');
   await press('Close Groups');
-  await press('Close');
+  await press('Close Panel');
   await expect.poll(() => panels(page)).not.toHaveProperty('Groups');
   await press('Cancel');
+  await press('Views');
+  await press('1Default');
+  await expect.poll(() => panels(page)).toEqual(arranged);
+  await press('Views');
+  await press('2Layout 2');
+  await expect.poll(() => panels(page)).not.toHaveProperty('Groups');
 
   // The other display shows another view.
   const display = { left: 1920, top: 0, width: 1280, height: 720 };
@@ -103,22 +109,21 @@ test('panels are arranged by hand, kept as views, and there again after a restar
   const second = await openConsole(before, 'window-2');
   await second.click('[data-midi-control="workspace:views"]');
   await second.click('.tile.view');
-  await expect.poll(() => panels(second)).not.toHaveProperty('Groups');
-  const others = await panels(second);
+  await expect.poll(() => panels(second)).toEqual(arranged);
 
   await page.press('Control+s');
   await page.choose('Save');
   await page.until(`document.querySelector('.topbar-status').textContent.includes('Saved show to')`);
-  const kept = await panels(page);
+  const rest = await panels(page);
   await before.end();
 
   const after = await startApplication(options);
   const first = await openConsole(after);
   await after.send('Emulation.addScreen', display);
-  expect(await panels(first)).toEqual(kept);
-  expect(await panels(await openConsole(after, 'window-2'))).toEqual(others);
-  await first.click('[data-midi-control="workspace:views"]');
-  console.log(arranged, kept, others);
+  await expect.poll(() => panels(first)).toEqual(rest);
+  await first.evaluate('kestrane.openWindow()');
+  const beside = await openConsole(after, 'window-2');
+  await expect.poll(() => panels(beside)).toEqual(arranged);
 });
 
 test('every place can be read, named and reached with the keyboard', async () => {

@@ -1,10 +1,17 @@
+import type { RgbPercent } from '../core/colour';
 import { createRecord } from '../core/maps';
+import type { CueValues } from '../cues/records';
 import { targetAttributes, targetFixture } from '../engine/show-index';
+import { colourMixingKeys } from '../fixtures/attributes';
 import { isPercentInChannelFunction } from '../fixtures/channel-functions';
 import type { Attribute } from '../fixtures/records';
 import { attributeFamily } from '../programmer/attribute-banks';
 import type { Show } from '../show/records';
-import { averageValues } from './colour';
+import { colourFromDmx } from '../visualiser/light-from-dmx';
+import { averageValues, computePaletteColour } from './colour';
+import { colourTemperatureOfName } from './colour-temperature';
+import { normalisePaletteName } from './names';
+import { autoPaletteColours } from './presets';
 import type { Palette } from './records';
 
 // What a palette's tile shows of it.
@@ -26,6 +33,29 @@ export function summarisePaletteValues({ values }: Pick<Palette, 'values'>): Pal
   for (const key of middle) summary[key] = averages.get(key) ?? 50;
   return summary as PaletteSummary;
 }
+
+/** What a palette's gel shows: the mixed colour, else that of a wheel's slot, else the one that the name speaks of. */
+export function paletteSwatch({ name, values }: Pick<Palette, 'name' | 'values'>, show: Show): RgbPercent {
+  const keys = new Set(Object.values(values).flatMap((target) => Object.keys(target)));
+  const isMixed = [...keys].some((key) => colourMixingKeys.has(key) || colourTemperatureOfName(key));
+  return isMixed ? computePaletteColour(values) : (wheelColour(values, show) ?? namedColour(name));
+}
+
+function wheelColour(values: CueValues, show: Show): RgbPercent | undefined {
+  for (const [targetId, entries] of Object.entries(values)) {
+    const attributes = targetAttributes(show, targetId).filter(({ key }) => Object.hasOwn(entries, key));
+    const colour = colourFromDmx(attributes, ({ key }) => entries[key]?.value ?? 0);
+    if (colour) return colour;
+  }
+  return undefined;
+}
+
+function namedColour(name: string): RgbPercent {
+  const text = normalisePaletteName(name);
+  return autoPaletteColours.find((colour) => text.endsWith(normalisePaletteName(colour.name))) ?? black;
+}
+
+const black: RgbPercent = { red: 0, green: 0, blue: 0 };
 
 export interface GoboImage {
   imageUrl: string;

@@ -2,8 +2,8 @@
 // gets along with the new speed.
 
 import { createRecord, ownValue } from '../core/maps';
-import { expandEffectTargets } from '../effects/targets';
 import { effectCycleRate, effectPhaseKey } from '../effects/phases';
+import { expandEffectTargets } from '../effects/targets';
 import { gatherPlaybackEffects, gatherProgrammerEffects } from '../engine/gather/effect-runs';
 import { applyMastersToPixelLayers } from '../engine/master-colours';
 import { masterFactor } from '../engine/masters';

@@ -253,7 +253,9 @@ function loadCueLists(show: Show, source: Source): void {
 function loadTimecodeClocks(show: Show, { input }: Source): void {
   const clocks = normaliseTimecodeClocks(input.timecodeClocks);
   const ltcInput = show.userSettings.find((setting) => setting.key === 'ltcAudioInputId')?.value;
-  Object.assign(show, linkTimecodeClocks(show.cueLists, clocks, textOr(ltcInput, '')));
+  const linked = linkTimecodeClocks(show.cueLists, clocks, textOr(ltcInput, ''));
+  show.cueLists = linked.cueLists;
+  show.timecodeClocks = normaliseTimecodeClocks(linked.timecodeClocks);
 }
 
 function loadOutputDevices(show: Show, { input }: Source): void {

@@ -124,12 +124,12 @@ export class UdpOutputController {
     this.closeSockets(() => true);
   }
 
-  private hostFor(route: OutputRoute, frame: SentDmxFrame): string {
-    if (route.targetHost) return route.targetHost;
-    if (route.protocol === 'sacn' && route.multicast !== false) {
-      return sacnMulticastAddress(route.universe ?? frame.universe);
-    }
-    return route.broadcast ? broadcastAddress : this.config.host;
+  private hostFor({ protocol, targetHost, multicast, broadcast, universe }: OutputRoute, frame: SentDmxFrame): string {
+    const hasGroup = protocol === 'sacn' && multicast !== false;
+    // Older shows name the broadcast address for every protocol. For sACN it never worked: it has groups instead.
+    if (targetHost && !(hasGroup && targetHost === broadcastAddress)) return targetHost;
+    if (hasGroup) return sacnMulticastAddress(universe ?? frame.universe);
+    return broadcast ? broadcastAddress : this.config.host;
   }
 
   private async sendRouted(

@@ -29,14 +29,15 @@ export const openUdpSocket: OpenUdpSocket = (options = {}) =>
     // Only addresses come here, so there is nothing to look up.
     const socket = createSocket({ type: 'udp4', reuseAddr: shared, lookup: (host, _, done) => done(null, host, 4) });
     const waiting = new Set<(error: Error | null) => void>();
-    // Without a listener a late error would end the host.
-    socket.on('error', (error) => {
+    socket.once('error', (error) => {
+      socket.close();
       reject(error);
-      onError?.(error);
     });
     if (onPacket) socket.on('message', (packet, sender) => onPacket(packet, sender.address));
 
     socket.bind({ port, address }, () => {
+      // Without a listener a late error would end the host.
+      socket.removeAllListeners('error').on('error', (error) => onError?.(error));
       try {
         if (broadcast) socket.setBroadcast(true);
       } catch {

@@ -14,6 +14,7 @@ const FLAGS = [
   '--class=Kestrane',
   '--no-first-run',
   '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
   '--disable-quic',
   '--disable-background-networking',
   '--disable-component-update',
@@ -86,6 +87,8 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
 
   const child = spawn(program, [...flags, ...options.arguments], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    // Until a window has its first picture, Linux shows it in the colour of this theme: it must not flash white.
+    env: { ...process.env, GTK_THEME: 'Adwaita:dark' },
     // A group of its own: Ctrl+C reaches the host alone, which then decides.
     detached: process.platform !== 'win32',
   });

@@ -233,6 +233,7 @@ class BrowserShell implements Shell {
     if (this.quitting || lost.length === 0) return;
     for (const window of lost) window.detach();
     this.focused = null;
+    console.warn('The browser ended unexpectedly. Its windows open again.');
     this.events.emit('browser-died');
     const now = Date.now();
     this.deaths = [...this.deaths.filter((time) => now - time < 60_000), now];

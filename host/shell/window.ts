@@ -262,10 +262,11 @@ export class BrowserWindow implements ShellWindow {
     // Before it is on the screen, a window is a pixel that knows where it is to go.
     if (!this.ready) return;
     const { browser, windowId } = this.live();
-    const { bounds } = await browser.session.send<{ bounds: Required<BrowserBounds> }>('Browser.getWindowBounds', {
-      windowId,
-    });
-    const { left, top, width, height, windowState } = bounds;
+    const answer = await browser.session
+      .send<{ bounds: Required<BrowserBounds> }>('Browser.getWindowBounds', { windowId })
+      .catch(() => null); // closed meanwhile
+    if (!answer) return;
+    const { left, top, width, height, windowState } = answer.bounds;
     this.lastState = windowState;
     if (windowState !== 'minimized') this.lastBounds = { x: left, y: top, width, height };
   }

@@ -54,6 +54,8 @@ function followDisplay(app: App): () => void {
     const view = savedLayouts.find(({ id }) => id === last);
     if (view && view.id !== active) showView(app, view);
     restored.add(show.id);
+    // A display that never changes its view keeps it too, whatever the others go on to.
+    if (!view) remember(active);
   };
   // Not at once: whoever opens a show has still to put its panels on the screen.
   const restoreSoon = () => {

@@ -1,11 +1,13 @@
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
+import { ShowItemEditor } from '../editors/ShowItemEditor';
 import { NewShowDialog } from '../files/NewShowDialog';
 import { RecoveryDialog } from '../files/RecoveryDialog';
+import { ModeDialogs } from '../modes/dialogs/ModeDialogs';
 import { Dialog, Key } from '../shared';
 
 /** Every question and editor that can lie over the whole window. Each is drawn only while its store says so. */
-const dialogs = [NewShowDialog, RecoveryDialog, QuestionDialog];
+const dialogs = [ShowItemEditor, ModeDialogs, NewShowDialog, RecoveryDialog, QuestionDialog];
 
 export function Dialogs() {
   return dialogs.map((Entry) => <Entry key={Entry.name} />);
@@ -16,16 +18,17 @@ function QuestionDialog() {
   const app = useApp();
   const question = useSlice(app.dialogs, (state) => state.question);
   if (!question) return null;
-  const { title, text, action, isDangerous, answer } = question;
+  const { title, text, action, isDangerous, isNotice, answer } = question;
   return (
     <Dialog
       key={title}
       title={title}
       subtitle={text}
+      closeLabel="Cancel"
       onClose={() => answer(false)}
       actions={
         <>
-          <Key onClick={() => answer(false)}>Cancel</Key>
+          {!isNotice && <Key onClick={() => answer(false)}>Cancel</Key>}
           <Key look={isDangerous ? 'danger' : 'primary'} onClick={() => answer(true)}>
             {action}
           </Key>

@@ -68,9 +68,10 @@ function Console() {
       <WindowStrip />
       {hasSidebar && <Sidebar />}
       <div className="main-area">
+        {/* First, so that Tab goes on from the sidebar into the drawer that it has opened. */}
+        {!locked && <WorkspaceDrawer />}
         {hasTopBar && <TopBar />}
         <PanelGrid />
-        {!locked && <WorkspaceDrawer />}
       </div>
       <Dialogs />
     </div>

@@ -80,7 +80,7 @@ export function addPanel(
 
 export async function closePanel(app: App, panelId: string): Promise<void> {
   const title = app.layout.getState().windows.find(({ id }) => id === panelId)?.title;
-  if (title === undefined || !(await ask(app, { title: `Close ${title}?`, action: 'Close' }))) return;
+  if (title === undefined || !(await ask(app, { title: `Close ${title}?`, action: 'Close Panel' }))) return;
   recordUndoHistory(app, `Close ${title} panel`);
   const remove = () =>
     app.layout.setState(({ windows, closingWindowIds }) => ({

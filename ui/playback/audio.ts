@@ -2,6 +2,7 @@ import type { Show } from '../../domain/show/records';
 import type { App } from '../app/app';
 import { audioElementFor, audioElementSource } from '../shared/page/audio-elements';
 import { setPlaybackRuntimeLevel } from './levels';
+import { stopMotion } from './motion';
 
 /** To be called after a change that may have stopped cue lists: their music stops with them. `before` is the show before it. */
 export function pauseAudioOfStoppedLists(app: App, before: Show): void {
@@ -15,6 +16,7 @@ export function stopCueListAudio(app: App, cueListIds: readonly string[]): void 
   for (const id of cueListIds) pauseAudio(id);
   for (const { id, assignedType, assignedId = '' } of app.show.getState().show.playbacks) {
     if (assignedType !== 'cue-list' || !cueListIds.includes(assignedId)) continue;
+    stopMotion(app, id);
     setPlaybackRuntimeLevel(app, id, 'fader', 0);
     setPlaybackRuntimeLevel(app, id, 'flash', 0);
   }

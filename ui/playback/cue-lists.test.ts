@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { CueList } from '../../domain/cues/records';
-import { startShowCue } from '../../domain/cues/show-cues';
 import { normaliseShowCue } from '../../domain/cues/show-cue-timeline';
+import { startShowCue } from '../../domain/cues/show-cues';
 import { updateProgrammer } from '../app/programmer-changes';
 import { updateShow } from '../app/show-changes';
 import { resolveRecordConflict } from '../modes/record-conflict';

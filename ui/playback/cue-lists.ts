@@ -13,7 +13,7 @@ import { byId } from '../../domain/engine/show-index';
 import type { Show } from '../../domain/show/records';
 import type { App } from '../app/app';
 import { updateShow, updateShowRuntime } from '../app/show-changes';
-import { pauseAudioOfStoppedLists, stopCueListAudio } from './audio';
+import { stopCueListAudio } from './audio';
 
 // The transport of cue lists. Whoever takes a list in hand takes it off the show cue that plays it. GO is a thing of the
 // moment; everything else can be undone.
@@ -80,7 +80,6 @@ export function resumeCueList(app: App, cueListId: string): void {
 
 /** The list goes out as it is set to, and its faders go down with it. */
 export function releaseCueList(app: App, cueListId: string): void {
-  const before = app.show.getState().show;
   const released = command(app, cueListId, (cueList, now, show) => {
     pauseCueListTimecode(cueList, now);
     releaseCueListRuntime(cueList, now);

@@ -4,13 +4,7 @@ import { replaceShow } from '../app/files/open-show';
 import { undoShow } from '../app/history';
 import { updateShow } from '../app/show-changes';
 import { watch } from '../app/store';
-import {
-  applyPlaybackFaderLevel,
-  beginFaderDrag,
-  endFaderDrag,
-  movePlaybackFader,
-  setPlaybackFader,
-} from './faders';
+import { applyPlaybackFaderLevel, beginFaderDrag, endFaderDrag, movePlaybackFader, setPlaybackFader } from './faders';
 import { setPlaybackFlash, timedFlashPlayback } from './flashes';
 import { followShowIdentity, releasePlayback } from './release';
 import { createDesk, holdOn, levelsOf, listOf, ONE, playbackOf, showOf, THREE, TWO } from './test-desk';
@@ -28,7 +22,11 @@ test('a fader starts its cue list when it comes up, and only then', () => {
 test('a fade leaves from the level on stage, writes 30 times a second at most, and arrives exactly', () => {
   const app = createDesk((show) => holdOn(show, TWO, { level: 20, active: true }));
   const levels: (number | undefined)[] = [];
-  watch(app.playback, (state) => state.levels[TWO]?.fader, (level) => levels.push(level));
+  watch(
+    app.playback,
+    (state) => state.levels[TWO]?.fader,
+    (level) => levels.push(level),
+  );
   setPlaybackFader(app, TWO, 90.3, { fadeIn: 1 });
   expect(playbackOf(app, TWO)?.level).toBe(90.3);
   app.clock.advance(990);
@@ -52,15 +50,28 @@ test('of two fades of a fader only the last one arrives', () => {
 });
 
 test.each([
-  ['a fade to 0 releases the list when it has ended', (app) => setPlaybackFader(app, ONE, 0, { fadeOut: 1 }), 'releases'],
+  [
+    'a fade to 0 releases the list when it has ended',
+    (app) => setPlaybackFader(app, ONE, 0, { fadeOut: 1 }),
+    'releases',
+  ],
   ['a hand at 0 stops it', (app) => [beginFaderDrag(app, ONE), endFaderDrag(app, ONE, 0)], 'stops'],
   ['so does the release of the playback', (app) => releasePlayback(app, ONE), 'stops'],
   ['not when the list plays elsewhere', (app) => releasePlayback(app, ONE, { preserveCueList: true }), 'goes on'],
-  ['a flash that ends leaves it alone', (app) => [setPlaybackFlash(app, ONE, 100), setPlaybackFlash(app, ONE, 0)], 'goes on'],
+  [
+    'a flash that ends leaves it alone',
+    (app) => [setPlaybackFlash(app, ONE, 100), setPlaybackFlash(app, ONE, 0)],
+    'goes on',
+  ],
 ] satisfies [string, (app: ReturnType<typeof createDesk>) => unknown, string][])('%s', (_, act, outcome) => {
   const app = createDesk((show) => {
     holdOn(show, ONE, { level: 100, active: true, releaseCueListOnFaderZero: true });
-    const playing = { active: true, mode: 'timecode', timecodeRunning: true, timecodeStartedAt: Date.UTC(2024, 0, 1, 20) };
+    const playing = {
+      active: true,
+      mode: 'timecode',
+      timecodeRunning: true,
+      timecodeStartedAt: Date.UTC(2024, 0, 1, 20),
+    };
     Object.assign(show.cueLists[0] ?? {}, playing);
   });
   app.clock.advance(2000);

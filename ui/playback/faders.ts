@@ -69,9 +69,7 @@ export function setPlaybackFader(
   const seconds = target >= current ? (fadeIn ?? playback.faderFadeIn) : (fadeOut ?? playback.faderFadeOut);
   // The output stays at this level while the stored one goes ahead.
   setPlaybackRuntimeLevel(app, playbackId, 'fader', current, { preservePixelMapperPhase: false });
-  changePlayback(app, playbackId, (changed, show, now) =>
-    setStoredLevel(show, changed, 'fader', target, current, now),
-  );
+  changePlayback(app, playbackId, (changed, show, now) => setStoredLevel(show, changed, 'fader', target, current, now));
   fadePlaybackLevel(app, playbackId, 'fader', target, seconds, () => {
     refreshPlaybackActive(app, playbackId);
     if (target === 0) releaseCueListAtFaderZero(app, playbackId);

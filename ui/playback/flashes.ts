@@ -2,8 +2,8 @@ import { clampPercent } from '../../domain/core/numbers';
 import { setStoredLevel, startHeldCueList } from '../../domain/playback/levels';
 import type { App } from '../app/app';
 import { linkPlaybackExecutor } from './executor-links';
-import { fadePlaybackLevel } from './fades';
 import { changePlayback, type LevelTimes, refreshPlaybackActive } from './faders';
+import { fadePlaybackLevel } from './fades';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
 import { motionOf, stop } from './motion';
 
@@ -22,9 +22,7 @@ export function setPlaybackFlash(
   const current = currentLevel(app, playback, 'flash');
   const seconds = target >= current ? (fadeIn ?? playback.flashFadeIn) : (fadeOut ?? playback.flashFadeOut);
   setPlaybackRuntimeLevel(app, playbackId, 'flash', current, { preservePixelMapperPhase: false });
-  changePlayback(app, playbackId, (changed, show, now) =>
-    setStoredLevel(show, changed, 'flash', target, current, now),
-  );
+  changePlayback(app, playbackId, (changed, show, now) => setStoredLevel(show, changed, 'flash', target, current, now));
   fadePlaybackLevel(app, playbackId, 'flash', target, seconds, () => refreshPlaybackActive(app, playbackId));
 }
 

@@ -17,7 +17,10 @@ test('a master follows its controller or its fader, whichever was touched last',
   const app = createSpeedDesk();
   const levels = () => {
     const { levels: live } = app.playback.getState();
-    return [resolveMasterLevel(showOf(app), 'speed', live), masterControlLevel(showOf(app), 'master:speed:3:level', live)];
+    return [
+      resolveMasterLevel(showOf(app), 'speed', live),
+      masterControlLevel(showOf(app), 'master:speed:3:level', live),
+    ];
   };
   app.clock.advance(10);
   setMasterLevel(app, 'speed', 3, 150);

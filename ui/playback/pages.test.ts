@@ -85,7 +85,8 @@ test('what a press on a handle does depends on the mode', () => {
   expect(app.modes.getState().globalMode).toBe('record');
   updateSelection(app, (show) => {
     const [fixture] = show.fixtures;
-    if (fixture) Object.assign(show, { fixtures: [{ ...fixture, selected: true }], fixtureSelectionOrder: [fixture.id] });
+    if (fixture)
+      Object.assign(show, { fixtures: [{ ...fixture, selected: true }], fixtureSelectionOrder: [fixture.id] });
   });
   press(THREE, 'record');
   expect(press(THREE, 'record')).toBe('Grand: added fixtures to exclusions');

@@ -1,5 +1,5 @@
-import { clampInteger } from '../../domain/core/numbers';
 import { createId } from '../../domain/core/ids';
+import { clampInteger } from '../../domain/core/numbers';
 import { stopAbandonedCueLists } from '../../domain/playback/abandoned-lists';
 import type { Playback, PlaybackPage } from '../../domain/playback/records';
 import { createPlaybackHandle, defaultHandlesPerPage } from '../../domain/show/defaults';

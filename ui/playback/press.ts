@@ -4,8 +4,8 @@ import type { Playback } from '../../domain/playback/records';
 import { selectedFixturesInOrder } from '../../domain/programmer/selection';
 import type { App } from '../app/app';
 import { updateShow } from '../app/show-changes';
-import { pressItem } from '../modes/items';
 import { resetGlobalMode } from '../modes/global-modes';
+import { pressItem } from '../modes/items';
 import { recordCueToPlayback } from '../programmer/record/cue';
 
 /** A press on the key of a playback handle. */

@@ -16,5 +16,5 @@ export function locateFixtures(app: App): void {
   updateProgrammer(app, (programmer) => {
     programmer.values = located;
   });
-  app.status.say(`Located ${selected.length} ${selected.length === 1 ? 'fixture' : 'fixtures'}`);
+  app.status.say(`Located ${selected.length} fixture(s)`);
 }

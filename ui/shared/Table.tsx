@@ -9,7 +9,7 @@ export interface Column {
   figure?: boolean;
   /** Goes when the panel gets narrow. */
   spare?: boolean;
-  width?: number;
+  width?: number | string;
 }
 
 interface TableProps extends ComponentProps<'table'> {

@@ -34,7 +34,8 @@ export const workspaces: Readonly<Record<PanelKind, Workspace>> = {
   },
   programmer: {
     component: AttributeEditorWorkspace,
-    subtitle: 'Select a bank, adjust the virtual wheels, enter exact values, or fan values across selected fixtures.',
+    subtitle:
+      'Select a bank, adjust the virtual wheels, enter exact values, recall personality presets, or fan values across selected fixtures.',
     panelActions: EditorActions,
   },
   palettes: {

@@ -13,7 +13,7 @@ import { givesLight } from './arrangement';
 import { type EffectPlan, effectPlan } from './effect-plan';
 import { effectRange, effectWaves, targetLags, type Wave, waveCycles, waveValue } from './effect-waves';
 import type { LabelTable } from './labels';
-import { fadesToFader, limit, type MergeLists, replaces } from './merge-lists';
+import { fadesToFader, limit, type MergeEntry, type MergeLists, replaces } from './merge-lists';
 import type { EffectPhases } from './phases';
 import { colour, gobo, intensity, type Plan } from './plan';
 
@@ -274,6 +274,8 @@ function writeOutputs(stage: EffectStage, run: Run, { writes, targets }: EffectP
   const label = labels.number(`${run.source}: ${effect.name}`, programmer ? 'Programmer' : run.source, 'Effect');
   const kind = (run.colourMode === 'replace' ? replaces : 0) | (isFader ? fadesToFader : 0);
   const sparesLocated = !programmer || effect.pausedAt !== undefined;
+  // One record for all: only its value and start differ from target to target.
+  const entry: MergeEntry = { value: 0, level, blend, dimmerLevel: level, kind, label, fadeFrom: 0, rank, activatedAt };
   for (let place = 0; place < writes.count; place++) {
     const goal = output[(writes.lane[place] as number) * targets.length + (writes.target[place] as number)] as number;
     if (Number.isNaN(goal)) continue;
@@ -292,14 +294,13 @@ function writeOutputs(stage: EffectStage, run: Run, { writes, targets }: EffectP
     }
     const captured = fadeFrom ? capturedValue(fadeFrom, slot, fixtureSlot) : Number.NaN;
     if (isIntensity || flag & colour) {
-      const entry = { value: goal, kind, label, rank, activatedAt, fadeFrom: isFader ? captured : Number.NaN };
-      if (isIntensity) {
-        lists.add(slot, { ...entry, level, blend, dimmerLevel: level }, true);
-        lists.mergeIntensity(slot, value, source);
-      } else {
-        lists.add(slot, { ...entry, level: share, blend: 1, dimmerLevel: share }, false);
-        lists.mergeColour(slot, value, source, labels);
-      }
+      entry.value = goal;
+      entry.fadeFrom = isFader ? captured : Number.NaN;
+      entry.level = isIntensity ? level : share;
+      entry.dimmerLevel = entry.level;
+      lists.add(slot, entry, isIntensity);
+      if (isIntensity) lists.mergeIntensity(slot, value, source);
+      else lists.mergeColour(slot, value, source, labels);
       continue;
     }
     if (isFader) {

@@ -129,10 +129,11 @@ export class HeldSlots {
     moved.beneath = move(this.beneath);
     moved.hasMovements = this.hasMovements;
     for (let slot = 0; slot < plan.size; slot++) {
-      moved.moving[slot] = moving[slot] === 1 ? 1 : 0;
-      if ((plan.flags[slot] as number) & holds) continue;
-      moved.rest[slot] = Number.NaN;
-      moved.beneath[slot] = Number.NaN;
+      if ((plan.flags[slot] as number) & holds) moved.moving[slot] = moving[slot] === 1 ? 1 : 0;
+      else {
+        moved.rest[slot] = Number.NaN;
+        moved.beneath[slot] = Number.NaN;
+      }
     }
     return moved;
   }

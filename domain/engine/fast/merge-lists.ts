@@ -26,11 +26,18 @@ export interface MergeEntry {
 
 const initialRoom = 256;
 
+/** A layer with the place of each slot in its sheet. */
+interface IndexedLayer {
+  layer: PlayedLayer;
+  places: Int32Array;
+}
+
 /**
  * What the intensities and colours were merged from, for the slots where effects and pixels join in. Each list is built
  * from the layers when it is first needed, and all are emptied for the next frame.
  */
 export class MergeLists {
+  /** The first entry of each slot's list; 0 where nobody has asked yet, -1 where there is none. */
   private readonly head: Int32Array;
   private used: number[] = [];
   /** Entry 0 stands for the end of a list. */
@@ -45,8 +52,9 @@ export class MergeLists {
   private fadeFrom = new Float64Array(initialRoom);
   private rank = new Uint8Array(initialRoom);
   private activatedAt = new Float64Array(initialRoom);
-  private stack: readonly PlayedLayer[] = [];
+  private stack: readonly IndexedLayer[] = [];
   private floor?: Uint8Array;
+  private readonly mixedLabels = new MixedLabels();
 
   constructor(private readonly plan: Plan) {
     this.head = new Int32Array(plan.size);
@@ -56,7 +64,7 @@ export class MergeLists {
     for (const slot of this.used) this.head[slot] = 0;
     this.used = [];
     this.count = 1;
-    this.stack = stack;
+    this.stack = stack.map((layer) => ({ layer, places: sheetIndex(layer.sheet, this.plan) }));
     this.floor = floor;
   }
 
@@ -67,50 +75,8 @@ export class MergeLists {
 
   /** Joins the list of a slot. For a cell without one of its own, `inherits` starts it from its fixture's. */
   add(slot: number, entry: MergeEntry, inherits: boolean): void {
-    this.open(slot, inherits);
-    this.insert(slot, this.write(entry));
-  }
-
-  private open(slot: number, inherits: boolean): void {
-    if (this.head[slot] !== 0) return;
-    this.head[slot] = -1;
-    this.used.push(slot);
-    for (const layer of this.stack) this.addLayer(slot, layer);
-    const parent = this.plan.parent[slot] as number;
-    if (!inherits || parent < 0 || this.isOpen(slot)) return;
-    this.open(parent, false);
-    for (let entry = this.head[parent] as number; entry > 0; entry = this.next[entry] as number) {
-      this.insert(slot, this.copy(entry));
-    }
-  }
-
-  private addLayer(slot: number, layer: PlayedLayer): void {
-    const { sheet, progress, level, rank, activatedAt } = layer;
-    const place = sheetIndex(sheet, this.plan)[slot] as number;
-    if (place < 0 || !takesPart(this.plan, this.floor, layer, place)) return;
-    const flag = this.plan.flags[slot] as number;
-    const done = progress[sheet.timing[place] as number] as number;
-    const from = sheet.from[place] as number;
-    const to = sheet.to[place] as number;
-    const snaps = layer.fadesToFader && flag & gobo;
-    const isIntensity = (flag & intensity) !== 0;
-    const entry = this.write({
-      value: snaps ? (done > 0 ? to : from) : from + (to - from) * done,
-      level,
-      blend: 1,
-      dimmerLevel: level,
-      kind: (layer.replaces && !isIntensity ? replaces : 0) | (layer.fadesToFader ? fadesToFader : 0),
-      label: labelOf(layer, place),
-      fadeFrom: layer.fadesToFader && layer.fadeFrom ? (layer.fadeFrom[slot] as number) : Number.NaN,
-      rank,
-      activatedAt,
-    });
-    this.insert(slot, entry);
-  }
-
-  private write(entry: MergeEntry): number {
-    if (this.count === this.next.length) this.grow();
-    const place = this.count++;
+    if (this.head[slot] === 0) this.open(slot, inherits);
+    const place = this.makeEntry(entry.rank, entry.activatedAt);
     this.value[place] = entry.value;
     this.level[place] = entry.level;
     this.blend[place] = entry.blend;
@@ -118,23 +84,69 @@ export class MergeLists {
     this.kind[place] = entry.kind;
     this.label[place] = entry.label;
     this.fadeFrom[place] = entry.fadeFrom;
-    this.rank[place] = entry.rank;
-    this.activatedAt[place] = entry.activatedAt;
-    return place;
+    this.insert(slot, place);
+  }
+
+  private open(slot: number, inherits: boolean): void {
+    if (this.head[slot] !== 0) return;
+    this.used.push(slot);
+    let last = 0;
+    this.head[slot] = -1;
+    // The layers are in order already.
+    for (const { layer, places } of this.stack) {
+      const place = places[slot] as number;
+      if (place < 0 || !takesPart(this.plan, this.floor, layer, place)) continue;
+      const entry = this.readLayer(slot, layer, place);
+      if (last > 0) this.next[last] = entry;
+      else this.head[slot] = entry;
+      last = entry;
+    }
+    const parent = this.plan.parent[slot] as number;
+    if (!inherits || parent < 0 || last > 0) return;
+    this.open(parent, false);
+    for (let entry = this.head[parent] as number; entry > 0; entry = this.next[entry] as number) {
+      this.insert(slot, this.copy(entry));
+    }
+  }
+
+  private readLayer(slot: number, layer: PlayedLayer, place: number): number {
+    const { sheet, progress, level } = layer;
+    const flag = this.plan.flags[slot] as number;
+    const done = progress[sheet.timing[place] as number] as number;
+    const from = sheet.from[place] as number;
+    const to = sheet.to[place] as number;
+    const snaps = layer.fadesToFader && flag & gobo;
+    const isReplacing = layer.replaces && (flag & intensity) === 0;
+    const entry = this.makeEntry(layer.rank, layer.activatedAt);
+    this.value[entry] = snaps ? (done > 0 ? to : from) : from + (to - from) * done;
+    this.level[entry] = level;
+    this.blend[entry] = 1;
+    this.dimmerLevel[entry] = level;
+    this.kind[entry] = (isReplacing ? replaces : 0) | (layer.fadesToFader ? fadesToFader : 0);
+    this.label[entry] = labelOf(layer, place);
+    this.fadeFrom[entry] = layer.fadeFrom ? (layer.fadeFrom[slot] as number) : Number.NaN;
+    return entry;
   }
 
   private copy(from: number): number {
-    return this.write({
-      value: this.value[from] as number,
-      level: this.level[from] as number,
-      blend: this.blend[from] as number,
-      dimmerLevel: this.dimmerLevel[from] as number,
-      kind: this.kind[from] as number,
-      label: this.label[from] as number,
-      fadeFrom: this.fadeFrom[from] as number,
-      rank: this.rank[from] as number,
-      activatedAt: this.activatedAt[from] as number,
-    });
+    const entry = this.makeEntry(this.rank[from] as number, this.activatedAt[from] as number);
+    this.value[entry] = this.value[from] as number;
+    this.level[entry] = this.level[from] as number;
+    this.blend[entry] = this.blend[from] as number;
+    this.dimmerLevel[entry] = this.dimmerLevel[from] as number;
+    this.kind[entry] = this.kind[from] as number;
+    this.label[entry] = this.label[from] as number;
+    this.fadeFrom[entry] = this.fadeFrom[from] as number;
+    return entry;
+  }
+
+  private makeEntry(rank: number, activatedAt: number): number {
+    if (this.count === this.next.length) this.grow();
+    const entry = this.count++;
+    this.rank[entry] = rank;
+    this.activatedAt[entry] = activatedAt;
+    this.next[entry] = 0;
+    return entry;
   }
 
   private grow(): void {
@@ -190,8 +202,8 @@ export class MergeLists {
 
   mergeColour(slot: number, value: Float64Array, source: Int32Array, labels: LabelTable): void {
     const filters = (this.plan.flags[slot] as number) & filter;
+    const { mixedLabels } = this;
     let mix = Number.NaN;
-    let label = nobody;
     for (let entry = this.head[slot] as number; entry > 0; entry = this.next[entry] as number) {
       const kind = this.kind[entry] as number;
       const goal = this.value[entry] as number;
@@ -202,27 +214,24 @@ export class MergeLists {
         const start = Number.isNaN(captured) ? below : captured;
         shown = start + (goal - start) * (this.level[entry] as number);
       }
-      const own = this.label[entry] as number;
       if (Number.isNaN(mix) || kind & replaces) {
         mix = shown;
-        label = own;
-      } else {
-        mix = filters ? Math.min(mix, shown) : Math.max(mix, shown);
-        label = labels.join(label, own);
-      }
+        mixedLabels.restart();
+      } else mix = filters ? Math.min(mix, shown) : Math.max(mix, shown);
+      mixedLabels.add(this.label[entry] as number);
     }
     value[slot] = limit(mix);
-    source[slot] = label;
+    source[slot] = mixedLabels.join(labels);
   }
 
   /** The highest level of the layers that give a slot; 1 when none does. */
   layerLevel(slot: number): number {
     const levels = this.stack
-      .filter((layer) => {
-        const place = sheetIndex(layer.sheet, this.plan)[slot] as number;
+      .filter(({ layer, places }) => {
+        const place = places[slot] as number;
         return place >= 0 && takesPart(this.plan, this.floor, layer, place);
       })
-      .map(({ level }) => level);
+      .map(({ layer }) => layer.level);
     return levels.length > 0 ? Math.max(...levels) : 1;
   }
 
@@ -233,6 +242,43 @@ export class MergeLists {
       highest = Math.max(highest, this.dimmerLevel[entry] as number);
     }
     return highest;
+  }
+}
+
+/** Joins the labels of a mix. Neighbours mostly mix the same ones, so the last mix is kept. */
+class MixedLabels {
+  private readonly labels: number[] = [];
+  private count = 0;
+  private readonly last: number[] = [];
+  private lastCount = 0;
+  private joined = nobody;
+
+  restart(): void {
+    this.count = 0;
+  }
+
+  add(label: number): void {
+    this.labels[this.count] = label;
+    this.count++;
+  }
+
+  join(table: LabelTable): number {
+    if (!this.isLast()) {
+      this.joined = this.labels[0] as number;
+      for (let place = 1; place < this.count; place++) {
+        this.joined = table.join(this.joined, this.labels[place] as number);
+      }
+      for (let place = 0; place < this.count; place++) this.last[place] = this.labels[place] as number;
+      this.lastCount = this.count;
+    }
+    this.restart();
+    return this.joined;
+  }
+
+  private isLast(): boolean {
+    if (this.count !== this.lastCount) return false;
+    for (let place = 0; place < this.count; place++) if (this.labels[place] !== this.last[place]) return false;
+    return true;
   }
 }
 

@@ -6,7 +6,7 @@ import { applyMastersToPixelLayers } from '../master-colours';
 import { isBlackPixel, pixelLookEntry, pixelPercent } from '../pixel-values';
 import { showIndex } from '../show-index';
 import type { EffectStage } from './effects';
-import { fadesToFader, limit, replaces } from './merge-lists';
+import { fadesToFader, limit, type MergeEntry, replaces } from './merge-lists';
 import { meanColour, type PixelTarget, pixelPlan, renderPoints } from './pixel-plan';
 
 /** Lays a pattern over the fixtures and cells that are mapped to its canvas. */
@@ -18,49 +18,48 @@ export function applyPixelLook(stage: EffectStage, look: PixelLook, runtimeLevel
   const mapped = pixelPlan(show, plan, layout);
   const mastered = applyMastersToPixelLayers(show, layers, runtimeLevels, options.pixelMapperLayerPhaseOffsets, time);
   const colours = renderPoints(mapped, mastered, bpm, look.layerTime, options.pixelMapperAudioLevel);
-  const label = labels.number(look.source, look.valueSource, 'Pixel Mapper');
-  for (const target of mapped.targets) writePixel(stage, look, target, meanColour(colours, target.points), label);
+  // One record for all pixels: only its value and levels differ.
+  const entry: MergeEntry = {
+    value: 0,
+    level: 0,
+    blend: 1,
+    dimmerLevel: 0,
+    kind: (look.colourMode === 'replace' ? replaces : 0) | (look.faderMode === 'fade-to-fader' ? fadesToFader : 0),
+    label: labels.number(look.source, look.valueSource, 'Pixel Mapper'),
+    fadeFrom: Number.NaN,
+    rank: look.rank,
+    activatedAt: look.activatedAt,
+  };
+  for (const target of mapped.targets) writePixel(stage, look, target, meanColour(colours, target.points), entry);
 }
 
 function writePixel(
-  stage: EffectStage,
+  { value, source, labels, lists }: EffectStage,
   look: PixelLook,
   target: PixelTarget,
   colour: PixelColour,
-  label: number,
+  entry: MergeEntry,
 ): void {
-  const { value, source, labels, lists } = stage;
   const isBlack = isBlackPixel(colour);
   for (const { key, slot, isColour } of target.attributes) {
     if (isBlack) {
       value[slot] = isColour && isSubtractiveKey(key) ? 100 : 0;
-      source[slot] = label;
+      source[slot] = entry.label;
       continue;
     }
     const percent = pixelPercent(colour, key, target.hasWhite, look.opacity);
     if (percent === undefined) continue;
     if (key === 'dimmer') {
       value[slot] = limit(percent * look.level);
-      source[slot] = label;
+      source[slot] = entry.label;
       continue;
     }
-    const entry = pixelLookEntry(percent, key, look, target.litByColour);
-    if (!entry) continue;
-    lists.add(
-      slot,
-      {
-        value: entry.value,
-        level: entry.level,
-        blend: 1,
-        dimmerLevel: entry.dimmerLevel ?? entry.level,
-        kind: (look.colourMode === 'replace' ? replaces : 0) | (look.faderMode === 'fade-to-fader' ? fadesToFader : 0),
-        label,
-        fadeFrom: Number.NaN,
-        rank: look.rank,
-        activatedAt: look.activatedAt,
-      },
-      true,
-    );
+    const share = pixelLookEntry(percent, key, look, target.litByColour);
+    if (!share) continue;
+    entry.value = share.value;
+    entry.level = share.level;
+    entry.dimmerLevel = share.dimmerLevel ?? share.level;
+    lists.add(slot, entry, true);
     lists.mergeColour(slot, value, source, labels);
   }
 }

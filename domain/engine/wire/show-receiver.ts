@@ -12,12 +12,14 @@ export class ShowReceiver {
 
   apply({ fields, fresh, dropped }: ShowChange): Show {
     for (const { number, kind, value } of fresh) this.records.set(number, this.decode(kind, value));
-    const show: Record<string, unknown> = { ...this.show };
-    for (const { key, value, numbers } of fields) {
-      show[key] = numbers ? numbers.map((number) => this.records.get(number)) : value;
+    if (fields.length > 0 || !this.show) {
+      const show: Record<string, unknown> = { ...this.show };
+      for (const { key, value, numbers } of fields) {
+        show[key] = numbers ? numbers.map((number) => this.records.get(number)) : value;
+      }
+      this.show = show as unknown as Show;
     }
     for (const number of dropped) this.records.delete(number);
-    this.show = show as unknown as Show;
     return this.show;
   }
 

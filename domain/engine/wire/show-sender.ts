@@ -18,20 +18,24 @@ export interface ShowChange {
   dropped: number[];
 }
 
-/** The lists whose records are numbered one by one. */
-const recordLists: Partial<Record<keyof Show, RecordKind>> = {
+/** What the engine reads of a show. Lists have their records numbered one by one; all else goes as it is. */
+const engineFields: Partial<Record<keyof Show, RecordKind | 'value'>> = {
+  id: 'value',
   fixtures: 'record',
   personalities: 'record',
   groups: 'record',
-  playbacks: 'record',
-  masters: 'record',
-  pixelMapperLayouts: 'record',
-  pixelMapperPalettes: 'record',
-  dmxUniverses: 'record',
   palettes: 'palette',
   cues: 'cue',
   cueLists: 'cueList',
   effects: 'effect',
+  playbacks: 'record',
+  masters: 'record',
+  dmxUniverses: 'record',
+  pixelMapper: 'value',
+  pixelMapperLayouts: 'record',
+  pixelMapperPalettes: 'record',
+  grandMaster: 'value',
+  blackout: 'value',
 };
 
 interface SentRecord {
@@ -61,11 +65,9 @@ export class ShowSender {
     this.fresh = [];
     const fields: ShowChange['fields'] = [];
     const left: number[] = [];
-    const keys = new Set([...Object.keys(last ?? {}), ...Object.keys(show)]) as Set<keyof Show>;
-    for (const key of keys) {
+    for (const [key, kind] of Object.entries(engineFields) as [keyof Show, RecordKind | 'value'][]) {
       if (last && last[key] === show[key]) continue;
-      const kind = recordLists[key];
-      if (!kind) {
+      if (kind === 'value') {
         fields.push({ key, value: show[key] });
         continue;
       }

@@ -27,6 +27,8 @@ export interface Question {
   action: string;
   /** Something will be lost. */
   isDangerous?: boolean;
+  /** There is nothing to decide: it is to be read. */
+  isNotice?: boolean;
   answer(yes: boolean): void;
 }
 

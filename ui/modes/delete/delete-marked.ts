@@ -83,7 +83,7 @@ function report(app: App, deleted: Marks, kept: readonly Personality[]): void {
     const reason = `Could not delete ${names}; the fixture ${types} used by the current patch or a temporary fixture exchange.`;
     const message = count > 0 ? `${done}. ${reason}` : reason;
     app.status.say(message);
-    ask(app, { title: 'Not everything was deleted', text: message, action: 'OK' });
+    ask(app, { title: 'Not everything was deleted', text: message, action: 'OK', isNotice: true });
   } else if (cueLists === count) {
     app.status.say(cueLists === 1 ? 'Deleted cue stack' : `Deleted ${cueLists} cue stacks`);
   } else {

@@ -77,4 +77,5 @@ export const CueRow = memo(function CueRow({
   );
 });
 
-const isWithin = (target: EventTarget, selector: string) => target instanceof Element && target.closest(selector) !== null;
+const isWithin = (target: EventTarget, selector: string) =>
+  target instanceof Element && target.closest(selector) !== null;

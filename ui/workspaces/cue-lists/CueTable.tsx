@@ -1,6 +1,6 @@
 import { Fragment, useState } from 'react';
-import { clampCueListStepIndex, nextCueListStepIndex } from '../../../domain/cues/transport';
 import type { CueList } from '../../../domain/cues/records';
+import { clampCueListStepIndex, nextCueListStepIndex } from '../../../domain/cues/transport';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { useModeMarks } from '../../modes/use-marks';
@@ -22,10 +22,7 @@ export function CueTable({ cueList }: { cueList: CueList }) {
 
   if (steps.length === 0 && !isRecording) {
     return (
-      <EmptyState
-        title="No cue-list steps"
-        body="Set looks in the programmer, then record steps into this cue list."
-      />
+      <EmptyState title="No cue-list steps" body="Set looks in the programmer, then record steps into this cue list." />
     );
   }
   const hasName = columns.some((column) => column.id === 'name');
@@ -33,7 +30,7 @@ export function CueTable({ cueList }: { cueList: CueList }) {
     heading: <span className={`cue-${column}`}>{label}</span>,
     figure: figure || column === 'number',
     spare,
-    width: column === 'name' ? undefined : width,
+    width: column === 'name' ? undefined : `calc(${width}px * var(--scale))`,
   }));
   if (!hasName) headings.push({ heading: '' });
   headings.push({ heading: <span className="visually-hidden">Cue actions</span>, width: ACTIONS_WIDTH });
@@ -41,7 +38,8 @@ export function CueTable({ cueList }: { cueList: CueList }) {
   const current = active ? clampCueListStepIndex(cueList, cueList.currentStepIndex) : -1;
   const next = nextCueListStepIndex(cueList);
   const linkedSteps = columns.some((column) => column.id === 'link') ? steps : undefined;
-  const insertion = (index: number) => isRecording && <RecordLine cueList={cueList} index={index} span={headings.length} />;
+  const insertion = (index: number) =>
+    isRecording && <RecordLine cueList={cueList} index={index} span={headings.length} />;
   return (
     <div ref={scrollOverFields} className="table-region goes-on">
       <Table

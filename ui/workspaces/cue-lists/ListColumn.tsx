@@ -14,7 +14,8 @@ export function ListColumn({ shown }: { shown: CueList | undefined }) {
   const cueLists = useSlice(app.show, ({ show }) => show.cueLists);
   const mode = useSlice(app.modes, (state) => state.globalMode);
   const marks = useModeMarks('cue-list');
-  const press = ({ id }: CueList) => (mode === 'delete' ? markForDelete(app, 'cue-list', [id]) : selectCueList(app, id));
+  const press = ({ id }: CueList) =>
+    mode === 'delete' ? markForDelete(app, 'cue-list', [id]) : selectCueList(app, id);
   return (
     <nav className="cue-list-column" aria-label="Cue lists">
       {cueLists.map((cueList) => {

@@ -38,9 +38,14 @@ export function ListControls({ panel, asIcons }: { panel?: ControlWindow; asIcon
           onChange={(id) => selectCueList(app, id)}
         />
       )}
-      {key('New', { icon: Plus, onClick: () => selectCueList(app, createEmptyCueList(app)) })}
+      {key('New', {
+        icon: Plus,
+        className: 'spare-key',
+        onClick: () => selectCueList(app, createEmptyCueList(app)),
+      })}
       {key('Record Step', {
         icon: CircleDot,
+        className: 'spare-key',
         disabled: !shown,
         onClick: () => shown && recordCueToCueList(app, shown.id),
       })}

@@ -1,6 +1,6 @@
 import { Pause, Play, SkipBack, Square } from 'lucide-react';
-import { clampCueListStepIndex, cueListStepLabel, nextCueListStepIndex } from '../../../domain/cues/transport';
 import type { CueList } from '../../../domain/cues/records';
+import { clampCueListStepIndex, cueListStepLabel, nextCueListStepIndex } from '../../../domain/cues/transport';
 import { useApp } from '../../app/context';
 import { onBackCueList, onGoCueList, pauseCueList, releaseCueList, resumeCueList } from '../../playback/cue-lists';
 import { Key } from '../../shared';
@@ -41,7 +41,9 @@ function CueStatus({ cueList }: { cueList: CueList }) {
   const next = steps[nextCueListStepIndex(cueList) ?? -1];
   return (
     <div className="cue-status">
-      <span className={current && 'current'}>{current ? `Current: ${cueListStepLabel(current)}` : 'No current cue'}</span>
+      <span className={current && 'current'}>
+        {current ? `Current: ${cueListStepLabel(current)}` : 'No current cue'}
+      </span>
       <span className="next">{next ? `Next: ${cueListStepLabel(next)}` : 'No next cue'}</span>
       {mode === 'timecode' && <CueListTimecodeField cueList={cueList} />}
     </div>

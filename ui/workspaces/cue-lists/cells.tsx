@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
-import { labelFromId } from '../../../domain/core/text';
 import { isFiniteNumber } from '../../../domain/core/numbers';
+import { labelFromId } from '../../../domain/core/text';
 import type { Cue, CueListStep, FollowMode, TrackingMode } from '../../../domain/cues/records';
 import { cueListStepLabel } from '../../../domain/cues/transport';
 import { NumberField, TextField, TimecodeField } from '../../fields';
@@ -16,7 +16,9 @@ export interface CellProps {
   onChange(fields: Partial<CueListStep>): void;
 }
 
-const withCue = ({ cue }: CueListStep, fields: Partial<Cue>): Pick<CueListStep, 'cue'> => ({ cue: { ...cue, ...fields } });
+const withCue = ({ cue }: CueListStep, fields: Partial<Cue>): Pick<CueListStep, 'cue'> => ({
+  cue: { ...cue, ...fields },
+});
 
 const fadeInOf = ({ fadeTime, cue }: CueListStep) => fadeTime ?? cue.fadeIn ?? 0;
 
@@ -30,20 +32,23 @@ const trackingModes = cueTrackingModes.map((value) => ({ value, label: labelFrom
 const formatSeconds = (seconds: number) =>
   Number.isInteger(Math.round(seconds * 1000) / 100) ? seconds.toFixed(1) : formatDecimal(seconds);
 
-function secondsField(label: string, field: 'delayTime' | 'followTime' | 'waitTime') {
-  return function Seconds({ step, onChange }: CellProps) {
-    return (
-      <NumberField
-        aria-label={label}
-        value={step[field] ?? 0}
-        min={0}
-        step={0.1}
-        format={formatSeconds}
-        disabled={isOnClock(step)}
-        onCommit={(value) => onChange({ [field]: value })}
-      />
-    );
-  };
+interface SecondsFieldProps extends CellProps {
+  label: string;
+  field: 'delayTime' | 'followTime' | 'waitTime';
+}
+
+function SecondsField({ step, label, field, onChange }: SecondsFieldProps) {
+  return (
+    <NumberField
+      aria-label={label}
+      value={step[field] ?? 0}
+      min={0}
+      step={0.1}
+      format={formatSeconds}
+      disabled={isOnClock(step)}
+      onCommit={(value) => onChange({ [field]: value })}
+    />
+  );
 }
 
 /** What shows and edits a cue in each column of its table. */
@@ -83,7 +88,7 @@ export const cueColumnControls: Record<string, ComponentType<CellProps>> = {
       onCommit={(fadeOut) => onChange(withCue(step, { fadeOut }))}
     />
   ),
-  delay: secondsField('Delay in seconds', 'delayTime'),
+  delay: (cell) => <SecondsField {...cell} label="Delay in seconds" field="delayTime" />,
   follow: ({ step, onChange }) => (
     <Select<FollowMode>
       aria-label="Follow mode"
@@ -109,8 +114,8 @@ export const cueColumnControls: Record<string, ComponentType<CellProps>> = {
       onChange={(trackingMode) => onChange({ trackingMode })}
     />
   ),
-  followTime: secondsField('Follow time in seconds', 'followTime'),
-  wait: secondsField('Wait time in seconds', 'waitTime'),
+  followTime: (cell) => <SecondsField {...cell} label="Follow time in seconds" field="followTime" />,
+  wait: (cell) => <SecondsField {...cell} label="Wait time in seconds" field="waitTime" />,
   link: ({ step, steps = [], onChange }) => (
     <Select
       aria-label="Linked cue"
@@ -118,7 +123,9 @@ export const cueColumnControls: Record<string, ComponentType<CellProps>> = {
       disabled={isOnClock(step)}
       options={[
         { value: '', label: 'Next' },
-        ...steps.filter(({ id }) => id !== step.id).map((other) => ({ value: other.id, label: cueListStepLabel(other) })),
+        ...steps
+          .filter(({ id }) => id !== step.id)
+          .map((other) => ({ value: other.id, label: cueListStepLabel(other) })),
       ]}
       onChange={(id) => onChange({ linkStepId: id || undefined })}
     />

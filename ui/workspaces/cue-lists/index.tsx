@@ -1,5 +1,5 @@
-import type { ControlWindow } from '../../../domain/layout/records';
 import type { CueList } from '../../../domain/cues/records';
+import type { ControlWindow } from '../../../domain/layout/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { classes, EmptyState } from '../../shared';

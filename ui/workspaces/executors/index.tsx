@@ -1,7 +1,7 @@
 import { memo } from 'react';
-import type { ControlWindow } from '../../../domain/layout/records';
 import { playbackLevel } from '../../../domain/engine/playbacks';
 import { byId } from '../../../domain/engine/show-index';
+import type { ControlWindow } from '../../../domain/layout/records';
 import type { Executor, Playback } from '../../../domain/playback/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

@@ -1,8 +1,13 @@
 import { rgbPercentToHex } from '../../../domain/core/colour';
 import { effectDefinitionById } from '../../../domain/effects/library';
 import type { EffectInstance } from '../../../domain/effects/records';
-import { computePaletteColour } from '../../../domain/palettes/colour';
-import { classifyBeamPalette, findPaletteGoboImage, summarisePaletteValues } from '../../../domain/palettes/look';
+import { averageValues } from '../../../domain/palettes/colour';
+import {
+  classifyBeamPalette,
+  findPaletteGoboImage,
+  paletteSwatch,
+  summarisePaletteValues,
+} from '../../../domain/palettes/look';
 import type { Palette } from '../../../domain/palettes/records';
 import { attributeBanks, classifyAttributeKey } from '../../../domain/programmer/attribute-banks';
 import { useApp } from '../../app/context';
@@ -19,13 +24,16 @@ export function PalettePreview({ palette }: { palette: Palette }) {
   if (type === 'pixel-map') return <PixelPalettePreview look={pixelMapper} />;
   if (type === 'effects') return <EffectsPreview effects={effects} />;
   if (type === 'colour' || type === 'all') {
-    const { red, green, blue } = computePaletteColour(values);
-    return <Gel colour={rgbPercentToHex(red, green, blue)} />;
+    return <Swatch palette={palette} />;
   }
   const summary = summarisePaletteValues(palette);
   if (type === 'position') return <Aim pan={summary.pan} tilt={summary.tilt} />;
-  const hasGobo = type === 'gobo' || Object.values(values).some((target) => Object.hasOwn(target, 'gobo'));
-  if (hasGobo && (type === 'gobo' || type === 'beam')) return <GoboPreview palette={palette} average={summary.gobo} />;
+  const averages = averageValues(values);
+  const [first = 0] = averages.values();
+  if ((type === 'gobo' || type === 'beam') && averages.has('gobo')) {
+    return <GoboPreview palette={palette} average={summary.gobo} />;
+  }
+  if (type === 'gobo') return <Level level={first} />;
   const kind = classifyBeamPalette(palette);
   if (kind) {
     return (
@@ -35,6 +43,12 @@ export function PalettePreview({ palette }: { palette: Palette }) {
     );
   }
   return <Level level={type === 'intensity' ? summary.dimmer : Math.max(summary.zoom, summary.focus)} />;
+}
+
+function Swatch({ palette }: { palette: Palette }) {
+  const app = useApp();
+  const { red, green, blue } = paletteSwatch(palette, app.show.getState().show);
+  return <Gel colour={rgbPercentToHex(red, green, blue)} />;
 }
 
 function Artwork({ drawingId, svg }: { drawingId: string | undefined; svg: string | undefined }) {

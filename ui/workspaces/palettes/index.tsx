@@ -53,7 +53,12 @@ export function PalettesWorkspace({ panel }: WorkspaceProps) {
             <Choice
               label="Palette type"
               className="palette-switcher"
-              tabs={switcher.map((id) => ({ id, label: paletteTypeName(id), icon: paletteTypeIcons[id] }))}
+              tabs={switcher.map((id) => ({
+                id,
+                label: paletteTypeName(id),
+                title: paletteTypeName(id),
+                icon: paletteTypeIcons[id],
+              }))}
               active={type}
               onSelect={selectType}
             />

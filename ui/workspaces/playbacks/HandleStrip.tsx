@@ -1,6 +1,6 @@
 import { memo } from 'react';
-import { adjacentCueListSteps, cueListStepLabel } from '../../../domain/cues/transport';
 import type { CueList } from '../../../domain/cues/records';
+import { adjacentCueListSteps, cueListStepLabel } from '../../../domain/cues/transport';
 import { byId } from '../../../domain/engine/show-index';
 import type { Playback } from '../../../domain/playback/records';
 import { useApp } from '../../app/context';
@@ -97,7 +97,11 @@ function cueSteps(cueList: CueList, progress: number | undefined) {
   const text = (step: typeof current) => cueListStepLabel(step) || '—';
   return [
     { text: text(previous) },
-    { text: text(current), progress: cueList.active ? (progress ?? 100) : undefined, startsOver: boundaryBefore === 'current' },
+    {
+      text: text(current),
+      progress: cueList.active ? (progress ?? 100) : undefined,
+      startsOver: boundaryBefore === 'current',
+    },
     { text: text(next), startsOver: boundaryBefore === 'next' },
   ];
 }

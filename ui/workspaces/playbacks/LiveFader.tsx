@@ -1,6 +1,6 @@
 import { useEffect, useMemo } from 'react';
-import { byId } from '../../../domain/engine/show-index';
 import { playbackLevel } from '../../../domain/engine/playbacks';
+import { byId } from '../../../domain/engine/show-index';
 import { masterHandleRange } from '../../../domain/playback/master-levels';
 import type { Playback } from '../../../domain/playback/records';
 import { useApp } from '../../app/context';

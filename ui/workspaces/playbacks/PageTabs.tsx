@@ -34,7 +34,6 @@ export function PageTabs() {
             <PageNameField
               key={id}
               page={page}
-              // biome-ignore lint/a11y/noAutofocus: its tab was pressed to name it
               autoFocus
               onFocus={(event) => event.currentTarget.select()}
               onEnd={() => setNamed(null)}
@@ -68,7 +67,13 @@ export function PageTabs() {
         );
       })}
       {mode === 'record' && (
-        <IconKey icon={Plus} look="quiet" label="New Page" className="global-target" onClick={() => addPlaybackPage(app)} />
+        <IconKey
+          icon={Plus}
+          look="quiet"
+          label="New Page"
+          className="global-target"
+          onClick={() => addPlaybackPage(app)}
+        />
       )}
     </div>
   );

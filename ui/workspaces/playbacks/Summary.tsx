@@ -2,8 +2,8 @@ import { byId } from '../../../domain/engine/show-index';
 import { masterHandleRange } from '../../../domain/playback/master-levels';
 import type { Playback } from '../../../domain/playback/records';
 import { useApp } from '../../app/context';
-import { useSlice } from '../../app/store';
 import { updateShow } from '../../app/show-changes';
+import { useSlice } from '../../app/store';
 import { CheckBox, EmptyState } from '../../shared';
 import { contentsName } from './contents-name';
 

@@ -78,23 +78,25 @@ function HandleRow({ handles, panel }: { handles: readonly Playback[]; panel?: C
   const mode = useSlice(app.modes, (state) => state.globalMode);
   const marks = useModeMarks('playback');
   return (
-    <PlaybackRow>
-      {handles.map((playback) => {
-        const { target, ...others } = marks(playback.id);
-        return (
-          <HandleStrip
-            key={playback.id}
-            playback={playback}
-            selected={playback.id === selectedId && mode !== 'delete' && mode !== 'move'}
-            target={target && !(mode === 'delete' && playback.assignedType === 'empty')}
-            {...others}
-            hideFlash={panel?.hideFlash}
-            hideTimedFlash={panel?.hideTimedFlash}
-            drawingId={panel?.singlePlaybackId ? panel.buttonDrawingId : undefined}
-          />
-        );
-      })}
-    </PlaybackRow>
+    <div className="handle-area">
+      <PlaybackRow>
+        {handles.map((playback) => {
+          const { target, ...others } = marks(playback.id);
+          return (
+            <HandleStrip
+              key={playback.id}
+              playback={playback}
+              selected={playback.id === selectedId && mode !== 'delete' && mode !== 'move'}
+              target={target && !(mode === 'delete' && playback.assignedType === 'empty')}
+              {...others}
+              hideFlash={panel?.hideFlash}
+              hideTimedFlash={panel?.hideTimedFlash}
+              drawingId={panel?.singlePlaybackId ? panel.buttonDrawingId : undefined}
+            />
+          );
+        })}
+      </PlaybackRow>
+    </div>
   );
 }
 

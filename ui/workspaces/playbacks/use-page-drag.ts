@@ -32,7 +32,8 @@ export function usePageDrag(enabled: boolean) {
   };
   const drop = () => {
     setDrag(null);
-    if (drag?.target && drag.target.id !== drag.id) movePlaybackPage(app, drag.id, drag.target.id, drag.target.placement);
+    if (drag?.target && drag.target.id !== drag.id)
+      movePlaybackPage(app, drag.id, drag.target.id, drag.target.placement);
   };
   return {
     drag,

@@ -75,7 +75,7 @@ function SharedCells({ entries, cells }: { entries: readonly Entry[]; cells: rea
         title="Control the selected fixtures as a whole"
         onClick={() => toggleCellIndex(app, null)}
       >
-        Whole
+        * Whole
       </Key>
       <CellSelector
         label="Cells on all compatible selected fixtures"

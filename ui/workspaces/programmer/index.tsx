@@ -50,14 +50,10 @@ export function AttributeEditorWorkspace({ panel }: WorkspaceProps) {
         onSelect={(activeBank) => app.programmer.setState({ activeBank })}
       />
       <div className="control-list">
-        {!panel && (
-          <div className="editor-actions">
-            <EditorActions />
-          </div>
-        )}
         <HighlightTools
           fan={bank === 'position' ? fan : undefined}
           canFan={fixtures.length > 1 && controls.length > 0}
+          hasActions={!panel}
         />
         <SegmentSelector />
         {fixtures.length === 0 && (
@@ -95,9 +91,11 @@ interface HighlightToolsProps {
   /** In the position bank. */
   fan: ReturnType<typeof useFan> | undefined;
   canFan: boolean;
+  /** A panel has them in its header. */
+  hasActions: boolean;
 }
 
-function HighlightTools({ fan, canFan }: HighlightToolsProps) {
+function HighlightTools({ fan, canFan, hasActions }: HighlightToolsProps) {
   const app = useApp();
   const selected = useSlice(app.show, ({ show }) => selectedFixturesInOrder(show));
   const highlighted = useSlice(app.programmer, (state) => state.highlightedFixtureId);
@@ -154,6 +152,11 @@ function HighlightTools({ fan, canFan }: HighlightToolsProps) {
         >
           Fan
         </Key>
+      )}
+      {hasActions && (
+        <div className="editor-actions">
+          <EditorActions />
+        </div>
       )}
     </div>
   );

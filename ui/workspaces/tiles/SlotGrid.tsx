@@ -15,9 +15,10 @@ interface SlotGridProps {
   columns: number;
   /** Slots that there must be. */
   count: number;
-  /** Pixels that a tile needs, and that it needs in a low panel, where it is drawn closer. */
+  /** Pixels that a tile needs. */
   rowHeight: number;
-  lowRowHeight: number;
+  /** The same in a low panel, where it is drawn closer. */
+  lowRowHeight?: number;
   /** Lets the rows fill the height of a panel. */
   fill: boolean;
   /** The place begins at 0. */
@@ -25,14 +26,23 @@ interface SlotGridProps {
 }
 
 /** Rows of numbered slots, of which only those in sight are drawn. */
-export function SlotGrid({ rows, columns, count, fill, children, ...heights }: SlotGridProps) {
+export function SlotGrid({
+  rows,
+  columns,
+  count,
+  rowHeight: ownHeight,
+  lowRowHeight = ownHeight,
+  fill,
+  children,
+}: SlotGridProps) {
   const grid = useRef<HTMLDivElement>(null);
   const [space, setSpace] = useState({ height: 0, top: 0, isLow: false });
-  const lowest = space.isLow ? heights.lowRowHeight : heights.rowHeight;
-  const fitted = fill ? fitVisibleRows(space.height, rows, GAP, lowest) : { visibleRows: rows, rowHeight: lowest };
-  const { visibleRows, rowHeight } = fitted;
+  const lowest = space.isLow ? lowRowHeight : ownHeight;
+  const needed = Math.max(rows, Math.ceil(count / columns));
+  const fitted = fitVisibleRows(space.height, rows, GAP, lowest, needed);
+  const rowHeight = fill ? fitted.rowHeight : lowest;
   const virtualizer = useVirtualizer({
-    count: Math.max(visibleRows, Math.ceil(count / columns)),
+    count: needed,
     getScrollElement: () => grid.current?.closest(SCROLLERS) ?? null,
     estimateSize: () => rowHeight,
     gap: GAP,

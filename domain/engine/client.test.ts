@@ -1,0 +1,216 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { OutputEngineClient, type OutputWorker } from './client';
+import type { OutputEngineInput, OutputEngineResult } from './runtime';
+import { bytes } from './testing/desk';
+import { fixture, master, playback, programmer, show } from './testing/records';
+import { types } from './testing/rig';
+import type { OutputEngineReply, OutputEngineRequest } from './wire/messages';
+import { OutputWorkerHost } from './wire/output-worker';
+
+type Listener = (event: never) => void;
+
+/** A worker that answers when the test says so. */
+class FakeWorker implements OutputWorker {
+  readonly requests: OutputEngineRequest[] = [];
+  isTerminated = false;
+  private readonly host = new OutputWorkerHost();
+  private readonly listeners = new Map<string, Listener>();
+
+  postMessage(message: OutputEngineRequest): void {
+    this.requests.push(structuredClone(message));
+  }
+  addEventListener(type: string, listener: Listener): void {
+    this.listeners.set(type, listener);
+  }
+  terminate(): void {
+    this.isTerminated = true;
+  }
+  get last(): OutputEngineRequest {
+    return this.requests.at(-1) as OutputEngineRequest;
+  }
+  answer(request = this.last, changes: Partial<OutputEngineReply> = {}): void {
+    const reply = { ...structuredClone(this.host.answer(request).reply), ...changes };
+    this.listeners.get('message')?.({ data: reply } as never);
+  }
+  fail(message: string): void {
+    this.listeners.get('error')?.({ message, preventDefault: () => {} } as never);
+  }
+}
+
+const stage = show({
+  personalities: types,
+  fixtures: [fixture('f1', 'lamp', 1)],
+  masters: [master('speed', 'speed')],
+  playbacks: [playback('pb', { assignedType: 'master', assignedId: 'speed' })],
+});
+const first: OutputEngineInput = {
+  show: stage,
+  programmer: programmer({ f1: { dimmer: 100 } }),
+  runtimeLevels: {},
+  effectTime: 1000,
+  options: {},
+  controlRevision: 1,
+};
+
+let worker: FakeWorker;
+let results: OutputEngineResult[];
+let errors: string[];
+let now: number;
+let client: OutputEngineClient;
+
+beforeEach(() => {
+  worker = new FakeWorker();
+  results = [];
+  errors = [];
+  now = 0;
+  client = new OutputEngineClient((result) => results.push(result), {
+    createWorker: () => worker,
+    onError: (message) => errors.push(message),
+    now: () => now,
+  });
+});
+
+const dimmer = () => results.map(({ engine }) => bytes(engine, 1)[0]);
+
+describe('the way to the output worker', () => {
+  it('sends only what the worker does not have yet', () => {
+    client.request(first);
+    expect(worker.last).toMatchObject({ sequence: 1, showRevision: 1, show: { isWhole: true } });
+    now = 7;
+    worker.answer();
+    expect(dimmer()).toEqual([255]);
+    expect(results[0]?.timing.roundTripMs).toBe(7);
+
+    client.request({ ...first, effectTime: 1001 });
+    expect(worker.last).toMatchObject({ sequence: 2, showRevision: 1 });
+    expect(Object.keys(worker.last)).not.toContain('show');
+    expect(Object.keys(worker.last)).not.toContain('programmer');
+    worker.answer();
+
+    client.request({ ...first, show: { ...stage, blackout: true }, controlRevision: 2 });
+    expect(worker.last.showRevision).toBe(2);
+    expect(worker.last.show).toMatchObject({ fields: [{ key: 'blackout', value: true }], fresh: [] });
+    worker.answer();
+    expect(dimmer()).toEqual([255, 255, 0]);
+  });
+
+  it('calculates the newest of the inputs that came meanwhile', () => {
+    client.request(first);
+    for (const revision of [2, 4, 3]) client.request({ ...first, options: {}, controlRevision: revision });
+    worker.answer();
+    expect(worker.requests.map(({ controlRevision }) => controlRevision)).toEqual([1, 4]);
+    expect(results).toEqual([]);
+    worker.answer(worker.requests[0]);
+    expect(results).toEqual([]);
+    worker.answer();
+    expect(results.length).toBe(1);
+  });
+
+  it.each<[string, Partial<OutputEngineInput>, number]>([
+    ['other values of the same attributes', { programmer: programmer({ f1: { dimmer: 50 } }) }, 1],
+    ['a speed fader', { runtimeLevels: { pb: { fader: 50 } } }, 1],
+    ['another attribute', { programmer: programmer({ f1: { dimmer: 50, pan: 1 } }) }, 0],
+    ['another show', { show: { ...stage, blackout: true } }, 0],
+  ])('shows an older result while %s move', (_, change, expected) => {
+    client.request(first);
+    client.request({ ...first, ...change, controlRevision: 2 });
+    worker.answer();
+    expect(results.length).toBe(expected);
+    expect(worker.requests.length).toBe(2);
+  });
+
+  it('keeps the output moving when inputs come faster than answers', () => {
+    const deliveries: number[] = [];
+    client.request(first);
+    for (now = 20; now <= 1000; now += 10) {
+      const before = results.length;
+      if (now % 20 === 0) client.request({ ...first, show: { ...stage }, controlRevision: now });
+      if (now % 50 === 0) worker.answer();
+      if (results.length > before) deliveries.push(now);
+    }
+    const gaps = deliveries.map((time, place) => time - (deliveries[place - 1] ?? 0));
+    expect(Math.max(...gaps)).toBeLessThanOrEqual(150);
+    expect(deliveries.at(-1)).toBeGreaterThan(850);
+  });
+
+  it('gives the blind preview only while the programmer is blind', () => {
+    client.request({ ...first, programmer: { ...first.programmer, blind: true } });
+    worker.answer();
+    client.request({ ...first, controlRevision: 2 });
+    worker.answer();
+    const preview = results.map(({ visualiserEngine }) => bytes(visualiserEngine, 1)[0]);
+    expect([dimmer(), preview]).toEqual([
+      [0, 255],
+      [255, 255],
+    ]);
+    expect(results[1]?.visualiserEngine).toBe(results[1]?.engine);
+  });
+
+  it('answers for an old result with the newest once its memory has gone back', () => {
+    for (let frame = 1; frame <= 20; frame++) {
+      const level = frame === 20 ? 100 : frame;
+      client.request({ ...first, programmer: programmer({ f1: { dimmer: level } }), controlRevision: frame });
+      // The page gives blocks away like a real one.
+      for (const block of worker.last.blocks) expect(block.byteLength).toBeGreaterThan(0);
+      worker.answer();
+    }
+    expect(results[19]?.engine.value('f1', 'dimmer')).toBe(100);
+    expect(worker.last.blocks.length).toBe(1);
+  });
+});
+
+describe('without a worker', () => {
+  const failures: [string, () => void, string][] = [
+    ['an error event', () => worker.fail(''), 'The output engine worker stopped unexpectedly.'],
+    ['an error reply', () => worker.answer(worker.last, { type: 'error', message: 'No memory' } as never), 'No memory'],
+    [
+      'a lost revision',
+      () => worker.answer({ ...worker.last, show: undefined, showRevision: 7 }),
+      'The output worker does not have the requested show revision.',
+    ],
+  ];
+
+  it.each(failures)('goes on after %s', (_, fail, message) => {
+    client.request(first);
+    fail();
+    expect([errors, dimmer(), worker.isTerminated]).toEqual([[message], [255], true]);
+    client.request({ ...first, show: { ...stage, blackout: true }, controlRevision: 2 });
+    expect([errors, dimmer()]).toEqual([[message], [255, 0]]);
+  });
+
+  it('goes on when none can be started, and reports a failing calculation once', () => {
+    const createWorker = () => {
+      throw new Error('No workers here');
+    };
+    client = new OutputEngineClient((result) => results.push(result), {
+      createWorker,
+      onError: (message) => errors.push(message),
+    });
+    client.request(first);
+    expect([errors, dimmer()]).toEqual([['No workers here'], [255]]);
+    const broken = { ...first, show: { ...stage, fixtures: undefined as never } };
+    for (let frame = 0; frame < 3; frame++) client.request(broken);
+    expect(errors.length).toBe(2);
+    client.request(first);
+    expect(dimmer()).toEqual([255, 255]);
+  });
+
+  it('does nothing after it was disposed', () => {
+    client.request(first);
+    client.dispose();
+    worker.answer();
+    client.request(first);
+    expect([results.length, worker.requests.length, worker.isTerminated]).toEqual([0, 1, true]);
+  });
+});
+
+it('refuses a change whose predecessor it never saw', () => {
+  client.request(first);
+  worker.answer();
+  client.request({ ...first, show: { ...stage, blackout: true }, controlRevision: 2 });
+  const { reply } = new OutputWorkerHost().answer(worker.last);
+  expect(reply).toMatchObject({
+    type: 'error',
+    message: 'The output worker cannot apply a live patch without the preceding show revision.',
+  });
+});

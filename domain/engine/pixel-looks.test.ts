@@ -1,0 +1,58 @@
+import { describe, expect, it } from 'vitest';
+import { createDefaultPixelLayers } from '../pixel-mapper/layers';
+import type { PixelMapperSnapshot } from '../pixel-mapper/records';
+import type { Playback } from '../playback/records';
+import { bytes, Desk } from './testing/desk';
+import { cue, fixture, master, playback } from './testing/records';
+import { types } from './testing/rig';
+
+/** One colour over the whole canvas. */
+function solid(colourA: string): PixelMapperSnapshot {
+  const [layer, ...others] = createDefaultPixelLayers();
+  const painted = { ...layer, generator: 'solid' as const, colourA, width: 1, enabled: true };
+  return { layoutId: 'layout', bpm: 120, layers: [painted, ...others] as PixelMapperSnapshot['layers'] };
+}
+
+function pixelDesk(type: string, colour: string, more: Partial<Playback> = {}, segment = 0): Desk {
+  const cells = [{ id: 'cell', fixtureId: 'f1', segment, x: 1, y: 1 }];
+  return new Desk({
+    personalities: types,
+    fixtures: [fixture('f1', type, 1)],
+    pixelMapperLayouts: [{ id: 'layout', name: 'Layout', width: 3, height: 3, cells }],
+    cues: [cue({}, { pixelMapper: solid(colour) })],
+    playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue', ...more })],
+  });
+}
+
+describe('pixel looks in the output', () => {
+  it.each<[string, string, string, Partial<Playback>, number[]]>([
+    ['drives dimmer and colours', 'rgb-spot', '#ff0000', { level: 50 }, [128, 255, 0, 0]],
+    ['brings up light that comes from colour with its fader', 'rgb', '#ff8000', { level: 50 }, [128, 64, 0]],
+    ['gives no colour at level 0', 'rgb', '#ff8000', { level: 0 }, [0, 0, 0]],
+    ['closes filters with its fader', 'cmy', '#ff0000', { level: 50 }, [128, 255, 255]],
+    [
+      'crossfades on a fade-to-fader playback',
+      'rgb',
+      '#ffffff',
+      { level: 50, faderMode: 'fade-to-fader' },
+      [128, 128, 128],
+    ],
+    ['is dark where it is black', 'rgb-spot', '#000000', {}, [0, 0, 0, 0]],
+  ])('%s', (_, type, colour, more, expected) => {
+    expect(bytes(pixelDesk(type, colour, more).after(0), expected.length)).toEqual(expected);
+  });
+
+  it('drives one cell or all of them', () => {
+    expect(bytes(pixelDesk('strip', '#00ff00', {}, 1).after(0), 6)).toEqual([0, 0, 0, 0, 255, 0]);
+    expect(bytes(pixelDesk('strip', '#00ff00', {}, -1).after(0), 6)).toEqual([0, 255, 0, 0, 255, 0]);
+  });
+
+  it('lies over everything when it is live, and shows what masters make of it', () => {
+    const desk = pixelDesk('rgb', '#ff0000');
+    desk.change({ pixelMapper: { ...solid('#0000ff'), enabled: true, masterOpacity: 1, previewMode: 'full' } });
+    expect(desk.after(0).source(1, 3)).toMatchObject({ source: 'Pixel Mapper Live', valueSource: 'Programmer' });
+    expect(bytes(desk.after(0), 3)).toEqual([0, 0, 255]);
+    desk.change({ masters: [master('half', 'intensity', { level: 50, pixelLayerIds: ['pixel-layer-1'] })] });
+    expect(bytes(desk.after(0), 3)).toEqual([0, 0, 128]);
+  });
+});

@@ -1,0 +1,133 @@
+import { describe, expect, it } from 'vitest';
+import { validateActionInput } from './action-input';
+import { actionCatalog, actionCatalogById } from './catalogue';
+import { normaliseMacro } from './normalise';
+import { validateMacro, validateMacroSteps } from './validation';
+
+describe('stored macros', () => {
+  it('come out whole', () => {
+    expect(normaliseMacro({ number: 2.6, timeoutMs: 50, createdAt: 1, updatedAt: 1 }, 0)).toEqual({
+      id: 'macro-3',
+      number: 3,
+      name: 'Macro 3',
+      description: '',
+      mode: 'steps',
+      parameters: [],
+      steps: [],
+      script: '',
+      timeoutMs: 100,
+      errorPolicy: 'stop',
+      createdAt: 1,
+      updatedAt: 1,
+    });
+    const { steps, timeoutMs, parameters } = normaliseMacro(
+      {
+        timeoutMs: '5000',
+        parameters: [null, { type: 'boolean', defaultValue: 1 }],
+        steps: [
+          { kind: 'wait', durationMs: '$delay' },
+          { kind: 'variable', name: 'level', value: 40 },
+          { kind: 'action' },
+          { kind: 'dance' },
+          { kind: 'loop', count: 2, steps: [{ kind: 'macro', macroId: 'm', arguments: 3 }] },
+        ],
+      },
+      0,
+    );
+    expect(timeoutMs).toBe(30_000);
+    expect(parameters).toMatchObject([{ id: 'macro-param-2', name: 'parameter2', defaultValue: true }]);
+    expect(steps).toMatchObject([
+      { id: 'macro-step-1', durationMs: 0 },
+      { value: { mode: 'absolute', value: 40 } },
+      { id: 'macro-step-5', steps: [{ kind: 'macro', arguments: {} }] },
+    ]);
+  });
+});
+
+const nested = (levels: number): object[] =>
+  levels === 0 ? [] : [{ id: `s${levels}`, kind: 'loop', steps: nested(levels - 1) }];
+
+describe('checking a macro', () => {
+  const check = (macro: object) =>
+    validateMacro(normaliseMacro({ steps: [], ...macro }, 0), new Set(actionCatalogById.keys()));
+
+  it.each<[string, object[]]>([
+    [
+      'Macro step 2 then step 1 duplicates step ID a.',
+      [
+        { id: 'a', kind: 'wait' },
+        // biome-ignore lint/suspicious/noThenProperty: the branch is called so in every stored macro
+        { kind: 'if', condition: '1', then: [{ id: 'a', kind: 'wait' }] },
+      ],
+    ],
+    ['Macro step 1 references unknown action lamp.off.', [{ kind: 'action', actionId: 'lamp.off' }]],
+    [
+      "Macro step 1 condition: Unsupported token '=' in macro expression.",
+      [{ kind: 'if', condition: 'state.show.blackout = true' }],
+    ],
+    ['Macro step 1 has invalid variable name 1st.', [{ kind: 'variable', name: '1st', value: 1 }]],
+    [
+      'Macro step 1 duration relative value must be finite.',
+      [{ kind: 'wait', durationMs: { mode: 'relative', value: 'x' } }],
+    ],
+    [
+      'Macro step 1 input.list[1]: Unknown macro expression function f.',
+      [{ kind: 'action', actionId: 'show.name.set', input: { list: [1, { mode: 'calculated', expression: 'f()' }] } }],
+    ],
+  ])('reports "%s"', (error, steps) => expect(check({ steps }).errors).toEqual([error]));
+
+  it('accepts 20 levels, missing names and, with a warning, an empty script', () => {
+    expect(check({ steps: nested(20) }).errors).toEqual([]);
+    expect(check({ steps: nested(21) }).errors).toEqual([
+      expect.stringMatching(/^Macro .* is nested more than 20 levels\.$/),
+    ]);
+    expect(
+      check({ steps: [{ kind: 'wait', durationMs: { mode: 'calculated', expression: '$missing + 1' } }] }).valid,
+    ).toBe(true);
+    expect(check({ mode: 'javascript' })).toEqual({
+      valid: true,
+      errors: [],
+      warnings: ['JavaScript macro is empty.'],
+    });
+  });
+
+  it('checks the input of every action', () => {
+    const steps = [{ kind: 'loop', steps: [{ kind: 'action', actionId: 'playback.level.set' }] }];
+    expect(validateMacroSteps(normaliseMacro({ steps }, 0))).toEqual([
+      'Macro step 1 loop step 1: playback.level.set requires playbackId or handle.',
+      'Macro step 1 loop step 1: playback.level.set requires a value.',
+    ]);
+  });
+});
+
+describe('actions', () => {
+  it('all accept their own example', () => {
+    expect(actionCatalog).toHaveLength(37);
+    expect(actionCatalog.flatMap(({ id, example }) => validateActionInput(id, example))).toEqual([]);
+  });
+
+  it.each<[string, Record<string, unknown>, string[]]>([
+    ['output.blackout.set', { value: '' }, ['output.blackout.set requires a value.']],
+    ['output.blackout.set', { value: false }, []],
+    [
+      'fixture.patch',
+      { model: 'x', address: '600', trussChord: 'up' },
+      [
+        'fixture.patch address must be between 1 and 512.',
+        'fixture.patch trussChord must be front, middle, rear or alternate.',
+      ],
+    ],
+    ['fixture.patch', { model: 'x', address: 'abc' }, []],
+    ['cueList.create', { cueList: { steps: [] } }, ['cueList.create requires at least one cue-list step.']],
+    ['cueList.go', {}, ['cueList.go requires a cue-list ID or number.']],
+    ['playback.release', {}, ['playback.release requires playbackId or handle.']],
+    ['effect.start', { definitionId: 5 }, ['effect.start references unknown effect definition 5.']],
+    ['fixture.select', { fixtureNumbers: '$fixtures' }, ['fixture.select requires fixtureIds or fixtureNumbers.']],
+  ])('%s with %j', (id, input, messages) => expect(validateActionInput(id, input)).toEqual(messages));
+
+  it('may name their lists by reference before they run', () => {
+    expect(validateActionInput('fixture.select', { fixtureNumbers: '$fixtures' }, { allowReferences: true })).toEqual(
+      [],
+    );
+  });
+});

@@ -1,0 +1,181 @@
+import { produce } from 'immer';
+import { describe, expect, it } from 'vitest';
+import type { Cue, CueValues } from '../cues/records';
+import { testAttribute, testFixture, testPersonality, testShow } from '../patch/test-records';
+import type { Show } from '../show/records';
+import { namePaletteColour } from './colour';
+import { classifyBeamPalette, findPaletteGoboImage, paletteSwatch } from './look';
+import { hasGeneratedName, paletteValuesToRecord } from './recording';
+import type { Palette, PaletteType } from './records';
+import { updatePaletteReferences } from './references';
+import { renumberPalettes } from './renumber';
+
+const valuesOf = (levels: Record<string, number>, target = 'f'): CueValues => ({
+  [target]: Object.fromEntries(Object.entries(levels).map(([key, value]) => [key, { value }])),
+});
+
+const palette = (id: string, parts: Partial<Palette> = {}): Palette => ({
+  id,
+  number: 1,
+  name: id,
+  type: 'colour',
+  mode: 'selected',
+  values: {},
+  effects: [],
+  updatedAt: 0,
+  ...parts,
+});
+
+describe('the colour of a palette', () => {
+  it.each([
+    [{ white: 100 }, 'White'],
+    [{ white: 100, amber: 30 }, 'Warm White'],
+    [{ red: 100, amber: 60 }, 'Amber'],
+    [{ red: 100, green: 30 }, 'Orange'],
+    [{ cyan: 0, magenta: 100, yellow: 100 }, 'Red'],
+    [{ red: 100, blue: 100 }, 'Pink Purple'],
+    [{ uv: 100 }, 'UV'],
+    [{ red: 0, green: 0, blue: 0 }, 'Black'],
+    [{ red: 50, green: 50, blue: 50 }, 'Grey'],
+  ])('%o is called %s', (levels, name) => {
+    expect(namePaletteColour(valuesOf(levels))).toBe(name);
+  });
+
+  it('is that of the slot for a wheel, and that of its name when nothing else tells', () => {
+    const channelSets = [{ label: 'Congo', dmxFrom: 10, dmxTo: 20, value: 4, colour: '#3300ff' }];
+    const wheel = testAttribute('wheel:colour', 1, { gdtf: { channelSets } });
+    const show = testShow({
+      fixtures: [testFixture('f')],
+      personalities: [testPersonality('spot', '', { attributes: [wheel] })],
+    });
+    expect(paletteSwatch({ name: 'X', values: valuesOf({ wheel: 5 }) }, show)).toEqual({
+      red: 20,
+      green: 0,
+      blue: 100,
+    });
+    expect(paletteSwatch({ name: 'Open White', values: valuesOf({ other: 5 }) }, show)).toMatchObject({
+      red: 100,
+      blue: 100,
+    });
+  });
+});
+
+describe('pictures of palettes', () => {
+  it.each([
+    ['Open beam', {}, 'open'],
+    ['Open', { zoom: 1 }, 'zoom'],
+    ['Slow pulse', { shutter: 1 }, 'strobe'],
+    ['Prism CCW', {}, 'prism'],
+    ['Clear', {}, 'open'],
+    ['Own', {}, 'beam'],
+  ])('"%s" with %o shows a beam that is %s', (name, levels, kind) => {
+    expect(classifyBeamPalette({ type: 'beam', name, values: valuesOf(levels) })).toBe(kind);
+  });
+
+  it('find the gobo that is in', () => {
+    const channelSets = [{ label: 'Leaves', dmxFrom: 10, dmxTo: 20, value: 4, imageUrl: 'data:leaves' }];
+    const gobo = testAttribute('gobo:gobo', 1, {
+      gdtf: { channelFunctions: [{ label: 'Gobos', dmxFrom: 0, dmxTo: 99, channelSets }] },
+    });
+    const show = testShow({
+      fixtures: [testFixture('f')],
+      personalities: [testPersonality('spot', '', { attributes: [gobo] })],
+    });
+    expect(findPaletteGoboImage({ values: valuesOf({ gobo: 5 }) }, show)).toEqual({
+      imageUrl: 'data:leaves',
+      label: 'Leaves',
+    });
+    expect(findPaletteGoboImage({ values: valuesOf({ gobo: 50 }) }, show)).toBeUndefined();
+  });
+});
+
+describe('recording a palette', () => {
+  const show = testShow({
+    fixtures: [testFixture('f')],
+    personalities: [
+      testPersonality(
+        'spot',
+        'dimmer red shutter:shutter strobe:shutter zoom:beam focus:focus frost:frost prism:prism gobo:gobo pan:position',
+      ),
+    ],
+  });
+  const all = valuesOf({
+    dimmer: 1,
+    red: 1,
+    shutter: 1,
+    strobe: 1,
+    zoom: 1,
+    focus: 1,
+    frost: 1,
+    prism: 1,
+    gobo: 1,
+    pan: 1,
+    gone: 1,
+  });
+
+  it.each<[PaletteType, string[]]>([
+    ['colour', ['red']],
+    ['intensity', ['dimmer', 'shutter', 'strobe']],
+    ['beam', ['zoom', 'focus', 'frost', 'prism']],
+    ['position', ['pan']],
+    ['effects', []],
+  ])('of type %s takes %j', (type, keys) => {
+    const recorded = paletteValuesToRecord(show, type, { ...all, ...valuesOf({ red: 1 }, 'unknown') });
+    expect(Object.keys(recorded.f ?? {})).toEqual(keys);
+    expect(recorded.unknown).toBeUndefined();
+  });
+
+  it('knows the names that nobody typed', () => {
+    const names = [
+      palette('Beam 3', { type: 'beam', number: 3 }),
+      palette('Warm White'),
+      palette('Beam 4', { type: 'beam' }),
+    ];
+    expect(names.map(hasGeneratedName)).toEqual([true, true, false]);
+  });
+
+  it('brings cues that refer to it up to date, in all places where they are kept', () => {
+    const cue = {
+      id: 'cue',
+      values: { f: { red: { value: 100, paletteId: 'p' }, blue: { value: 7 } } },
+      effects: [],
+    } as unknown as Cue;
+    const before = testShow({
+      palettes: [palette('p', { values: valuesOf({ red: 40, blue: 40 }) })],
+      cues: [cue],
+      cueLists: [{ steps: [{ cue }] }] as unknown as Show['cueLists'],
+    });
+    const after = produce(before, (draft) => updatePaletteReferences(draft, ['p']));
+    const expected = { f: { red: { value: 40, paletteId: 'p' }, blue: { value: 7 } } };
+    expect([after.cues[0]?.values, after.cueLists[0]?.steps[0]?.cue.values]).toEqual([expected, expected]);
+  });
+});
+
+it('palettes close the gap of a deleted one, and controllers go along', () => {
+  const mapping = (number: number, name: string) => ({
+    name,
+    targetId: `palette:colour:${number}:recall`,
+    targetLabel: `old ${number}`,
+  });
+  const show = testShow({
+    palettes: [
+      palette('third', { number: 3 }),
+      palette('first', { number: 1 }),
+      palette('beam', { type: 'beam', number: 3 }),
+    ],
+    midiMappings: [
+      mapping(2, 'gone'),
+      mapping(3, 'old 3'),
+      mapping(3, 'My key'),
+      mapping(1, 'x'),
+    ] as Show['midiMappings'],
+  });
+  renumberPalettes(show, [{ type: 'colour', number: 2 }]);
+  expect(show.palettes.map(({ number }) => number)).toEqual([2, 1, 3]);
+  const label = 'colour palette 2 third';
+  expect(show.midiMappings).toEqual([
+    { name: label, targetId: 'palette:colour:2:recall', targetLabel: label },
+    { name: 'My key', targetId: 'palette:colour:2:recall', targetLabel: label },
+    mapping(1, 'x'),
+  ]);
+});

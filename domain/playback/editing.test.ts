@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest';
+import { makeList } from '../cues/test-lists';
+import { createNewShow } from '../show/new-show';
+import type { Show } from '../show/records';
+import {
+  applyPlaybackDraft,
+  createMasterDraft,
+  draftPlayback,
+  findPlaybackDraftProblem,
+  type PlaybackDraft,
+} from './editing';
+import type { Playback } from './records';
+
+function createShow(): Show {
+  const show = createNewShow();
+  const list = makeList([{}], { id: 'list', name: 'Rain' });
+  show.cueLists = [list];
+  show.cues = list.steps.map((step) => step.cue);
+  show.masters = [];
+  return show;
+}
+
+const handle = (show: Show, number = 1) => show.playbacks[number - 1] as Playback;
+
+function edit(show: Show, fields: Partial<PlaybackDraft>, number = 1, now = 0): string | boolean {
+  const playback = handle(show, number);
+  const draft = { ...draftPlayback(show, playback), ...fields };
+  return findPlaybackDraftProblem(show, playback, draft) ?? applyPlaybackDraft(show, playback.id, draft, now);
+}
+
+const speed = (show: Show) => ({ contents: 'master', master: createMasterDraft(show, 'speed') }) as const;
+
+test.each<[string, (show: Show) => Partial<PlaybackDraft>]>([
+  ['Name cannot be empty', () => ({ name: ' ' })],
+  ['Playback slot 2 is already used', () => ({ handleNumber: 2 })],
+  ['Choose a cue list to assign to this playback', () => ({ contents: 'cue-list', assignedId: 'gone' })],
+  ['Choose a cue to assign to this playback', () => ({ contents: 'cue', assignedId: undefined })],
+  ['Master maximum must be greater than its minimum', (show) => ({ ...speed(show), masterMin: 0, masterMax: 0 })],
+])('%s', (problem, fields) => {
+  const show = createShow();
+  const before = structuredClone(handle(show));
+  expect(edit(show, fields(show))).toBe(problem);
+  expect(handle(show)).toEqual(before);
+});
+
+test('a handle becomes a master that others can share', () => {
+  const show = createShow();
+  edit(show, { ...speed(show), masterMax: 200 }, 1, 5);
+  const [master] = show.masters;
+  expect(handle(show)).toMatchObject({ label: 'Speed Master 1', masterMax: 200, level: 50, activatedAt: 5 });
+  expect(edit(show, speed(show), 2)).toBe(true);
+  expect(edit(show, { ...speed(show), master: { ...createMasterDraft(show, 'speed'), number: 1 } }, 3)).toBe(
+    'Speed Master 1 already exists',
+  );
+  handle(show).level = 80;
+  const renamed = { ...(master as NonNullable<typeof master>), name: 'Tempo' };
+  edit(show, { contents: 'master', master: renamed, masterMax: 200 }, 2);
+  edit(show, { master: renamed });
+  expect([handle(show).label, handle(show, 2).label, handle(show).level]).toEqual(['Tempo', 'Tempo', 80]);
+  expect(show.masters).toHaveLength(2);
+});
+
+test('a list that loses its last handle stops, and an emptied handle is dark', () => {
+  const show = createShow();
+  edit(show, { contents: 'cue-list', assignedId: 'list' });
+  Object.assign(show.cueLists[0] ?? {}, { active: true });
+  edit(show, { contents: 'cue-list', assignedId: 'list' }, 2);
+  expect(edit(show, { contents: 'empty' })).toBe(true);
+  expect(handle(show)).toMatchObject({ assignedType: 'empty', level: 0, active: false, timedFlashDuration: 0.6 });
+  expect(show.cueLists[0]?.active).toBe(true);
+  edit(show, { contents: 'cue', assignedId: show.cues[0]?.id, name: 'Drops' }, 2);
+  expect(show.cueLists[0]).toMatchObject({ active: false, steps: [{ cue: { name: 'Drops' } }] });
+  expect(show.cues[0]?.name).toBe('Drops');
+});
+
+test('a pixel look of an older show becomes a cue', () => {
+  const show = createShow();
+  const { layoutId, bpm, layers } = show.pixelMapper;
+  show.pixelMapperPalettes = [{ id: 'look', number: 1, name: 'Waves', layoutId, bpm, layers }];
+  Object.assign(handle(show, 2), { pixelMapperPaletteId: 'look' });
+  edit(show, { name: 'Waves' }, 2);
+  expect(show.cues[1]).toMatchObject({ number: 2, name: 'Waves', pixelMapper: { layoutId } });
+  expect(handle(show, 2)).toMatchObject({ assignedType: 'cue', assignedId: show.cues[1]?.id });
+  expect(handle(show, 2).pixelMapperPaletteId).toBeUndefined();
+});

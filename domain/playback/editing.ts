@@ -1,0 +1,189 @@
+// What the editor of a playback handle changes: how the handle behaves, and what it holds.
+
+import { createId } from '../core/ids';
+import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { createCueFromProgrammer } from '../cues/factories';
+import { firstFreeCueNumber } from '../cues/numbers';
+import type { Cue } from '../cues/records';
+import { createEmptyProgrammer } from '../programmer/empty';
+import type { Show } from '../show/records';
+import { stopAbandonedCueLists } from './abandoned-lists';
+import { masterHandles, masterLevelToFader } from './master-levels';
+import { masterMaximumLevel, masterTypeColours, masterTypeNames } from './masters';
+import type { Master, MasterType, Playback } from './records';
+
+export const playbackTimings = [
+  'faderFadeIn',
+  'faderFadeOut',
+  'flashFadeIn',
+  'flashFadeOut',
+  'timedFlashFadeIn',
+  'timedFlashDuration',
+  'timedFlashFadeOut',
+] as const;
+
+export type PlaybackTiming = (typeof playbackTimings)[number];
+
+const memberships = ['fixtureIds', 'groupIds', 'pixelLayerIds', 'excludedFixtureIds', 'excludedGroupIds'] as const;
+
+export type MasterMembership = (typeof memberships)[number];
+
+/** A master as the editor has it. Without an id it is a new one. */
+export interface MasterDraft extends Pick<Master, MasterMembership | 'type' | 'number' | 'name'> {
+  id?: string;
+}
+
+export type PlaybackContents = 'empty' | 'cue' | 'cue-list' | 'macro' | 'master';
+
+/** A handle while it is edited. Nothing of it is in the show yet. */
+export interface PlaybackDraft
+  extends Pick<
+    Playback,
+    | PlaybackTiming
+    | 'handleNumber'
+    | 'priority'
+    | 'faderMode'
+    | 'colourMode'
+    | 'locked'
+    | 'releaseCueListOnFaderZero'
+    | 'assignedId'
+  > {
+  name: string;
+  contents: PlaybackContents;
+  master: MasterDraft;
+  /** The part of the master's scale that the fader covers. */
+  masterMin: number;
+  masterMax: number;
+}
+
+export function createMasterDraft({ masters }: Pick<Show, 'masters'>, type: MasterType): MasterDraft {
+  const number = Math.max(0, ...masters.filter((master) => master.type === type).map((master) => master.number)) + 1;
+  const none = Object.fromEntries(memberships.map((field) => [field, []])) as unknown as Pick<Master, MasterMembership>;
+  return { type, number, name: `${masterTypeNames[type]} ${number}`, ...none };
+}
+
+export function draftPlayback(show: Show, playback: Playback): PlaybackDraft {
+  const { label, assignedType, pixelMapperPaletteId, masterMin, masterMax } = playback;
+  const master =
+    assignedType === 'master' ? show.masters.find((candidate) => candidate.id === playback.assignedId) : undefined;
+  const holdsCue = assignedType === 'cue' || Boolean(pixelMapperPaletteId);
+  const contents = holdsCue ? 'cue' : assignedType === 'chase' ? 'empty' : assignedType;
+  return {
+    ...playback,
+    colourMode: playback.colourMode ?? 'add',
+    name: label,
+    contents,
+    master: master ?? createMasterDraft(show, 'intensity'),
+    masterMin: masterMin ?? 0,
+    masterMax: masterMax ?? masterMaximumLevel(master?.type ?? 'intensity'),
+  };
+}
+
+/** Why the draft can't be saved, in words for the operator. */
+export function findPlaybackDraftProblem(show: Show, playback: Playback, draft: PlaybackDraft): string | undefined {
+  const { contents, assignedId, master, masterMin, masterMax, handleNumber } = draft;
+  if (!(contents === 'master' ? master.name : draft.name).trim()) return 'Name cannot be empty';
+  const isTaken = show.playbacks.some(
+    (other) => other.id !== playback.id && other.pageId === playback.pageId && other.handleNumber === handleNumber,
+  );
+  if (isTaken) return `Playback slot ${handleNumber} is already used`;
+
+  const has = (list: readonly { id: string }[]) => list.some(({ id }) => id === assignedId);
+  if (contents === 'cue-list' && !has(show.cueLists)) return 'Choose a cue list to assign to this playback';
+  if (contents === 'macro' && !has(show.macros)) return 'Choose a macro to assign to this playback';
+  if (contents === 'cue' && !has(show.cues) && !playback.pixelMapperPaletteId) {
+    return 'Choose a cue to assign to this playback';
+  }
+  if (contents !== 'master') return undefined;
+  if (!isFiniteNumber(masterMin) || !isFiniteNumber(masterMax) || masterMax <= masterMin) {
+    return 'Master maximum must be greater than its minimum';
+  }
+  const isTwin = ({ id, type, number }: Master) => id !== master.id && type === master.type && number === master.number;
+  return show.masters.some(isTwin) ? `${masterTypeNames[master.type]} ${master.number} already exists` : undefined;
+}
+
+/** Changes the show. True when the levels of the handle were set anew. */
+export function applyPlaybackDraft(show: Show, playbackId: string, draft: PlaybackDraft, now: number): boolean {
+  const playback = show.playbacks.find(({ id }) => id === playbackId);
+  if (!playback) return false;
+  const before = show.playbacks.map((handle) => ({ ...handle }));
+  const { handleNumber, priority, faderMode, colourMode, locked, releaseCueListOnFaderZero, contents } = draft;
+  Object.assign(playback, { handleNumber, priority, faderMode, colourMode, locked, releaseCueListOnFaderZero });
+  for (const timing of playbackTimings) playback[timing] = Math.max(0, draft[timing] || 0);
+  playback.label = draft.name.trim();
+  if (contents !== 'master') Object.assign(playback, { masterMin: undefined, masterMax: undefined });
+  hold[contents](show, playback, draft, now);
+  stopAbandonedCueLists(show, before, now);
+  return contents === 'empty' || contents === 'macro' || contents === 'master';
+}
+
+type Hold = (show: Show, playback: Playback, draft: PlaybackDraft, now: number) => void;
+
+const dark = { level: 0, flashLevel: 0, active: false };
+
+const hold: Record<PlaybackContents, Hold> = {
+  empty(_, playback) {
+    const nothing = { assignedType: 'empty', assignedId: undefined, pixelMapperPaletteId: undefined };
+    Object.assign(playback, nothing, dark);
+  },
+  cue: holdCue,
+  'cue-list'(_, playback, { assignedId }) {
+    const held = { assignedType: 'cue-list', assignedId, pixelMapperPaletteId: undefined, colour: '#f6c85f' };
+    Object.assign(playback, held);
+  },
+  macro(_, playback, { assignedId }) {
+    const held = { assignedType: 'macro', assignedId, pixelMapperPaletteId: undefined, colour: '#b996ff' };
+    Object.assign(playback, held, dark);
+  },
+  master: holdMaster,
+};
+
+/** The cue takes the name of the handle. A pixel look of an older show becomes a cue of its own. */
+function holdCue(show: Show, playback: Playback, { assignedId, name }: PlaybackDraft): void {
+  const existing = show.cues.find(({ id }) => id === assignedId);
+  const cue = existing ?? cueOfPixelLook(show, playback, name.trim());
+  if (!cue) return;
+  if (!existing) show.cues.push(cue);
+  else if (existing.name !== name.trim()) renameCue(show, existing, name.trim());
+  const { id, colour } = cue;
+  Object.assign(playback, { assignedType: 'cue', assignedId: id, colour, pixelMapperPaletteId: undefined });
+}
+
+/** A cue of a cue list stands there as well. */
+function renameCue({ cueLists }: Show, cue: Cue, name: string): void {
+  const names = { name, legend: name };
+  Object.assign(cue, names);
+  for (const { steps } of cueLists) {
+    for (const step of steps) if (step.cue.id === cue.id) step.cue = { ...step.cue, ...names };
+  }
+}
+
+function cueOfPixelLook(show: Show, { pixelMapperPaletteId }: Playback, name: string): Cue | undefined {
+  const look = show.pixelMapperPalettes.find(({ id }) => id === pixelMapperPaletteId);
+  if (!look) return undefined;
+  const { layoutId, bpm, layers } = look;
+  const cues = [...show.cues, ...show.cueLists.flatMap(({ steps }) => steps.map((step) => step.cue))];
+  const number = firstFreeCueNumber(cues.map((cue) => cue.number));
+  return createCueFromProgrammer(createEmptyProgrammer(), number, name, [], { layoutId, bpm, layers });
+}
+
+/** All handles of a master carry its name and its colour. */
+function holdMaster(show: Show, playback: Playback, draft: PlaybackDraft, now: number): void {
+  const { masterMin, masterMax } = draft;
+  const { id = createId('master'), type } = draft.master;
+  const name = draft.master.name.trim();
+  const isNewHere = playback.assignedType !== 'master' || playback.assignedId !== id;
+  const members = Object.fromEntries(memberships.map((field) => [field, [...new Set(draft.master[field])]]));
+  const fields = { type, name, number: draft.master.number, ...members, updatedAt: now };
+  const existing = show.masters.find((master) => master.id === id);
+  if (existing) Object.assign(existing, fields);
+  else show.masters.push({ id, bpm: 120, ...fields } as Master);
+
+  const held = { assignedType: 'master', assignedId: id, pixelMapperPaletteId: undefined, masterMin, masterMax };
+  Object.assign(playback, held, { flashLevel: 0, active: true, activatedAt: now });
+  if (isNewHere) playback.level = clampNumber(masterLevelToFader(playback, type, 100));
+  for (const handle of masterHandles(show.playbacks, id)) {
+    handle.label = name;
+    handle.colour = masterTypeColours[type];
+  }
+}

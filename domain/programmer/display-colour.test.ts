@@ -1,0 +1,42 @@
+import { expect, it } from 'vitest';
+import { testAttribute, testFixture, testPersonality, testShow } from '../patch/test-records';
+import { computeFixtureDisplayColour } from './display-colour';
+
+const cell = (id: string, first: number) => ({
+  id,
+  name: id,
+  attributes: ['red', 'green', 'blue'].map((key, index) => testAttribute(key, first + index)),
+});
+
+const types = [
+  testPersonality('dimmed', 'dimmer red green blue white'),
+  testPersonality('bare', 'red green blue'),
+  testPersonality('cmy', 'dimmer cyan magenta yellow cto:colour'),
+  testPersonality('lamp', 'dimmer'),
+  testPersonality('bar', 'dimmer', { segments: [cell('1', 2), cell('2', 5)] }),
+  testPersonality('wheel', 'dimmer', {
+    attributes: [
+      testAttribute('dimmer', 1),
+      testAttribute('wheel:colour', 2, {
+        gdtf: { channelSets: [{ label: 'Red', dmxFrom: 10, dmxTo: 20, value: 4, colour: '#ff0000' }] },
+      }),
+    ],
+  }),
+];
+
+it.each([
+  ['dimmed', [128, 255, 0, 0, 0], 'rgb(128, 0, 0)', 'rgb(255, 0, 0)', 50],
+  ['dimmed', [0, 255, 0, 0, 0], 'rgb(0, 0, 0)', 'rgb(0, 0, 0)', 0],
+  ['bare', [51, 0, 0], 'rgb(51, 0, 0)', 'rgb(255, 0, 0)', 20],
+  ['cmy', [255, 0, 255, 255, 0], 'rgb(255, 0, 0)', 'rgb(255, 0, 0)', 100],
+  ['cmy', [255, 0, 0, 0, 255], 'rgb(255, 189, 87)', 'rgb(255, 189, 87)', 100],
+  ['lamp', [51], 'rgb(51, 51, 51)', 'rgb(255, 255, 255)', 20],
+  ['bar', [128, 255, 0, 0, 0, 0, 255], 'rgb(64, 0, 64)', 'rgb(127, 0, 127)', 50],
+  ['wheel', [255, 15], 'rgb(255, 0, 0)', 'rgb(255, 0, 0)', 100],
+])('a %s fixture with %j shines in %s, %s at full, at %i %%', (personalityId, channels, css, colour, intensity) => {
+  const fixture = testFixture('f', { personalityId, universe: 3, address: 11 });
+  const show = testShow({ fixtures: [fixture], personalities: types });
+  const frame = { universe: 3, channels: new Uint8Array(512), sources: {} };
+  frame.channels.set(channels, 10);
+  expect(computeFixtureDisplayColour(show, new Map([[3, frame]]), fixture)).toEqual({ css, colour, intensity });
+});

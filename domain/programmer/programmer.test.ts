@@ -1,0 +1,215 @@
+import { describe, expect, it } from 'vitest';
+import type { CueValues } from '../cues/records';
+import type { Palette } from '../palettes/records';
+import { testAttribute, testFixture, testPersonality, testShow } from '../patch/test-records';
+import {
+  attributeTargets,
+  fanAttributeValues,
+  levelAttributeValues,
+  shiftAttributeValues,
+  startFan,
+} from './attribute-values';
+import { createEmptyProgrammer } from './empty';
+import { applyHighlight } from './highlight';
+import { type LiveValues, readLiveAttributeValue } from './live-values';
+import { locateValues } from './locate';
+import { planRecall } from './recall';
+import { spreadPaletteValues } from './spread';
+import { includeValues, setValues } from './values';
+
+const rgb = ['red', 'green', 'blue'].map((key, index) => testAttribute(key, index + 1, { locateValue: 100 }));
+const types = [
+  testPersonality('spot', '', {
+    attributes: [
+      testAttribute('dimmer', 1, { locateValue: 100 }),
+      testAttribute('wheel:colour', 2),
+      testAttribute('gobo:gobo', 2),
+      testAttribute('second:gobo', 2, { gdtf: { dmxBreak: 2 } }),
+      testAttribute('zoom:beam', 3, { homeValue: 50 }),
+      testAttribute('pan:position', 4, { homeValue: 50 }),
+    ],
+  }),
+  testPersonality('par', '', { attributes: rgb }),
+  testPersonality('bar', '', {
+    attributes: [testAttribute('shutter:shutter', 9, { locateValue: 100 })],
+    segments: ['1', '2'].map((id) => ({
+      id,
+      name: id,
+      attributes: [...rgb, testAttribute('dimmer', 4, { locateValue: 80 })],
+    })),
+  }),
+];
+
+const rig = (...fixtures: ReturnType<typeof testFixture>[]) =>
+  testShow({ personalities: types, fixtures, fixtureSelectionOrder: fixtures.map(({ id }) => id) });
+
+const spots = (count: number) =>
+  rig(...Array.from({ length: count }, (_, index) => testFixture(`s${index + 1}`, { selected: true })));
+
+const levels = (values: Record<string, Record<string, { value: number }>>) =>
+  Object.fromEntries(
+    Object.entries(values).map(([id, entries]) => [
+      id,
+      Object.fromEntries(Object.entries(entries).map(([key, { value }]) => [key, value])),
+    ]),
+  );
+
+const stored = (values: Record<string, Record<string, number>>): CueValues =>
+  Object.fromEntries(
+    Object.entries(values).map(([id, entries]) => [
+      id,
+      Object.fromEntries(Object.entries(entries).map(([key, value]) => [key, { value }])),
+    ]),
+  );
+
+const live = (values: Record<string, Record<string, number>>): LiveValues => ({
+  storableValue: (id, key) => values[id]?.[key],
+  positionBase: () => undefined,
+});
+
+const palette = (values: Record<string, Record<string, number>>, parts: Partial<Palette> = {}): Palette => ({
+  id: 'p',
+  number: 1,
+  name: 'P',
+  type: 'colour',
+  mode: 'selected',
+  recallScope: 'global',
+  values: stored(values),
+  effects: [],
+  updatedAt: 0,
+  ...parts,
+});
+
+describe('values of the programmer', () => {
+  const show = spots(2);
+
+  it('leave one attribute on each channel', () => {
+    const first = setValues(
+      show,
+      {},
+      ['s1', 's2'].flatMap((fixtureId) => [
+        { fixtureId, attribute: 'wheel', value: 130 },
+        { fixtureId, attribute: 'second', value: 20 },
+      ]),
+      5,
+    );
+    const next = setValues(show, first, [{ fixtureId: 's1', attribute: 'gobo', value: 10 }], 6);
+    expect(levels(next)).toEqual({ s1: { second: 20, gobo: 10 }, s2: { wheel: 100, second: 20 } });
+    expect(next.s2).toBe(first.s2);
+    expect(first.s1?.gobo).toBeUndefined();
+  });
+
+  it('make room for what is included, which stays whole itself', () => {
+    const held = setValues(show, {}, [{ fixtureId: 's1', attribute: 'wheel', value: 30 }], 5);
+    expect(levels(includeValues(show, held, stored({ s1: { gobo: 7 } }), 6))).toEqual({ s1: { gobo: 7 } });
+    const both = includeValues(show, held, stored({ s1: { gobo: 7, wheel: 8 } }), 6);
+    expect(levels(both)).toEqual({ s1: { gobo: 7, wheel: 8 } });
+  });
+});
+
+describe('controls over several fixtures', () => {
+  const show = spots(3);
+  const at = (...values: number[]) =>
+    setValues(
+      show,
+      {},
+      values.map((value, index) => ({ fixtureId: `s${index + 1}`, attribute: 'dimmer', value })),
+      0,
+    );
+  const targets = (key: string, count = 3) => attributeTargets(show, show.fixtures.slice(0, count), key);
+  const valuesOf = (changes: { value: number }[]) => changes.map(({ value }) => value);
+
+  it('move together until the first one meets its limit', () => {
+    expect(valuesOf(shiftAttributeValues(at(20, 40), targets('dimmer', 2), 50))).toEqual([50, 70]);
+    expect(valuesOf(shiftAttributeValues(at(90, 95), targets('dimmer', 2), 100))).toEqual([95, 100]);
+    expect(valuesOf(levelAttributeValues(targets('dimmer', 2), 0))).toEqual([0, 0]);
+  });
+
+  it('fan out from where they started', () => {
+    const pan = targets('pan');
+    const fan = startFan({}, pan);
+    if (!fan) throw new Error('No fan');
+    const fanned = (direction: 'normal' | 'reverse') =>
+      valuesOf(fanAttributeValues({ ...fan, driverValue: 60 }, pan, direction, { min: 0, max: 100 }));
+    expect(fanned('normal')).toEqual([40, 50, 60]);
+    expect(fanned('reverse')).toEqual([60, 50, 40]);
+    expect(startFan({}, targets('pan', 1))).toBeUndefined();
+  });
+});
+
+describe('Locate and Highlight', () => {
+  const show = rig(
+    testFixture('par', { personalityId: 'par', selected: true }),
+    testFixture('bar', { personalityId: 'bar', selected: true, selectedSegmentIds: ['2'] }),
+  );
+
+  it('light what has no dimmer, and cells behind a shutter that they share', () => {
+    expect(levels(locateValues(show, {}, 1))).toEqual({
+      par: { red: 100, green: 100, blue: 100, dimmer: 100 },
+      'bar.2': { red: 100, green: 100, blue: 100, dimmer: 80 },
+      bar: { shutter: 100 },
+    });
+  });
+
+  it('shows the highlighted fixture in yellow and the others in blue, also while blind', () => {
+    const blind = {
+      ...createEmptyProgrammer(),
+      blind: true,
+      values: setValues(show, {}, [{ fixtureId: 'par', attribute: 'red', value: 7 }], 1),
+    };
+    const shown = applyHighlight(show, blind, 'bar');
+    expect(shown.blind).toBe(false);
+    expect(levels(shown.values)).toEqual({
+      par: { dimmer: 100, red: 0, green: 0, blue: 100 },
+      'bar.2': { dimmer: 100, red: 100, green: 100, blue: 0 },
+    });
+    expect(applyHighlight(show, blind, null)).toBe(blind);
+  });
+});
+
+describe('palettes on their way', () => {
+  const timing = { fade: 2, overlap: 0.5, direction: 'normal' as const };
+
+  it('start one fixture after the other, each from its own light', () => {
+    const show = spots(4);
+    const { entries, duration } = planRecall(
+      show,
+      palette({ s1: { zoom: 80 } }),
+      show.fixtures,
+      timing,
+      live({ s2: { zoom: 10 } }),
+    );
+    expect(duration).toBe(0.5);
+    expect(entries.map(({ targetId, from, to, delay }) => [targetId, from, to, delay])).toEqual([
+      ['s1', 50, 80, 0],
+      ['s2', 10, 80, 0.5],
+      ['s3', 50, 80, 1],
+      ['s4', 50, 80, 1.5],
+    ]);
+    const own = palette({ s2: { zoom: 80 } }, { recallScope: 'fixture' });
+    expect(planRecall(show, own, show.fixtures, timing, live({})).entries.map(({ targetId }) => targetId)).toEqual([
+      's2',
+    ]);
+  });
+
+  it('blend from one to another across the selection', () => {
+    const show = spots(3);
+    const [first, second] = [palette({ s1: { zoom: 100 } }), palette({ s1: { zoom: 0, dimmer: 60 } })];
+    const spread = (direction: 'normal' | 'reverse') =>
+      Object.values(levels(spreadPaletteValues(show, first, second, direction).values)).map((own) => own.zoom);
+    expect(spread('normal')).toEqual([100, 50, 0]);
+    expect(spread('reverse')).toEqual([0, 50, 100]);
+    expect(spreadPaletteValues(show, first, second)).toMatchObject({ fixtureCount: 3, attributeCount: 6 });
+  });
+
+  it('read the light of a whole fixture from its cells', () => {
+    const show = rig(testFixture('bar', { personalityId: 'bar' }), testFixture('par', { personalityId: 'par' }));
+    const [bar, par] = show.fixtures;
+    if (!bar || !par) throw new Error('No fixtures');
+    const read = (fixture: typeof bar, key: string, values: Record<string, Record<string, number>>) =>
+      readLiveAttributeValue(show, fixture, fixture.id, key, live(values));
+    const cells = { 'bar.1': { dimmer: 20, red: 20 }, 'bar.2': { dimmer: 80, red: 80 } };
+    expect([read(bar, 'dimmer', cells), read(bar, 'red', cells)]).toEqual([80, 50]);
+    expect(read(par, 'dimmer', { par: { red: 30, blue: 60 } })).toBe(60);
+  });
+});

@@ -1,0 +1,63 @@
+import type { ColourMode, FaderMode, Priority } from '../../../../domain/cues/records';
+import { NumberField } from '../../../fields';
+import { Field, Select } from '../../../shared';
+import type { DraftProps } from './PlaybackEditor';
+
+const priorities = (['low', 'normal', 'high', 'programmer', 'very-high'] as const).map((id) => ({
+  value: id,
+  label: id,
+}));
+
+/** Name, place, and how the playback meets the others. */
+export function HandleFields({ draft, change }: DraftProps) {
+  const { contents } = draft;
+  return (
+    <div className="editor-fields">
+      {contents !== 'master' && (
+        <Field label="Name" className="wide">
+          <input value={draft.name} onChange={(event) => change({ name: event.currentTarget.value })} />
+        </Field>
+      )}
+      <Field label="ID / handle">
+        <NumberField
+          value={draft.handleNumber}
+          integer
+          min={1}
+          commitWhileTyping
+          onCommit={(handleNumber) => change({ handleNumber })}
+        />
+      </Field>
+      {contents !== 'empty' && contents !== 'master' && (
+        <>
+          <Field label="Priority">
+            <Select<Priority>
+              value={draft.priority}
+              options={priorities}
+              onChange={(priority) => change({ priority })}
+            />
+          </Field>
+          <Field label="Fader mode">
+            <Select<FaderMode>
+              value={draft.faderMode}
+              options={[
+                { value: 'normal', label: 'Normal' },
+                { value: 'fade-to-fader', label: 'Fade To Fader' },
+              ]}
+              onChange={(faderMode) => change({ faderMode })}
+            />
+          </Field>
+          <Field label="Colour / effect dimmer mode">
+            <Select<ColourMode>
+              value={draft.colourMode}
+              options={[
+                { value: 'add', label: 'Add' },
+                { value: 'replace', label: 'Replace (LTP)' },
+              ]}
+              onChange={(colourMode) => change({ colourMode })}
+            />
+          </Field>
+        </>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,100 @@
+import { type FormEvent, useState } from 'react';
+import { byId } from '../../../../domain/engine/show-index';
+import {
+  applyPlaybackDraft,
+  draftPlayback,
+  findPlaybackDraftProblem,
+  type PlaybackDraft,
+} from '../../../../domain/playback/editing';
+import type { Playback } from '../../../../domain/playback/records';
+import type { App } from '../../../app/app';
+import { useApp } from '../../../app/context';
+import { updateShow } from '../../../app/show-changes';
+import { useSlice } from '../../../app/store';
+import { pauseAudioOfStoppedLists } from '../../../playback/audio';
+import { takeStoredLevels } from '../../../playback/levels';
+import { includePlayback } from '../../../programmer/include';
+import { CheckBox, ItemEditorDialog, Key } from '../../../shared';
+import { AssignmentFields } from './AssignmentFields';
+import './editor.css';
+import { HandleFields } from './HandleFields';
+import { TimingFields } from './TimingFields';
+
+export interface DraftProps {
+  draft: PlaybackDraft;
+  change(fields: Partial<PlaybackDraft>): void;
+}
+
+export function PlaybackEditor({ id }: { id: string }) {
+  const app = useApp();
+  const playback = useSlice(app.show, ({ show }) => byId(show.playbacks).get(id));
+  return playback ? <OpenEditor playback={playback} /> : null;
+}
+
+/** How a handle behaves, and what it holds. Nothing reaches the show before Save. */
+function OpenEditor({ playback }: { playback: Playback }) {
+  const app = useApp();
+  const [draft, setDraft] = useState(() => draftPlayback(app.show.getState().show, playback));
+  const [problem, setProblem] = useState<string>();
+  const change = (fields: Partial<PlaybackDraft>) => setDraft((last) => ({ ...last, ...fields }));
+  const close = () => app.dialogs.setState({ itemEditor: null });
+
+  const save = (event: FormEvent) => {
+    event.preventDefault();
+    const found = findPlaybackDraftProblem(app.show.getState().show, playback, draft);
+    setProblem(found);
+    if (found) return;
+    savePlayback(app, playback.id, draft);
+    close();
+  };
+  const { contents } = draft;
+  const isPlain = contents !== 'empty' && contents !== 'master';
+  return (
+    <ItemEditorDialog
+      title={`Edit Playback ${playback.handleNumber}`}
+      subtitle="Handle behavior, independent timing and cue contents"
+      noValidate
+      className="playback-editor"
+      onClose={close}
+      onSubmit={save}
+      footerStart={
+        isPlain && contents !== 'macro' && <Key onClick={() => includePlayback(app, playback.id)}>Include</Key>
+      }
+    >
+      {problem && (
+        <p className="editor-error" role="alert">
+          {problem}
+        </p>
+      )}
+      <HandleFields draft={draft} change={change} />
+      {contents !== 'empty' && (
+        <div className="editor-checks">
+          <CheckBox label="Lock to all pages" checked={draft.locked} onChange={(locked) => change({ locked })} />
+          {contents === 'cue-list' && (
+            <CheckBox
+              label="Release cue list at zero"
+              checked={draft.releaseCueListOnFaderZero}
+              onChange={(releaseCueListOnFaderZero) => change({ releaseCueListOnFaderZero })}
+            />
+          )}
+        </div>
+      )}
+      <AssignmentFields playback={playback} draft={draft} change={change} />
+      {isPlain && contents !== 'macro' && <TimingFields draft={draft} change={change} />}
+    </ItemEditorDialog>
+  );
+}
+
+function savePlayback(app: App, playbackId: string, draft: PlaybackDraft): void {
+  const before = app.show.getState().show;
+  const now = app.clock.now();
+  let hasNewLevels = false;
+  updateShow(app, (show) => {
+    hasNewLevels = applyPlaybackDraft(show, playbackId, draft, now);
+  });
+  if (hasNewLevels) takeStoredLevels(app, [playbackId]);
+  pauseAudioOfStoppedLists(app, before);
+  app.status.say(
+    draft.contents === 'master' ? `Updated ${draft.master.name.trim()}` : `Updated playback ${draft.handleNumber}`,
+  );
+}
