@@ -1,8 +1,11 @@
-// What opening, saving and changing the show of a big tour takes. `npm run bench -- show 0.5` takes half of its fixtures
-// and cues: nothing should grow faster than the show.
+// What opening, saving and changing the show of a big tour takes. `npm run bench -- show 0.5` takes half of its fixtures,
+// cues and media: nothing should grow faster than the show.
 
 import { performance } from 'node:perf_hooks';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { Immer } from 'immer';
+import type { Personality } from '../domain/fixtures/records';
 import { patchFixtures } from '../domain/patch/patch-fixtures';
 import { isSameShowContent, showWithoutSelection } from '../domain/show/comparison';
 import { normaliseShow } from '../domain/show/normalise';
@@ -14,15 +17,42 @@ import { createTouringShow, touringSize } from './touring-show';
 
 const scale = Number(process.argv[2] ?? 1);
 const { produce } = new Immer({ autoFreeze: false });
+setFlagsFromString('--expose-gc');
+const collectGarbage: () => void = runInNewContext('gc');
+
+function print(name: string, value: number, unit: string): void {
+  console.log(`${name} ${value.toFixed(1)} ${unit}`);
+}
 
 function measure<T>(name: string, work: () => T): T {
+  collectGarbage();
   const start = performance.now();
   const result = work();
-  console.log(`${name} ${(performance.now() - start).toFixed(1)} ms`);
+  print(name, performance.now() - start, 'ms');
   return result;
 }
 
-/** Changes one value of a cue, in the list and in the step that plays it. */
+function makeFile(): { text: string; library: Personality[] } {
+  const fixtures = Math.round(touringSize.fixtures * scale);
+  const show = createTouringShow({
+    fixtures,
+    fixturesPerCue: Math.min(fixtures, touringSize.fixturesPerCue),
+    cues: Math.round(touringSize.cues * scale),
+    mediaBytes: touringSize.mediaBytes * scale,
+  });
+  return { text: JSON.stringify(serialiseShow(show)), library: show.personalities };
+}
+
+function openFile(): { show: Show; library: Personality[] } {
+  const { text, library } = makeFile();
+  print('file', text.length / 1e6, 'MB');
+  const file = measure('parse', () => JSON.parse(text));
+  measure('unpack', () => unpackShow(file));
+  measure('validate', () => validateShow(file));
+  return { show: measure('normalise', () => normaliseShow(file, library)), library };
+}
+
+/** Changes one value of a cue, in the list of cues and in the step that plays it. */
 function editCue(show: Show): Show {
   return produce(show, (draft) => {
     for (const cue of [draft.cues[1], draft.cueLists[0]?.steps[1]?.cue]) {
@@ -32,20 +62,9 @@ function editCue(show: Show): Show {
   });
 }
 
-const touring = createTouringShow({
-  fixtures: Math.round(touringSize.fixtures * scale),
-  fixturesPerCue: Math.round(touringSize.fixturesPerCue * Math.min(1, scale)),
-  cues: Math.round(touringSize.cues * scale),
-});
-const library = touring.personalities;
-const text = JSON.stringify(serialiseShow(touring));
-console.log(`file ${(text.length / 1_000_000).toFixed(1)} MB`);
-
-const file = measure('parse', () => JSON.parse(text));
-measure('unpack', () => unpackShow(file));
-measure('validate', () => validateShow(file));
-const show = measure('normalise', () => normaliseShow(file, library));
-console.log(`memory ${(process.memoryUsage().heapUsed / 1_000_000).toFixed(0)} MB`);
+const { show, library } = openFile();
+collectGarbage();
+print('memory', process.memoryUsage().heapUsed / 1e6, 'MB');
 
 measure('save.first', () => serialiseShow(show));
 const edited = measure('edit', () => editCue(show));

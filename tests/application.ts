@@ -87,7 +87,13 @@ export class Application {
 
   /** Waits until the window is on the screen. */
   async window(id = 'window-1'): Promise<Page> {
-    await expect.poll(() => this.windows(), { timeout: 20_000 }).toContain(id);
+    await expect
+      .poll(() => this.windows(), { timeout: 20_000 })
+      .toContain(id)
+      .catch((error) => {
+        console.log(`The application said:\n${this.log}`);
+        throw error;
+      });
     return new Page((method, params) => this.send(method, params, id));
   }
 

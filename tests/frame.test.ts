@@ -50,14 +50,28 @@ async function drag(page: Page, from: Point, to: Point, device: 'mouse' | 'touch
   await page.send('Input.dispatchMouseEvent', { type: 'mouseReleased', x, y, button: 'left', clickCount: 1 });
 }
 
-/** Goes on with Tab until a control with this name has the focus. */
+/** Goes with Tab from the first control to the one with this name, and stays there. */
 async function tabTo(page: Page, name: string): Promise<void> {
-  const isThere = `(document.activeElement.ariaLabel ?? document.activeElement.textContent).trim() === ${JSON.stringify(name)}`;
-  for (let press = 0; press < 150; press += 1) {
-    if (await page.evaluate(isThere)) return;
-    await page.press('Tab');
+  await page.evaluate(`(() => {
+    window.isThere = () =>
+      (document.activeElement.ariaLabel ?? document.activeElement.textContent).trim() === ${JSON.stringify(name)};
+    const stay = (event) => {
+      if (event.key !== 'Tab' || !isThere()) return;
+      event.preventDefault();
+      event.stopPropagation();
+    };
+    addEventListener('keydown', stay, true);
+    document.body.tabIndex = -1;
+    document.body.focus();
+    window.letGo = () => removeEventListener('keydown', stay, true);
+  })()`);
+  let arrived = false;
+  for (let turn = 0; turn < 10 && !arrived; turn += 1) {
+    await Promise.all(Array.from({ length: 20 }, () => page.press('Tab')));
+    arrived = await page.evaluate('isThere()');
   }
-  throw new Error(`Tab does not lead to "${name}"`);
+  await page.evaluate('letGo()');
+  expect(arrived, `Tab leads to "${name}"`).toBe(true);
 }
 
 test('panels are arranged by hand, kept as views, and there again after a restart, on each display', async () => {
@@ -126,18 +140,146 @@ test('panels are arranged by hand, kept as views, and there again after a restar
   await expect.poll(() => panels(beside)).toEqual(arranged);
 });
 
-test('every place can be read, named and reached with the keyboard', async () => {
+test('a PIN locks all windows, and opens one', async () => {
+  const userData = temporaryFolder();
+  const application = await startApplication({ userData });
+  const page = await openConsole(application);
+  await page.evaluate('kestrane.openWindow()');
+  const other = await openConsole(application, 'window-2');
+  const shows = (one: Page) =>
+    one.evaluate(`['.sidebar', '.topbar', '.workspace-drawer', '.playback', '.limited-panel-notice'].filter(
+      (selector) => document.querySelector(selector))`);
+
+  await page.click('[data-midi-control="workspace:settings"]');
+  for (const field of [1, 2]) {
+    await page.click(`.pin-settings .field:nth-of-type(${field}) input`);
+    await page.type('0042');
+  }
+  await page.press('Enter');
+  await expect.poll(() => shows(other)).toEqual(['.playback', '.limited-panel-notice']);
+  expect(await shows(page)).toEqual(['.sidebar', '.topbar', '.workspace-drawer', '.playback']);
+  await page.click('[aria-label="Lock interface"]');
+  expect(await shows(page)).toEqual(['.playback', '.limited-panel-notice']);
+
+  const enter = async (one: Page, pin: string) => {
+    await one.until(`document.activeElement.type === 'password' && !document.querySelector('.pin-question :disabled')`);
+    await one.type(pin);
+    await one.press('Enter');
+  };
+  await other.click('[aria-label="Unlock interface"]');
+  for (let attempt = 1; attempt <= 5; attempt += 1) {
+    await enter(other, `000${attempt}`);
+    await other.until(`document.querySelector('.pin-question [role=alert]')?.textContent === 'Incorrect PIN.'`);
+  }
+  await enter(other, '0042');
+  await other.until(`document.querySelector('.pin-question [role=alert]').textContent.startsWith('Please wait 30')`);
+  await page.click('[aria-label="Unlock interface"]');
+  await enter(page, '0042');
+  await page.until(`document.querySelector('.sidebar')`);
+  expect(await shows(other)).toEqual(['.playback', '.limited-panel-notice']);
+
+  await application.end();
+  const locked = await openConsole(await startApplication({ userData }));
+  expect(await shows(locked)).toEqual(['.playback', '.limited-panel-notice']);
+  await locked.press('Control+z', '5');
+  expect(await locked.evaluate(`localStorage['kestrane.globalFadeTime']`)).toBe('0');
+});
+
+test('the on-screen keyboard stands in one window at a time', async () => {
   const application = await startApplication();
   const page = await openConsole(application);
+  await page.evaluate('kestrane.openWindow()');
+  const other = await openConsole(application, 'window-2');
+  const keyboard = '.onscreen-keyboard';
+
+  await page.click('[data-midi-control="workspace:settings"]');
+  await page.click('[aria-label="Enable on-screen keyboard for touch input"]');
+  await page.click('[data-midi-control="global:fade-time"]');
+  await page.until(`document.querySelector('${keyboard}')`);
+  await other.click('[data-midi-control="workspace:show"]');
+  await other.click('.show-drawer input');
+  await other.until(`document.querySelector('${keyboard}')`);
+  await page.until(`!document.querySelector('${keyboard}')`);
+
+  await page.click('[data-midi-control="global:fade-time"]');
+  await page.until(`document.querySelector('${keyboard}')`);
+  await other.until(`!document.querySelector('${keyboard}')`);
+  for (const key of ['Clear', '2', '.', '5', 'Enter']) {
+    const drawn = `[...document.querySelectorAll('${keyboard} button')].find((one) => one.textContent === '${key}')`;
+    const [x, y] = await page.evaluate<Point>(`(() => {
+      const { x, y } = ${drawn}.getBoundingClientRect();
+      return [x + 10, y + 10];
+    })()`);
+    await page.clickAt(x, y);
+  }
+  for (const window of [page, other]) await window.until(`localStorage['kestrane.globalFadeTime'] === '2.5'`);
+});
+
+test('digits set the fade time, and the menu speaks to the console', async () => {
+  const page = await openConsole(await startApplication());
+  const fadeTime = () => page.evaluate(`document.querySelector('[data-midi-control="global:fade-time"]').value`);
+  const times: unknown[] = [];
+  for (const key of ['1', '2', '.', '5', 'Escape', '9', '9']) {
+    await page.press(key);
+    times.push(await fadeTime());
+  }
+  expect(times).toEqual(['1.0', '12.0', '12.0', '12.5', '12.5', '9.0', '60.0']);
+  await page.press('Control+z');
+  expect(await fadeTime()).toBe('0.0');
+
+  await page.choose('View');
+  await page.choose('Sidebar');
+  await page.choose('Right');
+  await page.until(`document.querySelector('.sidebar-right')`);
+  await page.press('Control+,');
+  await page.until(`document.querySelector('.workspace-drawer.from-right')`);
+  const width = () => page.evaluate<number>(`document.querySelector('.workspace-drawer').offsetWidth`);
+  const before = await width();
+  await tabTo(page, 'Resize pop-out panel');
+  await page.press('ArrowRight');
+  expect(await width()).toBe(before - 24);
+});
+
+test.each(['dark', 'light'])('every place can be read, named and reached with the keyboard: %s', async (theme) => {
+  const application = await startApplication();
+  const page = await openConsole(application);
+  await page.evaluate(`kestrane.updateDesktopPreferences({ theme: '${theme}' })`);
+  await page.until(`document.documentElement.dataset.theme === '${theme}'`);
+  // Everything is judged where it comes to rest.
+  await page.send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-reduced-motion', value: 'reduce' }] });
   const findings: Record<string, string[]> = {};
   const look = async (place: string) => {
     const found = await inspect(page);
     if (found.length > 0) findings[place] = found;
   };
+
   await look('console');
-  for (const workspace of ['show', 'views', 'settings']) {
-    await page.click(`[data-midi-control="workspace:${workspace}"]`);
+  const workspaces = await page.evaluate<string[]>(
+    `[...document.querySelectorAll('.sidebar [data-midi-control]')].map((key) => key.dataset.midiControl)`,
+  );
+  for (const workspace of workspaces) {
+    await page.click(`[data-midi-control="${workspace}"]`);
     await look(workspace);
   }
+  await page.click('.workspace-drawer > header > button');
+  await page.click('.edit-key');
+  await page.click('[aria-label="Layout mode"]');
+  await look('a panel in the hand');
+  await drag(page, await cell(page, 9, 6), await cell(page, 12, 9));
+  await look('Add Panel');
+  await page.click('.panel-types > :nth-child(17)');
+  await page.click('.control-layout .toolbar button');
+  await look('a control of a layout');
+  await page.press('Escape');
+  await page.click('.delete-key');
+  await page.click('.mode-actions label');
+  await look('Delete mode');
+  await page.send('Emulation.setDeviceMetricsOverride', {
+    width: 820,
+    height: 600,
+    deviceScaleFactor: 1,
+    mobile: false,
+  });
+  await look('a small window');
   expect(findings).toEqual({});
 });

@@ -86,12 +86,10 @@ async function unreachableControls(page: Page): Promise<string[]> {
       !control.matches(':disabled, [role="tab"], [role="radio"], [role="dialog"], [data-dialog-layer], .onscreen-keyboard *, [hidden]') &&
       !control.closest('[inert]') && control.checkVisibility({ visibilityProperty: true })));
     document.addEventListener('focusin', ({ target }) => waiting.delete(target));
-    document.activeElement?.blur();
+    document.body.tabIndex = -1;
+    document.body.focus();
     return waiting.size;
   })()`);
-  for (let press = 0; press < count + 20; press += 10) {
-    await page.press(...Array<string>(10).fill('Tab'));
-    if ((await page.evaluate('waiting.size')) === 0) return [];
-  }
+  await Promise.all(Array.from({ length: count + 20 }, () => page.press('Tab')));
   return page.evaluate(`[...waiting].map((control) => 'not reached: ' + control.outerHTML.slice(0, 160))`);
 }

@@ -203,7 +203,7 @@ describe('pointers', () => {
     ];
     await drag(at(70), at(50));
     const calls = await look<string>(`document.querySelector('.handle-row').dataset.calls`);
-    expect(calls).toBe('start, level 70, level 50, level 50, commit 50');
+    expect(calls).toBe('start, level 70, level 50, commit 50');
   });
 
   test('what scrolls can be dragged, and the press under it is taken back', async () => {

@@ -13,7 +13,7 @@ addEventListener('message', ({ data, ports }: MessageEvent<ShowWriterRequest | {
     return;
   }
   if (data.type === 'change') {
-    copy.change(data.change);
+    copy.change(data.json);
     return;
   }
   const { id, form, counts, request } = data;

@@ -10,7 +10,10 @@ export function createRecord<T>(entries: Iterable<readonly [string, T]> = []): R
 
 /** A copy of the record's own entries, safe for any key. */
 export function copyRecord<T>(source: Readonly<Record<string, T>> | null | undefined): Record<string, T> {
-  return createRecord(source ? Object.entries(source) : []);
+  const record: Record<string, T> = Object.create(null);
+  // Hundreds of these are copied while a fader moves: a list of pairs would take three times as long.
+  if (source) for (const key of Object.keys(source)) record[key] = source[key] as T;
+  return record;
 }
 
 /** The record's own entry; never something that every object inherits. */

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { OutputEngineClient, type OutputWorker } from './client';
+import { calculateFirstOutput, OutputEngineClient, type OutputWorker } from './client';
 import type { OutputEngineInput, OutputEngineResult } from './runtime';
 import { bytes } from './testing/desk';
 import { fixture, master, playback, programmer, show } from './testing/records';
@@ -193,6 +193,13 @@ describe('without a worker', () => {
     expect(errors.length).toBe(2);
     client.request(first);
     expect(dimmer()).toEqual([255, 255]);
+  });
+
+  it('starts dark with a show that cannot be calculated', () => {
+    const report = (message: string) => errors.push(message);
+    expect(bytes(calculateFirstOutput(first, report).engine, 1)).toEqual([255]);
+    const dark = calculateFirstOutput({ ...first, show: { ...stage, fixtures: undefined as never } }, report);
+    expect([bytes(dark.engine, 1), dark.engine.frames.length, errors.length]).toEqual([[0], 2, 1]);
   });
 
   it('does nothing after it was disposed', () => {

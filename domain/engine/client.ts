@@ -1,6 +1,7 @@
 import type { RuntimeLevels } from '../playback/records';
 import type { Programmer } from '../programmer/records';
 import type { Show } from '../show/records';
+import { PlainResult } from './plain/result';
 import {
   calculateLiveAndVisualiserOutput,
   createOutputRuntimeState,
@@ -125,15 +126,7 @@ export class OutputEngineClient {
 
   private deliver(pair: OutputPair, timing: OutputEngineResult['timing']): void {
     this.deliveredAt = this.now();
-    // The phases of a large rig are many: they are read only when somebody asks.
-    this.onResult({
-      engine: pair.engine,
-      visualiserEngine: pair.visualiserEngine,
-      get effectPhases() {
-        return pair.effectPhases;
-      },
-      timing,
-    });
+    this.onResult(withTiming(pair, timing));
   }
 
   private handleWorkerError(event: { message?: string; preventDefault?: () => void }): void {
@@ -176,6 +169,38 @@ export class OutputEngineClient {
     this.lastError = message;
     this.onError(message);
   }
+}
+
+/** The output that a window starts with, before its worker answers. A show that cannot be calculated starts dark. */
+export function calculateFirstOutput(
+  input: OutputEngineInput,
+  onError: (message: string) => void = () => {},
+): OutputEngineResult {
+  const timing = { calculationMs: 0, roundTripMs: 0 };
+  try {
+    return withTiming(calculateLiveAndVisualiserOutput(input), timing);
+  } catch (error) {
+    onError(messageOf(error));
+    const frames = input.show.dmxUniverses.map(({ universe }) => ({
+      universe,
+      channels: new Uint8Array(512),
+      sources: {},
+    }));
+    const engine = new PlainResult(frames, [], {}, {}, {});
+    return { engine, visualiserEngine: engine, effectPhases: new Map(), timing };
+  }
+}
+
+/** The phases of a large rig are many: they are read only when somebody asks. */
+function withTiming(pair: OutputPair, timing: OutputEngineResult['timing']): OutputEngineResult {
+  return {
+    engine: pair.engine,
+    visualiserEngine: pair.visualiserEngine,
+    get effectPhases() {
+      return pair.effectPhases;
+    },
+    timing,
+  };
 }
 
 function messageOf(error: unknown): string {

@@ -26,7 +26,10 @@ export interface Target {
 
 const maps = new WeakMap<readonly { id: string }[], ReadonlyMap<string, { id: string }>>();
 
-/** A list's records by id. Kept with the list, so that a show that changed elsewhere costs nothing. */
+/**
+ * A list's records by id. Kept with the list, so that a show that changed elsewhere costs nothing. Not for the draft of a
+ * show in the middle of an edit: its lists still change.
+ */
 export function byId<T extends { id: string }>(list: readonly T[]): ReadonlyMap<string, T> {
   let map = maps.get(list) as ReadonlyMap<string, T> | undefined;
   if (!map) {

@@ -20,68 +20,70 @@ export interface ShowUpdate {
 type Fields = Record<string, unknown>;
 
 /**
- * The same change in steps of limited size, to be applied one after the other: a whole show takes seconds to cross to
- * another thread, and the page has lamps to move meanwhile.
+ * The same change in steps, to be applied one after the other: a whole show takes seconds to cross to another thread, and
+ * the page has lamps to move meanwhile. Lists of records come in groups of about that size; a record comes whole, but for
+ * the long lists within it.
  */
 export function* splitChange(change: Change, size = 5000): Generator<Change> {
-  if (weigh(change, size) <= size) {
-    yield change;
+  if ('value' in change) {
+    yield* splitValue(change.value, size);
   } else if ('fields' in change) {
-    const { fields, without } = change;
-    for (const part of splitEntries(Object.entries(fields), size)) {
-      yield { fields: part.reduce<Record<string, Change>>((all, [key, inner]) => define(all, key, inner), {}) };
+    for (const [key, inner] of Object.entries(change.fields)) {
+      for (const step of splitChange(inner, size)) yield { fields: define({}, key, step) };
     }
-    if (without) yield { fields: {}, without };
-  } else if ('records' in change) {
-    const { records, ...rest } = change;
-    for (const part of splitEntries(records, size)) yield { records: part };
-    if (rest.without || rest.order) yield { records: [], ...rest };
+    if (change.without) yield { fields: {}, without: change.without };
   } else {
-    const frame = frameOf(change.value, size);
-    const filling = findChange(frame, change.value);
-    // What can't be built up by its parts crosses whole.
-    if (!filling || 'value' in filling) {
-      yield change;
-    } else {
-      yield { value: frame };
-      yield* splitChange(filling, size);
-    }
+    const { records, ...rest } = change;
+    yield* splitRecords(records, size);
+    if (rest.without || rest.order) yield { records: [], ...rest };
   }
 }
 
-/** As many entries together as the size allows; one that is larger by itself comes in steps. */
-function* splitEntries(entries: [string, Change][], size: number): Generator<[string, Change][]> {
+function* splitValue(value: unknown, size: number): Generator<Change> {
+  if (isLongList(value, size)) {
+    yield { value: [] };
+    yield* splitRecords(
+      value.map((record) => [record.id, { value: record }]),
+      size,
+    );
+    return;
+  }
+  const lists = isFields(value) ? Object.entries(value).filter((entry) => isLongList(entry[1], size)) : [];
+  if (lists.length === 0) {
+    yield { value };
+    return;
+  }
+  // The record with its fields in their order, and then what was left out.
+  const frame = { ...(value as Fields) };
+  for (const [key] of lists) frame[key] = [];
+  yield { value: frame };
+  for (const [key, list] of lists) {
+    for (const step of splitValue(list, size)) yield { fields: define({}, key, step) };
+  }
+}
+
+function* splitRecords(records: [string, Change][], size: number): Generator<Change> {
   let together: [string, Change][] = [];
   let weight = 0;
-  for (const [key, inner] of entries) {
-    const own = weigh(inner, size) + 1;
+  for (const [id, inner] of records) {
+    const own = weigh(inner, size);
     if (together.length > 0 && weight + own > size) {
-      yield together;
+      yield { records: together };
       together = [];
       weight = 0;
     }
     if (own > size) {
-      for (const step of splitChange(inner, size)) yield [[key, step]];
+      for (const step of splitChange(inner, size)) yield { records: [[id, step]] };
     } else {
-      together.push([key, inner]);
+      together.push([id, inner]);
       weight += own;
     }
   }
-  if (together.length > 0) yield together;
+  if (together.length > 0) yield { records: together };
 }
 
-/** The value with as many of its parts as the size allows, and the others empty. A record has all its keys in order. */
-function frameOf(value: unknown, size: number): unknown {
-  if (!isFields(value)) return Array.isArray(value) ? [] : value;
-  let weight = 0;
-  const frame: Fields = {};
-  for (const [key, part] of Object.entries(value)) {
-    const own = weigh(part, size);
-    const fits = weight + own <= size;
-    if (fits) weight += own;
-    define(frame, key, fits ? part : Array.isArray(part) ? [] : {});
-  }
-  return frame;
+function isLongList(value: unknown, size: number): value is { id: string }[] {
+  return Array.isArray(value) && recordsById(value) !== undefined && weigh(value, size) > size;
 }
 
 /** Of how many parts a value is made. Stops counting beyond the limit. */
@@ -206,7 +208,9 @@ function own(record: Fields, key: string): unknown {
   return Object.hasOwn(record, key) ? record[key] : undefined;
 }
 
-/** Keys come from files: "__proto__" must become a field like any other. */
+/** Keys come from files: "__proto__" must become a field like any other. Defining them all would make slow records. */
 function define<T>(record: Record<string, T>, key: string, value: T): Record<string, T> {
-  return Object.defineProperty(record, key, { value, enumerable: true, configurable: true, writable: true });
+  if (key !== '__proto__') record[key] = value;
+  else Object.defineProperty(record, key, { value, enumerable: true, configurable: true, writable: true });
+  return record;
 }

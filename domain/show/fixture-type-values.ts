@@ -5,6 +5,7 @@ import { isSameData } from '../core/identity';
 import { isRecord } from '../core/maps';
 import type { CueValue } from '../cues/records';
 import type { Fixture } from '../patch/records';
+import { isMissing } from './read';
 
 /** A value as a file holds it: one that its palette gives may be missing. */
 export type StoredValue = Partial<CueValue>;
@@ -144,10 +145,14 @@ function remainingValues(
   return isChanged ? rest : attributes;
 }
 
-/** Every target gets a map of attributes of its own. */
+/** Gives a value that only names its palette the value that the palette holds for it. */
+export type ReadValue = (stored: StoredValue, target: string, key: string) => StoredValue;
+
+/** Every target gets a map of attributes of its own. The values in it may be shared: nobody changes one in place. */
 export function expandFixtureTypeValues(
   stored: { values?: unknown; fixtureTypeValues?: unknown },
   fixturesById: FixturesById,
+  read: ReadValue = (value) => value,
 ): StoredValues {
   const { fixtureTypeValues: groups = [] } = stored;
   const values = isRecord(stored.values) ? (stored.values as StoredValues) : {};
@@ -156,31 +161,44 @@ export function expandFixtureTypeValues(
   const common = new Map<string, StoredAttributes>();
   for (const group of groups) {
     if (!isGroup(group)) throw new Error('Invalid fixture-type value group.');
+    const incomplete = Object.keys(group.values).filter((key) => needsPalette(group.values[key]));
     for (const target of group.fixtureIds) {
       if (typeof target !== 'string' || targetPersonalityId(fixturesById, target) !== group.personalityId) {
         throw new Error('Fixture-type values reference an incompatible or missing fixture.');
       }
+      const attributes = copyEntries(group.values);
+      for (const key of incomplete) attributes[key] = read(attributes[key] as StoredValue, target, key);
       const earlier = common.get(target);
-      common.set(target, earlier ? joinValues(earlier, group.values) : group.values);
+      common.set(target, earlier ? addValues(earlier, attributes) : attributes);
     }
   }
+
   const expanded: StoredValues = copyEntries({});
   for (const target of Object.keys(values)) {
     const own = values[target] as StoredAttributes;
-    expanded[target] = isRecord(own) ? joinValues(common.get(target) ?? {}, own) : own;
+    expanded[target] = isRecord(own) ? addValues(common.get(target) ?? copyEntries({}), own, target, read) : own;
     common.delete(target);
   }
-  for (const [target, shared] of common) expanded[target] = copyEntries(shared);
+  for (const [target, attributes] of common) expanded[target] = attributes;
   return expanded;
 }
 
-function joinValues(shared: StoredAttributes, own: StoredAttributes): StoredAttributes {
-  const joined = copyEntries(shared);
-  for (const key of Object.keys(own)) {
-    if (key in joined) throw new Error('Conflicting fixture-type attribute values.');
-    joined[key] = own[key] as StoredValue;
+function addValues(
+  attributes: StoredAttributes,
+  more: StoredAttributes,
+  target = '',
+  read?: ReadValue,
+): StoredAttributes {
+  for (const key of Object.keys(more)) {
+    if (key in attributes) throw new Error('Conflicting fixture-type attribute values.');
+    const value = more[key] as StoredValue;
+    attributes[key] = read && needsPalette(value) ? read(value, target, key) : value;
   }
-  return joined;
+  return attributes;
+}
+
+function needsPalette(value: unknown): boolean {
+  return isRecord(value) && isMissing(value.value) && Boolean(value.paletteId);
 }
 
 function isGroup(value: unknown): value is Omit<FixtureTypeValueGroup, 'fixtureIds'> & { fixtureIds: unknown[] } {

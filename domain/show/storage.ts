@@ -10,13 +10,7 @@ import type { Fixture } from '../patch/records';
 import { applyPowerDefaults, personalityPowerLoad } from '../power/personality-power';
 import type { PowerSource } from '../power/records';
 import { applyPowerSourceDefaults } from '../power/sources';
-import {
-  expandFixtureTypeValues,
-  type FixturesById,
-  type StoredAttributes,
-  type StoredValue,
-  type StoredValues,
-} from './fixture-type-values';
+import { expandFixtureTypeValues, type FixturesById, type ReadValue, type StoredValue } from './fixture-type-values';
 import { fixtureTypes, packValues } from './packed-values';
 import { asList, type Fields, isMissing } from './read';
 import type { Show } from './records';
@@ -109,7 +103,7 @@ function expandShow(show: Fields): Fields {
   const fixtures = unpackFixtures(show);
   const fixturesById: FixturesById = indexById(fixtures as Fixture[]);
   const palettes = mapRecords(show.palettes, (palette) => unpackValues(palette, fixturesById));
-  const readPalette = paletteValues(indexById(asList(palettes) as Palette[]));
+  const readPalette = paletteReader(indexById(asList(palettes) as Palette[]));
   const layouts = asList(show.visualiserLayouts).filter(isRecord);
   const activeLayout = layouts.find((layout) => layout.id === show.activeVisualiserLayoutId) ?? layouts[0];
   return {
@@ -117,7 +111,7 @@ function expandShow(show: Fields): Fields {
     fixtures: Array.isArray(show.fixtures) ? fixtures : show.fixtures,
     fixtureSelectionOrder: show.fixtureSelectionOrder ?? [],
     palettes,
-    ...mapStoredCues(show, (cue) => unpackCue(cue, fixturesById, readPalette)),
+    ...mapStoredCues(show, (cue) => unpackValues(cue, fixturesById, readPalette)),
     visualiserLayout: show.visualiserLayout ?? activeLayout?.fixtures,
     visualiserLayouts: mapRecords(show.visualiserLayouts, (layout) => ({
       ...layout,
@@ -144,34 +138,14 @@ function unpackFixtures(show: Fields): unknown[] {
   });
 }
 
-function unpackValues(record: Fields, fixturesById: FixturesById): Fields {
+function unpackValues(record: Fields, fixturesById: FixturesById, read?: ReadValue): Fields {
   if (!isRecord(record.values) && isMissing(record.fixtureTypeValues)) return record;
   const { fixtureTypeValues: _, ...fields } = record;
-  return { ...fields, values: expandFixtureTypeValues(record, fixturesById) };
+  return { ...fields, values: expandFixtureTypeValues(record, fixturesById, read) };
 }
-
-/** Gives the values that only name their palette the value that the palette holds for them. */
-function unpackCue(stored: Fields, fixturesById: FixturesById, readPalette: PaletteValues): Fields {
-  const cue = unpackValues(stored, fixturesById);
-  if (!isRecord(cue.values)) return cue;
-  const values = cue.values as StoredValues;
-  for (const target of Object.keys(values)) {
-    const attributes = values[target] as StoredAttributes;
-    if (!isRecord(attributes)) continue;
-    for (const key of Object.keys(attributes)) {
-      const record = attributes[key] as StoredValue;
-      if (isRecord(record) && record.paletteId && isMissing(record.value)) {
-        attributes[key] = readPalette(record, target, key);
-      }
-    }
-  }
-  return cue;
-}
-
-type PaletteValues = (record: StoredValue, target: string, key: string) => StoredValue;
 
 /** Every cue that takes the same value from a palette gets the same record: a big show has millions of them. */
-function paletteValues(palettes: ReadonlyMap<string, Palette>): PaletteValues {
+function paletteReader(palettes: ReadonlyMap<string, Palette>): ReadValue {
   const references = new Map<CueValue, StoredValue>();
   return ({ paletteId = '', timing }, target, key) => {
     const palette = palettes.get(paletteId);

@@ -29,7 +29,8 @@ export function writeShow(show: Show, { whole, views, checked, ...options }: Sho
 // A worker keeps a copy of the window's show, told only of changes, and does the writing.
 
 export type ShowWriterRequest =
-  | { type: 'change'; change: Change }
+  /** A `Change` as JSON: that crosses to another thread several times faster than the records themselves. */
+  | { type: 'change'; json: string }
   /** The bytes go to the host as the first argument, or come back when there is no such request. */
   | { type: 'write'; id: number; form: ShowForm; counts: RecordCounts; request?: { channel: string; args: unknown[] } };
 
@@ -48,8 +49,8 @@ export const copyIsWrong = 'The copy of the show is not complete';
 export class ShowCopy {
   private show: unknown = {};
 
-  change(change: Change): void {
-    this.show = applyChange(this.show, change);
+  change(json: string): void {
+    this.show = applyChange(this.show, JSON.parse(json) as Change);
   }
 
   /** Rather fails than writes a show from which something is missing. */

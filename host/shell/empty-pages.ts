@@ -68,7 +68,7 @@ export class EmptyPages {
         this.expecting = null; // one that comes later is closed
         resolve(target);
       };
-      const limit = setTimeout(() => arrived(null), 3000);
+      const limit = setTimeout(() => arrived(null), 10_000);
       void this.expect().then(arrived);
       opener.evaluate(expression, { userGesture: true }).catch(() => arrived(null));
     });

@@ -118,6 +118,10 @@ export function captureAppSnapshot(app: App): AppSnapshot {
 
 export function applyAppSnapshot(app: App, snapshot: AppSnapshot): void {
   app.history.setState({ restoring: true });
+  // A fade under way would go on into the old state.
+  app.fades.programmer?.();
+  app.fades.pixelMap?.();
+  Object.assign(app.fades, { programmer: null, pixelMap: null });
   const { show, path } = app.show.getState();
   // The show got its first file since: that is still its file.
   const keepsPath = !snapshot.currentShowPath && snapshot.show.id === show.id;
@@ -131,6 +135,7 @@ export function applyAppSnapshot(app: App, snapshot: AppSnapshot): void {
   app.programmer.setState({
     programmer: snapshot.programmer,
     live: snapshot.programmer,
+    fadeActive: false,
     activeBank: snapshot.activeBank,
   });
   app.layout.setState({

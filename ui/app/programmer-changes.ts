@@ -50,6 +50,7 @@ export function rememberValues(programmer: Programmer, depth = 20): Programmer {
 
 export function undoProgrammer(app: App): void {
   if (!isHistoryOn(app)) return;
+  cancelProgrammerFade(app);
   const { live } = app.programmer.getState();
   const values = live.undoStack.at(-1);
   if (!values) {
@@ -67,6 +68,7 @@ export function undoProgrammer(app: App): void {
 
 export function redoProgrammer(app: App): void {
   if (!isHistoryOn(app)) return;
+  cancelProgrammerFade(app);
   const { live } = app.programmer.getState();
   const values = live.redoStack.at(-1);
   if (!values) {

@@ -66,12 +66,7 @@ function openItemEditor(app: App, kind: ItemKind, id: string): void {
 }
 
 /** A press on a free slot, which only Record and Move can use. */
-export function selectEmptySlot(
-  app: App,
-  kind: 'fixture' | 'group' | 'palette' | 'layout',
-  slot: number,
-  type?: PaletteType,
-) {
+export function selectEmptySlot(app: App, kind: 'fixture' | 'group' | 'palette', slot: number, type?: PaletteType) {
   const { globalMode } = app.modes.getState();
   if (globalMode === 'move') moveSourceTo(app, kind, slot, { paletteType: type });
   if (globalMode !== 'record') return;

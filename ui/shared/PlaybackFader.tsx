@@ -14,6 +14,17 @@ export interface PlaybackFaderProps {
   onCommit(playbackId: string, level: number): void;
 }
 
+interface Drag {
+  pointerId: number;
+  track: DOMRect;
+  /** How far from the thumb's centre the hand holds it. */
+  offset: number;
+  level: number;
+  /** The level that was told last. With ten fingers on ten faders the page is drawn once for all of them, in the next frame. */
+  reported: number;
+  frame?: number;
+}
+
 const MOVING_KEYS = /^(Arrow|Page|Home|End)/;
 
 /** Memoised: while it moves, it alone is drawn again. */
@@ -26,33 +37,43 @@ export const PlaybackFader = memo(function PlaybackFader({
   onLevel,
   onCommit,
 }: PlaybackFaderProps) {
-  const drag = useRef<{ pointerId: number; offset: number; lastLevel: number }>(undefined);
+  const drag = useRef<Drag>(undefined);
 
-  const report = (event: PointerEvent<HTMLInputElement>, offset: number) => {
-    const level = levelAt(event.clientY, event.currentTarget.getBoundingClientRect(), offset);
-    onLevel(playbackId, level);
-    return level;
-  };
   const press = (event: PointerEvent<HTMLInputElement>) => {
     if (event.button !== 0 || drag.current) return;
     event.preventDefault();
-    const fader = event.currentTarget;
+    const { pointerId, clientY, currentTarget: fader } = event;
     fader.focus({ preventScroll: true });
-    setPointerCaptureSafely(fader, event.pointerId);
-    const offset = gripOffset(event.clientY, fader.getBoundingClientRect(), value);
+    setPointerCaptureSafely(fader, pointerId);
+    const track = fader.getBoundingClientRect();
+    const offset = gripOffset(clientY, track, value);
+    const level = levelAt(clientY, track, offset);
     onStart(playbackId);
-    drag.current = { pointerId: event.pointerId, offset, lastLevel: report(event, offset) };
+    onLevel(playbackId, level);
+    drag.current = { pointerId, track, offset, level, reported: level };
+  };
+  const report = () => {
+    const held = drag.current;
+    if (!held || held.level === held.reported) return;
+    held.reported = held.level;
+    onLevel(playbackId, held.level);
   };
   const move = (event: PointerEvent<HTMLInputElement>) => {
-    if (event.pointerId !== drag.current?.pointerId) return;
+    const held = drag.current;
+    if (event.pointerId !== held?.pointerId) return;
     event.preventDefault();
-    drag.current.lastLevel = report(event, drag.current.offset);
+    held.level = levelAt(event.clientY, held.track, held.offset);
+    held.frame ??= requestAnimationFrame(() => {
+      held.frame = undefined;
+      report();
+    });
   };
   const end = (fader: HTMLInputElement) => {
+    report();
     const ended = drag.current;
     if (!ended) return;
     drag.current = undefined;
-    onCommit(playbackId, ended.lastLevel);
+    onCommit(playbackId, ended.level);
     releasePointerCaptureSafely(fader, ended.pointerId);
   };
   const endOf = (event: PointerEvent<HTMLInputElement>) => {

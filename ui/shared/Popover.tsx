@@ -38,8 +38,13 @@ export function Popover({ trigger, minWidth, inLine, onClose, style, ...div }: P
 
   useEffect(() => {
     const press = (event: PointerEvent) => {
-      const target = event.target as Node;
-      if (!trigger.current?.contains(target) && !popover.current?.contains(target)) close.current();
+      const target = event.target as Element;
+      const own = popover.current;
+      if (trigger.current?.contains(target) || own?.contains(target)) return;
+      // One that was opened from this one stands after it.
+      const other = target.closest('[data-pointer-side]');
+      const isInner = other && own && own.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING;
+      if (!isInner) close.current();
     };
     const key = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return;

@@ -16,10 +16,3 @@ export function hexToRgbFraction(text: string): EffectColour {
   const fraction = (at: number) => Number.parseInt(digits.slice(at, at + 2), 16) / 255;
   return { red: fraction(0), green: fraction(2), blue: fraction(4) };
 }
-
-/** Which way an attribute with this name corrects the white of a lamp: colder or warmer. */
-export function colourCorrectionKind(name: string): 'ctb' | 'cto' | undefined {
-  const letters = name.toLowerCase().replace(/[^a-z0-9]/g, '');
-  if (/ctb|colou?rtemperatureblue/.test(letters)) return 'ctb';
-  return /cto|colou?rtemperatureorange/.test(letters) ? 'cto' : undefined;
-}

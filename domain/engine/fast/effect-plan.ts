@@ -39,6 +39,7 @@ export interface EffectPlan {
 }
 
 interface KnownPlan {
+  record: EffectInstance;
   plan: Plan;
   groups: readonly Group[];
   /** The fixtures' numbers decide the order of the targets. */
@@ -47,14 +48,34 @@ interface KnownPlan {
 }
 
 const known = new WeakMap<EffectInstance, KnownPlan>();
+/** The last one made for a list of targets: an effect that was copied still has the same list. */
+const knownByTargets = new WeakMap<string[], KnownPlan>();
 
 export function effectPlan(show: Show, plan: Plan, record: EffectInstance): EffectPlan {
-  const last = known.get(record);
   const { groups, fixtures } = show;
-  if (last?.plan === plan && last.groups === groups && last.fixtures === fixtures) return last.effectPlan;
-  const made = buildEffectPlan(show, plan, record);
-  known.set(record, { plan, groups, fixtures, effectPlan: made });
-  return made;
+  const fits = (last: KnownPlan | undefined) =>
+    last?.plan === plan && last.groups === groups && last.fixtures === fixtures && hasSameTargets(last.record, record);
+  let entry = known.get(record);
+  if (!entry || !fits(entry)) {
+    entry = knownByTargets.get(record.fixtureIds);
+    if (!entry || !fits(entry)) {
+      entry = { record, plan, groups, fixtures, effectPlan: buildEffectPlan(show, plan, record) };
+      knownByTargets.set(record.fixtureIds, entry);
+    }
+    known.set(record, entry);
+  }
+  return entry.effectPlan;
+}
+
+function hasSameTargets(first: EffectInstance, second: EffectInstance): boolean {
+  return (
+    first === second ||
+    (first.definitionId === second.definitionId &&
+      first.fixtureIds === second.fixtureIds &&
+      first.fixtureOrderMode === second.fixtureOrderMode &&
+      first.distributionScope === second.distributionScope &&
+      first.parameters.customEffect === second.parameters.customEffect)
+  );
 }
 
 const rgb = ['red', 'green', 'blue'];

@@ -10,7 +10,8 @@ import { gatherPixelLooks, type PixelLook } from '../gather/pixel-looks';
 import { updateCueListFades, updateLtpPlaybackState } from '../playback-state';
 import type { EngineOptions } from '../records';
 import { arrange, stackLayers } from './arrangement';
-import { applyEffect, type EffectStage } from './effects';
+import type { EffectStage } from './effect-stage';
+import { applyEffect } from './effects';
 import type { HeldSlots } from './held-slots';
 import { isSame } from './kept-sheets';
 import { held, inherited, LabelTable, nobody } from './labels';
@@ -65,11 +66,21 @@ export class OutputEngine {
     options: EngineOptions,
     memory: EngineMemory,
   ): BlockResult {
-    const plan = this.prepare(show, memory);
     const programmerLive = !programmer.blind || options.previewBlind === true;
+    const moment = { show, programmer, programmerLive, runtimeLevels, time, playbackState: memory.tracking };
+    try {
+      return this.calculateMoment(moment, options, memory);
+    } catch (error) {
+      memory.startOver();
+      throw error;
+    }
+  }
+
+  private calculateMoment(moment: Moment<Float64Array>, options: EngineOptions, memory: EngineMemory): BlockResult {
+    const { show, programmer, programmerLive, runtimeLevels, time } = moment;
+    const plan = this.prepare(show, memory);
     const { tracking } = memory;
     const heldSlots = memory.held as HeldSlots;
-    const moment = { show, programmer, programmerLive, runtimeLevels, time, playbackState: tracking };
     updateLtpPlaybackState(show, runtimeLevels, time, tracking, () => heldSlots.capture());
     updateCueListFades(show, time, tracking.cueLists, (id, { shown }) => shown ?? memory.shownBy(id));
     for (const fade of tracking.cueLists.values()) fade.shown = undefined;
@@ -84,6 +95,7 @@ export class OutputEngine {
     const isStill =
       !hasChanged &&
       gathered.effects.length === 0 &&
+      memory.phases.sets.size === 0 &&
       gathered.looks.length === 0 &&
       !show.masters.some(({ colourTransition }) => colourTransition) &&
       isSame(memory.inputs, inputs);

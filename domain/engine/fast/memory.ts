@@ -100,6 +100,11 @@ export class EngineMemory {
     return copy;
   }
 
+  /** Drops everything that can be worked out again: after a failure it may be half done. */
+  startOver(): void {
+    if (this.plan) this.makeRoom(this.plan);
+  }
+
   private makeRoom(plan: Plan): void {
     this.layers = [];
     this.stack = [];

@@ -52,7 +52,8 @@ export class MergeLists {
   private fadeFrom = new Float64Array(initialRoom);
   private rank = new Uint8Array(initialRoom);
   private activatedAt = new Float64Array(initialRoom);
-  private stack: readonly IndexedLayer[] = [];
+  private stack: readonly PlayedLayer[] = [];
+  private indexed?: readonly IndexedLayer[];
   private floor?: Uint8Array;
   private readonly mixedLabels = new MixedLabels();
 
@@ -64,8 +65,15 @@ export class MergeLists {
     for (const slot of this.used) this.head[slot] = 0;
     this.used = [];
     this.count = 1;
-    this.stack = stack.map((layer) => ({ layer, places: sheetIndex(layer.sheet, this.plan) }));
+    this.stack = stack;
+    this.indexed = undefined;
     this.floor = floor;
+  }
+
+  /** Most frames need no lists, and then no index either. */
+  private get layers(): readonly IndexedLayer[] {
+    this.indexed ??= this.stack.map((layer) => ({ layer, places: sheetIndex(layer.sheet, this.plan) }));
+    return this.indexed;
   }
 
   /** True when the slot's list was needed in this frame and holds something. */
@@ -93,7 +101,7 @@ export class MergeLists {
     let last = 0;
     this.head[slot] = -1;
     // The layers are in order already.
-    for (const { layer, places } of this.stack) {
+    for (const { layer, places } of this.layers) {
       const place = places[slot] as number;
       if (place < 0 || !takesPart(this.plan, this.floor, layer, place)) continue;
       const entry = this.readLayer(slot, layer, place);
@@ -226,7 +234,7 @@ export class MergeLists {
 
   /** The highest level of the layers that give a slot; 1 when none does. */
   layerLevel(slot: number): number {
-    const levels = this.stack
+    const levels = this.layers
       .filter(({ layer, places }) => {
         const place = places[slot] as number;
         return place >= 0 && takesPart(this.plan, this.floor, layer, place);

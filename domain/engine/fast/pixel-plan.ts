@@ -2,10 +2,11 @@ import { clampNumber } from '../../core/numbers';
 import { black, blendPixelColour } from '../../pixel-mapper/colours';
 import { pixelLayerPainter } from '../../pixel-mapper/generators';
 import type { PixelColour, PixelMapperLayer, PixelMapperLayout } from '../../pixel-mapper/records';
-import { blurRadius, placeOnAxis, renderPixelMapperFrame } from '../../pixel-mapper/render';
+import { blurRadius, placeOnAxis } from '../../pixel-mapper/render';
 import type { Show } from '../../show/records';
 import { isColourMixKey } from '../attributes';
 import { showIndex, type Target } from '../show-index';
+import { BlurredLayer } from './blurred-layer';
 import { findSlot, type Plan } from './plan';
 
 /** One attribute that a pixel drives. */
@@ -89,27 +90,25 @@ function pixelTarget(plan: Plan, { id, unit }: Target, points: number[]): PixelT
   };
 }
 
-/** The colours of the points. Only these are painted, unless a blur needs their neighbours. */
+/** The colours of the points. Nothing else is painted, save for what a blur brings in. */
 export function renderPoints(
-  plan: PixelPlan,
+  { width, height, points }: PixelPlan,
   layers: readonly PixelMapperLayer[],
   bpm: number,
   time: number,
-  audioLevel: number | undefined,
+  audioLevel = 0,
 ): PixelColour[] {
-  const { width, height, points } = plan;
-  const visible = layers.filter(({ enabled }) => enabled);
-  if (visible.some(({ blur }) => blurRadius(blur) > 0)) {
-    const { pixels } = renderPixelMapperFrame(plan, layers, bpm, time, audioLevel);
-    return Array.from(points, (pixel) => pixels[pixel] ?? black);
-  }
   const colours: PixelColour[] = Array.from(points, () => black);
-  for (const layer of visible) {
-    const paint = pixelLayerPainter(layer, bpm, time, audioLevel ?? 0);
+  for (const layer of layers) {
+    if (!layer.enabled) continue;
+    const paint = pixelLayerPainter(layer, bpm, time, audioLevel);
+    const radius = blurRadius(layer.blur);
+    const blurred = radius > 0 ? new BlurredLayer(paint, width, height, radius) : undefined;
     for (const [point, pixel] of points.entries()) {
-      const x = placeOnAxis(pixel % width, width);
-      const y = placeOnAxis(Math.floor(pixel / width), height);
-      colours[point] = blendPixelColour(colours[point] as PixelColour, paint(x, y), layer.blendMode);
+      const top =
+        blurred?.colourAt(pixel) ??
+        paint(placeOnAxis(pixel % width, width), placeOnAxis(Math.floor(pixel / width), height));
+      colours[point] = blendPixelColour(colours[point] as PixelColour, top, layer.blendMode);
     }
   }
   return colours;

@@ -5,7 +5,7 @@ import type { PixelLook } from '../gather/pixel-looks';
 import { applyMastersToPixelLayers } from '../master-colours';
 import { isBlackPixel, pixelLookEntry, pixelPercent } from '../pixel-values';
 import { showIndex } from '../show-index';
-import type { EffectStage } from './effects';
+import type { EffectStage } from './effect-stage';
 import { fadesToFader, limit, type MergeEntry, replaces } from './merge-lists';
 import { meanColour, type PixelTarget, pixelPlan, renderPoints } from './pixel-plan';
 

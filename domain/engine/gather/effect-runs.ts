@@ -1,4 +1,5 @@
 import type { ColourMode, CueList, CueValues, FaderMode, PlaybackReference } from '../../cues/records';
+import { effectDefinitionById } from '../../effects/library';
 import type { EffectInstance } from '../../effects/records';
 import type { Playback } from '../../playback/records';
 import { priorityRank } from '../attributes';
@@ -87,6 +88,22 @@ export function effectBlend(effect: EffectInstance, time: number): number {
   const out = fade(effect.fadeOutStartedAt, effect.fadeOutDuration);
   if (out !== undefined) return (effect.fadeOutFromLevel ?? 1) * (1 - out);
   return fade(effect.fadeInStartedAt, effect.fadeInDuration) ?? 1;
+}
+
+/** Size masters scale position and beam effects. */
+export function effectKind({ definitionId }: EffectInstance): { isPosition: boolean; isScaled: boolean } {
+  const category = effectDefinitionById(definitionId)?.category;
+  return { isPosition: category === 'position', isScaled: category === 'position' || category === 'beam' };
+}
+
+/** A paused effect is drawn like a running one, at the time of its pause. */
+export function scaleEffect(effect: EffectInstance, speedScale: number, sizeScale: number): EffectInstance {
+  const { speed, size } = effect.parameters;
+  return {
+    ...effect,
+    enabled: true,
+    parameters: { ...effect.parameters, speed: speed * speedScale, size: size * sizeScale },
+  };
 }
 
 /** Whether a movement goes around a value with this source: around everything but another movement. */

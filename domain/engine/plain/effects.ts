@@ -1,8 +1,7 @@
 import { createRecord } from '../../core/maps';
 import { clampPercent } from '../../core/numbers';
-import { effectDefinitionById } from '../../effects/library';
 import { continuousEffectPhase, effectPhaseKey } from '../../effects/phases';
-import type { EffectInstance, EffectTarget } from '../../effects/records';
+import type { EffectTarget } from '../../effects/records';
 import { renderEffectInstance } from '../../effects/render';
 import {
   effectAttributes,
@@ -16,7 +15,7 @@ import type { RuntimeLevels } from '../../playback/records';
 import type { Show } from '../../show/records';
 import { isColourMixKey, isGoboWheel } from '../attributes';
 import { drivenAttributes } from '../effect-outputs';
-import { type EffectRun, effectBlend, isBaseSource } from '../gather/effect-runs';
+import { type EffectRun, effectBlend, effectKind, isBaseSource, scaleEffect } from '../gather/effect-runs';
 import { masterFactor } from '../masters';
 import { resolvePaletteValue } from '../palette-values';
 import type { EngineContribution, EngineOptions, ValueMap } from '../records';
@@ -51,9 +50,8 @@ export function applyEffect(stage: EffectStage, run: Run): void {
 function renderTargets(stage: EffectStage, run: Run, targets: Target[]): Map<string, Record<string, number>> {
   const { show, runtimeLevels, time, options } = stage;
   const { effect } = run;
-  const category = effectDefinitionById(effect.definitionId)?.category;
-  const isScaled = category === 'position' || category === 'beam';
-  const effectTargets = describeTargets(stage, run, targets, category === 'position');
+  const { isPosition, isScaled } = effectKind(effect);
+  const effectTargets = describeTargets(stage, run, targets, isPosition);
   const renders = new Map<string, ReturnType<typeof renderEffectInstance>>();
   const outputs = new Map<string, Record<string, number>>();
   for (const { id } of targets) {
@@ -72,16 +70,6 @@ function renderTargets(stage: EffectStage, run: Run, targets: Target[]): Map<str
     if (output) outputs.set(id, output);
   }
   return outputs;
-}
-
-/** A paused effect is drawn like a running one, at the time of its pause. */
-export function scaleEffect(effect: EffectInstance, speedScale: number, sizeScale: number): EffectInstance {
-  const { speed, size } = effect.parameters;
-  return {
-    ...effect,
-    enabled: true,
-    parameters: { ...effect.parameters, speed: speed * speedScale, size: size * sizeScale },
-  };
 }
 
 function describeTargets(stage: EffectStage, run: Run, targets: Target[], isPosition: boolean): EffectTarget[] {

@@ -5,7 +5,7 @@ export function findDifference(plain: EngineResult, fast: EngineResult): string 
   return (
     differentBytes(plain, fast) ??
     differentValues('value', plain.activeSources, fast.activeSources) ??
-    differentValues('position base', plain.positionBaseValues, fast.positionBaseValues) ??
+    differentValues('position base', positions(plain), positions(fast)) ??
     differentValues('value before options', plain.valuesBeforeOptions, fast.valuesBeforeOptions) ??
     differentSources(plain, fast)
   );
@@ -23,14 +23,21 @@ function differentBytes(plain: EngineResult, fast: EngineResult): string | undef
   return undefined;
 }
 
-type Values = Record<string, object>;
+const positions = ({ positionBaseValues }: EngineResult) => positionBaseValues as unknown as Values;
+
+type Values = Record<string, Readonly<Record<string, number | undefined>>>;
 
 function differentValues(what: string, plain: Values, fast: Values): string | undefined {
-  for (const id of new Set([...Object.keys(plain), ...Object.keys(fast)])) {
-    const first: Record<string, number> = { ...plain[id] };
-    const second: Record<string, number> = { ...fast[id] };
-    for (const key of new Set([...Object.keys(first), ...Object.keys(second)])) {
-      if (first[key] !== second[key]) return `${what} ${id} ${key}: ${first[key]} is ${second[key]}`;
+  return extraValue(what, plain, fast) ?? extraValue(what, fast, plain);
+}
+
+/** A value of the first that the second does not have. These records have no prototype. */
+function extraValue(what: string, first: Values, second: Values): string | undefined {
+  for (const id in first) {
+    const values = first[id];
+    const others = second[id];
+    for (const key in values) {
+      if (values[key] !== others?.[key]) return `${what} ${id} ${key}: ${values[key]} and ${others?.[key]}`;
     }
   }
   return undefined;

@@ -17,8 +17,8 @@ function createWorker({ forgets = '' } = {}) {
       const data = structuredClone(message) as ShowWriterRequest;
       if (data.type === 'change') {
         seen.changes += 1;
-        copy.change(data.change);
-        if (forgets) copy.change({ fields: { [forgets]: { value: [] } } });
+        copy.change(data.json);
+        if (forgets) copy.change(JSON.stringify({ fields: { [forgets]: { value: [] } } }));
       }
       if (data.type !== 'write') return;
       try {

@@ -97,7 +97,7 @@ export class ShowWriter {
     let began = this.clock.monotonic();
     try {
       for (const step of splitChange(change)) {
-        this.worker?.postMessage({ type: 'change', change: step });
+        this.worker?.postMessage({ type: 'change', json: JSON.stringify(step) });
         if (this.clock.monotonic() - began < SLICE_MS) continue;
         await new Promise<void>((resolve) => this.clock.after(0, resolve));
         began = this.clock.monotonic();

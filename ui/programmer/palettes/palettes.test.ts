@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { createPlaybackHandle } from '../../../domain/show/defaults';
 import type { Show } from '../../../domain/show/records';
+import { undoShow } from '../../app/history';
 import { undoProgrammer } from '../../app/programmer-changes';
 import type { TestApp } from '../../app/testing';
 import { clearProgrammer } from '../clear';
@@ -95,13 +96,17 @@ describe('a press on a palette', () => {
     expect(programmed(app)).toEqual({ '1 zoom': 55 });
   });
 
-  it('stops a fade where it is when the programmer is cleared', () => {
+  it.each([
+    ['cleared', clearProgrammer],
+    ['taken back', undoProgrammer],
+    ['taken back with the show', undoShow],
+  ])('ends when the programmer is %s', (_, act) => {
     const app = desk();
-    app.timing.setState({ fadeTime: 2 });
-    select(app, '1');
+    app.timing.setState({ fadeTime: 2, fixtureOffset: 1 });
+    select(app, '1', '2');
     press(app, 'Wide');
     app.clock.advance(500);
-    clearProgrammer(app);
+    act(app);
     app.clock.advance(3000);
     expect(programmed(app)).toEqual({});
   });

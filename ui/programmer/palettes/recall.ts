@@ -2,7 +2,7 @@ import type { EffectInstance } from '../../../domain/effects/records';
 import { baseFixtureId } from '../../../domain/engine/show-index';
 import type { Palette } from '../../../domain/palettes/records';
 import type { Master } from '../../../domain/playback/records';
-import { planRecall } from '../../../domain/programmer/recall';
+import { type Fade, type FadeEntry, planRecall } from '../../../domain/programmer/recall';
 import { selectedFixturesInOrder, selectedTargetIds } from '../../../domain/programmer/selection';
 import { removeRivals } from '../../../domain/programmer/values';
 import type { Show } from '../../../domain/show/records';
@@ -43,21 +43,22 @@ export function recallOnFixtures(app: App, palette: Palette): void {
   app.status.say(`Recalled ${palette.name}${fade > 0 || overlap > 0 ? over : ''}`);
 }
 
-function recallValues(app: App, show: Show, palette: Palette, plan: ReturnType<typeof planRecall>): void {
+function recallValues(app: App, show: Show, palette: Palette, plan: Fade): void {
   if (plan.entries.length === 0) return;
   const incoming = new Map<string, Record<string, true>>();
   for (const { targetId, key } of plan.entries) {
     incoming.set(targetId, Object.assign(incoming.get(targetId) ?? Object.create(null), { [key]: true }));
   }
-  const begun = new Set<(typeof plan.entries)[number]>();
+  const begun = new Set<FadeEntry>();
+  const startedAt = app.clock.now();
   fadeProgrammer(app, rememberValues(app.programmer.getState().live, 50), plan, (edit, entry, value) => {
     const { targetId, key } = entry;
     const target = edit.target(targetId);
-    if (!begun.has(entry)) {
-      begun.add(entry);
-      removeRivals(show, targetId, target, incoming.get(targetId) ?? {});
-      // Set by hand since the fade began: the hand wins.
-    } else if (target[key]?.paletteId !== palette.id) return;
+    const held = target[key];
+    // Set by hand since the fade began: the hand wins.
+    if (held && held.paletteId !== palette.id && held.updatedAt > startedAt) return;
+    if (!begun.has(entry)) removeRivals(show, targetId, target, incoming.get(targetId) ?? {});
+    begun.add(entry);
     target[key] = { value, source: 'palette', updatedAt: app.clock.now(), paletteId: palette.id };
   });
 }

@@ -10,6 +10,8 @@ import type { ShownColumn } from './columns';
 import { pressCueListStep } from './press-step';
 
 interface CueRowProps extends Pick<Marks, 'target' | 'deleteMarked' | 'moveSource'> {
+  /** Among the rows of the table. */
+  place: number;
   cueListId: string;
   step: CueListStep;
   /** Of the whole list; absent while no column needs them. */
@@ -27,6 +29,7 @@ const FIELDS = 'input, textarea, select, [contenteditable], [role="textbox"], [r
 
 /** Memoised: a GO draws only the rows whose cue comes or goes. */
 export const CueRow = memo(function CueRow({
+  place,
   cueListId,
   step,
   steps,
@@ -52,7 +55,7 @@ export const CueRow = memo(function CueRow({
     if (!marks.target && !isWithin(event.target, FIELDS)) press();
   };
   return (
-    <Row cue={cue} {...marks} onPointerDown={pointerDown} onClick={click}>
+    <Row cue={cue} {...marks} data-place={place} onPointerDown={pointerDown} onClick={click}>
       {columns.map(({ id, figure, spare }) => {
         const Control = cueColumnControls[id];
         const control = Control && <Control step={step} steps={steps} frameRate={frameRate} onChange={change} />;

@@ -1,4 +1,4 @@
-import { Fragment, useState } from 'react';
+import { useState } from 'react';
 import type { CueList } from '../../../domain/cues/records';
 import { clampCueListStepIndex, nextCueListStepIndex } from '../../../domain/cues/transport';
 import { useApp } from '../../app/context';
@@ -9,8 +9,11 @@ import { type Column, cssVariables, EmptyState, InsertionRow, Table } from '../.
 import { CueRow } from './CueRow';
 import { readShownColumns } from './columns';
 import { stepItemId } from './press-step';
+import { RowsInSight, rowHeight } from './RowsInSight';
 
 const ACTIONS_WIDTH = 48;
+/** Of a place for a new cue. */
+const LINE_HEIGHT = 26;
 
 /** The cues of a list. In Record mode there is a line for a new one between any two of them. */
 export function CueTable({ cueList }: { cueList: CueList }) {
@@ -19,6 +22,7 @@ export function CueTable({ cueList }: { cueList: CueList }) {
   const isRecording = useSlice(app.modes, ({ globalMode }) => globalMode === 'record');
   const marks = useModeMarks('cue-list-step');
   const [columns] = useState(() => readShownColumns(app.storage));
+  const [region, setRegion] = useState<HTMLElement | null>(null);
 
   if (steps.length === 0 && !isRecording) {
     return (
@@ -38,33 +42,48 @@ export function CueTable({ cueList }: { cueList: CueList }) {
   const current = active ? clampCueListStepIndex(cueList, cueList.currentStepIndex) : -1;
   const next = nextCueListStepIndex(cueList);
   const linkedSteps = columns.some((column) => column.id === 'link') ? steps : undefined;
-  const insertion = (index: number) =>
-    isRecording && <RecordLine cueList={cueList} index={index} span={headings.length} />;
+  const row = (index: number, place: number) => {
+    const step = steps[index];
+    return (
+      step && (
+        <CueRow
+          key={step.id}
+          place={place}
+          cueListId={id}
+          step={step}
+          steps={linkedSteps}
+          columns={columns}
+          hasFiller={!hasName}
+          frameRate={cueList.timecodeFrameRate}
+          cue={index === current ? 'current' : index === next ? 'next' : undefined}
+          runningList={index === current ? cueList : undefined}
+          {...marks(stepItemId(id, step.id))}
+        />
+      )
+    );
+  };
+  const line = (index: number) => (
+    <RecordLine key={`line ${index}`} cueList={cueList} index={index} span={headings.length} />
+  );
   return (
-    <div ref={scrollOverFields} className="table-region goes-on">
+    <div ref={setRegion} className="table-region goes-on">
       <Table
         label={`${cueList.name} cues`}
         columns={headings}
         className="cue-table"
+        aria-rowcount={steps.length + 1}
         style={cssVariables({ 'columns-width': `${columns.reduce((sum, { width }) => sum + width, ACTIONS_WIDTH)}px` })}
       >
-        {insertion(0)}
-        {steps.map((step, index) => (
-          <Fragment key={step.id}>
-            <CueRow
-              cueListId={id}
-              step={step}
-              steps={linkedSteps}
-              columns={columns}
-              hasFiller={!hasName}
-              frameRate={cueList.timecodeFrameRate}
-              cue={index === current ? 'current' : index === next ? 'next' : undefined}
-              runningList={index === current ? cueList : undefined}
-              {...marks(stepItemId(id, step.id))}
-            />
-            {insertion(index + 1)}
-          </Fragment>
-        ))}
+        <RowsInSight
+          region={region}
+          heights={isRecording ? [LINE_HEIGHT, rowHeight()] : [rowHeight()]}
+          count={isRecording ? steps.length * 2 + 1 : steps.length}
+        >
+          {(place) => {
+            if (!isRecording) return row(place, place);
+            return place % 2 === 0 ? line(place / 2) : row((place - 1) / 2, place);
+          }}
+        </RowsInSight>
       </Table>
     </div>
   );
@@ -92,17 +111,4 @@ function describePlace(previous: number | undefined, next: number | undefined): 
   if (previous !== undefined) return ['Record new cue at end', 'Record a new cue at the end of the cue list'];
   if (next !== undefined) return [`Insert cue before ${next}`, `Record a new cue before cue ${next}`];
   return ['Record first cue', 'Record first cue'];
-}
-
-/** The wheel scrolls the table, also over a field that would take it. */
-function scrollOverFields(region: HTMLElement | null) {
-  const scroll = (event: WheelEvent) => {
-    const { deltaX, deltaY, shiftKey, target } = event;
-    if (shiftKey || Math.abs(deltaX) > Math.abs(deltaY)) return;
-    if (!(target instanceof Element) || !target.closest('input, select')) return;
-    event.preventDefault();
-    region?.scrollBy({ top: deltaY });
-  };
-  region?.addEventListener('wheel', scroll, { passive: false });
-  return () => region?.removeEventListener('wheel', scroll);
 }

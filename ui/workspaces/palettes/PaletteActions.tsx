@@ -38,6 +38,7 @@ export function PaletteActions({ panel }: { panel?: ControlWindow }) {
         Spread
       </Key>
       <IconKey
+        className="narrow-spare"
         icon={Plus}
         look="quiet"
         label={`Record ${paletteTypeName(type)} Palette`}

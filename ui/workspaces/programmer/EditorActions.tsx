@@ -21,8 +21,22 @@ export function EditorActions() {
       <Key look="quiet" className="spare-action" onClick={() => locateFixtures(app)}>
         Locate
       </Key>
-      <IconKey icon={Undo2} look="quiet" label="Undo" disabled={!canUndo} onClick={() => undoProgrammer(app)} />
-      <IconKey icon={Redo2} look="quiet" label="Redo" disabled={!canRedo} onClick={() => redoProgrammer(app)} />
+      <IconKey
+        className="narrow-spare"
+        icon={Undo2}
+        look="quiet"
+        label="Undo"
+        disabled={!canUndo}
+        onClick={() => undoProgrammer(app)}
+      />
+      <IconKey
+        className="narrow-spare"
+        icon={Redo2}
+        look="quiet"
+        label="Redo"
+        disabled={!canRedo}
+        onClick={() => redoProgrammer(app)}
+      />
       <Key look="quiet" latched={isBlind} onClick={() => toggleBlind(app)}>
         Blind
       </Key>

@@ -6,7 +6,7 @@ import { dmxBreakOf } from '../../../domain/engine/shared-channels';
 import { showIndex, targetAttribute, targetFixture } from '../../../domain/engine/show-index';
 import { fixtureBreakAddress } from '../../../domain/patch/break-address';
 import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
-import type { ProgrammerValue } from '../../../domain/programmer/records';
+import type { ProgrammerValue, ProgrammerValues } from '../../../domain/programmer/records';
 import type { Show } from '../../../domain/show/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -19,16 +19,10 @@ const ROW_HEIGHT = 40;
 export function LiveValues() {
   const app = useApp();
   const values = useSlice(app.programmer, ({ programmer }) => programmer.values);
-  const rows = useMemo(
-    () =>
-      Object.entries(values).flatMap(([targetId, entries]) =>
-        Object.entries(entries).map(([attribute, entry]) => ({ targetId, attribute, entry })),
-      ),
-    [values],
-  );
+  const rows = useMemo(() => new ValueRows(values), [values]);
   const table = useRef<HTMLDivElement>(null);
   const virtualizer = useVirtualizer({
-    count: rows.length,
+    count: rows.count,
     getScrollElement: () => table.current?.closest('.control-list') ?? null,
     estimateSize: () => ROW_HEIGHT,
     scrollMargin: table.current?.offsetTop ?? 0,
@@ -39,7 +33,7 @@ export function LiveValues() {
   const above = (drawn[0]?.start ?? scrollMargin) - scrollMargin;
   const below = virtualizer.getTotalSize() + scrollMargin - (drawn.at(-1)?.end ?? scrollMargin);
   return (
-    <div ref={table} className="live-values" hidden={rows.length === 0}>
+    <div ref={table} className="live-values" hidden={rows.count === 0}>
       <h3 className="caption">Live Programmer Values</h3>
       <Table
         label="Live Programmer Values"
@@ -52,7 +46,7 @@ export function LiveValues() {
       >
         {above > 0 && <tr style={{ height: above }} />}
         {drawn.map(({ index }) => {
-          const row = rows[index];
+          const row = rows.at(index);
           return row && <ValueRow key={`${row.targetId} ${row.attribute}`} {...row} />;
         })}
         {below > 0 && <tr style={{ height: below }} />}
@@ -65,6 +59,28 @@ interface ValueRowProps {
   targetId: string;
   attribute: string;
   entry: ProgrammerValue;
+}
+
+/** The values one after the other. There may be thousands, of which a few are in sight. */
+class ValueRows {
+  readonly count: number;
+  private readonly targets: { targetId: string; first: number }[] = [];
+
+  constructor(private readonly values: ProgrammerValues) {
+    let count = 0;
+    for (const targetId of Object.keys(values)) {
+      this.targets.push({ targetId, first: count });
+      count += Object.keys(values[targetId] ?? {}).length;
+    }
+    this.count = count;
+  }
+
+  at(index: number): ValueRowProps | undefined {
+    const target = this.targets.findLast(({ first }) => first <= index);
+    const [attribute, entry] =
+      Object.entries(this.values[target?.targetId ?? ''] ?? {})[index - (target?.first ?? 0)] ?? [];
+    return target && attribute && entry ? { targetId: target.targetId, attribute, entry } : undefined;
+  }
 }
 
 const ValueRow = memo(function ValueRow({ targetId, attribute, entry }: ValueRowProps) {

@@ -35,9 +35,12 @@ export function useAttributes() {
   }, [app, fixtures, attributes, bank, values]);
   const programmed = useMemo(() => {
     const ids = new Set(fixtures.map(({ id }) => id));
-    const targets = Object.entries(values).filter(([targetId]) => ids.has(baseFixtureId(targetId)));
-    return new Set(targets.flatMap(([, entries]) => Object.keys(entries)));
-  }, [fixtures, values]);
+    const held = Object.keys(values).flatMap((targetId) =>
+      ids.has(baseFixtureId(targetId)) ? [values[targetId]] : [],
+    );
+    const isHeld = ({ key }: Attribute) => held.some((entries) => entries && Object.hasOwn(entries, key));
+    return new Set(attributes.filter(isHeld).map(({ key }) => key));
+  }, [fixtures, attributes, values]);
   const banks = useMemo(
     () =>
       attributeBanks.map((id) => {

@@ -98,7 +98,7 @@ const ViewTile = memo(function ViewTile({ view, mode, ...marks }: ViewTileProps)
       ) : (
         <Icon of={Layers} small />
       )}
-      {mode !== 'none' && <span className="count">{modeWords[mode]}</span>}
+      {marks.target && <span className="count">{modeWords[mode]}</span>}
     </Tile>
   );
 });

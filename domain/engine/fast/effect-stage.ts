@@ -1,0 +1,73 @@
+import { percentToEffectValue } from '../../effects/targets';
+import type { Show } from '../../show/records';
+import { cueValue } from '../cue-columns';
+import type { EffectRun } from '../gather/effect-runs';
+import { resolvePaletteValue } from '../palette-values';
+import type { EngineOptions } from '../records';
+import type { Target } from '../show-index';
+import type { EffectPlan } from './effect-plan';
+import type { LabelTable } from './labels';
+import type { MergeLists } from './merge-lists';
+import type { EffectPhases } from './phases';
+import type { Plan } from './plan';
+
+/** What effects and pixels find and change. */
+export interface EffectStage {
+  show: Show;
+  plan: Plan;
+  /** Seconds. */
+  time: number;
+  options: EngineOptions;
+  value: Float64Array;
+  source: Int32Array;
+  labels: LabelTable;
+  lists: MergeLists;
+  phases: EffectPhases;
+  /** What speed and size masters make of each fixture; absent when there are none. */
+  speedScales?: Float64Array;
+  sizeScales?: Float64Array;
+}
+
+export type PlayedEffect = EffectRun<Float64Array>;
+
+/** The values of all lanes, one after the other, in percent; NaN for what the effect does not drive now. */
+let outputs = new Float64Array(1024);
+
+export function roomForOutputs({ lanes, targets }: Pick<EffectPlan, 'lanes' | 'targets'>): Float64Array {
+  const needed = targets.length * lanes.length;
+  if (outputs.length < needed) outputs = new Float64Array(needed * 2);
+  return outputs;
+}
+
+/** The target's value, or its fixture's, or home; NaN for an attribute that neither has. */
+export function currentValue({ plan, value }: EffectStage, own: number, fixture: number): number {
+  const first = own < 0 ? Number.NaN : (value[own] as number);
+  if (!Number.isNaN(first)) return first;
+  const second = fixture < 0 ? Number.NaN : (value[fixture] as number);
+  if (!Number.isNaN(second)) return second;
+  return own >= 0 || fixture >= 0 ? (plan.start[own >= 0 ? own : fixture] as number) : Number.NaN;
+}
+
+/** A movement goes around the look under it, unless that is itself a movement: then NaN. */
+export function positionBase(
+  { show, source, labels }: EffectStage,
+  run: PlayedEffect,
+  targets: EffectPlan['targets'],
+  place: number,
+  key: string,
+  own: number,
+  fixture: number,
+  current: number,
+): number {
+  if (!run.programmer && !labels.isBase(sourceAt(source, own) || sourceAt(source, fixture))) return Number.NaN;
+  if (run.faderMode === 'fade-to-fader' && run.baseValues) {
+    const { id, fixture: holder } = targets[place] as Target;
+    const stored = cueValue(run.baseValues, id, key) ?? cueValue(run.baseValues, holder.id, key);
+    if (stored) return percentToEffectValue(key, resolvePaletteValue(show, id, key, stored));
+  }
+  return current;
+}
+
+export function sourceAt(source: Int32Array, slot: number): number {
+  return slot < 0 ? 0 : (source[slot] as number);
+}

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest';
+import { startApplication } from './application';
+import { inspect } from './inspection';
+import type { Page } from './page';
+
+const said = (page: Page, text: string) =>
+  page.until(`document.querySelector('.topbar-status').textContent.includes(${JSON.stringify(text)})`);
+
+const control = (id: string) => `[data-midi-control="${id}"]`;
+const fader = (handle: number) => `[data-midi-control="playback-handle:${handle}:level"]`;
+
+/** Moves the faders of these handles, each under a finger of its own. Answers with the pieces of the strips drawn anew. */
+async function slide(page: Page, handles: readonly number[], level: number): Promise<string[]> {
+  const tracks = await page.evaluate<{ x: number; top: number; bottom: number; value: number }[]>(
+    `${JSON.stringify(handles.map(fader))}.map((selector) => {
+      const input = document.querySelector(selector);
+      const { x, width, top, bottom } = input.getBoundingClientRect();
+      return { x: x + width / 2, top: top + 14, bottom: bottom - 14, value: Number(input.value) };
+    })`,
+  );
+  const fingers = (part: number) =>
+    tracks.map(({ x, top, bottom, value }, id) => {
+      const to = value + (level - value) * part;
+      return { id, x, y: bottom - ((bottom - top) * to) / 100 };
+    });
+  await page.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: fingers(0) });
+  await page.evaluate(`(() => {
+    window.drawn = new Set();
+    const note = ({ target }) => drawn.add((target.closest ? target : target.parentElement).closest('.handle-row *').nodeName);
+    window.observer = new MutationObserver((changes) => changes.forEach(note));
+    const all = { subtree: true, childList: true, characterData: true, attributes: true };
+    observer.observe(document.querySelector('.handle-row'), all);
+  })()`);
+  for (const part of [0.4, 0.8, 1]) {
+    await page.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: fingers(part) });
+  }
+  await page.until(`${JSON.stringify(handles.map(fader))}.every((at) => document.querySelector(at).value == ${level})`);
+  const drawn = await page.evaluate<string[]>('(observer.disconnect(), [...drawn].sort())');
+  await page.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  return drawn;
+}
+
+test('a look is recorded onto handles, a list is put on a fader, and both play', async () => {
+  const application = await startApplication();
+  const page = await application.window();
+  await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
+  await page.click(control('fixture:1:select'));
+  await page.click(control('global:locate'));
+
+  for (const handle of [2, 3]) {
+    await page.click(control('global:record'));
+    await page.click(`[aria-label="${handle} Empty playback slot"]`);
+    await said(page, 'to playback');
+  }
+  // All fingers at once, and only what they move is drawn.
+  await slide(page, [2, 3], 20);
+  expect(await slide(page, [2, 3], 60)).toEqual(['INPUT', 'OUTPUT']);
+  await page.until(
+    `document.querySelector('[aria-label="Playbacks"] .playback:nth-child(3) output').textContent === '60%'`,
+  );
+
+  await page.click(control('workspace:cue-list'));
+  await page.click('.cue-list-toolbar .key:nth-of-type(1)');
+  await said(page, 'Created cue list 2');
+  for (const cue of [1, 2]) {
+    await page.click('.cue-list-toolbar .key:nth-of-type(2)');
+    await said(page, `Recorded Cue ${cue} into Cue List 2`);
+  }
+  expect(await inspect(page)).toEqual([]);
+  await page.click('.workspace-drawer [aria-label="Close Cue Lists"]');
+
+  await page.click(control('global:edit'));
+  await page.click('[aria-label="4 Empty playback slot"]');
+  await page.evaluate(
+    `[...document.querySelectorAll('[role="dialog"] .field')].find((field) => field.textContent.startsWith('Type')).querySelector('select').focus()`,
+  );
+  await page.press('c', 'u');
+  await page.evaluate(
+    `[...document.querySelectorAll('[role="dialog"] .field')].find((field) => field.textContent.startsWith('Cue list')).querySelector('select').focus()`,
+  );
+  await page.press('2');
+  expect(await inspect(page)).toEqual([]);
+  await page.click('[role="dialog"] .primary');
+  await said(page, 'Updated playback 4');
+
+  // The list starts when its fader comes up, and goes on with GO.
+  const current = `document.querySelector('[aria-label="Cue List 2 cue status"] .running')?.textContent`;
+  await slide(page, [4], 100);
+  await page.until(`${current} === '1 Cue 1'`);
+  await page.click(control('playback-handle:4:flash'));
+  await page.until(`${current} === '2 Cue 2'`);
+});

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { startApplication } from './application';
+import { inspect } from './inspection';
+import type { Page } from './page';
+
+const said = (page: Page, text: string) =>
+  page.until(`document.querySelector('.topbar-status').textContent.includes(${JSON.stringify(text)})`);
+
+const control = (id: string) => `[data-midi-control="${id}"]`;
+
+test('a look is made by hand, recorded, recalled and deleted', async () => {
+  const application = await startApplication();
+  const page = await application.window();
+  await page.until(`document.querySelector('.tile.fixture') && !document.querySelector('#kestrane-startup-splash')`);
+
+  await page.click(control('fixture:1:select'));
+  await page.click(control('attribute-bank:colour'));
+  await page.click('[aria-label="Red exact value"]');
+  await page.press('Control+a');
+  await page.type('100');
+  await page.press('Enter');
+  await page.until(`document.querySelector('.colour-field').textContent === '#ff0000'`);
+  expect(await inspect(page)).toEqual([]);
+
+  // Into the first free slot of the colour palettes.
+  await page.click(control('global:record'));
+  await page.click('.panel[aria-label="Colour Palettes"] button.slot');
+  await said(page, 'Recorded colour palette 3');
+  await page.click(control('global:clear'));
+  await page.click(control('global:clear'));
+  await said(page, 'Programmer values and effects cleared');
+
+  await page.click(control('palette:colour:3:recall'));
+  await said(page, 'Select fixtures before recalling Red');
+  await page.click(control('fixture:1:select'));
+  await page.click(control('palette:colour:3:recall'));
+  await said(page, 'Recalled Red');
+  await page.until(`document.querySelector('.colour-field').textContent === '#ff0000'`);
+
+  await page.click(control('global:delete'));
+  await page.click(control('palette:colour:3:recall'));
+  await page.click('[role="dialog"] .danger');
+  await said(page, 'Deleted or cleared 1 item(s)');
+  await page.until(`!document.querySelector('${control('palette:colour:3:recall')}')`);
+  await page.press('Control+z');
+  await page.until(`document.querySelector('${control('palette:colour:3:recall')}')`);
+});

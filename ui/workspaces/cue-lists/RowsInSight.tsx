@@ -1,0 +1,68 @@
+import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual';
+import { type ReactNode, useEffect } from 'react';
+
+const HEADER_HEIGHT = 30;
+
+/** Fingers get higher rows. */
+export const rowHeight = () => Number.parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--row'));
+
+interface RowsInSightProps {
+  /** What scrolls. */
+  region: HTMLElement | null;
+  count: number;
+  /** Of the rows in turn, in pixels. */
+  heights: readonly number[];
+  /** A row says its place in `data-place`. */
+  children(place: number): ReactNode;
+}
+
+/** The rows of a long table, of which only those in sight are drawn, and the one in which somebody types. */
+export function RowsInSight({ region, count, heights, children }: RowsInSightProps) {
+  const virtualizer = useVirtualizer({
+    count,
+    getScrollElement: () => region,
+    estimateSize: (place) => heights[place % heights.length] ?? 0,
+    paddingStart: HEADER_HEIGHT,
+    overscan: 6,
+    rangeExtractor: (range) => withFocusedRow(range, region),
+  });
+  const layout = heights.join(' ');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a mode brings other rows
+  useEffect(() => virtualizer.measure(), [virtualizer, layout]);
+  useEffect(() => scrollOverFields(region), [region]);
+
+  const rows: ReactNode[] = [];
+  let end = HEADER_HEIGHT;
+  const leaveOut = (until: number) => {
+    if (until > end) rows.push(<tr key={`space ${rows.length}`} style={{ height: until - end }} />);
+  };
+  for (const item of virtualizer.getVirtualItems()) {
+    leaveOut(item.start);
+    rows.push(children(item.index));
+    end = item.end;
+  }
+  leaveOut(virtualizer.getTotalSize());
+  return rows;
+}
+
+/** A field that is scrolled away keeps what was typed into it. */
+function withFocusedRow(range: Range, region: HTMLElement | null): number[] {
+  const places = defaultRangeExtractor(range);
+  const row = region?.contains(document.activeElement) ? document.activeElement?.closest('tr') : undefined;
+  const focused = Number(row?.dataset.place ?? -1);
+  if (focused < 0 || focused >= range.count || places.includes(focused)) return places;
+  return [...places, focused].sort((a, b) => a - b);
+}
+
+/** The wheel scrolls the table, also over a field that would take it. */
+function scrollOverFields(region: HTMLElement | null) {
+  const scroll = (event: WheelEvent) => {
+    const { deltaX, deltaY, shiftKey, target } = event;
+    if (shiftKey || Math.abs(deltaX) > Math.abs(deltaY)) return;
+    if (!(target instanceof Element) || !target.closest('input, select')) return;
+    event.preventDefault();
+    region?.scrollBy({ top: deltaY });
+  };
+  region?.addEventListener('wheel', scroll, { passive: false });
+  return () => region?.removeEventListener('wheel', scroll);
+}
