@@ -1,6 +1,7 @@
 import { createId } from '../domain/core/ids';
 import { createRecord } from '../domain/core/maps';
 import { seededRandom } from '../domain/core/order';
+import { createCueFromProgrammer } from '../domain/cues/factories';
 import type { Cue, CueValue, CueValues } from '../domain/cues/records';
 import { createAttributeDefinition } from '../domain/fixtures/attributes';
 import type { Personality } from '../domain/fixtures/records';
@@ -111,33 +112,18 @@ export function createTouringShow(size: Partial<TouringShowSize> = {}): Show {
       paletteId: source.id,
     });
     const aim = (target: string, key: string) => (number % 2 ? { value: percent() } : from(position, target, key));
-    return {
-      id: `cue-tour-${number}`,
-      number,
-      name: `Cue ${number}`,
-      recordMode: 'channel',
-      values: valuesOf(targets.slice(first, first + count), (target) => [
-        ['dimmer', { value: level }],
-        ['pan', aim(target, 'pan')],
-        ['tilt', aim(target, 'tilt')],
-        ['red', from(colour, target, 'red')],
-        ['green', from(colour, target, 'green')],
-        ['blue', from(colour, target, 'blue')],
-        ['zoom', { value: zoom }],
-        ['focus', { value: 50, timing: { fadeTime: 2 } }],
-      ]),
-      fixtureTimings: createRecord(),
-      effects: [],
-      fadeIn: 2,
-      fadeOut: 2,
-      delayIn: 0,
-      delayOut: 0,
-      priority: 'normal',
-      faderMode: 'normal',
-      releaseBehaviour: 'previous',
-      legend: `Cue ${number}`,
-      colour: '#6bb7ff',
-    };
+    const values = valuesOf(targets.slice(first, first + count), (target) => [
+      ['dimmer', { value: level }],
+      ['pan', aim(target, 'pan')],
+      ['tilt', aim(target, 'tilt')],
+      ['red', from(colour, target, 'red')],
+      ['green', from(colour, target, 'green')],
+      ['blue', from(colour, target, 'blue')],
+      ['zoom', { value: zoom }],
+      ['focus', { value: 50, timing: { fadeTime: 2 } }],
+    ]);
+    const cue = createCueFromProgrammer({ values: {} }, number, undefined, [], undefined, 'channel', values);
+    return { ...cue, id: `cue-tour-${number}`, fadeIn: 2, fadeOut: 2 };
   };
   show.cues = countedFrom(cues, createCue);
   const perList = Math.ceil(cues / cueListCount);

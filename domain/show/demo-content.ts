@@ -1,5 +1,6 @@
 import { createRecord } from '../core/maps';
-import type { Cue, CueValues } from '../cues/records';
+import { createCueFromProgrammer, createCueList, createCueListStep } from '../cues/factories';
+import type { Cue, CueListStep, CueValues } from '../cues/records';
 import { normaliseEffectInstance } from '../effects/instance';
 import type { Palette } from '../palettes/records';
 import type { Fixture } from '../patch/records';
@@ -39,77 +40,24 @@ export function addDemoContent(show: Show): void {
   const now = Date.now();
   const fixtureIds = [fixture.id];
   const handleId = show.playbacks[0]?.id ?? '';
-  const openWhite = lookOf(fixture.id, 255);
 
   show.fixtures.push(fixture);
   show.groups.push({ id: 'group-front-light', number: 1, name: 'Front Light', fixtureIds });
   show.palettes.push(
-    colourPalette('palette-open-white', 1, 'Open White', openWhite, now),
+    colourPalette('palette-open-white', 1, 'Open White', lookOf(fixture.id, 255), now),
     colourPalette('palette-blue', 2, 'Blue', lookOf(fixture.id, 180), now),
   );
 
-  const cue: Cue = {
+  const createCue = (): Cue => ({
+    ...createCueFromProgrammer({ values: {} }, 1, 'Open White', [], undefined, 'channel', lookOf(fixture.id, 255)),
     id: 'cue-open-white',
-    number: 1,
-    name: 'Open White',
-    recordMode: 'channel',
-    values: lookOf(fixture.id, 255),
-    fixtureTimings: createRecord(),
-    effects: [],
     fadeIn: 1,
-    fadeOut: 0,
-    delayIn: 0,
-    delayOut: 0,
-    priority: 'normal',
-    faderMode: 'normal',
-    releaseBehaviour: 'previous',
     legend: 'Open white look',
     colour: '#ffffff',
-  };
-  show.cues.push(cue);
-  show.cueLists.push({
-    id: demoCueListId,
-    number: 1,
-    name: 'Demo Cues',
-    description: '',
-    notes: '',
-    tags: [],
-    steps: [
-      {
-        id: 'cue-step-1',
-        cue,
-        label: cue.name,
-        notes: '',
-        tags: [],
-        followMode: 'wait-for-go',
-        trackingMode: 'track',
-        fadeTime: cue.fadeIn,
-        delayTime: cue.delayIn,
-        followTime: 0,
-        waitTime: 0,
-        mark: false,
-        release: false,
-      },
-    ],
-    currentStepIndex: 0,
-    moveInDark: 'off',
-    mode: 'manual',
-    direction: 'forward',
-    releaseBehaviour: 'timed',
-    priority: 'normal',
-    faderMode: 'normal',
-    loop: false,
-    loopCount: 0,
-    autoReset: false,
-    autoRelease: false,
-    timecodeSource: 'internal',
-    timecodeFrameRate: 25,
-    timecodeOffset: 0,
-    timecodePausedAt: 0,
-    completedLoops: 0,
-    active: false,
-    paused: false,
   });
+  const step: CueListStep = { ...createCueListStep(createCue()), id: 'cue-step-1', trackingMode: 'track' };
+  show.cues.push(createCue());
+  show.cueLists.push({ ...createCueList(1), id: demoCueListId, name: 'Demo Cues', steps: [step] });
 
   const chase = normaliseEffectInstance({
     id: 'effect-dimmer-chase',

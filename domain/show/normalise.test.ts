@@ -84,6 +84,7 @@ describe('numbers beyond reason', () => {
         { pageId: 'page-1', handleNumber: 5_000_000, assignedType: 'macro' },
         { pageId: 'page-2', handleNumber: 30 },
       ],
+      views: [{ windows: [{ view: 'playbacks', playbacksPerPage: 24 }] }],
     });
     expect(show.fixtures[0]?.universe).toBe(63999);
     expect(show.dmxUniverses).toHaveLength(63999);
@@ -93,7 +94,7 @@ describe('numbers beyond reason', () => {
     expect(numbers.map((list) => [list.length, list.at(-1)])).toEqual([
       [1001, 5_000_000],
       [30, 30],
-      [12, 12],
+      [24, 24],
     ]);
   });
 });
@@ -158,6 +159,14 @@ describe('shows of older versions', () => {
     expect(playbacks[0]).toMatchObject({ id: 'pb-gone', assignedType: 'empty' });
     expect(playbacks[1]).toMatchObject({ assignedId: 'speed', masterMin: 0, masterMax: 200 });
   });
+});
+
+it('takes ids from a file as they are', () => {
+  const values = JSON.parse('{"__proto__":{"__proto__":{"value":1}}}');
+  const { cues } = normaliseShow({ cues: [{ values }], palettes: [{ id: '__proto__', values }] });
+  expect(JSON.stringify(cues[0]?.values)).toBe(JSON.stringify(values));
+  expect(Object.getPrototypeOf(cues[0]?.values)).toBeNull();
+  expect('value' in {}).toBe(false);
 });
 
 it('finds the types of a show in the library of the desk', () => {

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { WebSocket } from 'ws';
 import { serveConnection } from './connection';
 import { Dialogs } from './dialogs';
@@ -34,6 +35,7 @@ export interface ShellEvents {
 }
 
 const LOOK_FOR_DISPLAYS_EVERY = 1000;
+const SHOW_LIMIT = 30_000;
 /** A browser that dies more often than this in a minute is not started again. */
 const REVIVALS = 3;
 
@@ -106,7 +108,7 @@ class BrowserShell implements Shell {
         } catch (error) {
           return reject(error);
         }
-        await window.show();
+        await this.show(window);
       });
     });
   }
@@ -204,8 +206,16 @@ class BrowserShell implements Shell {
   }
 
   private inTurn(work: () => Promise<void>) {
-    this.turn = this.turn.then(work).catch((error) => {
-      if (!this.quitting) console.error('A window could not be shown:', error);
+    this.turn = this.turn.then(work).catch((error) => console.error('A window could not be opened:', error));
+  }
+
+  /** One that hangs must not keep the next ones waiting. */
+  private async show(window: BrowserWindow) {
+    const late = pause(SHOW_LIMIT, undefined, { ref: false }).then(() => {
+      throw new Error('The page does not answer');
+    });
+    await Promise.race([window.show(), late]).catch((error) => {
+      if (!window.closed && !this.quitting) console.error(`Window "${window.id}" could not be shown:`, error);
     });
   }
 
@@ -247,7 +257,7 @@ class BrowserShell implements Shell {
           this.release(window);
           throw error;
         }
-        await window.show();
+        await this.show(window);
       });
     }
   }

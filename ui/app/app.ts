@@ -1,7 +1,9 @@
+import type { OutputWorker } from '../../domain/engine/client';
 import type { KestraneBridge } from '../../host/bridge/channels';
 import type { PageStorage } from '../storage/page-storage';
 import type { Clock } from './clock';
 import type { ShowWriter, WriterWorker } from './files/show-writer';
+import type { FrameSource, SenderWorker } from './output/sending';
 import type { Page } from './page';
 import type { SharedState } from './shared/shared-state';
 import type { Status } from './status';
@@ -29,6 +31,10 @@ export interface Surroundings {
   page: Page;
   /** Starts the worker that makes shows into bytes. Without it the page does that. */
   startShowWriter?: () => WriterWorker | undefined;
+  /** Starts the worker that calculates the light. Without it the page does that. */
+  startOutputEngine?: () => OutputWorker & FrameSource;
+  /** Starts the worker that sends the light. */
+  startSender?: () => SenderWorker;
 }
 
 /**

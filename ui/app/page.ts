@@ -27,6 +27,8 @@ export function pageSurroundings(): Surroundings {
     storage: localStorage,
     clock: pageClock,
     startShowWriter: () => new Worker(new URL('../../workers/show-writer.ts', import.meta.url), { type: 'module' }),
+    startOutputEngine: () => new Worker(new URL('../../workers/output-engine.ts', import.meta.url), { type: 'module' }),
+    startSender: () => new Worker(new URL('../../workers/dmx-sender.ts', import.meta.url), { type: 'module' }),
     query: new URLSearchParams(location.search),
     page: {
       hasTouchScreen: detectTouchInterface(),

@@ -1,3 +1,4 @@
+import { followShowIdentity } from '../playback/release';
 import { followActiveView } from './active-view';
 import type { App } from './app';
 import { autosave } from './files/autosave';
@@ -6,6 +7,7 @@ import { checkRecovery } from './files/recovery';
 import { keepShowPath } from './files/show-path';
 import { storedForm } from './files/stored-form';
 import { keepSettings } from './keep-settings';
+import { startOutput } from './output/start-output';
 import { followPreferences } from './preferences';
 import { watch } from './store';
 import { followWindowChrome } from './window-chrome';
@@ -16,11 +18,13 @@ type Step = (app: App) => (() => void) | undefined;
 
 /** In this order. Answers of the host come later, each guarded by what it needs. */
 const steps: Step[] = [
+  startOutput,
   keepSettings,
   followWindowChrome,
   followPreferences,
   followPanelWindow,
   answerPrepareToClose,
+  followShowIdentity,
   checkRecovery,
   keepShowPath,
   (app) => app.shared.start(),

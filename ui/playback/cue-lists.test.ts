@@ -11,6 +11,7 @@ import {
   jumpCueList,
   onBackCueList,
   onGoCueList,
+  openCueList,
   pauseCueList,
   releaseCueList,
   resumeCueList,
@@ -19,7 +20,7 @@ import {
 } from './cue-lists';
 import { moveCueListStep, recordIntoCueListStep, updateAudioTimelineCues } from './cue-steps';
 import { movePlaybackFader } from './faders';
-import { runShowCueCommand } from './show-cues';
+import { createShowCue, deleteShowCue, runShowCueCommand, updateShowCue } from './show-cues';
 import { createDesk, holdOn, levelsOf, listOf, ONE, playbackOf, saidBy, showOf, TWO } from './test-desk';
 
 const undoLabels = (app: ReturnType<typeof createDesk>) => app.history.getState().undo.map((entry) => entry.label);
@@ -85,6 +86,24 @@ test('whoever takes a list in hand takes it off its show cue', () => {
   updateShow(app, ({ showCues }) => Object.assign(showCues[0] ?? {}, { timecodeSource: 'ltc' }));
   runShowCueCommand(app, 'tour', 'jump-song', 'song');
   expect(saidBy(app)).toBe('Prepared Overture; waiting for external timecode');
+});
+
+test('a show cue is made, edited and deleted; its cue lists stay', () => {
+  const app = createDesk();
+  const id = createShowCue(app);
+  const songs = [{ id: 'song', name: '', cueListId: '', masterStartTime: 0, enabled: true, notes: '' }];
+  updateShowCue(app, id, { songs });
+  updateShowCue(app, id, { songs: songs.map((song) => ({ ...song, cueListId: 'list' })) });
+  expect(showOf(app).showCues).toMatchObject([
+    { id, name: 'Show Cue 1', running: false, songs: [{ name: 'Cue List 1' }] },
+  ]);
+  runShowCueCommand(app, id, 'run');
+  updateShowCue(app, id, { name: 'Tour' });
+  expect(showOf(app).showCues).toMatchObject([{ name: 'Tour', running: false }]);
+  openCueList(app, 'list');
+  deleteShowCue(app, id);
+  expect([showOf(app).showCues, listOf(app)?.showCuePlayback]).toEqual([[], undefined]);
+  expect(app.playback.getState().selectedCueListId).toBe('list');
 });
 
 test.each([

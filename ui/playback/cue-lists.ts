@@ -106,6 +106,14 @@ export function setCueListNextCue(app: App, cueListId: string, stepId: string): 
   app.status.say(`Next cue set to ${cueListStepLabel(step)}`);
 }
 
+/** Brings a list onto the screen, in place of whatever workspace is open. */
+export function openCueList(app: App, cueListId: string): void {
+  if (!findCueList(app, cueListId)) return;
+  app.playback.setState({ selectedCueListId: cueListId });
+  const { drawer } = app.layout.getState();
+  app.layout.setState({ trackingSheetVisible: false, showCuesOpen: false, ...(drawer && { drawer: 'cue-list' }) });
+}
+
 /** Answers with the id of the new list. */
 export function createEmptyCueList(app: App): string {
   const { cueLists } = app.show.getState().show;

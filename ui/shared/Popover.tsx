@@ -69,6 +69,7 @@ export function Popover({ trigger, minWidth, inLine, onClose, style, ...div }: P
       style={{
         position: 'fixed',
         zIndex: 60,
+        minWidth,
         ...position,
         ...cssVariables({ pointer: place && `${place.pointer}px` }),
         ...style,

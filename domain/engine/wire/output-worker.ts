@@ -1,3 +1,4 @@
+import type { UniverseBytes } from '../../output/sender';
 import type { RuntimeLevels } from '../../playback/records';
 import type { Programmer } from '../../programmer/records';
 import type { Label } from '../fast/labels';
@@ -36,6 +37,17 @@ export class OutputWorkerHost {
       const message = error instanceof Error ? error.message : String(error);
       return { reply: { type: 'error', ...common, message }, transfer: [] };
     }
+  }
+
+  /** The universes of the last answer. Its memory leaves with it, so this has to be asked before. */
+  copyFrames(): UniverseBytes | undefined {
+    const contents = this.lastLive?.contents;
+    return (
+      contents && {
+        universes: contents.show.dmxUniverses.map(({ universe }) => universe),
+        channels: contents.memory.channels.slice(),
+      }
+    );
   }
 
   private receive({ show, showRevision, programmer, runtimeLevels, options, blocks }: OutputEngineRequest): void {

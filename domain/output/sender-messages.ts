@@ -1,0 +1,18 @@
+import type { SenderSettings, UniverseBytes } from './sender';
+
+/** What the page tells the worker that sends its light. `Port` is an end of a channel between threads. */
+export type SenderMessage<Port = unknown> =
+  /** The ways to the host, and from the engine's worker. */
+  | { type: 'connect'; host: Port; engine: Port }
+  | { type: 'settings'; settings: SenderSettings }
+  /** Frames that the page had to calculate by itself. */
+  | { type: 'frames'; frames: UniverseBytes }
+  /** Asks for a pulse, in milliseconds: a minimised window gets no display frames to go by. 0 ends it. */
+  | { type: 'pulse'; period: number };
+
+export type SenderReport = { type: 'status'; status: string } | { type: 'pulse' };
+
+/** What the page tells the engine's worker: send the frames of each calculation through the port that comes with this. */
+export interface SendFramesMessage {
+  type: 'send-frames';
+}

@@ -1,0 +1,99 @@
+import { type DmxFrameAnswer, type DmxSendResult, FrameMessageWriter, type SentDmxFrame } from './frame-message';
+import type { RoutesByUniverse } from './records';
+
+/** All universes of one calculation: 512 bytes each, one after the other. */
+export interface UniverseBytes {
+  universes: readonly number[];
+  channels: Uint8Array<ArrayBuffer>;
+}
+
+export interface SenderSettings {
+  routes: RoutesByUniverse;
+  /** Milliseconds from one frame to the next. */
+  period: number;
+  /** The wire keeps what it got last. */
+  frozen: boolean;
+}
+
+export interface SenderClock {
+  /** Milliseconds that never go back. */
+  now(): number;
+  /** Answers with the way to cancel it. */
+  after(milliseconds: number, run: () => void): () => void;
+}
+
+const statusLength = 180;
+
+/**
+ * Sends the newest frames at a steady rate, whatever else the console is doing. It does not wait for replies: a host that
+ * is late with one frame still gets the next.
+ */
+export class DmxSender {
+  private readonly writer = new FrameMessageWriter();
+  private frames: SentDmxFrame[] = [];
+  private settings?: SenderSettings;
+  private nextAt = 0;
+  private cancelTimer?: () => void;
+  private status = '';
+
+  constructor(
+    private readonly send: (message: Uint8Array<ArrayBuffer>) => Promise<DmxFrameAnswer>,
+    private readonly clock: SenderClock,
+    private readonly report: (status: string) => void,
+  ) {}
+
+  take({ universes, channels }: UniverseBytes): void {
+    this.frames = universes.map((universe, place) => ({
+      universe,
+      channels: channels.subarray(place * 512, (place + 1) * 512),
+    }));
+  }
+
+  configure(settings: SenderSettings): void {
+    const before = this.settings;
+    this.settings = settings;
+    if (before?.period === settings.period) return;
+    this.cancelTimer?.();
+    this.nextAt = this.clock.now();
+    this.tick();
+  }
+
+  private tick(): void {
+    const { settings, clock } = this;
+    if (!settings) return;
+    // On the grid of the period, so that the rate does not drift; after a pause it goes on from now.
+    this.nextAt = Math.max(this.nextAt + settings.period, clock.now());
+    this.cancelTimer = clock.after(this.nextAt - clock.now(), () => this.tick());
+    if (!settings.frozen) void this.sendNow(settings.routes);
+  }
+
+  private async sendNow(routes: RoutesByUniverse): Promise<void> {
+    const routed = this.frames.filter(({ universe }) => routes[String(universe)]?.length);
+    let status: string;
+    try {
+      const answer = await this.send(this.writer.write(routed, routes));
+      if (answer.routesMissing) {
+        this.writer.repeatRoutes();
+        return;
+      }
+      status = sendStatus(answer, routes);
+    } catch (error) {
+      this.writer.repeatRoutes();
+      status = error instanceof Error ? error.message : String(error);
+    }
+    if (status === this.status) return;
+    this.status = status;
+    this.report(status);
+  }
+}
+
+/** What the operator reads about the output. */
+export function sendStatus({ enabled, sent, errors }: DmxSendResult, routes: RoutesByUniverse): string {
+  if (!enabled) return 'DMX output disabled';
+  const wanted = Object.values(routes)
+    .flat()
+    .filter((route) => route.enabled).length;
+  const failed = errors.length > 0 ? `, ${errors.length} error(s)` : '';
+  const reason = errors[0]?.message.replace(/\s+/g, ' ').trim().slice(0, statusLength);
+  return `Output sent ${sent}/${wanted} route packet(s)${failed}${reason ? `: ${reason}` : ''}`;
+}

@@ -1,0 +1,71 @@
+import { slimShowForEngine } from '../../../domain/engine/engine-show';
+import type { OutputEngineInput, OutputEngineOptions } from '../../../domain/engine/runtime';
+import { applyHighlight } from '../../../domain/programmer/highlight';
+import type { Programmer } from '../../../domain/programmer/records';
+import { isSameShowContent, showWithoutSelection } from '../../../domain/show/comparison';
+import type { Show } from '../../../domain/show/records';
+import type { App } from '../app';
+
+/**
+ * What the output is calculated from. Each part stays the very same object until something in it changes that the light
+ * follows: selecting a fixture, for one, does not make a new show here.
+ */
+export class EngineInputs {
+  private show: { from: Show; made: Show } | undefined;
+  private programmer: { from: Programmer; show: Show; highlighted: string | null; made: Programmer } | undefined;
+  private options: OutputEngineOptions = {};
+  private latest: OutputEngineInput | undefined;
+
+  constructor(private readonly app: App) {}
+
+  /** The present input; a new revision when anything in it but the time is new. */
+  at(effectTime: number): OutputEngineInput {
+    const { latest } = this;
+    const show = this.engineShow();
+    const programmer = this.engineProgrammer();
+    const runtimeLevels = this.app.playback.getState().levels;
+    const options = this.engineOptions();
+    const isSame =
+      latest?.show === show &&
+      latest.programmer === programmer &&
+      latest.runtimeLevels === runtimeLevels &&
+      latest.options === options;
+    const controlRevision = (latest?.controlRevision ?? 0) + (isSame ? 0 : 1);
+    this.latest = { show, programmer, runtimeLevels, effectTime, options, controlRevision };
+    return this.latest;
+  }
+
+  private engineShow(): Show {
+    const { show } = this.app.show.getState();
+    if (this.show && (this.show.from === show || isSameShowContent(this.show.from, show))) this.show.from = show;
+    else this.show = { from: show, made: slimShowForEngine(showWithoutSelection(show)) };
+    return this.show.made;
+  }
+
+  private engineProgrammer(): Programmer {
+    const { live, highlightedFixtureId } = this.app.programmer.getState();
+    if (highlightedFixtureId === null) return live;
+    const { show } = this.app.show.getState();
+    const last = this.programmer;
+    if (last?.from === live && last.show === show && last.highlighted === highlightedFixtureId) return last.made;
+    const made = applyHighlight(show, live, highlightedFixtureId);
+    this.programmer = { from: live, show, highlighted: highlightedFixtureId, made };
+    return made;
+  }
+
+  private engineOptions(): OutputEngineOptions {
+    const { effectPhaseOffsets, layerPhaseOffsets } = this.app.playback.getState();
+    const last = this.options;
+    if (
+      last.effectSpeedPhaseOffsets !== effectPhaseOffsets ||
+      last.pixelMapperLayerPhaseOffsets !== layerPhaseOffsets
+    ) {
+      this.options = {
+        pixelMapperAudioLevel: 0,
+        effectSpeedPhaseOffsets: effectPhaseOffsets,
+        pixelMapperLayerPhaseOffsets: layerPhaseOffsets,
+      };
+    }
+    return this.options;
+  }
+}

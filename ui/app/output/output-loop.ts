@@ -1,0 +1,177 @@
+import { OutputEngineClient, type OutputWorker } from '../../../domain/engine/client';
+import { findMovement } from '../../../domain/engine/movement';
+import type { OutputEngineResult } from '../../../domain/engine/runtime';
+import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
+import type { App } from '../app';
+import { watch } from '../store';
+import { EngineInputs } from './engine-input';
+
+const framePeriod = 1000 / 30;
+const musicFramePeriod = 1000 / 60;
+const clockPeriod = 200;
+const interfacePeriod = 100;
+/** So long after a level has moved the engine may still have something to settle. */
+const levelSettling = 1000;
+
+export interface OutputLoopOptions {
+  createWorker?: () => OutputWorker | undefined;
+  /** Gets every result that the page calculated by itself, because the worker is not there to send it on. */
+  onPageResult?: (result: OutputEngineResult) => void;
+  /** Hears whether pictures follow each other by themselves. */
+  onRunning?: (running: boolean) => void;
+}
+
+/**
+ * Keeps the light in step with the desk: asks the engine for a picture when a control has changed, and for one picture
+ * after the other while something moves. The stage views get every result, the interface one in ten of a second.
+ */
+export class OutputLoop {
+  private readonly inputs: EngineInputs;
+  private readonly client: OutputEngineClient;
+  private readonly stops: (() => void)[];
+  private effectTime = 0;
+  private sentRevision = 0;
+  private isAsked = false;
+  private pageCalculates = false;
+  private levelsMovedAt = Number.NEGATIVE_INFINITY;
+  private cancelFrame: (() => void) | undefined;
+  private lastTick = 0;
+  private lastClock = 0;
+  private period = framePeriod;
+  private pending: OutputEngineResult | undefined;
+  private cancelFlush: (() => void) | undefined;
+  private flushedAt = Number.NEGATIVE_INFINITY;
+
+  constructor(
+    private readonly app: App,
+    private readonly options: OutputLoopOptions = {},
+  ) {
+    this.inputs = new EngineInputs(app);
+    const first = app.output.getState().displayed;
+    sharedOutputSnapshotStore.publish(first);
+    options.onPageResult?.(first);
+    this.client = new OutputEngineClient((result) => this.receive(result), {
+      createWorker: options.createWorker,
+      now: () => app.clock.monotonic(),
+      onError: (message) => {
+        this.pageCalculates = true;
+        console.warn(`Output engine worker fallback: ${message}`);
+      },
+    });
+    this.pageCalculates ||= options.createWorker === undefined;
+    this.stops = [
+      app.show.subscribe(() => this.ask()),
+      app.programmer.subscribe((state, before) => {
+        // The frames of a fade are sent by the loop, which runs as long as the fade does.
+        if (!state.fadeActive || state.highlightedFixtureId !== before.highlightedFixtureId) this.ask();
+        if (before.fadeActive && !state.fadeActive) this.flush();
+      }),
+      app.playback.subscribe(() => this.ask()),
+      watch(
+        app.playback,
+        ({ levels }) => levels,
+        () => {
+          this.levelsMovedAt = app.clock.now();
+        },
+      ),
+    ];
+    this.request();
+  }
+
+  stop(): void {
+    for (const stop of this.stops) stop();
+    this.cancelFrame?.();
+    this.cancelFlush?.();
+    this.pending = undefined;
+    this.client.dispose();
+  }
+
+  /** For a window that gets no display frames, because it is minimised. */
+  tickWithoutDisplay(): void {
+    const now = this.app.clock.monotonic();
+    if (!this.cancelFrame || now - this.lastTick < 50 || this.tick(now)) return;
+    this.cancelFrame();
+    this.cancelFrame = undefined;
+  }
+
+  /** Several changes in one event make one picture. */
+  private ask(): void {
+    if (this.isAsked) return;
+    this.isAsked = true;
+    queueMicrotask(() => {
+      this.isAsked = false;
+      if (this.inputs.at(this.effectTime).controlRevision !== this.sentRevision) this.request();
+      this.run();
+    });
+  }
+
+  private request(): void {
+    this.effectTime = Math.max(this.effectTime, this.app.clock.now() / 1000);
+    const input = this.inputs.at(this.effectTime);
+    this.sentRevision = input.controlRevision;
+    this.client.request(input);
+  }
+
+  /** Starts the pictures that follow by themselves, if anything moves. */
+  private run(): void {
+    if (this.cancelFrame || !this.isMoving()) return;
+    this.options.onRunning?.(true);
+    this.lastTick = 0;
+    this.lastClock = 0;
+    this.nextFrame();
+  }
+
+  private nextFrame(): void {
+    this.cancelFrame = this.app.clock.frame((timestamp) => this.frame(timestamp));
+  }
+
+  private frame(timestamp: number): void {
+    this.cancelFrame = undefined;
+    if (timestamp - this.lastTick >= this.period && !this.tick(timestamp)) return;
+    this.nextFrame();
+  }
+
+  /** False when this was the last one: everything has come to rest, and the rest has been calculated. */
+  private tick(timestamp: number): boolean {
+    this.lastTick = timestamp - ((timestamp - this.lastTick) % this.period);
+    const moves = this.isMoving();
+    this.request();
+    if (!moves || timestamp - this.lastClock >= clockPeriod) {
+      this.lastClock = timestamp;
+      this.app.output.setState({ clockNow: this.app.clock.now() / 1000 });
+    }
+    if (!moves) this.options.onRunning?.(false);
+    return moves;
+  }
+
+  private isMoving(): boolean {
+    const { show } = this.app.show.getState();
+    const now = this.app.clock.now();
+    const { moves, effectsRun } = findMovement(show, this.app.playback.getState().levels, now);
+    const followsMusic = show.userSettings.some(
+      ({ key, value }) => key === 'automaticTempoDetectionEnabled' && value === true,
+    );
+    this.period = followsMusic && effectsRun ? musicFramePeriod : framePeriod;
+    return moves || this.app.programmer.getState().fadeActive || now - this.levelsMovedAt < levelSettling;
+  }
+
+  private receive(result: OutputEngineResult): void {
+    sharedOutputSnapshotStore.publish(result);
+    if (this.pageCalculates) this.options.onPageResult?.(result);
+    this.pending = result;
+    if (this.app.programmer.getState().fadeActive) return;
+    const wait = interfacePeriod - (this.app.clock.monotonic() - this.flushedAt);
+    if (wait <= 0) this.flush();
+    else this.cancelFlush ??= this.app.clock.after(wait, () => this.flush());
+  }
+
+  private flush(): void {
+    this.cancelFlush?.();
+    this.cancelFlush = undefined;
+    const { pending } = this;
+    if (!pending) return;
+    this.pending = undefined;
+    this.flushedAt = this.app.clock.monotonic();
+    this.app.output.setState({ displayed: pending });
+  }
+}

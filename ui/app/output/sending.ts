@@ -1,0 +1,110 @@
+import type { OutputEngineResult } from '../../../domain/engine/runtime';
+import type { DmxUniverse } from '../../../domain/output/records';
+import { planRoutes } from '../../../domain/output/route-plan';
+import type { SenderSettings } from '../../../domain/output/sender';
+import type { SenderMessage, SenderReport, SendFramesMessage } from '../../../domain/output/sender-messages';
+import type { Show } from '../../../domain/show/records';
+import type { KestraneBridge } from '../../../host/bridge/channels';
+import type { App } from '../app';
+import { watch } from '../store';
+
+/** The part of the sending worker that the page uses. */
+export interface SenderWorker {
+  postMessage(message: SenderMessage, transfer?: Transferable[]): void;
+  addEventListener(type: 'message', listener: (event: { data: SenderReport }) => void): void;
+  terminate(): void;
+}
+
+/** The engine's worker, as far as sending needs it. */
+export interface FrameSource {
+  postMessage(message: SendFramesMessage, transfer: Transferable[]): void;
+}
+
+/** The way of a window's light to the host. Only the primary window has one. */
+export class Sending {
+  private settings: SenderSettings | undefined;
+  private planned: Show | undefined;
+  private readonly stopWatching: () => void;
+
+  constructor(
+    app: App,
+    private readonly bridge: KestraneBridge,
+    private readonly worker: SenderWorker,
+    engine: FrameSource | undefined,
+    onPulse: () => void,
+  ) {
+    const { port1, port2 } = new MessageChannel();
+    const host = bridge.openPort();
+    worker.postMessage({ type: 'connect', host, engine: port1 }, [host, port1]);
+    engine?.postMessage({ type: 'send-frames' }, [port2]);
+    worker.addEventListener('message', ({ data }) => {
+      if (data.type === 'pulse') onPulse();
+      else app.output.setState({ sendStatus: data.status });
+    });
+    this.configure(app.show.getState().show);
+    this.stopWatching = watch(
+      app.show,
+      ({ show }) => show,
+      (show) => this.configure(show),
+    );
+  }
+
+  stop(): void {
+    this.stopWatching();
+    this.worker.terminate();
+  }
+
+  take({ engine }: OutputEngineResult): void {
+    const { frames } = engine;
+    const channels = new Uint8Array(frames.length * 512);
+    frames.forEach((frame, place) => {
+      channels.set(frame.channels, place * 512);
+    });
+    const universes = frames.map(({ universe }) => universe);
+    this.worker.postMessage({ type: 'frames', frames: { universes, channels } }, [channels.buffer]);
+  }
+
+  /** While pictures follow each other, a window without display frames needs another clock. */
+  pulse(running: boolean): void {
+    this.worker.postMessage({ type: 'pulse', period: running ? 33 : 0 });
+  }
+
+  private configure(show: Show): void {
+    const { settings } = this;
+    const isSame = this.planned && plannedFields.every((field) => this.planned?.[field] === show[field]);
+    const routes = isSame && settings ? settings.routes : planRoutes(show);
+    this.planned = show;
+    const universe = firstArtNetUniverse(show);
+    const next = { routes, period: periodOf(universe), frozen: show.freezeOutput };
+    if (settings?.routes === routes && settings.period === next.period && settings.frozen === next.frozen) return;
+    this.settings = next;
+    this.worker.postMessage({ type: 'settings', settings: next });
+    if (settings?.routes !== routes) this.configureHost(next, universe);
+  }
+
+  /** Art-Net routes without a destination of their own go where the first one goes. */
+  private configureHost({ routes }: SenderSettings, universe: DmxUniverse | undefined): void {
+    const route = Object.values(routes)
+      .flat()
+      .find(({ protocol }) => protocol === 'artnet');
+    this.bridge
+      .configureDmx({
+        enabled: route !== undefined,
+        host: route?.targetHost ?? universe?.targetHost,
+        port: 6454,
+        broadcast: route?.broadcast ?? universe?.broadcast,
+      })
+      .catch((error) => console.warn('Could not configure the DMX output:', error));
+  }
+}
+
+const plannedFields = ['dmxUniverses', 'networkInterfaces', 'outputDevices'] as const;
+
+function firstArtNetUniverse({ dmxUniverses }: Show): DmxUniverse | undefined {
+  return dmxUniverses.find(({ protocol }) => protocol === 'artnet') ?? dmxUniverses[0];
+}
+
+/** One rate for all universes: 50 frames a second at most. */
+function periodOf(universe: DmxUniverse | undefined): number {
+  return Math.max(20, Math.round(1000 / (universe?.refreshRate || 40)));
+}

@@ -1,0 +1,40 @@
+import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
+import type { App } from '../app';
+import { watch } from '../store';
+import { OutputLoop } from './output-loop';
+import { Sending } from './sending';
+
+/** Begins to calculate the light of this window, and to send it whenever this is the primary one. */
+export function startOutput(app: App): () => void {
+  const engine = app.startOutputEngine?.();
+  let sending: Sending | undefined;
+  let running = false;
+
+  const loop = new OutputLoop(app, {
+    createWorker: engine && (() => engine),
+    onPageResult: (result) => sending?.take(result),
+    onRunning(isRunning) {
+      running = isRunning;
+      sending?.pulse(running);
+    },
+  });
+
+  const follow = (isPrimary: boolean) => {
+    sending?.stop();
+    sending = undefined;
+    const worker = isPrimary && app.bridge && app.startSender?.();
+    if (!worker || !app.bridge) return;
+    sending = new Sending(app, app.bridge, worker, engine, () => loop.tickWithoutDisplay());
+    sending.pulse(running);
+    const latest = sharedOutputSnapshotStore.getSnapshot();
+    if (latest) sending.take(latest.snapshot);
+  };
+  const isPrimary = () => app.window.getState().context?.isPrimary === true;
+  follow(isPrimary());
+  const stopWatching = watch(app.window, isPrimary, follow);
+  return () => {
+    stopWatching();
+    loop.stop();
+    sending?.stop();
+  };
+}
