@@ -29,6 +29,8 @@ const kindOf = (universe: number) => (universe <= 32 ? 'node' : universe <= 48 ?
 const now = () => Number(process.hrtime.bigint()) / 1e6;
 
 const [role = '', ...values] = process.argv.slice(2);
+// The helpers end with the measurement, however that ends.
+process.once('disconnect', () => process.exit());
 if (role === 'host') await runHost();
 else if (role === 'worker') await runWorker(Number(values[0]), Number(values[1]));
 else await measure(Number(role || 20));

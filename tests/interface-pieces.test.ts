@@ -237,9 +237,8 @@ test('a dialog holds the focus and gives it back', async () => {
 describe('the page', () => {
   test('runs without a host and remembers its theme', async () => {
     await open('index.html');
-    await page.until(
-      `document.querySelector('.start-screen h1') && !document.getElementById('kestrane-startup-splash')`,
-    );
+    await page.until(`document.querySelector('.sidebar') && !document.getElementById('kestrane-startup-splash')`);
+    await page.click('[data-midi-control="workspace:settings"]');
     await click(byText('Light'));
     await open('index.html');
     expect(await look('document.documentElement.dataset.theme')).toBe('light');

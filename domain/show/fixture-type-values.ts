@@ -154,7 +154,7 @@ export function expandFixtureTypeValues(
   fixturesById: FixturesById,
   read: ReadValue = (value) => value,
 ): StoredValues {
-  const { fixtureTypeValues: groups = [] } = stored;
+  const groups = stored.fixtureTypeValues ?? [];
   const values = isRecord(stored.values) ? (stored.values as StoredValues) : {};
   if (!Array.isArray(groups)) throw new Error('Invalid fixture-type values.');
 

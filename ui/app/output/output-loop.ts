@@ -62,8 +62,9 @@ export class OutputLoop {
     this.stops = [
       app.show.subscribe(() => this.ask()),
       app.programmer.subscribe((state, before) => {
-        // The frames of a fade are sent by the loop, which runs as long as the fade does.
-        if (!state.fadeActive || state.highlightedFixtureId !== before.highlightedFixtureId) this.ask();
+        // The loop runs as long as a fade does, and takes the newest step of it with each picture.
+        const isStep = state.fadeActive && before.fadeActive && state.live !== before.live;
+        if (!isStep) this.ask();
         if (before.fadeActive && !state.fadeActive) this.flush();
       }),
       app.playback.subscribe(() => this.ask()),

@@ -1,0 +1,125 @@
+import { describe, expect, it } from 'vitest';
+import { createDefaultShow } from '../show/defaults';
+import { type DmxFrameAnswer, decodeFrameMessage } from './frame-message';
+import type { OutputRoute } from './records';
+import { planRoutes } from './route-plan';
+import { DmxSender, sendStatus } from './sender';
+import { createDefaultUniverses } from './universes';
+
+function createDesk(answer: () => Promise<DmxFrameAnswer>) {
+  let now = 0;
+  let due: { at: number; run: () => void } | undefined;
+  const sent: { at: number; message: ReturnType<typeof decodeFrameMessage> }[] = [];
+  const statuses: string[] = [];
+  const sender = new DmxSender(
+    (message) => {
+      sent.push({ at: now, message: decodeFrameMessage(message) });
+      return answer();
+    },
+    {
+      now: () => now,
+      after(milliseconds, run) {
+        due = { at: now + milliseconds, run };
+        return () => {
+          due = undefined;
+        };
+      },
+    },
+    (status) => statuses.push(status),
+  );
+  /** `late` is how long after its time each timer fires. */
+  const pass = (milliseconds: number, late = 0) => {
+    const end = now + milliseconds;
+    while (due && due.at + late <= end) {
+      const { at, run } = due;
+      due = undefined;
+      now = at + late;
+      run();
+    }
+    now = end;
+  };
+  return { sender, sent, statuses, pass };
+}
+
+async function answered(): Promise<void> {
+  for (let turn = 0; turn < 10; turn++) await null;
+}
+
+const routes = planRoutes({ dmxUniverses: createDefaultUniverses(2), networkInterfaces: [], outputDevices: [] });
+const frames = { universes: [1, 2], channels: new Uint8Array(1024).fill(7) };
+const allSent = { ok: true, enabled: true, sent: 1, skipped: 0, errors: [] };
+
+describe('the sending timer', () => {
+  it('keeps its rate although each timer is late, and waits for no reply', () => {
+    const { sender, sent, pass } = createDesk(() => new Promise(() => {}));
+    sender.take(frames);
+    sender.configure({ routes, period: 25, frozen: false });
+    pass(1000, 3);
+    expect(sent.length).toBe(40);
+    expect(sent.at(-1)?.message.frames.map(({ universe }) => universe)).toEqual([1]);
+  });
+
+  it('sends nothing while the output is frozen', () => {
+    const { sender, sent, pass } = createDesk(async () => allSent);
+    sender.take(frames);
+    sender.configure({ routes, period: 25, frozen: true });
+    pass(100);
+    expect(sent).toEqual([]);
+    sender.configure({ routes, period: 25, frozen: false });
+    pass(25);
+    expect(sent.length).toBe(1);
+  });
+
+  it('brings the routes again when the host has lost them, and tells about trouble once', async () => {
+    const answers = [
+      async () => ({ ...allSent, routesMissing: true as const }),
+      async () => allSent,
+      async () => Promise.reject(new Error('The connection was interrupted')),
+      async () => Promise.reject(new Error('The connection was interrupted')),
+    ];
+    const { sender, sent, statuses, pass } = createDesk(() => (answers.shift() as (typeof answers)[0])());
+    sender.take(frames);
+    sender.configure({ routes, period: 25, frozen: false });
+    for (let frame = 0; frame < 3; frame++) {
+      await answered();
+      pass(25);
+    }
+    await answered();
+    expect(sent.map(({ message }) => message.routes !== undefined)).toEqual([true, true, false, true]);
+    expect(statuses).toEqual(['Output sent 1/1 route packet(s)', 'The connection was interrupted']);
+  });
+});
+
+it('says what was sent and what went wrong', () => {
+  const route = routes[1]?.[0] as OutputRoute;
+  const four = { 1: [route, route], 2: [route, route] };
+  const errors = [{ message: 'no answer\n   from  10.0.0.5 ' }];
+  expect(sendStatus({ ...allSent, sent: 3, errors }, four)).toBe(
+    'Output sent 3/4 route packet(s), 1 error(s): no answer from 10.0.0.5',
+  );
+  expect(sendStatus({ ...allSent, enabled: false }, four)).toBe('DMX output disabled');
+});
+
+describe('the plan of routes', () => {
+  const show = createDefaultShow();
+  const [universe] = show.dmxUniverses as [(typeof show.dmxUniverses)[0]];
+  const [route] = universe.outputRoutes as [OutputRoute];
+  const onOther = { ...route, id: 'other', networkInterface: 'eth1', deviceId: 'node', targetHost: undefined };
+  const node = { id: 'node', ipAddress: '10.0.0.5', online: false } as never;
+  const plan = (enabled: boolean, outputEnabled: boolean, open = 'eth0') =>
+    planRoutes({
+      dmxUniverses: [{ ...universe, enabled, outputRoutes: [route, onOther, { ...route, enabled: false }] }],
+      networkInterfaces: [{ id: open, name: open, discoveryEnabled: true, outputEnabled }],
+      outputDevices: [node],
+    })[1]?.map(({ id, targetHost, state }) => [id, targetHost, state]);
+  const first = [route.id, '255.255.255.255', 'pending-discovery'];
+
+  it.each([
+    ['without a closed interface', true, false, 'eth0', [first, ['other', '10.0.0.5', 'offline-device']]],
+    ['with its interface closed', true, true, 'eth0', [first]],
+    ['with its interface open', true, true, 'eth1', [first, ['other', '10.0.0.5', 'offline-device']]],
+    ['of a universe that is off', false, false, 'eth0', []],
+  ])('%s', (_, enabled, outputEnabled, open, expected) => {
+    expect(plan(enabled, outputEnabled, open)).toEqual(expected);
+  });
+});

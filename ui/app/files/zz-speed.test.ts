@@ -1,0 +1,21 @@
+import { it } from 'vitest';
+import { createTouringShow } from '../../../bench/touring-show';
+import { encodeJson } from '../../../domain/core/json';
+import { serialiseShow } from '../../../domain/show/serialise';
+import { validateShow } from '../../../domain/show/validation';
+import { mapStoredCues } from '../../../domain/show/storage';
+import { fixtureTypes, packValues } from '../../../domain/show/packed-values';
+const cpu = () => { const { user, system } = (globalThis as any).process.cpuUsage(); return (user + system) / 1000; };
+const time = (name: string, run: () => unknown) => { const t = cpu(); const r = run(); console.log(name, (cpu() - t).toFixed(0), 'ms cpu'); return r; };
+it('speed', () => {
+  const show = createTouringShow();
+  const packed = time('serialise', () => serialiseShow(show)) as object;
+  time('serialise again', () => serialiseShow(show));
+  time('validate packed', () => validateShow(packed));
+  time('validate unpacked', () => validateShow(show));
+  time('encode packed', () => encodeJson(packed));
+  time('stringify packed', () => JSON.stringify(packed));
+  const types = fixtureTypes(show.fixtures); const pal = new Map(show.palettes.map((p) => [p.id, p]));
+  const small = time('pack cues only', () => ({ ...show, ...mapStoredCues(show, (cue: any) => packValues(cue, types, pal)), palettes: show.palettes.map((p) => packValues(p, types, new Map())) })) as object;
+  console.log('MB', (time('encode small whole', () => encodeJson(small)) as Uint8Array).length / 1e6);
+}, 300000);

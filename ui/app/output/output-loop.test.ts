@@ -1,0 +1,83 @@
+import { describe, expect, it } from 'vitest';
+import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
+import { setProgrammer, updateProgrammerLive } from '../programmer-changes';
+import { updateSelection, updateShow } from '../show-changes';
+import { createTestApp, settle } from '../testing';
+import { OutputLoop } from './output-loop';
+
+/** A window in which nothing moves by itself. */
+async function restingDesk() {
+  const app = createTestApp();
+  updateShow(app, (show) => {
+    show.effects = [];
+    show.pixelMapper.enabled = false;
+    for (const playback of show.playbacks) Object.assign(playback, { assignedType: 'empty', level: 0, active: false });
+  });
+  const loop = new OutputLoop(app);
+  await settle();
+  app.clock.advance(3000);
+  await settle();
+  const revision = () => sharedOutputSnapshotStore.getSnapshot()?.revision ?? 0;
+  const viper = 'fixture-default-mac-viper';
+  const dimmer = (value: number) => ({
+    ...app.programmer.getState().live,
+    values: { [viper]: { dimmer: { value, source: 'manual' as const, updatedAt: app.clock.now() } } },
+  });
+  const wire = () => sharedOutputSnapshotStore.getSnapshot()?.snapshot.engine.frames[0]?.channels[5];
+  const shown = () => app.output.getState().displayed.engine.frames[0]?.channels[5];
+  return { app, loop, revision, dimmer, wire, shown };
+}
+
+describe('the output loop', () => {
+  it('rests while nothing moves, and follows changes that the light knows', async () => {
+    const { app, loop, revision, dimmer, wire } = await restingDesk();
+    const before = revision();
+    app.clock.advance(5000);
+    updateSelection(app, (show) => {
+      for (const fixture of show.fixtures) fixture.selected = true;
+    });
+    await settle();
+    expect(revision()).toBe(before);
+
+    setProgrammer(app, dimmer(20));
+    setProgrammer(app, dimmer(50));
+    await settle();
+    expect([revision(), wire()]).toEqual([before + 1, 128]);
+    loop.stop();
+  });
+
+  it('shows each step of a palette fade on the stage, and its end in the interface', async () => {
+    const { app, loop, dimmer, wire, shown } = await restingDesk();
+    app.programmer.setState({ fadeActive: true });
+    await settle();
+    for (const value of [20, 40, 60]) {
+      updateProgrammerLive(app, (programmer) => {
+        programmer.values = dimmer(value).values;
+      });
+      await settle();
+      app.clock.advance(40);
+      expect(wire()).toBe(Math.round(value * 2.55));
+    }
+    expect(shown()).toBe(0);
+    app.programmer.setState({ fadeActive: false });
+    await settle();
+    expect(shown()).toBe(153);
+    loop.stop();
+  });
+
+  it('goes on without display frames, and ends when everything has arrived', async () => {
+    const { app, loop, revision } = await restingDesk();
+    app.clock.frame = () => () => {};
+    updateShow(app, (show) => {
+      Object.assign(show.cueLists[0] as object, { active: true, stepStartedAt: app.clock.now() });
+    });
+    await settle();
+    const before = revision();
+    for (let pulse = 0; pulse < 10; pulse++) {
+      app.clock.advance(60);
+      loop.tickWithoutDisplay();
+    }
+    expect(revision()).toBe(before + 10);
+    loop.stop();
+  });
+});
