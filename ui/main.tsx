@@ -1,3 +1,4 @@
+import type { App } from './app/app';
 import { AppProvider } from './app/context';
 import { createApp } from './app/create-app';
 import { pageSurroundings } from './app/page';
@@ -5,12 +6,20 @@ import { startApp } from './app/start';
 import { Frame } from './frame/Frame';
 import { mountRenderer, showPlatformFailure } from './start/mount';
 
-mountRenderer(() => {
-  const app = createApp(pageSurroundings());
-  startApp(app);
+/** One for the life of the window, however often it is drawn. */
+let app: App | undefined;
+
+/** Opens the app where a failure still finds somebody who shows it. */
+function Console() {
+  if (!app) {
+    app = createApp(pageSurroundings());
+    startApp(app);
+  }
   return (
     <AppProvider value={app}>
       <Frame />
     </AppProvider>
   );
-}).catch(showPlatformFailure);
+}
+
+mountRenderer(() => <Console />).catch(showPlatformFailure);

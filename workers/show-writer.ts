@@ -1,4 +1,5 @@
-import { ShowCopy, type ShowWriterReply, type ShowWriterRequest } from '../domain/show/written-show';
+import { messageOf } from '../domain/core/text';
+import { ShowCopy, type ShowWriterReply, type ShowWriterRequest, withShow } from '../domain/show/written-show';
 
 const copy = new ShowCopy();
 const reply = (answer: ShowWriterReply, transfer: Transferable[] = []) => postMessage(answer, { transfer });
@@ -19,10 +20,13 @@ addEventListener('message', ({ data, ports }: MessageEvent<ShowWriterRequest | {
   const { id, form, counts, request } = data;
   try {
     const bytes = copy.write(form, counts);
-    if (request && host)
-      host.postMessage({ id, channel: request.channel, args: [bytes, ...request.args] }, [bytes.buffer]);
-    else reply({ id, result: bytes }, [bytes.buffer]);
+    if (!request) {
+      reply({ id, result: bytes }, [bytes.buffer]);
+      return;
+    }
+    if (!host) throw new Error('There is no connection to the host');
+    host.postMessage({ id, channel: request.channel, args: withShow(request.args, bytes) }, [bytes.buffer]);
   } catch (error) {
-    reply({ id, error: error instanceof Error ? error.message : String(error) });
+    reply({ id, error: messageOf(error) });
   }
 });

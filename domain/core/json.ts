@@ -1,19 +1,27 @@
-/** So many characters are encoded at once. */
-const PIECE = 1 << 20;
+/** Texts are encoded together until they have so many characters. */
+const PIECE = 1 << 16;
 
 /** The UTF-8 bytes of the value's JSON. The text of a large show would be longer than a text can be. */
 export function encodeJson(value: unknown): Uint8Array<ArrayBuffer> {
   const encoder = new TextEncoder();
   const pieces: Uint8Array[] = [];
-  let text = '';
-  const write = (more: string) => {
-    text += more;
-    if (text.length < PIECE) return;
-    pieces.push(encoder.encode(text));
-    text = '';
+  let texts: string[] = [];
+  let length = 0;
+  const write = (text: string) => {
+    texts.push(text);
+    length += text.length;
+    if (length >= PIECE) flush();
+  };
+  const flush = () => {
+    // Media are long texts by themselves: joining them to others would copy them once more.
+    const last = texts.length > 1 && (texts.at(-1)?.length ?? 0) >= PIECE ? texts.pop() : undefined;
+    pieces.push(encoder.encode(texts.join('')));
+    if (last !== undefined) pieces.push(encoder.encode(last));
+    texts = [];
+    length = 0;
   };
   writeJson(value, 3, write);
-  pieces.push(encoder.encode(text));
+  flush();
 
   const bytes = new Uint8Array(pieces.reduce((sum, piece) => sum + piece.length, 0));
   let end = 0;

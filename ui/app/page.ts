@@ -3,6 +3,7 @@ import { isTabletBuild } from '../start/tablet/plugin';
 import { showTheme, type Theme } from '../theme/theme';
 import type { Surroundings } from './app';
 import { pageClock } from './clock';
+import type { WrittenShow } from './files/show-writer';
 
 /** What the app does with the browser's page itself. Tests pass one without a picture. */
 export interface Page {
@@ -15,7 +16,7 @@ export interface Page {
   showTitle(title: string): void;
   showTheme(theme: Theme): void;
   /** Offers a file where no host can write one. */
-  download(name: string, bytes: Uint8Array<ArrayBuffer>): void;
+  download(name: string, json: WrittenShow): void;
   /** Tells the key that another window has written. Answers with the way to stop. */
   onStored(listener: (key: string | null) => void): () => void;
 }
@@ -26,7 +27,10 @@ export function pageSurroundings(): Surroundings {
     bridge: window.kestrane,
     storage: localStorage,
     clock: pageClock,
-    startShowWriter: () => new Worker(new URL('../../workers/show-writer.ts', import.meta.url), { type: 'module' }),
+    // A tablet's host has no line of its own for a worker.
+    startShowWriter: isTabletBuild()
+      ? undefined
+      : () => new Worker(new URL('../../workers/show-writer.ts', import.meta.url), { type: 'module' }),
     startOutputEngine: () => new Worker(new URL('../../workers/output-engine.ts', import.meta.url), { type: 'module' }),
     startSender: () => new Worker(new URL('../../workers/dmx-sender.ts', import.meta.url), { type: 'module' }),
     query: new URLSearchParams(location.search),
@@ -48,9 +52,9 @@ export function pageSurroundings(): Surroundings {
   };
 }
 
-function download(name: string, bytes: Uint8Array<ArrayBuffer>): void {
+function download(name: string, json: WrittenShow): void {
   const link = document.createElement('a');
-  link.href = URL.createObjectURL(new Blob([bytes], { type: 'application/json' }));
+  link.href = URL.createObjectURL(new Blob([json], { type: 'application/json' }));
   link.download = name;
   link.click();
   // The browser reads it a little later.

@@ -10,6 +10,7 @@ import { keepSettings } from './keep-settings';
 import { startOutput } from './output/start-output';
 import { followPreferences } from './preferences';
 import { watch } from './store';
+import { startWatchers } from './watchers/watchers';
 import { followWindowChrome } from './window-chrome';
 import { restoreWindowCount } from './window-count';
 
@@ -19,6 +20,7 @@ type Step = (app: App) => (() => void) | undefined;
 /** In this order. Answers of the host come later, each guarded by what it needs. */
 const steps: Step[] = [
   startOutput,
+  startWatchers,
   keepSettings,
   followWindowChrome,
   followPreferences,

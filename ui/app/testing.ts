@@ -80,8 +80,8 @@ export function createTestPage(page: Partial<Page> = {}) {
     showTheme(theme: string) {
       this.theme = theme;
     },
-    download(name: string, bytes: Uint8Array) {
-      this.downloads.push({ name, text: new TextDecoder().decode(bytes) });
+    download(name: string, json: Uint8Array | string) {
+      this.downloads.push({ name, text: typeof json === 'string' ? json : new TextDecoder().decode(json) });
     },
     onStored: () => () => {},
     ...page,

@@ -1,9 +1,12 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createMasterDraft, draftPlayback } from '../../domain/playback/editing';
 import { createNewShow } from '../../domain/show/new-show';
 import { replaceShow } from '../app/files/open-show';
 import { undoShow } from '../app/history';
 import { updateShow } from '../app/show-changes';
 import { watch } from '../app/store';
+import { audioElementFor } from '../shared/page/audio-elements';
+import { savePlaybackDraft } from './edit-playback';
 import { applyPlaybackFaderLevel, beginFaderDrag, endFaderDrag, movePlaybackFader, setPlaybackFader } from './faders';
 import { setPlaybackFlash, timedFlashPlayback } from './flashes';
 import { followShowIdentity, releasePlayback } from './release';
@@ -96,6 +99,36 @@ test('a move of a controller does not come back after the playback was released'
   updateShow(app, (show) => holdOn(show, THREE, { label: 'Other' }), 'Rename');
   undoShow(app);
   expect(playbackOf(app, TWO)).toMatchObject({ level: 0, active: false });
+});
+
+test('a raised handle that gets other contents stands where they begin', () => {
+  const app = createDesk();
+  movePlaybackFader(app, TWO, 80);
+  const playback = playbackOf(app, TWO);
+  if (!playback) throw new Error('The desk has no such handle.');
+  const draft = draftPlayback(showOf(app), playback);
+  const master = createMasterDraft(showOf(app), 'speed');
+  savePlaybackDraft(app, TWO, { ...draft, contents: 'master', master, masterMin: 0, masterMax: 200 });
+  expect(levelsOf(app, TWO)).toEqual({ fader: 50, flash: 0 });
+  savePlaybackDraft(app, TWO, { ...draft, contents: 'empty' });
+  app.clock.advance(300);
+  expect([levelsOf(app, TWO)?.fader, playbackOf(app, TWO)?.level]).toEqual([0, 0]);
+});
+
+test('the music of a list stops with it', () => {
+  const pause = vi.fn();
+  vi.stubGlobal('Audio', class {
+    pause = pause;
+    load() {}
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const app = createDesk();
+  audioElementFor('list', 'overture.mp3');
+  pause.mockClear();
+  movePlaybackFader(app, ONE, 80);
+  expect(pause).not.toHaveBeenCalled();
+  releasePlayback(app, ONE);
+  expect(pause).toHaveBeenCalledOnce();
 });
 
 test('the keyboard only commits what it has moved', () => {

@@ -30,9 +30,9 @@ export function readStoredAutosave(
   return createNewShow({ hasTouchScreen, library });
 }
 
-/** Takes the show as the bytes of its JSON. Large media stay out when the whole show finds no room. */
-export function writePageAutosave(storage: PageStorage, json: Uint8Array): void {
-  const whole = new TextDecoder().decode(json);
+/** Takes the show as JSON. Large media stay out when the whole show finds no room. */
+export function writePageAutosave(storage: PageStorage, json: Uint8Array | string): void {
+  const whole = typeof json === 'string' ? json : new TextDecoder().decode(json);
   const errors: unknown[] = [];
   if (whole.length <= LONGEST_AUTOSAVE) {
     const error = writeText(storage, AUTOSAVE_KEY, whole);

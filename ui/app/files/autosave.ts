@@ -80,7 +80,7 @@ async function writeAutosave(app: App, { show, form }: Version): Promise<void> {
       writePageAutosave(app.storage, await app.showWriter.encode(show, form));
       return;
     }
-    const answer = await app.showWriter.send('saveAutosaveShow', show, form);
+    const answer = await app.showWriter.save('saveAutosaveShow', show, form);
     if (!answer.ok) console.warn('Could not autosave show:', answer.error);
   } catch (error) {
     console.warn('Could not autosave show:', error);

@@ -21,7 +21,7 @@ export async function saveCurrentShow(app: App): Promise<boolean> {
       app.status.say('Downloaded show file');
       return true;
     }
-    const answer = await app.showWriter.send('saveShow', show, form, path || undefined, show.name);
+    const answer = await app.showWriter.save('saveShow', show, form, path || undefined, show.name);
     if (!answer.ok) {
       app.status.say(answer.error ? `Save failed: ${answer.error}` : 'Save cancelled');
       return false;

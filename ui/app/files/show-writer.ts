@@ -4,12 +4,19 @@ import type { Show } from '../../../domain/show/records';
 import {
   copyIsWrong,
   countRecords,
+  SHOW_HERE,
   type ShowForm,
   type ShowWriterReply,
   type ShowWriterRequest,
   writeShow,
 } from '../../../domain/show/written-show';
-import { type KestraneBridge, requests } from '../../../host/bridge/channels';
+import {
+  type KestraneBridge,
+  type RequestAnswer,
+  requests,
+  type SharedAppStatePatch,
+  type SharedStateOnTheWire,
+} from '../../../host/bridge/channels';
 import type { Clock } from '../clock';
 
 /** The part of a worker that is used here. */
@@ -20,15 +27,15 @@ export interface WriterWorker {
   terminate(): void;
 }
 
-/** Requests whose first argument is a show. */
-type ShowRequest = 'saveShow' | 'saveAutosaveShow';
+/** A written show: bytes from the worker, text from the page. A tablet's native host understands text only. */
+export type WrittenShow = Uint8Array<ArrayBuffer> | string;
 
 /** So long the page may be busy with its copy before the lamps get their turn. */
 const SLICE_MS = 4;
 
 /**
- * Makes shows into bytes. A large one takes seconds, so a worker does it: it has a copy of the show, learns of changes
- * only, and sends what it wrote to the host by itself. Without a worker the page does all that.
+ * Writes shows. A large one takes seconds, so a worker does it: it has a copy of the show, learns of changes only, and
+ * sends what it wrote to the host by itself. Without a worker the page does all that.
  */
 export class ShowWriter {
   private copied: unknown = {};
@@ -42,8 +49,7 @@ export class ShowWriter {
     private worker?: WriterWorker,
   ) {
     if (!worker) return;
-    const port = bridge?.openPort();
-    if (port) worker.postMessage({ type: 'connect' }, [port]);
+    if (bridge) worker.postMessage({ type: 'connect' }, [bridge.openPort()]);
     worker.addEventListener('message', ({ data }) => this.receive(data));
     worker.addEventListener('error', ({ message }) => this.fail(message));
   }
@@ -54,23 +60,39 @@ export class ShowWriter {
     return this.copying;
   }
 
-  async encode(show: Show, form: ShowForm): Promise<Uint8Array<ArrayBuffer>> {
-    const answer = await this.ask(show, form);
-    return (answer as Uint8Array<ArrayBuffer> | undefined) ?? writeShow(show, form);
+  async encode(show: Show, form: ShowForm): Promise<WrittenShow> {
+    return ((await this.ask(show, form)) as WrittenShow | undefined) ?? writeText(show, form);
   }
 
-  /** Writes the show and hands it to the host, which answers as it does to the request itself. */
-  async send<Name extends ShowRequest>(
+  /** Hands the written show to the host, which answers as it does to the request itself. */
+  async save<Name extends 'saveShow' | 'saveAutosaveShow'>(
     name: Name,
     show: Show,
     form: ShowForm,
     ...args: (string | undefined)[]
-  ): Promise<Awaited<ReturnType<KestraneBridge[Name]>>> {
+  ): Promise<RequestAnswer<Name>> {
+    const answer = await this.ask(show, form, { channel: requests[name].channel, args: [SHOW_HERE, ...args] });
+    if (answer !== undefined) return answer as RequestAnswer<Name>;
+    const request = this.host[name] as (...all: unknown[]) => Promise<RequestAnswer<Name>>;
+    return request(writeText(show, form), ...args);
+  }
+
+  /** Gives the whole show to the other windows, and with it whatever else is in the patch. */
+  async share(show: Show, patch: SharedAppStatePatch): Promise<RequestAnswer<'publishSharedAppState'>> {
+    const state: SharedStateOnTheWire = {
+      fields: { ...patch, show: SHOW_HERE },
+      showId: show.id,
+      showName: show.name,
+    };
+    const request = { channel: requests.publishSharedAppState.channel, args: [state] };
+    const answer = await this.ask(show, { whole: true }, request);
+    if (answer !== undefined) return answer as RequestAnswer<'publishSharedAppState'>;
+    return this.host.publishSharedAppState({ ...patch, show });
+  }
+
+  private get host(): KestraneBridge {
     if (!this.bridge) throw new Error('There is no host to write files');
-    const answer =
-      (await this.ask(show, form, { channel: requests[name].channel, args })) ??
-      (await (this.bridge[name] as (...all: unknown[]) => Promise<unknown>)(writeShow(show, form), ...args));
-    return answer as Awaited<ReturnType<KestraneBridge[Name]>>;
+    return this.bridge;
   }
 
   /** Nothing when there is no worker to ask. */
@@ -124,3 +146,5 @@ export class ShowWriter {
     this.waiting.clear();
   }
 }
+
+const writeText = (show: Show, form: ShowForm) => new TextDecoder().decode(writeShow(show, form));

@@ -45,13 +45,10 @@ export function documentRow(): SharedRow<SharedDocument> {
         if (isEdit(lastChange)) edited = true;
         changed();
       }),
-    async pack(app, { show, path }, known) {
+    pack(_, { show, path }, known) {
       const holdsEdit = edited;
       edited = false;
-      if (known?.show.id !== show.id) {
-        const json = await app.showWriter.encode(show, { whole: true });
-        return { show: { id: show.id, name: show.name, json }, currentShowPath: path };
-      }
+      if (known?.show.id !== show.id) return { show, currentShowPath: path };
       const change = findChange(known.show, show);
       return {
         ...(change && { showChange: { id: show.id, change, ...(holdsEdit && { edited: true }) } }),

@@ -1,4 +1,4 @@
-import type { SharedAppState } from '../../../host/bridge/channels';
+import type { SharedAppState, SharedAppStatePatch } from '../../../host/bridge/channels';
 import type { App } from '../app';
 import { watch } from '../store';
 import { loneWindow, setWindowContext } from '../window-context';
@@ -19,6 +19,7 @@ export class SharedState {
   private revision: number | undefined;
   /** True while a whole show is on its way. Nothing may overtake it. */
   private isOpening = false;
+  private heard: { revision: number; state?: SharedAppState; done?: () => void }[] = [];
 
   constructor(private readonly app: App) {
     // The show comes first: what follows may speak of it.
@@ -34,7 +35,7 @@ export class SharedState {
     if (!bridge) return () => {};
     const stops = [
       bridge.onWindowContextChanged((context) => setWindowContext(app, context)),
-      bridge.onSharedAppState(({ revision, state }) => this.hear(revision, state)),
+      bridge.onSharedAppState(({ revision, state }) => this.hear(revision, { state })),
       ...this.all.map((shared) => shared.row.follow(app, () => this.schedule(shared))),
       watch(app.window, mayPublish, () => {
         this.publish(this.all, 'Could not initialise shared Kestrane state:');
@@ -66,21 +67,30 @@ export class SharedState {
     }
   }
 
-  private hear(revision: number, state: SharedAppState): void {
-    // What came before this window joined is in what it joined.
-    if (this.revision === undefined || revision <= this.revision) return;
-    if (this.follows(revision)) this.apply(state);
+  /**
+   * What the host tells about a change: one of another window, or that one of this window is done. They are taken in the
+   * host's order. A whole show goes over a line of its own, so what is heard meanwhile waits until its place is known.
+   */
+  private hear(revision: number, event: { state?: SharedAppState; done?: () => void }): void {
+    this.heard.push({ revision, ...event });
+    if (!this.isOpening) this.takeHeard();
   }
 
-  /** False when a change is missing, because the connection broke for a moment: then this window joins again. */
-  private follows(revision: number): boolean {
-    if (this.revision !== undefined && revision > this.revision + 1) {
-      this.revision = undefined;
-      this.join();
-      return false;
+  private takeHeard(): void {
+    for (const { revision, state, done } of this.heard.splice(0).sort((a, b) => a.revision - b.revision)) {
+      // What came before this window joined is in what it joined.
+      const isNew = this.revision !== undefined && revision > this.revision;
+      const isMissing = this.revision !== undefined && revision > this.revision + 1;
+      if (isNew) this.revision = revision;
+      if (isMissing) {
+        // The connection broke for a moment, and a change was lost with it.
+        this.revision = undefined;
+        this.join();
+      } else if (isNew && state) {
+        this.apply(state);
+      }
+      done?.();
     }
-    this.revision = revision;
-    return true;
   }
 
   private apply(state: SharedAppState): void {
@@ -100,26 +110,29 @@ export class SharedState {
     if (!app.bridge || !mayPublish(app.window.getState()) || this.isOpening) return;
     // Whoever gets another show gets with it all that belongs to it.
     const isOpening = this.document.value.isNew;
-    if (isOpening) this.isOpening = true;
     const sharing = isOpening ? this.all : due;
     const departures = sharing.flatMap(({ value }) => value.depart() ?? []);
-    let ok = false;
+    if (departures.length === 0) return;
+    const patch: SharedAppStatePatch = Object.assign({}, ...departures.map((departure) => departure.patch));
+    const land = (ok: boolean) => {
+      for (const departure of departures) departure.land(ok);
+      // What changed meanwhile had to wait.
+      if (ok) for (const shared of isOpening ? this.all : sharing) this.schedule(shared);
+    };
+    if (isOpening) this.isOpening = true;
     try {
-      const patches = await Promise.all(departures.map((departure) => departure.pack()));
-      const posted = patches.filter((_, index) => departures[index]?.post());
-      if (posted.length > 0) {
-        const answer = await app.bridge.publishSharedAppState(Object.assign({}, ...posted));
-        ok = answer.ok;
-        if (answer.ok) this.follows(answer.revision);
-        else console.warn(problem, answer.error ?? 'The host refused it');
-      }
+      const answer = await (isOpening
+        ? app.showWriter.share(app.show.getState().show, patch)
+        : app.bridge.publishSharedAppState(patch));
+      if (!answer.ok) throw new Error(answer.error ?? 'The host refused it');
+      if (isOpening) this.isOpening = false;
+      this.hear(answer.revision, { done: () => land(true) });
     } catch (error) {
       console.warn(problem, error);
+      land(false);
+      if (isOpening) this.isOpening = false;
+      if (!this.isOpening) this.takeHeard();
     }
-    for (const departure of departures) departure.land(ok);
-    if (isOpening) this.isOpening = false;
-    // What changed meanwhile had to wait.
-    if (ok) for (const shared of sharing) this.schedule(shared);
   }
 }
 

@@ -11,7 +11,7 @@ export interface SharedRow<Value> {
   /** Calls back when the value has changed. Answers with the way to stop. */
   follow(app: App, changed: () => void): () => void;
   /** What is said to the others, who have the known value. */
-  pack(app: App, value: Value, known: Value | undefined): SharedAppStatePatch | Promise<SharedAppStatePatch>;
+  pack(app: App, value: Value, known: Value | undefined): SharedAppStatePatch;
   /** What another window said, to one who has the known value. Nothing when it said nothing of this. */
   unpack(app: App, state: SharedAppState, known: Value): Value | undefined;
   /** True when only differences travel: those of several windows then add up at everybody's. */
@@ -22,9 +22,8 @@ export interface SharedRow<Value> {
 
 /** A value on its way to the others. */
 export interface Departure {
-  pack(): SharedAppStatePatch | Promise<SharedAppStatePatch>;
-  /** To be called when it is handed to the host. False when it has been overtaken and must not be sent. */
-  post(): boolean;
+  patch: SharedAppStatePatch;
+  /** To be called with the host's answer. */
   land(ok: boolean): void;
 }
 
@@ -36,7 +35,7 @@ export interface Departure {
 export class SharedValue<Value> {
   /** What the others have, or will have when they have read their messages. */
   private known: Value | undefined;
-  private flight: { value: Value; isPosted: boolean } | undefined;
+  private flight: { value: Value } | undefined;
 
   constructor(
     private readonly app: App,
@@ -53,16 +52,11 @@ export class SharedValue<Value> {
     const { app, row, known } = this;
     const value = row.read(app);
     if (this.flight || (known !== undefined && !findChange(known, value))) return undefined;
-    const flight = { value, isPosted: false };
+    const flight = { value };
     this.flight = flight;
     return {
-      pack: () => row.pack(app, value, known),
-      post: () => {
-        flight.isPosted = this.flight === flight;
-        return flight.isPosted;
-      },
+      patch: row.pack(app, value, known),
       land: (ok) => {
-        if (this.flight !== flight) return;
         this.flight = undefined;
         if (ok) this.known = flight.value;
       },
@@ -76,8 +70,7 @@ export class SharedValue<Value> {
     if (theirs === undefined) return;
     if (known === undefined || row.isOther?.(theirs, mine)) {
       // This window's own is newer, and on its way to all.
-      if (flight?.isPosted) return;
-      this.flight = undefined;
+      if (flight) return;
       this.known = theirs;
       row.write(app, theirs);
       return;

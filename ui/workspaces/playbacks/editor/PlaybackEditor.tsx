@@ -1,18 +1,14 @@
 import { type FormEvent, useState } from 'react';
 import { byId } from '../../../../domain/engine/show-index';
 import {
-  applyPlaybackDraft,
   draftPlayback,
   findPlaybackDraftProblem,
   type PlaybackDraft,
 } from '../../../../domain/playback/editing';
 import type { Playback } from '../../../../domain/playback/records';
-import type { App } from '../../../app/app';
 import { useApp } from '../../../app/context';
-import { updateShow } from '../../../app/show-changes';
 import { useSlice } from '../../../app/store';
-import { pauseAudioOfStoppedLists } from '../../../playback/audio';
-import { takeStoredLevels } from '../../../playback/levels';
+import { savePlaybackDraft } from '../../../playback/edit-playback';
 import { includePlayback } from '../../../programmer/include';
 import { CheckBox, ItemEditorDialog, Key } from '../../../shared';
 import { AssignmentFields } from './AssignmentFields';
@@ -44,7 +40,7 @@ function OpenEditor({ playback }: { playback: Playback }) {
     const found = findPlaybackDraftProblem(app.show.getState().show, playback, draft);
     setProblem(found);
     if (found) return;
-    savePlayback(app, playback.id, draft);
+    savePlaybackDraft(app, playback.id, draft);
     close();
   };
   const { contents } = draft;
@@ -82,19 +78,5 @@ function OpenEditor({ playback }: { playback: Playback }) {
       <AssignmentFields playback={playback} draft={draft} change={change} />
       {isPlain && contents !== 'macro' && <TimingFields draft={draft} change={change} />}
     </ItemEditorDialog>
-  );
-}
-
-function savePlayback(app: App, playbackId: string, draft: PlaybackDraft): void {
-  const before = app.show.getState().show;
-  const now = app.clock.now();
-  let hasNewLevels = false;
-  updateShow(app, (show) => {
-    hasNewLevels = applyPlaybackDraft(show, playbackId, draft, now);
-  });
-  if (hasNewLevels) takeStoredLevels(app, [playbackId]);
-  pauseAudioOfStoppedLists(app, before);
-  app.status.say(
-    draft.contents === 'master' ? `Updated ${draft.master.name.trim()}` : `Updated playback ${draft.handleNumber}`,
   );
 }
