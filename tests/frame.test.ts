@@ -1,9 +1,49 @@
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
+import { createNewShow } from '../domain/show/new-show';
 import { type Application, startApplication, temporaryFolder } from './application';
 import { inspect } from './inspection';
 import type { Page } from './page';
 
 type Point = [x: number, y: number];
+
+/** Two hundred lamps under the effects of the new show, and a view that is full of panels. */
+function twelvePanels() {
+  const show = createNewShow();
+  const [lamp] = show.fixtures;
+  const [view] = show.views;
+  if (!lamp || !view) throw new Error('The new show has changed.');
+  show.fixtures = Array.from({ length: 200 }, (_, place) => ({
+    ...lamp,
+    id: `lamp-${place}`,
+    fixtureNumber: place + 1,
+    universe: 1 + Math.floor(place / 10),
+    address: 1 + (place % 10) * 50,
+  }));
+  for (const effect of show.effects) effect.fixtureIds = show.fixtures.map(({ id }) => id);
+  const kinds = [
+    'fixtures',
+    'groups',
+    'programmer',
+    'palettes',
+    'playbacks',
+    'executors',
+    'cue-list',
+    'views',
+  ] as const;
+  view.windows = [...kinds, ...kinds.slice(0, 4)].map((kind, place) => ({
+    id: `panel-${place}`,
+    view: kind,
+    title: kind,
+    x: 1 + (place % 4) * 3,
+    y: 1 + Math.floor(place / 4) * 3,
+    w: 3,
+    h: 3,
+  }));
+  return show;
+}
 
 async function openConsole(application: Application, id?: string): Promise<Page> {
   const page = await application.window(id);
@@ -238,6 +278,56 @@ test('digits set the fade time, and the menu speaks to the console', async () =>
   await tabTo(page, 'Resize pop-out panel');
   await page.press('ArrowRight');
   expect(await width()).toBe(before - 24);
+});
+
+test('a moving fader is drawn again, and not the window: twelve panels and a running effect leave time for it', async () => {
+  const file = path.join(temporaryFolder(), 'twelve.kestrane.json');
+  writeFileSync(file, JSON.stringify(twelvePanels()));
+  const page = await openConsole(await startApplication());
+  await page.click('[data-midi-control="workspace:show"]');
+  const { result } = await page.send<{ result: { objectId: string } }>('Runtime.evaluate', {
+    expression: `document.querySelector('.show-drawer input[type=file]')`,
+  });
+  await page.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
+  await page.until(`document.querySelectorAll('.views-panel > .panel').length === 12`);
+
+  await page.evaluate(`(() => {
+    window.drawn = new Set();
+    new MutationObserver((changes) => {
+      for (const { target } of changes) {
+        const element = target.nodeType === 1 ? target : target.parentElement;
+        drawn.add(element.closest('.playback, .topbar, .sidebar, .panel')?.className.split(' ')[0] + ' ' + element.closest('.panel')?.ariaLabel);
+      }
+    }).observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
+  })()`);
+  // What the page's thread works, however much else this computer does.
+  await page.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const work = async () => {
+    const { metrics } = await page.send<{ metrics: { name: string; value: number }[] }>('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0;
+  };
+  const [x, y] = await middle(page, '.playback-vertical-fader');
+  const [start, workBefore] = [performance.now(), await work()];
+  for (let move = 0; move < 90; move += 1) {
+    const type = move === 0 ? 'mousePressed' : 'mouseMoved';
+    await page.send('Input.dispatchMouseEvent', {
+      type,
+      x,
+      y: y + (move % 30),
+      button: 'left',
+      buttons: 1,
+      clickCount: 1,
+    });
+    await pause(33);
+  }
+  const share = ((await work()) - workBefore) / ((performance.now() - start) / 1000);
+  const drawn = await page.evaluate<string[]>('[...drawn]');
+  expect(drawn).toContain('playback playbacks');
+  // The lamps follow, and the executors that show the level.
+  expect(drawn.filter((place) => !['playback playbacks', 'panel fixtures', 'panel executors'].includes(place))).toEqual(
+    [],
+  );
+  expect(share).toBeLessThan(0.6);
 });
 
 test.each(['dark', 'light'])('every place can be read, named and reached with the keyboard: %s', async (theme) => {

@@ -8,12 +8,25 @@ const said = (page: Page, text: string) =>
 
 const control = (id: string) => `[data-midi-control="${id}"]`;
 
+/** What the tile of the first fixture shows of its light. */
+const shines = (page: Page, level: number) =>
+  page.until(`Number(document.querySelector('.tile.fixture .lamp').style.getPropertyValue('--level')) === ${level}`);
+
 test('a look is made by hand, recorded, recalled and deleted', async () => {
   const application = await startApplication();
   const page = await application.window();
   await page.until(`document.querySelector('.tile.fixture') && !document.querySelector('#kestrane-startup-splash')`);
 
+  // A new show begins with a look that is stronger than any value.
+  await page.click(control('global:clear'));
+  await shines(page, 0);
   await page.click(control('fixture:1:select'));
+  await page.click('[aria-label="Dimmer exact value"]');
+  await page.press('Control+a');
+  await page.type('100');
+  await page.press('Enter');
+  await shines(page, 100);
+
   await page.click(control('attribute-bank:colour'));
   await page.click('[aria-label="Red exact value"]');
   await page.press('Control+a');
@@ -29,6 +42,7 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await page.click(control('global:clear'));
   await page.click(control('global:clear'));
   await said(page, 'Programmer values and effects cleared');
+  await shines(page, 0);
 
   await page.click(control('palette:colour:3:recall'));
   await said(page, 'Select fixtures before recalling Red');

@@ -25,6 +25,18 @@ export function replaceCueListSteps(cueList: CueList, steps: CueListStep[]): voi
   if (releaseState && released >= 0) cueList.releaseState = { ...releaseState, stepIndex: released };
 }
 
+/** Puts steps back into an earlier order. Those that came since stay in their places. */
+export function restoreCueListOrder(cueList: CueList, earlier: readonly CueListStep[]): void {
+  const places = new Map(earlier.map((step, place) => [step.id, place]));
+  const placeOf = (step: CueListStep) => places.get(step.id) ?? -1;
+  const known = cueList.steps.filter((step) => places.has(step.id));
+  const sorted = known.toSorted((a, b) => placeOf(a) - placeOf(b));
+  if (sorted.every((step, place) => step === known[place])) return;
+  let next = 0;
+  const steps = cueList.steps.map((step) => (places.has(step.id) ? (sorted[next++] ?? step) : step));
+  replaceCueListSteps(cueList, steps);
+}
+
 /** Every fixture that a cue of the list touches, in the order of the steps. */
 export function collectCueListFixtureIds(
   cueList: CueList,

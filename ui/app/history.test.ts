@@ -5,7 +5,7 @@ import { captureAppSnapshot, recordUndoHistory, redoShow, restoreUndoHistoryEntr
 import { applyDesktopPreferences } from './preferences';
 import { redoProgrammer, undoProgrammer, updateProgrammer } from './programmer-changes';
 import { setSceneObjectsVisible, setShowSetting, updateShow, updateShowRuntime } from './show-changes';
-import { createTestApp, fakeBridge, type TestApp } from './testing';
+import { createTestApp, fakeBridge, readDocument, type TestApp } from './testing';
 
 function start() {
   const dirty: boolean[] = [];
@@ -128,7 +128,7 @@ describe('undo', () => {
       bridge: fakeBridge({
         openShow: async () => files.shift() ?? { ok: false },
         saveShow: async (json, path) => {
-          saved.push([path, JSON.parse(new TextDecoder().decode(json as Uint8Array)).name]);
+          saved.push([path, readDocument(json).name]);
           return { ok: true, path: path ?? '/chosen' };
         },
       }),

@@ -68,7 +68,7 @@ export function createTestClock(start = Date.UTC(2024, 0, 1, 20)): TestClock {
 
 /** A page without a picture. What was done with it can be read from `title`, `theme` and `downloads`. */
 export function createTestPage(page: Partial<Page> = {}) {
-  const done = { title: '', theme: '', downloads: [] as { name: string; text: string }[] };
+  const done = { title: '', theme: '', downloads: [] as { name: string; show: unknown }[] };
   return {
     ...done,
     hasTouchScreen: false,
@@ -81,7 +81,7 @@ export function createTestPage(page: Partial<Page> = {}) {
       this.theme = theme;
     },
     download(name: string, json: Uint8Array | string) {
-      this.downloads.push({ name, text: typeof json === 'string' ? json : new TextDecoder().decode(json) });
+      this.downloads.push({ name, show: readDocument(json) });
     },
     onStored: () => () => {},
     ...page,
@@ -193,8 +193,8 @@ export function createTestHost(clock: TestClock, latency = 3) {
 }
 
 function asJson({ show, ...patch }: SharedAppStatePatch): SharedAppState {
-  const text = show && 'json' in show ? new TextDecoder().decode(show.json) : JSON.stringify(show);
-  return { ...JSON.parse(JSON.stringify(patch)), ...(text && { show: JSON.parse(text) }) };
+  const whole = show && 'json' in show ? readDocument<Show>(show.json) : show;
+  return JSON.parse(JSON.stringify({ ...patch, show: whole }));
 }
 
 /** A host that does what you say. What it was not told about it never answers; events are never sent. */
@@ -207,4 +207,10 @@ export function fakeBridge(methods: Partial<KestraneBridge> = {}): KestraneBridg
       return () => new Promise(() => {});
     },
   }) as KestraneBridge;
+}
+
+/** What a host reads of a show that it is handed, in whatever form. */
+export function readDocument<T = Record<string, unknown>>(document: unknown): T {
+  const text = document instanceof Uint8Array ? new TextDecoder().decode(document) : document;
+  return (typeof text === 'string' ? JSON.parse(text) : text) as T;
 }

@@ -4,7 +4,7 @@ import { undoShow } from '../app/history';
 import { createTestApp, fakeBridge, settle, type TestApp } from '../app/testing';
 import { showView } from '../app/views';
 import { movePaletteTile, resizePaletteTile } from './palette-tiles';
-import { addPanel, closePanel, commitPanels, updatePanel } from './panels';
+import { addPanel, closePanel, commitPanels, openTrackingSheetWindow, updatePanel } from './panels';
 import { pressEmptyViewSlot, pressView, recallView, recordView } from './views';
 
 let app: TestApp;
@@ -78,6 +78,19 @@ describe('panels', () => {
     undoShow(app);
     expect(panels()).toHaveLength(4);
   });
+});
+
+it('opens the tracking sheet in a window of its own, and says when there is none', async () => {
+  const answers: [string, () => Promise<{ ok: boolean; error?: string }>][] = [
+    ['Opened Tracking Sheet window', async () => ({ ok: true })],
+    ['No display', async () => ({ ok: false, error: 'No display' })],
+    ['Could not open Tracking Sheet window: Gone', () => Promise.reject(new Error('Gone'))],
+  ];
+  for (const [text, openPanelWindow] of answers) {
+    app = createTestApp({ bridge: fakeBridge({ openPanelWindow: openPanelWindow as never }) });
+    await openTrackingSheetWindow(app);
+    expect(status()).toBe(text);
+  }
 });
 
 describe('views', () => {

@@ -1,6 +1,6 @@
 import { mapUnchanged } from '../../domain/core/identity';
 import { createId } from '../../domain/core/ids';
-import { capitalise } from '../../domain/core/text';
+import { capitalise, messageOf } from '../../domain/core/text';
 import { normaliseControlLayout, updatePanelById } from '../../domain/layout/control-layout';
 import type { GridRectangle } from '../../domain/layout/grid-placement';
 import { tileGridOf } from '../../domain/layout/grids';
@@ -93,6 +93,24 @@ export async function closePanel(app: App, panelId: string): Promise<void> {
   }
   app.layout.setState(({ closingWindowIds }) => ({ closingWindowIds: [...closingWindowIds, panelId] }));
   app.clock.after(CLOSING_MS, remove);
+}
+
+/** The tracking sheet in a window of its own, or as a panel where there can be no further window. */
+export async function openTrackingSheetWindow(app: App): Promise<void> {
+  if (!app.bridge) {
+    addPanel(app, 'tracking-sheet');
+    return;
+  }
+  const failed = 'Could not open Tracking Sheet window';
+  try {
+    const reply = await app.bridge.openPanelWindow(
+      'tracking-sheet',
+      app.playback.getState().selectedCueListId ?? undefined,
+    );
+    app.status.say(reply.ok ? 'Opened Tracking Sheet window' : reply.error || failed);
+  } catch (error) {
+    app.status.say(`${failed}: ${messageOf(error)}`);
+  }
 }
 
 function panelTitle({ view, paletteType, controlLayout }: ControlWindow, before: string): string {

@@ -4,6 +4,7 @@ import { normaliseShowCue } from '../../domain/cues/show-cue-timeline';
 import { startShowCue } from '../../domain/cues/show-cues';
 import { updateProgrammer } from '../app/programmer-changes';
 import { updateShow } from '../app/show-changes';
+import { cancelGlobalMode, toggleGlobalMode, toggleModeLatch } from '../modes/global-modes';
 import { resolveRecordConflict } from '../modes/record-conflict';
 import {
   createEmptyCueList,
@@ -20,6 +21,7 @@ import {
 } from './cue-lists';
 import { moveCueListStep, recordIntoCueListStep, updateAudioTimelineCues } from './cue-steps';
 import { movePlaybackFader } from './faders';
+import { movePlaybackPage } from './pages';
 import { createShowCue, deleteShowCue, runShowCueCommand, updateShowCue } from './show-cues';
 import { createDesk, holdOn, levelsOf, listOf, ONE, playbackOf, saidBy, showOf, TWO } from './test-desk';
 
@@ -125,6 +127,23 @@ test.each([
   expect([saidBy(app), app.modes.getState().globalMode]).toEqual(['Moved cue', 'none']);
   moveCueListStep(app, 'list', source, 'gone');
   expect(saidBy(app)).toBe('Cue target not found');
+});
+
+test('a cancelled batch of moves brings cues and pages back into their order', () => {
+  const app = createDesk((show) => Object.assign(show.cueLists[0] ?? {}, { currentStepIndex: 1 }));
+  const order = () => [
+    listOf(app)?.steps.map(({ id }) => id),
+    listOf(app)?.currentStepIndex,
+    showOf(app).playbackPages.map(({ number }) => number),
+  ];
+  const before = order();
+  toggleGlobalMode(app, 'move');
+  toggleModeLatch(app);
+  moveCueListStep(app, 'list', 'step-1', 'step-3');
+  movePlaybackPage(app, 'page-3', 'page-1', 'before');
+  expect([order(), app.modes.getState().moveCount]).toEqual([[['step-2', 'step-3', 'step-1'], 0, [2, 3, 1]], 2]);
+  cancelGlobalMode(app);
+  expect(order()).toEqual(before);
 });
 
 test('a recording into a cue waits for the answer, and tells when the cue is gone', () => {

@@ -117,10 +117,13 @@ test('a raised handle that gets other contents stands where they begin', () => {
 
 test('the music of a list stops with it', () => {
   const pause = vi.fn();
-  vi.stubGlobal('Audio', class {
-    pause = pause;
-    load() {}
-  });
+  vi.stubGlobal(
+    'Audio',
+    class {
+      pause = pause;
+      load() {}
+    },
+  );
   onTestFinished(() => void vi.unstubAllGlobals());
   const app = createDesk();
   audioElementFor('list', 'overture.mp3');

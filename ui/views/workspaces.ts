@@ -7,6 +7,7 @@ import { FixtureGridSettings } from '../workspaces/fixtures/FixtureGridSettings'
 import { GroupActions, GroupsWorkspace } from '../workspaces/groups';
 import { PalettesWorkspace } from '../workspaces/palettes';
 import { PaletteActions } from '../workspaces/palettes/PaletteActions';
+import { PatchWorkspace } from '../workspaces/patch';
 import { PlaybackActions, PlaybacksWorkspace } from '../workspaces/playbacks';
 import { AttributeEditorWorkspace } from '../workspaces/programmer';
 import { EditorActions } from '../workspaces/programmer/EditorActions';
@@ -57,7 +58,10 @@ export const workspaces: Readonly<Record<PanelKind, Workspace>> = {
   visualiser: { whileLocked: true },
   macros: {},
   'rig-drawings': {},
-  patch: {},
+  patch: {
+    component: PatchWorkspace,
+    subtitle: 'Add, repatch, rename, and inspect fixture footprints using universe.address addressing.',
+  },
   'midi-mapping': {},
   settings: { component: SettingsWorkspace, subtitle: 'Display, output, and general preferences.' },
   'control-layout': { component: ControlLayoutEditor, whileLocked: true },

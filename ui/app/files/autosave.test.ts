@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { StoredShow } from '../../../host/bridge/channels';
 import { updateShow, updateShowRuntime } from '../show-changes';
 import { startApp } from '../start';
-import { createTestApp, createTestClock, createTestHost, createTestStorage, pass } from '../testing';
+import { createTestApp, createTestClock, createTestHost, createTestStorage, pass, readDocument } from '../testing';
 
 async function start({ isSlow = false } = {}) {
   let finish = () => {};
@@ -10,7 +10,7 @@ async function start({ isSlow = false } = {}) {
   const written: { name: string; at: number }[] = [];
   const bridge = createTestHost(clock).connect('window-1', {
     async saveAutosaveShow(json) {
-      const { name } = JSON.parse(new TextDecoder().decode(json as Uint8Array)) as StoredShow;
+      const { name } = readDocument<StoredShow>(json);
       written.push({ name: String(name), at: clock.monotonic() });
       if (isSlow) {
         await new Promise<void>((resolve) => {

@@ -6,12 +6,19 @@ import { serialiseShow } from '../../../domain/show/serialise';
 import type { KestraneBridge, StoredShow } from '../../../host/bridge/channels';
 import { updateShow } from '../show-changes';
 import { startApp } from '../start';
-import { createTestApp, createTestClock, createTestHost, fakeBridge, pass, type TestApp } from '../testing';
+import {
+  createTestApp,
+  createTestClock,
+  createTestHost,
+  fakeBridge,
+  pass,
+  readDocument,
+  type TestApp,
+} from '../testing';
 import { packageCurrentShow } from './package-show';
 import { openShowFromFile, openShowFromHost, saveCurrentShow, saveThenStartNewShow } from './show-commands';
 
 const status = (app: TestApp) => app.status.store.getState().text;
-const read = (json: unknown) => JSON.parse(new TextDecoder().decode(json as Uint8Array)) as StoredShow;
 
 function start(methods: Partial<KestraneBridge>) {
   const dirty: boolean[] = [];
@@ -45,7 +52,7 @@ describe('saving', () => {
         updateShow(app, (show) => {
           show.name = 'Later';
         });
-        return { ok: true, path: `/${read(json).name}` };
+        return { ok: true, path: `/${readDocument<StoredShow>(json).name}` };
       },
     });
     expect(await saveCurrentShow(app)).toBe(true);
@@ -138,7 +145,7 @@ describe('packaging', () => {
         dataUrl: 'data:audio/mpeg;base64,AA',
       }),
       exportFile: async ({ data }) => {
-        exported.push(read(data));
+        exported.push(readDocument(data));
         return { ok: true, path: '/packaged' };
       },
     });

@@ -62,7 +62,7 @@ function largeShow(): Show {
   return { ...show, cues, cueLists: [{ ...cueList, steps }, ...show.cueLists.slice(1)] };
 }
 
-const text = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
+const text = (json: Uint8Array | string) => (typeof json === 'string' ? json : new TextDecoder().decode(json));
 
 describe('the worker that writes shows', () => {
   it.each([{ whole: true }, {}])('writes just what the page would write: %o', async (form) => {

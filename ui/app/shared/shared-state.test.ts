@@ -168,9 +168,10 @@ describe('several windows on one show', () => {
     const show = createNewShow({ name: 'Other' });
     replaceShow(second, show, '/other');
     go(first, 2);
-    await pass(clock, 20);
-    expect([showOf(first).name, first.show.getState().path]).toEqual(['Kestrane Show', '/old']);
+    const seen = new Set<string>();
+    first.show.subscribe(({ show: { name }, path }) => seen.add(`${name} ${path}`));
     await pass(clock, 200);
+    expect([...seen].filter((pair) => pair !== 'Kestrane Show /old')).toEqual(['Other /other']);
     expect(common(first)).toEqual(common(second));
     expect(first.show.getState().path).toBe('/other');
     // The same file a second time, and then another one.
@@ -180,6 +181,16 @@ describe('several windows on one show', () => {
     await pass(clock, 200);
     expect(await saveCurrentShow(first)).toBe(true);
     expect(saved).toEqual(['/fourth']);
+  });
+
+  it('opens a show everywhere that follows closely on an edit', async () => {
+    rename(second, 'Edited');
+    await pass(clock, 37);
+    replaceShow(second, createNewShow({ name: 'Other' }), '/other');
+    setLevel(second, 'pb-1-1', 70);
+    await pass(clock, 300);
+    expect(showOf(first).name).toBe('Other');
+    expect(common(first)).toEqual(common(second));
   });
 
   it('takes over the panels of a new show, and leaves those of a show that it has', async () => {

@@ -1,3 +1,4 @@
+import type { Show } from '../../../domain/show/records';
 import type { SharedAppState, SharedAppStatePatch } from '../../../host/bridge/channels';
 import type { App } from '../app';
 import { watch } from '../store';
@@ -110,6 +111,8 @@ export class SharedState {
     if (!app.bridge || !mayPublish(app.window.getState()) || this.isOpening) return;
     // Whoever gets another show gets with it all that belongs to it.
     const isOpening = this.document.value.isNew;
+    // Its turn comes when the last change has arrived.
+    if (isOpening && this.document.value.isUnderWay) return;
     const sharing = isOpening ? this.all : due;
     const departures = sharing.flatMap(({ value }) => value.depart() ?? []);
     if (departures.length === 0) return;
@@ -122,7 +125,7 @@ export class SharedState {
     if (isOpening) this.isOpening = true;
     try {
       const answer = await (isOpening
-        ? app.showWriter.share(app.show.getState().show, patch)
+        ? app.showWriter.share(patch.show as Show, patch)
         : app.bridge.publishSharedAppState(patch));
       if (!answer.ok) throw new Error(answer.error ?? 'The host refused it');
       if (isOpening) this.isOpening = false;

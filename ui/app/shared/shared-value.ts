@@ -47,6 +47,10 @@ export class SharedValue<Value> {
     return this.known === undefined || Boolean(this.row.isOther?.(this.row.read(this.app), this.known));
   }
 
+  get isUnderWay(): boolean {
+    return this.flight !== undefined;
+  }
+
   /** Nothing when the others know it all, or when the last change is still under way. */
   depart(): Departure | undefined {
     const { app, row, known } = this;

@@ -1,3 +1,4 @@
+import { restoreCueListOrder } from '../../../domain/cues/steps';
 import { byId } from '../../../domain/engine/show-index';
 import type { Playback } from '../../../domain/playback/records';
 import type { Show } from '../../../domain/show/records';
@@ -28,6 +29,10 @@ function putBackPlaces(show: Show, before: Show): void {
     const old = byId(list(before));
     for (const item of list(show)) setNumber(item, numberOf(old.get(item.id) ?? item));
   }
+  const pages = byId(before.playbackPages);
+  for (const page of show.playbackPages) page.number = pages.get(page.id)?.number ?? page.number;
+  const cueLists = byId(before.cueLists);
+  for (const cueList of show.cueLists) restoreCueListOrder(cueList, cueLists.get(cueList.id)?.steps ?? []);
   const handles = byId(before.playbacks);
   show.playbacks = show.playbacks.map((handle) => {
     const old = handles.get(handle.id);

@@ -1,10 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import { byId } from '../../../../domain/engine/show-index';
-import {
-  draftPlayback,
-  findPlaybackDraftProblem,
-  type PlaybackDraft,
-} from '../../../../domain/playback/editing';
+import { draftPlayback, findPlaybackDraftProblem, type PlaybackDraft } from '../../../../domain/playback/editing';
 import type { Playback } from '../../../../domain/playback/records';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';

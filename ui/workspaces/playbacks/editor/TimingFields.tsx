@@ -2,17 +2,27 @@ import type { PlaybackTiming } from '../../../../domain/playback/editing';
 import { NumberField } from '../../../fields';
 import type { DraftProps } from './PlaybackEditor';
 
-const headings = ['Fade in', 'Hold duration', 'Fade out'];
+type Heading = 'Fade in' | 'Hold duration' | 'Fade out';
 
-const rows: { name: string; fields: (PlaybackTiming | undefined)[] }[] = [
-  { name: 'Fader', fields: ['faderFadeIn', undefined, 'faderFadeOut'] },
-  { name: 'Flash', fields: ['flashFadeIn', undefined, 'flashFadeOut'] },
-  { name: 'Timed flash', fields: ['timedFlashFadeIn', 'timedFlashDuration', 'timedFlashFadeOut'] },
+interface TimingRow {
+  name: string;
+  fields: { [Name in Heading]?: PlaybackTiming };
+}
+
+const fader: TimingRow = { name: 'Fader', fields: { 'Fade in': 'faderFadeIn', 'Fade out': 'faderFadeOut' } };
+const flashes: TimingRow[] = [
+  { name: 'Flash', fields: { 'Fade in': 'flashFadeIn', 'Fade out': 'flashFadeOut' } },
+  {
+    name: 'Timed flash',
+    fields: { 'Fade in': 'timedFlashFadeIn', 'Hold duration': 'timedFlashDuration', 'Fade out': 'timedFlashFadeOut' },
+  },
 ];
 
 /** Seconds that the handle takes for itself. A cue list has no flash. */
 export function TimingFields({ draft, change }: DraftProps) {
-  const shown = draft.contents === 'cue-list' ? rows.slice(0, 1) : rows;
+  const hasFlash = draft.contents !== 'cue-list';
+  const headings: Heading[] = hasFlash ? ['Fade in', 'Hold duration', 'Fade out'] : ['Fade in', 'Fade out'];
+  const rows = hasFlash ? [fader, ...flashes] : [fader];
   return (
     <section className="editor-section">
       <h3>Playback timing</h3>
@@ -28,23 +38,26 @@ export function TimingFields({ draft, change }: DraftProps) {
           </tr>
         </thead>
         <tbody>
-          {shown.map(({ name, fields }) => (
+          {rows.map(({ name, fields }) => (
             <tr key={name}>
               <th scope="row">{name}</th>
-              {fields.map((field, place) => (
-                <td key={headings[place]}>
-                  {field && (
-                    <NumberField
-                      aria-label={`${name} ${headings[place]?.toLowerCase()}`}
-                      value={draft[field]}
-                      min={0}
-                      step={0.1}
-                      commitWhileTyping
-                      onCommit={(seconds) => change({ [field]: seconds })}
-                    />
-                  )}
-                </td>
-              ))}
+              {headings.map((heading) => {
+                const field = fields[heading];
+                return (
+                  <td key={heading}>
+                    {field && (
+                      <NumberField
+                        aria-label={`${name} ${heading.toLowerCase()}`}
+                        value={draft[field]}
+                        min={0}
+                        step={0.1}
+                        commitWhileTyping
+                        onCommit={(seconds) => change({ [field]: seconds })}
+                      />
+                    )}
+                  </td>
+                );
+              })}
             </tr>
           ))}
         </tbody>

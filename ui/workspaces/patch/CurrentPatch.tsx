@@ -1,0 +1,129 @@
+import { Cable, TriangleAlert } from 'lucide-react';
+import { useCallback, useMemo, useState } from 'react';
+import { findAddressConflicts } from '../../../domain/engine/conflicts';
+import { findPersonality } from '../../../domain/fixtures/built-in-types';
+import { exchangeReplacementIds } from '../../../domain/patch/exchange';
+import { sortedPatchLocations } from '../../../domain/patch/locations';
+import type { Fixture } from '../../../domain/patch/records';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { useModeMarks } from '../../modes/use-marks';
+import { putBackFixtures } from '../../patch/fixtures';
+import { selectFixtures } from '../../programmer/selection';
+import { Badge, CheckBox, type Column, EmptyState, Key, Table } from '../../shared';
+import { RowsInSight, rowHeight } from '../cue-lists/RowsInSight';
+import { FixtureRow } from './FixtureRow';
+import { UniverseMap } from './UniverseMap';
+
+const HEADER_HEIGHT = 30;
+
+/** Every universe in use, and below it every fixture with all that can be changed about it. */
+export function CurrentPatch() {
+  const app = useApp();
+  const all = useSlice(app.show, ({ show }) => show.fixtures);
+  const types = useSlice(app.show, ({ show }) => show.personalities);
+  const patchLocations = useSlice(app.show, ({ show }) => show.patchLocations);
+  const exchanges = useSlice(app.show, ({ show }) => show.fixtureExchanges);
+  const isDeleting = useSlice(app.modes, ({ globalMode }) => globalMode === 'delete');
+  const marks = useModeMarks('fixture');
+  const [region, setRegion] = useState<HTMLElement | null>(null);
+
+  const fixtures = useMemo(() => all.toSorted((a, b) => a.fixtureNumber - b.fixtureNumber), [all]);
+  const locations = useMemo(() => sortedPatchLocations({ patchLocations }), [patchLocations]);
+  const exchanged = useMemo(() => new Set(exchanges.flatMap(exchangeReplacementIds)), [exchanges]);
+  const conflicts = useMemo(() => findAddressConflicts(all, types).length, [all, types]);
+  const selected = fixtures.filter((fixture) => fixture.selected);
+  const areAllSelected = selected.length > 0 && selected.length === fixtures.length;
+
+  /** Brings its row into the middle of the table. */
+  const showFixture = useCallback(
+    (id: string) => {
+      selectFixtures(app, [id]);
+      const list = app.show.getState().show.fixtures;
+      const number = list.find((fixture) => fixture.id === id)?.fixtureNumber ?? 0;
+      const place = list.filter((fixture) => fixture.fixtureNumber < number).length;
+      const middle = (place + 0.5) * rowHeight();
+      region?.scrollTo({ top: middle - (region.clientHeight - HEADER_HEIGHT) / 2, behavior: 'smooth' });
+    },
+    [app, region],
+  );
+
+  return (
+    <>
+      <UniverseMap onSelectFixture={showFixture} />
+      <div className="toolbar">
+        <b>{`${fixtures.length} patched ${fixtures.length === 1 ? 'fixture' : 'fixtures'}`}</b>
+        {selected.length > 0 && <Badge tone="selected">{`${selected.length} selected`}</Badge>}
+        {selected.some(({ id }) => exchanged.has(id)) && (
+          <Key onClick={() => putBackFixtures(app, idsOf(selected))}>Put Back Selected</Key>
+        )}
+        {conflicts > 0 && (
+          <Badge tone="warning" icon={TriangleAlert}>
+            {`${conflicts} address ${conflicts === 1 ? 'conflict' : 'conflicts'}`}
+          </Badge>
+        )}
+      </div>
+      <div ref={setRegion} className="table-region goes-on">
+        <Table
+          label="Patched fixtures"
+          className="patch-table"
+          aria-rowcount={fixtures.length + 1}
+          columns={[
+            {
+              heading: (
+                <CheckBox
+                  aria-label={areAllSelected ? 'Deselect all fixtures' : 'Select all fixtures'}
+                  checked={areAllSelected}
+                  some={selected.length > 0 && !areAllSelected}
+                  onChange={() => selectFixtures(app, areAllSelected ? [] : idsOf(fixtures))}
+                />
+              ),
+            },
+            ...columns,
+          ]}
+        >
+          <RowsInSight region={region} count={fixtures.length} heights={[rowHeight()]}>
+            {(place) => {
+              const fixture = fixtures[place] as Fixture;
+              return (
+                <FixtureRow
+                  key={fixture.id}
+                  place={place}
+                  fixture={fixture}
+                  personality={findPersonality(fixture.personalityId, types)}
+                  locations={locations}
+                  isExchanged={exchanged.has(fixture.id)}
+                  isDeleting={isDeleting}
+                  {...marks(fixture.id)}
+                />
+              );
+            }}
+          </RowsInSight>
+        </Table>
+        {fixtures.length === 0 && (
+          <EmptyState
+            icon={Cable}
+            title="No fixtures"
+            body="Press Patch Fixture, choose a type and say how many: free addresses are found for them."
+          />
+        )}
+      </div>
+    </>
+  );
+}
+
+const columns: readonly Column[] = [
+  { heading: <span className="patch-image">Image</span>, width: 56 },
+  { heading: 'No.', figure: true, width: 60 },
+  { heading: 'Name' },
+  { heading: 'Colour', width: 62 },
+  { heading: 'Type', width: '14%' },
+  { heading: 'Location', width: '14%' },
+  { heading: 'Chord', width: 92 },
+  { heading: 'Universe', figure: true, width: 76 },
+  { heading: 'Address', figure: true, width: 76 },
+  { heading: <span className="patch-footprint">Footprint</span>, width: 140 },
+  { heading: <span className="patch-options">Options</span>, width: '11%' },
+];
+
+const idsOf = (fixtures: readonly Fixture[]) => fixtures.map(({ id }) => id);

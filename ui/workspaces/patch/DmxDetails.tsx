@@ -1,0 +1,72 @@
+import type { Personality } from '../../../domain/fixtures/records';
+import { Cell, ItemEditorDialog, Row, Table } from '../../shared';
+import { describeDmxChannels, hasFineChannels } from './dmx-details';
+import { FixtureThumbnail } from './FixtureThumbnail';
+
+/** What each channel of a fixture type does. */
+export function DmxDetails({ personality, onClose }: { personality: Personality; onClose(): void }) {
+  const { manufacturer, model, mode, footprint, sourceType, attributes } = personality;
+  return (
+    <ItemEditorDialog
+      title="Fixture DMX Details"
+      subtitle={`${manufacturer} ${model} - ${mode}`}
+      className="dmx-details"
+      hideSubmit
+      onClose={onClose}
+      onSubmit={(event) => event.preventDefault()}
+    >
+      <header>
+        <FixtureThumbnail personality={personality} />
+        <div>
+          <b>{`${manufacturer} ${model}`}</b>
+          <p className="caption">{mode}</p>
+        </div>
+        <dl>
+          <dt>Footprint</dt>
+          <dd>{`${footprint} channels`}</dd>
+          <dt>Source</dt>
+          <dd>{sourceType ?? 'native'}</dd>
+          <dt>Resolution</dt>
+          <dd>{hasFineChannels(attributes) ? '8/16+ bit' : '8 bit'}</dd>
+        </dl>
+      </header>
+      <div className="table-region goes-on">
+        <Table
+          label="DMX channels"
+          columns={[
+            { heading: 'Channel' },
+            { heading: 'Attribute' },
+            { heading: 'Group' },
+            { heading: 'Resolution' },
+            { heading: 'Default DMX', figure: true },
+            { heading: 'Home DMX', figure: true },
+            { heading: 'Locate DMX', figure: true },
+            { heading: 'DMX values / functions' },
+          ]}
+        >
+          {describeDmxChannels(attributes).map((detail) => (
+            <Row key={detail.key}>
+              <Cell>
+                <b>{detail.channels}</b>
+              </Cell>
+              <Cell>{detail.name}</Cell>
+              <Cell>{detail.group}</Cell>
+              <Cell>{detail.resolution}</Cell>
+              <Cell figure>{detail.defaultValue}</Cell>
+              <Cell figure>{detail.homeValue}</Cell>
+              <Cell figure>{detail.locateValue}</Cell>
+              <Cell className="dmx-functions">
+                {detail.functions.map(({ label, range, parts }) => (
+                  <div key={`${label} ${range}`}>
+                    <b>{label}</b> {range}
+                    {parts && <p className="caption">{parts}</p>}
+                  </div>
+                ))}
+              </Cell>
+            </Row>
+          ))}
+        </Table>
+      </div>
+    </ItemEditorDialog>
+  );
+}

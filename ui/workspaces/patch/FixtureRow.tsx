@@ -1,0 +1,152 @@
+import { memo } from 'react';
+import type { Personality } from '../../../domain/fixtures/records';
+import { describeFixtureOptions } from '../../../domain/patch/attribute-options';
+import type { FixtureChange } from '../../../domain/patch/edit-patch';
+import type { Fixture, PatchLocation } from '../../../domain/patch/records';
+import {
+  hangingPositionOptions,
+  isTrussLayoutType,
+  normaliseHangingPosition,
+} from '../../../domain/visualiser/trusses';
+import { useApp } from '../../app/context';
+import { ColourField, NumberField, TextField } from '../../fields';
+import { actionTargetIds, putBackFixtures, updateFixtures } from '../../patch/fixtures';
+import { pressFixture } from '../../programmer/press';
+import { Cell, CheckBox, Key, type Marks, Row, Select } from '../../shared';
+import { FixtureThumbnail } from './FixtureThumbnail';
+
+interface FixtureRowProps extends Pick<Marks, 'target' | 'deleteMarked' | 'moveSource'> {
+  /** Among the rows of the table. */
+  place: number;
+  fixture: Fixture;
+  personality: Personality;
+  locations: readonly PatchLocation[];
+  /** Stands in the place of another one, which can be put back. */
+  isExchanged: boolean;
+  /** Delete mode wants the fixture itself, so its fields stay out of the way. */
+  isDeleting: boolean;
+}
+
+/** Memoised: a change draws only the rows of the fixtures that it made new. */
+export const FixtureRow = memo(function FixtureRow({
+  place,
+  fixture,
+  personality,
+  locations,
+  isExchanged,
+  isDeleting,
+  ...marks
+}: FixtureRowProps) {
+  const app = useApp();
+  const { id, fixtureNumber: number, name, universe, address, selected } = fixture;
+  const location = locations.find((entry) => entry.id === fixture.locationId);
+  const hasChords = isTrussLayoutType(location?.layoutType);
+  const options = describeFixtureOptions(fixture, personality);
+  const change = (fields: FixtureChange) => updateFixtures(app, [id], fields);
+  const changeSelected = (fields: FixtureChange) => updateFixtures(app, actionTargetIds(app, id), fields);
+
+  return (
+    <Row
+      selected={selected}
+      {...marks}
+      data-place={place}
+      data-fixture={id}
+      onClick={isDeleting ? () => pressFixture(app, id) : undefined}
+    >
+      <Cell>
+        <CheckBox
+          aria-label={`Select fixture ${number}`}
+          checked={selected}
+          onClick={(event) => event.stopPropagation()}
+          onChange={() => pressFixture(app, id)}
+        />
+      </Cell>
+      <Cell className="patch-image">
+        <FixtureThumbnail personality={personality} />
+      </Cell>
+      <Cell figure>
+        <NumberField
+          integer
+          min={1}
+          className="input number"
+          aria-label={`Number of fixture ${number}`}
+          disabled={isDeleting}
+          value={number}
+          onCommit={(fixtureNumber) => change({ fixtureNumber })}
+        />
+      </Cell>
+      <Cell>
+        <TextField
+          aria-label={`Name of fixture ${number}`}
+          disabled={isDeleting}
+          value={name}
+          onCommit={(text) => change({ name: text })}
+        />
+      </Cell>
+      <Cell>
+        <ColourField
+          title="Fixture colour"
+          disabled={isDeleting}
+          value={fixture.typeColour || personality.colour}
+          onCommit={(typeColour) => changeSelected({ typeColour })}
+        />
+      </Cell>
+      <Cell className="patch-type">
+        <span title={`${fixture.manufacturer} ${fixture.model} · ${fixture.mode}`}>{fixture.model}</span>
+        {isExchanged && (
+          <Key look="quiet" disabled={isDeleting} onClick={() => putBackFixtures(app, [id])}>
+            Put Back
+          </Key>
+        )}
+      </Cell>
+      <Cell>
+        <Select
+          aria-label={`Location of fixture ${number}`}
+          disabled={isDeleting}
+          value={location?.id ?? ''}
+          options={[
+            { value: '', label: 'Unassigned' },
+            ...locations.map((entry) => ({ value: entry.id, label: entry.name })),
+          ]}
+          onChange={(locationId) => changeSelected({ locationId: locationId || undefined })}
+        />
+      </Cell>
+      <Cell className="patch-chord">
+        <Select
+          aria-label={`Truss chord for fixture ${number}`}
+          title={hasChords ? "Select the fixture's truss chord" : 'Chord selection is available for truss locations'}
+          disabled={isDeleting || !hasChords}
+          value={hasChords ? normaliseHangingPosition(fixture.trussChord) : ''}
+          options={hasChords ? hangingPositionOptions : [{ value: '', label: '—' }]}
+          onChange={(trussChord) => changeSelected({ trussChord: normaliseHangingPosition(trussChord) })}
+        />
+      </Cell>
+      <Cell figure>
+        <NumberField
+          integer
+          min={1}
+          max={16}
+          aria-label={`Universe of fixture ${number}`}
+          disabled={isDeleting}
+          value={universe}
+          onCommit={(value) => changeSelected({ universe: value })}
+        />
+      </Cell>
+      <Cell figure>
+        <NumberField
+          integer
+          min={1}
+          max={512}
+          aria-label={`Address of fixture ${number}`}
+          disabled={isDeleting}
+          value={address}
+          onCommit={(value) => change({ address: value })}
+        />
+      </Cell>
+      <Cell className="patch-footprint">
+        {`${universe}.${address} - ${universe}.${address + personality.footprint - 1}`}
+      </Cell>
+      <Cell className="patch-options">{options || <span className="caption">Default</span>}</Cell>
+    </Row>
+  );
+});

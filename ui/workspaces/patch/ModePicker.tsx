@@ -1,0 +1,116 @@
+import { useEffect, useMemo, useRef, useState } from 'react';
+import type { Personality } from '../../../domain/fixtures/records';
+import { useApp } from '../../app/context';
+import { pickFixtureType } from '../../patch/patch-form';
+import { Cell, type Column, EmptyState, Field, Key, Row, Table } from '../../shared';
+import { RowsInSight, rowHeight } from '../cue-lists/RowsInSight';
+import { FixtureThumbnail } from './FixtureThumbnail';
+import { libraryManufacturers, type PickerFilters, pickerModes } from './picker-modes';
+
+interface ModePickerProps {
+  library: readonly Personality[];
+  picked: Personality | undefined;
+  onView(personality: Personality): void;
+}
+
+/** Every mode of every fixture in the library, to be narrowed down by typing. */
+export function ModePicker({ library, picked, onView }: ModePickerProps) {
+  const app = useApp();
+  const [filters, setFilters] = useState<PickerFilters>({ search: '', manufacturer: '', fixtureName: '' });
+  const [region, setRegion] = useState<HTMLElement | null>(null);
+  const search = useRef<HTMLInputElement>(null);
+  const modes = useMemo(() => pickerModes(library, filters), [library, filters]);
+  const manufacturers = useMemo(() => libraryManufacturers(library), [library]);
+
+  // After the dialog itself, which remembers where the hand was. On a touch screen the keyboard would cover the list
+  // before anybody has seen it.
+  useEffect(() => {
+    if (app.page.hasTouchScreen) return undefined;
+    const frame = requestAnimationFrame(() => search.current?.focus());
+    return () => cancelAnimationFrame(frame);
+  }, [app]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another list begins at its top
+  useEffect(() => region?.scrollTo({ top: 0 }), [region, filters]);
+
+  const filter = (name: keyof PickerFilters) => ({
+    type: 'search',
+    value: filters[name],
+    onChange: (event: { currentTarget: HTMLInputElement }) =>
+      setFilters({ ...filters, [name]: event.currentTarget.value }),
+  });
+  return (
+    <div className="mode-picker">
+      <div className="mode-filters">
+        <Field label="Quick search">
+          <input ref={search} placeholder="Fixture, manufacturer, mode or revision" {...filter('search')} />
+        </Field>
+        <Field label="Manufacturer">
+          <input placeholder="Filter manufacturer" list="library-manufacturers" {...filter('manufacturer')} />
+        </Field>
+        <datalist id="library-manufacturers">
+          {manufacturers.map((name) => (
+            <option key={name} value={name} />
+          ))}
+        </datalist>
+        <Field label="Fixture name">
+          <input placeholder="Filter fixture name" {...filter('fixtureName')} />
+        </Field>
+        <span className="caption">{`${modes.length} ${modes.length === 1 ? 'mode' : 'modes'}`}</span>
+      </div>
+      <div ref={setRegion} className="table-region goes-on">
+        {modes.length === 0 ? (
+          <EmptyState title="No matching fixtures" body="Change the search or filters to see more fixture modes." />
+        ) : (
+          <Table label="Fixture modes" columns={columns} className="mode-table" aria-rowcount={modes.length + 1}>
+            <RowsInSight region={region} count={modes.length} heights={[rowHeight()]}>
+              {(place) => {
+                const mode = modes[place] as Personality;
+                const isPicked = mode.id === picked?.id;
+                return (
+                  <Row
+                    key={mode.id}
+                    selected={isPicked}
+                    data-place={place}
+                    data-personality={mode.id}
+                    onDoubleClick={() => pickFixtureType(app, mode)}
+                  >
+                    <Cell>
+                      <FixtureThumbnail personality={mode} />
+                    </Cell>
+                    <Cell className="mode-manufacturer">{mode.manufacturer}</Cell>
+                    <Cell>
+                      <b>{mode.model}</b>
+                    </Cell>
+                    <Cell>{mode.mode}</Cell>
+                    <Cell figure>{`${mode.footprint}ch`}</Cell>
+                    <Cell className="mode-actions" onDoubleClick={(event) => event.stopPropagation()}>
+                      <Key look="quiet" onClick={() => onView(mode)}>
+                        View
+                      </Key>
+                      <Key
+                        className={isPicked ? 'active' : undefined}
+                        // The second press of a double click would take the first one back.
+                        onClick={(event) => event.detail < 2 && pickFixtureType(app, mode)}
+                      >
+                        {isPicked ? 'Deselect' : 'Select'}
+                      </Key>
+                    </Cell>
+                  </Row>
+                );
+              }}
+            </RowsInSight>
+          </Table>
+        )}
+      </div>
+    </div>
+  );
+}
+
+const columns: readonly Column[] = [
+  { heading: 'Image', width: 52 },
+  { heading: <span className="mode-manufacturer">Manufacturer</span>, width: '20%' },
+  { heading: 'Fixture' },
+  { heading: 'Mode', width: '24%' },
+  { heading: 'DMX', figure: true, width: 64 },
+  { heading: 'Actions', width: 168 },
+];

@@ -1,0 +1,52 @@
+import { type FormEvent, useState } from 'react';
+import { byId } from '../../../domain/engine/show-index';
+import type { Personality } from '../../../domain/fixtures/records';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { addFixtures } from '../../patch/fixtures';
+import { patchForm, pickFixtureType } from '../../patch/patch-form';
+import { EmptyState, ItemEditorDialog } from '../../shared';
+import { DmxDetails } from './DmxDetails';
+import { ModePicker } from './ModePicker';
+import { PatchFields } from './PatchFields';
+
+/** On the left the fixture types, on the right how many of the chosen one, and where they go. */
+export function PatchDialog({ onClose }: { onClose(): void }) {
+  const app = useApp();
+  const library = useSlice(app.show, ({ fixtureLibrary }) => fixtureLibrary);
+  const pickedId = useSlice(patchForm(app), ({ personalityId }) => personalityId);
+  const [viewed, view] = useState<Personality | null>(null);
+  const [problem, setProblem] = useState('');
+  const picked = byId(library).get(pickedId);
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (!picked) return;
+    if (addFixtures(app)) onClose();
+    else setProblem(app.status.store.getState().text);
+  };
+  return (
+    <>
+      <ItemEditorDialog
+        title="Patch Fixtures"
+        subtitle="Choose a fixture type and patch location."
+        className="patch-dialog"
+        submitLabel="Patch Fixtures"
+        hideSubmit={!picked}
+        cancelLabel="Deselect Fixture"
+        hideCancel={!picked}
+        onCancel={() => pickFixtureType(app)}
+        onClose={onClose}
+        onSubmit={submit}
+      >
+        <ModePicker library={library} picked={picked} onView={view} />
+        {picked ? (
+          <PatchFields key={picked.id} personality={picked} problem={problem} />
+        ) : (
+          <EmptyState title="No fixture type chosen" body="Select one from the list, then say how many there are." />
+        )}
+      </ItemEditorDialog>
+      {viewed && <DmxDetails personality={viewed} onClose={() => view(null)} />}
+    </>
+  );
+}

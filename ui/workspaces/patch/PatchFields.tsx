@@ -1,0 +1,130 @@
+import { type ComponentProps, useEffect, useRef, useState } from 'react';
+import type { Personality } from '../../../domain/fixtures/records';
+import { shortModelName } from '../../../domain/patch/fixture-types';
+import { sortedPatchLocations } from '../../../domain/patch/locations';
+import { hangingPositionOptions, isTrussLayoutType } from '../../../domain/visualiser/trusses';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { chosenLocationId, type PatchForm, patchForm, setAutoAddress } from '../../patch/patch-form';
+import { CheckBox, Field, Select } from '../../shared';
+import { FixtureThumbnail } from './FixtureThumbnail';
+
+interface PatchFieldsProps {
+  personality: Personality;
+  /** Why they could not be patched. */
+  problem: string;
+}
+
+/** How many fixtures of the chosen type there are, and where they go. */
+export function PatchFields({ personality, problem }: PatchFieldsProps) {
+  const app = useApp();
+  const store = patchForm(app);
+  const form = useSlice(store, (state) => state);
+  const show = useSlice(app.show, (state) => state.show);
+  const count = useRef<HTMLInputElement>(null);
+  const { manufacturer, model, mode, footprint } = personality;
+  const short = shortModelName(model);
+  const locationId = chosenLocationId(show, form);
+  const locations = sortedPatchLocations(show);
+  const hasChords = isTrussLayoutType(locations.find(({ id }) => id === locationId)?.layoutType);
+
+  // How many is the next question; on a touch screen the keyboard waits until it is called.
+  useEffect(() => {
+    if (app.page.hasTouchScreen) return;
+    count.current?.focus();
+    count.current?.select();
+  }, [app]);
+
+  const number = (field: 'count' | 'universe' | 'address' | 'startNumber') => ({
+    value: form[field],
+    onChange: (value: number) => store.setState({ [field]: value }),
+  });
+  return (
+    <section className="patch-fields" aria-label="New fixtures">
+      <header>
+        <FixtureThumbnail personality={personality} />
+        <div>
+          <b>{`${manufacturer} ${model}`}</b>
+          <p className="caption">{`${mode} · ${footprint} DMX channels`}</p>
+        </div>
+      </header>
+      {problem && (
+        <p className="editor-error" role="alert">
+          {problem}
+        </p>
+      )}
+      <FormNumber ref={count} label="Count" min={1} max={128} {...number('count')} />
+      <FormNumber label="Start No." min={1} {...number('startNumber')} />
+      <FormNumber label="Universe" min={1} max={63999} {...number('universe')} />
+      <FormNumber label="Address" min={1} max={512} {...number('address')} />
+      <Field label="Location">
+        <Select
+          value={locationId}
+          options={[
+            { value: '', label: 'Unassigned' },
+            ...locations.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+          onChange={(id) => store.setState({ locationId: id })}
+        />
+      </Field>
+      <Field label="Truss chord">
+        <Select
+          disabled={!hasChords}
+          title={hasChords ? "Select the fixture's truss chord" : 'Choose a truss location to select a chord'}
+          value={hasChords ? form.trussChord : ''}
+          options={
+            hasChords
+              ? [...hangingPositionOptions, { value: 'alternate', label: 'Alternate' }]
+              : [{ value: '', label: 'Not applicable' }]
+          }
+          onChange={(trussChord) => store.setState({ trussChord })}
+        />
+      </Field>
+      <Field label="Name prefix" className="wide">
+        <input
+          placeholder={`${short} 1, ${short} 2...`}
+          value={form.namePrefix}
+          onChange={(event) => store.setState({ namePrefix: event.currentTarget.value })}
+        />
+      </Field>
+      <div className="wide">
+        <CheckBox
+          label="Auto-address and avoid conflicts"
+          checked={form.autoAddress}
+          onChange={(autoAddress) => setAutoAddress(app, autoAddress)}
+        />
+        <CheckBox
+          label="Create default groups and palettes"
+          checked={form.createDefaults}
+          onChange={(createDefaults) => store.setState({ createDefaults })}
+        />
+      </div>
+    </section>
+  );
+}
+
+interface FormNumberProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
+  label: string;
+  value: PatchForm['count'];
+  onChange(value: number): void;
+}
+
+/** Takes what is typed as it is: the dialog can't be submitted with a number that is out of bounds. */
+function FormNumber({ label, value, onChange, ...input }: FormNumberProps) {
+  const [typed, setTyped] = useState('');
+  return (
+    <Field label={label}>
+      <input
+        {...input}
+        type="number"
+        required
+        // The text stays as it was typed for as long as it says the same number.
+        value={typed !== '' && Number(typed) === value ? typed : value || ''}
+        onChange={({ currentTarget }) => {
+          setTyped(currentTarget.value);
+          onChange(Number(currentTarget.value));
+        }}
+      />
+    </Field>
+  );
+}

@@ -1,0 +1,194 @@
+import { memo, useCallback, useMemo, useState } from 'react';
+import { byId } from '../../../domain/engine/show-index';
+import { findPersonality } from '../../../domain/fixtures/built-in-types';
+import type { Personality } from '../../../domain/fixtures/records';
+import { type DmxGap, listDmxGaps, universeSize } from '../../../domain/patch/addresses';
+import { fixtureTypeColour } from '../../../domain/patch/fixture-types';
+import type { Fixture } from '../../../domain/patch/records';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { deletePatchGap } from '../../patch/fixtures';
+import { classes, cssVariables, Key } from '../../shared';
+import { type FixtureDrag, useFixtureDrag } from './use-fixture-drag';
+
+/** The channels of each universe in a line. Fixtures can be dragged to other places, and gaps can be closed. */
+export function UniverseMap({ onSelectFixture }: { onSelectFixture(id: string): void }) {
+  const app = useApp();
+  const fixtures = useSlice(app.show, ({ show }) => show.fixtures);
+  const types = useSlice(app.show, ({ show }) => show.personalities);
+  const isInteractive = useSlice(app.modes, ({ globalMode }) => globalMode === 'none');
+  const universes = useMemo(() => byUniverse(fixtures), [fixtures]);
+  const [chosenGap, chooseGap] = useState<DmxGap | null>(null);
+  const { drag, handlers } = useFixtureDrag(isInteractive, () => chooseGap(null));
+  const select = useCallback(
+    (id: string) => {
+      chooseGap(null);
+      onSelectFixture(id);
+    },
+    [onSelectFixture],
+  );
+
+  const gaps = chosenGap ? listDmxGaps(universes.get(chosenGap.universe) ?? [], types, chosenGap.universe) : [];
+  if (chosenGap && !gaps.some((gap) => isSameGap(gap, chosenGap))) chooseGap(null);
+
+  return (
+    <section className="universe-map" aria-label="Patched DMX universe ranges">
+      <header>
+        <h3>Patched Universes</h3>
+        <p className="caption">
+          {isInteractive
+            ? 'Drag a fixture to snap it beside another fixture. Select an empty range to close the gap.'
+            : 'Finish the current action to edit universe spacing.'}
+        </p>
+        {chosenGap && isInteractive && <DeleteGapKey gap={chosenGap} />}
+        <span className="caption">{`${fixtures.length} ${fixtures.length === 1 ? 'fixture' : 'fixtures'}`}</span>
+      </header>
+      <div className="universes" {...handlers}>
+        {[...universes].map(([universe, patched]) => (
+          <Universe
+            key={universe}
+            universe={universe}
+            fixtures={patched}
+            types={types}
+            isInteractive={isInteractive}
+            chosenGap={chosenGap?.universe === universe ? chosenGap : null}
+            drag={drag?.target?.universe === universe || patched.some(({ id }) => id === drag?.fixtureId) ? drag : null}
+            onChooseGap={chooseGap}
+            onSelectFixture={select}
+          />
+        ))}
+      </div>
+    </section>
+  );
+}
+
+function DeleteGapKey({ gap }: { gap: DmxGap }) {
+  const app = useApp();
+  const { universe, start, end, size } = gap;
+  return (
+    <Key
+      look="danger"
+      aria-label={`Delete gap U${universe}.${start}-${end}`}
+      title={`Shift all later fixtures up by ${channels(size)}`}
+      onClick={() => deletePatchGap(app, gap)}
+    >
+      Delete gap
+    </Key>
+  );
+}
+
+interface UniverseProps {
+  universe: number;
+  /** By address. */
+  fixtures: readonly Fixture[];
+  types: readonly Personality[];
+  isInteractive: boolean;
+  chosenGap: DmxGap | null;
+  /** Of one of its fixtures, or into it. */
+  drag: FixtureDrag | null;
+  onChooseGap(gap: DmxGap | null): void;
+  onSelectFixture(id: string): void;
+}
+
+const Universe = memo(function Universe({
+  universe,
+  fixtures,
+  types,
+  isInteractive,
+  chosenGap,
+  drag,
+  onChooseGap,
+  onSelectFixture,
+}: UniverseProps) {
+  const app = useApp();
+  const typeOf = ({ personalityId }: Fixture) => byId(types).get(personalityId) ?? findPersonality(personalityId);
+  const dragged = drag?.target?.universe === universe && byId(app.show.getState().show.fixtures).get(drag.fixtureId);
+  return (
+    <div className="universe">
+      <b>{`U${universe}`}</b>
+      <div className="track" data-universe={universe}>
+        {listDmxGaps(fixtures, types, universe).map((gap) => {
+          const { start, end, size } = gap;
+          const isChosen = chosenGap !== null && isSameGap(gap, chosenGap);
+          return (
+            <button
+              key={start}
+              type="button"
+              className="address-gap"
+              style={range(start, end)}
+              disabled={!isInteractive}
+              aria-pressed={isChosen}
+              aria-label={`Gap universe ${universe}, addresses ${start} to ${end}, ${channels(size)}`}
+              title={`Empty ${universe}.${start}-${end} (${channels(size)}) Click to select.`}
+              onClick={() => onChooseGap(isChosen ? null : gap)}
+            />
+          );
+        })}
+        {fixtures.map((fixture) => {
+          const personality = typeOf(fixture);
+          return (
+            <Block
+              key={fixture.id}
+              fixture={fixture}
+              footprint={personality.footprint}
+              colour={fixture.typeColour || fixtureTypeColour(personality)}
+              isDragged={fixture.id === drag?.fixtureId}
+              onSelect={onSelectFixture}
+            />
+          );
+        })}
+        {dragged && drag.target && (
+          <i
+            className="snap-preview"
+            style={range(drag.target.address, drag.target.address + typeOf(dragged).footprint - 1)}
+          />
+        )}
+      </div>
+      <span>{universeSize}</span>
+    </div>
+  );
+});
+
+interface BlockProps {
+  fixture: Fixture;
+  footprint: number;
+  colour: string;
+  isDragged: boolean;
+  onSelect(id: string): void;
+}
+
+const Block = memo(function Block({ fixture, footprint, colour, isDragged, onSelect }: BlockProps) {
+  const { id, fixtureNumber, name, universe, address, selected } = fixture;
+  const from = Math.max(1, address);
+  const to = Math.min(universeSize, address + footprint - 1);
+  return (
+    <button
+      type="button"
+      className={classes('block', selected && 'selected', isDragged && 'dragging')}
+      style={{ ...range(from, to), ...cssVariables({ type: colour }) }}
+      data-fixture={id}
+      data-touch-drag-scroll-ignore="true"
+      aria-label={`Fixture ${fixtureNumber} ${name}, universe ${universe}, addresses ${from} to ${to}`}
+      title={`${fixtureNumber} ${name}: ${universe}.${from}-${to}`}
+      onClick={() => onSelect(id)}
+    >
+      <b>{fixtureNumber}</b>
+      <span>{name}</span>
+    </button>
+  );
+});
+
+/** The universes in use and their fixtures, both in order; the first universe when there are none. */
+function byUniverse(fixtures: readonly Fixture[]): Map<number, Fixture[]> {
+  const universes = new Map<number, Fixture[]>();
+  for (const fixture of fixtures.toSorted((a, b) => a.universe - b.universe || a.address - b.address)) {
+    const patched = universes.get(fixture.universe);
+    if (patched) patched.push(fixture);
+    else universes.set(fixture.universe, [fixture]);
+  }
+  return universes.size > 0 ? universes : new Map([[1, []]]);
+}
+
+const isSameGap = (a: DmxGap, b: DmxGap) => a.universe === b.universe && a.start === b.start && a.end === b.end;
+const channels = (count: number) => `${count} ${count === 1 ? 'channel' : 'channels'}`;
+const range = (from: number, to: number) => cssVariables({ from, size: to - from + 1 });
