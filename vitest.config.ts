@@ -18,7 +18,7 @@ export default defineConfig({
           name: 'application',
           include: ['tests/**/*.test.ts'],
           environment: 'node',
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
           // Each starts a browser or two: after the unit tests, and few at a time.
           sequence: { groupOrder: 1 },

@@ -70,7 +70,9 @@ export class Application {
     const id = ++this.lastId;
     const answer = await new Promise<RelayAnswer>((resolve) => {
       this.waiting.set(id, resolve);
-      this.process.send({ id, windowId, method, params });
+      this.process.send({ id, windowId, method, params }, (error) => {
+        if (error) resolve({ id, error: `The application has ended: ${error.message}` });
+      });
     });
     if (answer.error !== undefined) throw new Error(answer.error);
     return answer.result as Result;

@@ -180,6 +180,36 @@ test('panels are arranged by hand, kept as views, and there again after a restar
   await expect.poll(() => panels(beside)).toEqual(arranged);
 });
 
+test('a control layout is built by hand, and then its controls work', async () => {
+  const page = await openConsole(await startApplication());
+  const status = (text: string) =>
+    page.until(`document.querySelector('.topbar-status').textContent.includes('${text}')`);
+  await page.click('.edit-key');
+  await drag(page, await cell(page, 9, 6), await cell(page, 12, 9));
+  await page.click('.panel-types > :nth-child(17)');
+  await page.click('[aria-label="Exit layout mode"]');
+
+  await page.click('.control-layout .toolbar button');
+  await page.evaluate(`document.querySelector('.control-item-dialog select').focus()`);
+  await page.press('V');
+  await page.choose('Save');
+  const place = () => page.evaluate(`document.querySelector('.control-layout-item')?.getAttribute('style')`);
+  await expect.poll(place).toBe('--x: 1; --y: 1; --w: 4; --h: 4;');
+
+  await page.click('.move-key');
+  const [x, y] = await middle(page, '.control-layout-overlay');
+  const { width } = await page.evaluate<DOMRect>(
+    `document.querySelector('.control-layout-item').getBoundingClientRect().toJSON()`,
+  );
+  await drag(page, [x, y], [x + width * 3, y]);
+  expect(await place()).toBe('--x: 9; --y: 1; --w: 4; --h: 4;');
+  await page.press('Control+z');
+  expect(await place()).toBe('--x: 1; --y: 1; --w: 4; --h: 4;');
+
+  await page.click('.control-button');
+  await status('Loaded view Default');
+});
+
 test('a PIN locks all windows, and opens one', async () => {
   const userData = temporaryFolder();
   const application = await startApplication({ userData });

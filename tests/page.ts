@@ -58,10 +58,14 @@ export class Page {
   }
 
   async clickAt(x: number, y: number): Promise<void> {
-    await this.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x, y });
-    for (const type of ['mousePressed', 'mouseReleased']) {
-      await this.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 });
-    }
+    const send = (type: string) =>
+      this.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: type === 'mouseMoved' ? 0 : 1 });
+    await send('mouseMoved');
+    await send('mousePressed');
+    // What was clicked may close the page before it answers.
+    await send('mouseReleased').catch((error: Error) => {
+      if (!/has gone|has ended/.test(error.message)) throw error;
+    });
   }
 
   /** The button with this text, in the page or in a menu or dialog of the shell. */

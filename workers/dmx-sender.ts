@@ -31,7 +31,7 @@ const sender = new DmxSender(
       return () => clearTimeout(timer);
     },
   },
-  (status) => report({ type: 'status', status }),
+  (status, errors) => report({ type: 'status', status, errors }),
 );
 
 function receive({ data: { id, result, error } }: MessageEvent<HostReply>): void {

@@ -1,8 +1,7 @@
-import { findPersonality } from '../fixtures/built-in-types';
-import type { Attribute, Personality } from '../fixtures/records';
+import type { Attribute } from '../fixtures/records';
 import type { Show } from '../show/records';
 import type { ChannelSource } from './records';
-import { baseFixtureId } from './show-index';
+import { targetAttribute, targetFixture } from './show-index';
 
 /** Who drives a channel, as the DMX viewer shows it. */
 export interface ChannelDescription {
@@ -46,13 +45,8 @@ export function describeDmxChannelSource(
   if (!source?.fixtureId || !source.attribute) {
     return describe('Unpatched channel', `No attribute - DMX ${dmxValue}`, 'No value source - No generator');
   }
-  const fixtureId = baseFixtureId(source.fixtureId);
-  const fixture = show.fixtures.find((candidate) => candidate.id === fixtureId);
-  const personality =
-    fixture &&
-    (show.personalities.find((candidate) => candidate.id === fixture.personalityId) ??
-      findPersonality(fixture.personalityId));
-  const attribute = personality && findAttribute(personality, source.fixtureId.slice(fixtureId.length + 1), source);
+  const fixture = targetFixture(show, source.fixtureId);
+  const attribute = channelAttribute(show, source);
   const { valueSource, valueGenerator } = channelValueSource(source);
   return describe(
     fixture ? `${fixture.fixtureNumber} - ${fixture.model} - ${fixture.name}` : source.fixtureId,
@@ -61,10 +55,10 @@ export function describeDmxChannelSource(
   );
 }
 
-function findAttribute(personality: Personality, segmentId: string, source: ChannelSource): Attribute | undefined {
-  const own = personality.segments?.find((segment) => segment.id === segmentId)?.attributes ?? [];
-  const cells = personality.segments?.flatMap((segment) => segment.attributes) ?? [];
-  return [...own, ...personality.attributes, ...cells].find((attribute) => attribute.key === source.attribute);
+/** As the cell defines it, else as its fixture does. */
+export function channelAttribute(show: Show, { fixtureId, attribute }: ChannelSource): Attribute | undefined {
+  const fixture = targetFixture(show, fixtureId);
+  return targetAttribute(show, fixtureId, attribute) ?? (fixture && targetAttribute(show, fixture.id, attribute));
 }
 
 function describe(fixtureLine: string, attributeLine: string, sourceLine: string): ChannelDescription {

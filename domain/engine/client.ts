@@ -126,7 +126,7 @@ export class OutputEngineClient {
 
   private deliver(pair: OutputPair, timing: OutputEngineResult['timing']): void {
     this.deliveredAt = this.now();
-    this.onResult(withTiming(pair, timing));
+    this.onResult(new TimedOutput(pair, timing));
   }
 
   private handleWorkerError(event: { message?: string; preventDefault?: () => void }): void {
@@ -178,7 +178,7 @@ export function calculateFirstOutput(
 ): OutputEngineResult {
   const timing = { calculationMs: 0, roundTripMs: 0 };
   try {
-    return withTiming(calculateLiveAndVisualiserOutput(input), timing);
+    return new TimedOutput(calculateLiveAndVisualiserOutput(input), timing);
   } catch (error) {
     onError(messageOf(error));
     const frames = input.show.dmxUniverses.map(({ universe }) => ({
@@ -191,16 +191,26 @@ export function calculateFirstOutput(
   }
 }
 
-/** The phases of a large rig are many: they are read only when somebody asks. */
-function withTiming(pair: OutputPair, timing: OutputEngineResult['timing']): OutputEngineResult {
-  return {
-    engine: pair.engine,
-    visualiserEngine: pair.visualiserEngine,
-    get effectPhases() {
-      return pair.effectPhases;
-    },
-    timing,
-  };
+/**
+ * A result with its times. This is a class because an object with a getter of its own costs the memory a new shape, which
+ * holds the result for much longer than anybody needs it.
+ */
+class TimedOutput implements OutputEngineResult {
+  readonly engine: OutputPair['engine'];
+  readonly visualiserEngine: OutputPair['visualiserEngine'];
+
+  constructor(
+    private readonly pair: OutputPair,
+    readonly timing: OutputEngineResult['timing'],
+  ) {
+    this.engine = pair.engine;
+    this.visualiserEngine = pair.visualiserEngine;
+  }
+
+  /** The phases of a large rig are many: they are read only when somebody asks. */
+  get effectPhases(): OutputPair['effectPhases'] {
+    return this.pair.effectPhases;
+  }
 }
 
 function messageOf(error: unknown): string {

@@ -3,7 +3,7 @@ import type { ShowEdit } from '../patch/show-edit';
 import type { Show } from '../show/records';
 import type { DmxUniverse, OutputDevice, OutputPort, OutputRoute } from './records';
 import { isRouteTargetTaken } from './routes';
-import { broadcastAddress, clampOutputUniverse, isReadAsUniverseZero } from './universes';
+import { clampOutputUniverse, isArtnetBroadcast, isReadAsUniverseZero } from './universes';
 
 /** The route from a universe to a port of a device. */
 export function createRouteForPort(
@@ -25,7 +25,7 @@ export function createRouteForPort(
     universe: clampOutputUniverse(type, port.universe, fallback),
     net: port.net || 0,
     subnet: port.subnet || 0,
-    broadcast: type === 'artnet' && (!ipAddress || ipAddress === broadcastAddress),
+    broadcast: type === 'artnet' && isArtnetBroadcast(ipAddress),
     multicast: type === 'sacn' && !ipAddress,
     priority: universe.priority || 100,
     usbId: device.usbId,

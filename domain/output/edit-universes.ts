@@ -56,7 +56,7 @@ export function removeUniverse(show: Show, universe: number): ShowEdit & { quest
   const highest = highestOf(show.dmxUniverses);
   if (universe <= 1) return { status: 'Universe 1 is required and cannot be removed' };
   if (universe !== highest) return { status: `Remove Universe ${highest} before Universe ${universe}` };
-  const patched = show.fixtures.filter((fixture) => isPatchedIn(fixture, universe)).length;
+  const patched = countPatched(show, universe);
   if (patched > 0) {
     return { status: `Repatch ${patched} fixture${patched === 1 ? '' : 's'} before removing Universe ${universe}` };
   }
@@ -69,6 +69,11 @@ export function removeUniverse(show: Show, universe: number): ShowEdit & { quest
       draft.dmxUniverseCount = highestOf(draft.dmxUniverses);
     },
   };
+}
+
+/** The fixtures with an address there, also of a further DMX break. */
+export function countPatched(show: Pick<Show, 'fixtures'>, universe: number): number {
+  return show.fixtures.filter((fixture) => isPatchedIn(fixture, universe)).length;
 }
 
 function isPatchedIn(fixture: Fixture, universe: number): boolean {

@@ -1,3 +1,4 @@
+import type { DmxSendError } from './frame-message';
 import type { SenderSettings, UniverseBytes } from './sender';
 
 /** What the page tells the worker that sends its light. `Port` is an end of a channel between threads. */
@@ -10,7 +11,9 @@ export type SenderMessage<Port = unknown> =
   /** Asks for a pulse, in milliseconds: a minimised window gets no display frames to go by. 0 ends it. */
   | { type: 'pulse'; period: number };
 
-export type SenderReport = { type: 'status'; status: string } | { type: 'pulse' };
+export type SenderReport =
+  /** What the operator reads about the output, and which routes don't get their light. */
+  { type: 'status'; status: string; errors: readonly DmxSendError[] } | { type: 'pulse' };
 
 /** What the page tells the engine's worker: send the frames of each calculation through the port that comes with this. */
 export interface SendFramesMessage {

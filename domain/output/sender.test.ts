@@ -47,13 +47,14 @@ async function answered(): Promise<void> {
 
 const routes = planRoutes({ dmxUniverses: createDefaultUniverses(2), networkInterfaces: [], outputDevices: [] });
 const frames = { universes: [1, 2], channels: new Uint8Array(1024).fill(7) };
+const running = { routes, period: 25, frozen: false, conflicts: [] };
 const allSent = { ok: true, enabled: true, sent: 1, skipped: 0, errors: [] };
 
 describe('the sending timer', () => {
   it('keeps its rate although each timer is late, and waits for no reply', () => {
     const { sender, sent, pass } = createDesk(() => new Promise(() => {}));
     sender.take(frames);
-    sender.configure({ routes, period: 25, frozen: false });
+    sender.configure(running);
     pass(1000, 3);
     expect(sent.length).toBe(40);
     expect(sent.at(-1)?.message.frames.map(({ universe }) => universe)).toEqual([1]);
@@ -62,10 +63,10 @@ describe('the sending timer', () => {
   it('sends nothing while the output is frozen', () => {
     const { sender, sent, pass } = createDesk(async () => allSent);
     sender.take(frames);
-    sender.configure({ routes, period: 25, frozen: true });
+    sender.configure({ ...running, frozen: true });
     pass(100);
     expect(sent).toEqual([]);
-    sender.configure({ routes, period: 25, frozen: false });
+    sender.configure(running);
     pass(25);
     expect(sent.length).toBe(1);
   });
@@ -79,7 +80,7 @@ describe('the sending timer', () => {
     ];
     const { sender, sent, statuses, pass } = createDesk(() => (answers.shift() as (typeof answers)[0])());
     sender.take(frames);
-    sender.configure({ routes, period: 25, frozen: false });
+    sender.configure(running);
     for (let frame = 0; frame < 3; frame++) {
       await answered();
       pass(25);

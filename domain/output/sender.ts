@@ -1,4 +1,10 @@
-import { type DmxFrameAnswer, type DmxSendResult, FrameMessageWriter, type SentDmxFrame } from './frame-message';
+import {
+  type DmxFrameAnswer,
+  type DmxSendError,
+  type DmxSendResult,
+  FrameMessageWriter,
+  type SentDmxFrame,
+} from './frame-message';
 import type { RoutesByUniverse } from './records';
 
 /** All universes of one calculation: 512 bytes each, one after the other. */
@@ -13,6 +19,8 @@ export interface SenderSettings {
   period: number;
   /** The wire keeps what it got last. */
   frozen: boolean;
+  /** What is wrong with the routes themselves, whatever becomes of their packets. */
+  conflicts: readonly string[];
 }
 
 export interface SenderClock {
@@ -30,16 +38,18 @@ const statusLength = 180;
  */
 export class DmxSender {
   private readonly writer = new FrameMessageWriter();
-  private frames: SentDmxFrame[] = [];
+  /** None before the first calculation has come. */
+  private frames?: SentDmxFrame[];
   private settings?: SenderSettings;
   private nextAt = 0;
   private cancelTimer?: () => void;
-  private status = '';
+  private reported = '';
 
   constructor(
     private readonly send: (message: Uint8Array<ArrayBuffer>) => Promise<DmxFrameAnswer>,
     private readonly clock: SenderClock,
-    private readonly report: (status: string) => void,
+    /** Called whenever there is something new to say. */
+    private readonly report: (status: string, errors: readonly DmxSendError[]) => void,
   ) {}
 
   take({ universes, channels }: UniverseBytes): void {
@@ -64,26 +74,29 @@ export class DmxSender {
     // On the grid of the period, so that the rate does not drift; after a pause it goes on from now.
     this.nextAt = Math.max(this.nextAt + settings.period, clock.now());
     this.cancelTimer = clock.after(this.nextAt - clock.now(), () => this.tick());
-    if (!settings.frozen) void this.sendNow(settings.routes);
+    if (this.frames && !settings.frozen) void this.sendNow(this.frames, settings);
   }
 
-  private async sendNow(routes: RoutesByUniverse): Promise<void> {
-    const routed = this.frames.filter(({ universe }) => routes[String(universe)]?.length);
+  private async sendNow(frames: readonly SentDmxFrame[], { routes, conflicts }: SenderSettings): Promise<void> {
+    const routed = frames.filter(({ universe }) => routes[String(universe)]?.length);
     let status: string;
+    let errors: readonly DmxSendError[] = [];
     try {
       const answer = await this.send(this.writer.write(routed, routes));
       if (answer.routesMissing) {
         this.writer.repeatRoutes();
         return;
       }
-      status = sendStatus(answer, routes);
+      errors = answer.errors;
+      status = sendStatus({ ...answer, errors: [...errors, ...conflicts.map((message) => ({ message }))] }, routes);
     } catch (error) {
       this.writer.repeatRoutes();
       status = error instanceof Error ? error.message : String(error);
     }
-    if (status === this.status) return;
-    this.status = status;
-    this.report(status);
+    const report = JSON.stringify([status, errors]);
+    if (report === this.reported) return;
+    this.reported = report;
+    this.report(status, errors);
   }
 }
 

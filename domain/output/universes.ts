@@ -9,6 +9,11 @@ export const highestUniverse = 63999;
 export const highestArtnetUniverse = 32767;
 export const broadcastAddress = '255.255.255.255';
 
+/** To everybody, or to everybody in one network: the system sends such packets only when it is asked to. */
+export function isArtnetBroadcast(address: string | undefined): boolean {
+  return !address || address.endsWith('.255');
+}
+
 const defaultRouteId = 'route-artnet-broadcast-1';
 const defaultRefreshRate = 40;
 const defaultPriority = 100;

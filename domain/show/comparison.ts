@@ -100,7 +100,3 @@ export function isGroupFullySelected(show: Pick<Show, 'fixtures'>, group: Group)
     })
   );
 }
-
-export function sameIdList(a: readonly unknown[], b: readonly unknown[]): boolean {
-  return a.length === b.length && a.every((entry, index) => entry === b[index]);
-}

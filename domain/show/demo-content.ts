@@ -11,7 +11,7 @@ const demoTypeId = 'martin-mac-viper-profile-16ch';
 export const demoCueListId = 'cue-list-demo';
 
 /** The one fixture that a new show has patched; none when its type is not there. */
-export function createDemoFixture(show: Show): Fixture | undefined {
+function createDemoFixture(show: Show): Fixture | undefined {
   const type = show.personalities.find((personality) => personality.id === demoTypeId);
   if (!type) return undefined;
   return {

@@ -96,6 +96,7 @@ export function createApp(surroundings: Surroundings): App {
       displayed: firstResult(show, programmer, now),
       clockNow: now,
       sendStatus: 'Loopback ready',
+      sendErrors: [],
       discoveryStatus: 'Output discovery not run',
       usbStatus: 'USB DMX not scanned',
       networkInterfaces: [],

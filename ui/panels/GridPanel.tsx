@@ -3,11 +3,11 @@ import { memo } from 'react';
 import { controlLayoutBackgroundTint } from '../../domain/layout/control-layout';
 import type { ControlWindow } from '../../domain/layout/records';
 import { useApp } from '../app/context';
-import { useSlice } from '../app/store';
 import { closePanel } from '../layout/panels';
 import { classes, IconKey, Panel } from '../shared';
 import { panelIcons } from '../shared/tables/workspaces';
-import { View, workspaceOf } from '../views/View';
+import { View } from '../views/View';
+import { PanelActions } from './PanelActions';
 import { PanelSettings } from './PanelSettings';
 import { useArranging } from './use-arranging';
 
@@ -34,13 +34,11 @@ export const GridPanel = memo(function GridPanel({
   onArrange,
 }: GridPanelProps) {
   const app = useApp();
-  const locked = useSlice(app.window, (state) => state.locked);
   const { id, view, x, y, w, h, controlLayout } = panel;
   const isControlLayout = view === 'control-layout';
   const title = isControlLayout
     ? `${controlLayout?.number ?? 1} ${controlLayout?.name ?? 'Control Layout'}`
     : panel.title;
-  const Actions = workspaceOf(view).panelActions;
   const arranging = useArranging(panel);
 
   return (
@@ -50,7 +48,6 @@ export const GridPanel = memo(function GridPanel({
       hideHeader={panel.hideHeader && !isEditing}
       area={{ x, y, w, h }}
       className={classes(
-        isControlLayout && 'control-layout-panel',
         isArranged && 'layout-mode',
         isNew && 'entering',
         isClosing && 'closing',
@@ -76,12 +73,7 @@ export const GridPanel = memo(function GridPanel({
             <IconKey icon={X} look="quiet" label={`Close ${title}`} onClick={() => closePanel(app, id)} />
           </span>
         ) : (
-          Actions &&
-          !locked && (
-            <div className="panel-actions">
-              <Actions panel={panel} />
-            </div>
-          )
+          <PanelActions panel={panel} />
         )
       }
     >

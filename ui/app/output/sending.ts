@@ -1,5 +1,6 @@
 import type { OutputEngineResult } from '../../../domain/engine/runtime';
 import type { DmxUniverse } from '../../../domain/output/records';
+import { findRouteConflicts } from '../../../domain/output/route-conflicts';
 import { planRoutes } from '../../../domain/output/route-plan';
 import type { SenderSettings } from '../../../domain/output/sender';
 import type { SenderMessage, SenderReport, SendFramesMessage } from '../../../domain/output/sender-messages';
@@ -39,7 +40,7 @@ export class Sending {
     engine?.postMessage({ type: 'send-frames' }, [port2]);
     worker.addEventListener('message', ({ data }) => {
       if (data.type === 'pulse') onPulse();
-      else app.output.setState({ sendStatus: data.status });
+      else app.output.setState({ sendStatus: data.status, sendErrors: data.errors });
     });
     this.configure(app.show.getState().show);
     this.stopWatching = watch(
@@ -72,10 +73,10 @@ export class Sending {
   private configure(show: Show): void {
     const { settings } = this;
     const isSame = this.planned && plannedFields.every((field) => this.planned?.[field] === show[field]);
-    const routes = isSame && settings ? settings.routes : planRoutes(show);
+    const { routes, conflicts } = isSame && settings ? settings : plan(show);
     this.planned = show;
     const universe = firstArtNetUniverse(show);
-    const next = { routes, period: periodOf(universe), frozen: show.freezeOutput };
+    const next = { routes, conflicts, period: periodOf(universe), frozen: show.freezeOutput };
     if (settings?.routes === routes && settings.period === next.period && settings.frozen === next.frozen) return;
     this.settings = next;
     this.worker.postMessage({ type: 'settings', settings: next });
@@ -96,6 +97,11 @@ export class Sending {
       })
       .catch((error) => console.warn('Could not configure the DMX output:', error));
   }
+}
+
+function plan(show: Show): Pick<SenderSettings, 'routes' | 'conflicts'> {
+  const routes = planRoutes(show);
+  return { routes, conflicts: findRouteConflicts(routes).map(({ message }) => message) };
 }
 
 const plannedFields = ['dmxUniverses', 'networkInterfaces', 'outputDevices'] as const;

@@ -140,6 +140,7 @@ describe('several windows on one show', () => {
     const pick = (count: number) => Math.floor(random() * count);
     const deeds: ((app: TestApp, turn: number) => void)[] = [
       (app, turn) => rename(app, `Name ${turn}`),
+      (app, turn) => turn % 5 === 0 && replaceShow(app, createNewShow({ name: `Show ${turn}` }), `/new-${turn}`),
       (app) => go(app, pick(3)),
       (app, turn) => setLevel(app, `pb-1-${pick(3) + 1}`, turn % 100),
       (app, turn) => app.timing.setState({ fadeTime: turn % 60 }),
@@ -181,6 +182,23 @@ describe('several windows on one show', () => {
     await pass(clock, 200);
     expect(await saveCurrentShow(first)).toBe(true);
     expect(saved).toEqual(['/fourth']);
+  });
+
+  it('does not mix the old show into one that was just opened', async () => {
+    rename(first, 'Old');
+    await pass(clock, 36);
+    replaceShow(second, createNewShow({ name: 'Other' }), '/other');
+    await pass(clock, 300);
+    expect([showOf(first).name, showOf(second).name]).toEqual(['Other', 'Other']);
+  });
+
+  it('takes over a new show although a change of the old one is under way', async () => {
+    replaceShow(first, createNewShow({ name: 'Other' }), '/other');
+    await pass(clock, 18);
+    updateShowRuntime(second, ({ cueLists }) => cueLists.pop());
+    await pass(clock, 300);
+    expect(showOf(second).name).toBe('Other');
+    expect(common(second)).toEqual(common(first));
   });
 
   it('opens a show everywhere that follows closely on an edit', async () => {

@@ -35,7 +35,7 @@ export interface Departure {
 export class SharedValue<Value> {
   /** What the others have, or will have when they have read their messages. */
   private known: Value | undefined;
-  private flight: { value: Value } | undefined;
+  private flight: { value: Value; isNew: boolean } | undefined;
 
   constructor(
     private readonly app: App,
@@ -44,7 +44,7 @@ export class SharedValue<Value> {
 
   /** True when the others can't have this from what they know. */
   get isNew(): boolean {
-    return this.known === undefined || Boolean(this.row.isOther?.(this.row.read(this.app), this.known));
+    return this.isOther(this.row.read(this.app), this.known);
   }
 
   get isUnderWay(): boolean {
@@ -56,11 +56,13 @@ export class SharedValue<Value> {
     const { app, row, known } = this;
     const value = row.read(app);
     if (this.flight || (known !== undefined && !findChange(known, value))) return undefined;
-    const flight = { value };
+    const flight = { value, isNew: this.isOther(value, known) };
     this.flight = flight;
     return {
       patch: row.pack(app, value, known),
       land: (ok) => {
+        // Something else has taken its place meanwhile.
+        if (this.flight !== flight) return;
         this.flight = undefined;
         if (ok) this.known = flight.value;
       },
@@ -72,16 +74,23 @@ export class SharedValue<Value> {
     const mine = row.read(app);
     const theirs = row.unpack(app, state, known ?? mine);
     if (theirs === undefined) return;
-    if (known === undefined || row.isOther?.(theirs, mine)) {
-      // This window's own is newer, and on its way to all.
-      if (flight) return;
+    if (this.isOther(theirs, known)) {
+      // This window's own new one is newer, and on its way to all.
+      if (flight?.isNew) return;
+      this.flight = undefined;
       this.known = theirs;
       row.write(app, theirs);
       return;
     }
     this.known = theirs;
+    // This window has gone on to another one already, which the others are about to get.
+    if (known === undefined || this.isOther(mine, known)) return;
     if (flight && row.travelsAsChange) flight.value = carryOver(known, flight.value, theirs);
     row.write(app, carryOver(known, mine, theirs));
+  }
+
+  private isOther(value: Value, known: Value | undefined): boolean {
+    return known === undefined || Boolean(this.row.isOther?.(value, known));
   }
 
   /** A change that every window makes for itself. */

@@ -1,4 +1,5 @@
 import type { OutputEngineResult } from '../../../domain/engine/runtime';
+import type { DmxSendError } from '../../../domain/output/frame-message';
 import type { NetworkInterface } from '../../../domain/output/records';
 
 export interface OutputState {
@@ -7,6 +8,8 @@ export interface OutputState {
   /** The interface's clock in seconds since 1970. */
   clockNow: number;
   sendStatus: string;
+  /** Of the last packets, by route. */
+  sendErrors: readonly DmxSendError[];
   discoveryStatus: string;
   usbStatus: string;
   networkInterfaces: NetworkInterface[];

@@ -1,3 +1,4 @@
+import { listInterfaces } from '../../output/interfaces';
 import type { App } from '../app';
 import { updateShowRuntime } from '../show-changes';
 import { watch } from '../store';
@@ -13,7 +14,7 @@ export function startWatchers(app: App): () => void {
     ...checks.map((check) => run(app, check)),
     followClock(app),
     keepSceneSelection(app),
-    listInterfaces(app),
+    followInterfaces(app),
   ];
   return () => {
     for (const stop of stops) stop();
@@ -72,17 +73,12 @@ function keepSceneSelection(app: App): () => void {
 }
 
 /** The window that sends the light knows through which doors it can leave. */
-function listInterfaces(app: App): () => void {
-  const list = async (isPrimary: boolean | undefined) => {
-    if (!isPrimary || !app.bridge) return;
-    try {
-      const answer = await app.bridge.listNetworkInterfaces();
-      if (answer.ok) app.output.setState({ networkInterfaces: answer.interfaces });
-    } catch (error) {
-      console.warn('Could not list the network interfaces:', error);
-    }
-  };
+function followInterfaces(app: App): () => void {
   const isPrimary = () => app.window.getState().context?.isPrimary;
-  void list(isPrimary());
+  const list = async () => {
+    const problem = isPrimary() && app.bridge && (await listInterfaces(app));
+    if (problem) console.warn('Could not list the network interfaces:', problem);
+  };
+  void list();
   return watch(app.window, isPrimary, list);
 }

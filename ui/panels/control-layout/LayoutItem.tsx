@@ -6,6 +6,7 @@ import { setPointerCaptureSafely } from '../../shared/page/pointer-capture';
 import { panelIcons } from '../../shared/tables/workspaces';
 import { View } from '../../views/View';
 import type { GridMeasure } from '../cells';
+import { PanelActions } from '../PanelActions';
 import type { LayoutMode } from './ControlLayoutEditor';
 import { SingleControl } from './SingleControl';
 
@@ -29,7 +30,7 @@ export function LayoutItem({ item, mode, isSelected, columns, rows, grid, onPres
   const arrange = useItemArranging({ item, columns, rows, grid, onPress, onArrange });
   return (
     <div
-      className={classes('control-layout-item', item.kind, overlay && isSelected && 'selected')}
+      className={classes('control-layout-item', overlay && isSelected && 'selected')}
       style={cssVariables({ x, y, w, h })}
     >
       <div className="control-layout-content" inert={overlay !== undefined}>
@@ -89,7 +90,12 @@ function TextItem({ item }: { item: ControlLayoutItem }) {
 function PanelItem({ panel }: { panel: ControlWindow }) {
   if (panel.view === 'control-layout') return null;
   return (
-    <Panel title={controlLayoutPanelTitle(panel)} icon={panelIcons[panel.view]} hideHeader={panel.hideHeader}>
+    <Panel
+      title={controlLayoutPanelTitle(panel)}
+      icon={panelIcons[panel.view]}
+      hideHeader={panel.hideHeader}
+      actions={<PanelActions panel={panel} />}
+    >
       <View id={panel.view} panel={panel} />
     </Panel>
   );

@@ -70,6 +70,7 @@ export function CurrentPatch() {
           aria-rowcount={fixtures.length + 1}
           columns={[
             {
+              width: 44,
               heading: (
                 <CheckBox
                   aria-label={areAllSelected ? 'Deselect all fixtures' : 'Select all fixtures'}
@@ -112,18 +113,20 @@ export function CurrentPatch() {
   );
 }
 
+const scaled = (width: number) => `calc(${width}px * var(--scale))`;
+
 const columns: readonly Column[] = [
   { heading: <span className="patch-image">Image</span>, width: 56 },
-  { heading: 'No.', figure: true, width: 60 },
+  { heading: 'No.', figure: true, width: scaled(62) },
   { heading: 'Name' },
-  { heading: 'Colour', width: 62 },
+  { heading: 'Colour', width: scaled(66) },
   { heading: 'Type', width: '14%' },
   { heading: 'Location', width: '14%' },
-  { heading: 'Chord', width: 92 },
-  { heading: 'Universe', figure: true, width: 76 },
-  { heading: 'Address', figure: true, width: 76 },
+  { heading: 'Chord', width: scaled(94) },
+  { heading: 'Universe', figure: true, width: scaled(80) },
+  { heading: 'Address', figure: true, width: scaled(80) },
   { heading: <span className="patch-footprint">Footprint</span>, width: 140 },
-  { heading: <span className="patch-options">Options</span>, width: '11%' },
+  { heading: <span className="patch-options">Options</span>, width: '12%' },
 ];
 
 const idsOf = (fixtures: readonly Fixture[]) => fixtures.map(({ id }) => id);

@@ -22,12 +22,9 @@ export function DmxDetails({ personality, onClose }: { personality: Personality;
           <p className="caption">{mode}</p>
         </div>
         <dl>
-          <dt>Footprint</dt>
-          <dd>{`${footprint} channels`}</dd>
-          <dt>Source</dt>
-          <dd>{sourceType ?? 'native'}</dd>
-          <dt>Resolution</dt>
-          <dd>{hasFineChannels(attributes) ? '8/16+ bit' : '8 bit'}</dd>
+          <Fact name="Footprint">{`${footprint} channels`}</Fact>
+          <Fact name="Source">{sourceType ?? 'native'}</Fact>
+          <Fact name="Resolution">{hasFineChannels(attributes) ? '8/16+ bit' : '8 bit'}</Fact>
         </dl>
       </header>
       <div className="table-region goes-on">
@@ -68,5 +65,14 @@ export function DmxDetails({ personality, onClose }: { personality: Personality;
         </Table>
       </div>
     </ItemEditorDialog>
+  );
+}
+
+function Fact({ name, children }: { name: string; children: string }) {
+  return (
+    <div>
+      <dt>{name}</dt>
+      <dd>{children}</dd>
+    </div>
   );
 }

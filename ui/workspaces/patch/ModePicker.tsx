@@ -30,7 +30,7 @@ export function ModePicker({ library, picked, onView }: ModePickerProps) {
     return () => cancelAnimationFrame(frame);
   }, [app]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another list begins at its top
-  useEffect(() => region?.scrollTo({ top: 0 }), [region, filters]);
+  useEffect(() => void region?.scrollTo({ top: 0 }), [region, filters]);
 
   const filter = (name: keyof PickerFilters) => ({
     type: 'search',
@@ -74,7 +74,7 @@ export function ModePicker({ library, picked, onView }: ModePickerProps) {
                     data-personality={mode.id}
                     onDoubleClick={() => pickFixtureType(app, mode)}
                   >
-                    <Cell>
+                    <Cell className="mode-image">
                       <FixtureThumbnail personality={mode} />
                     </Cell>
                     <Cell className="mode-manufacturer">{mode.manufacturer}</Cell>
@@ -107,10 +107,10 @@ export function ModePicker({ library, picked, onView }: ModePickerProps) {
 }
 
 const columns: readonly Column[] = [
-  { heading: 'Image', width: 52 },
+  { heading: <span className="mode-image">Image</span>, width: 52 },
   { heading: <span className="mode-manufacturer">Manufacturer</span>, width: '20%' },
   { heading: 'Fixture' },
   { heading: 'Mode', width: '24%' },
   { heading: 'DMX', figure: true, width: 64 },
-  { heading: 'Actions', width: 168 },
+  { heading: 'Actions', width: 152 },
 ];

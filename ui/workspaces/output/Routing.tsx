@@ -1,0 +1,69 @@
+import { useEffect, useState } from 'react';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { scanUsbDevices } from '../../output/devices';
+import { listInterfaces, refreshInterfaces } from '../../output/interfaces';
+import { createHand, HandContext } from './hand';
+import { NetworkInterfaces } from './NetworkInterfaces';
+import { OutputDevices } from './OutputDevices';
+import { Universes } from './Universes';
+
+/** A cable can be pulled out while somebody looks at it. */
+const interfacePeriod = 2000;
+
+export function Routing({ onShowUniverse }: { onShowUniverse(universe: number): void }) {
+  const app = useApp();
+  const [hand] = useState(() => createHand(app));
+  const holds = useSlice(hand.store, ({ held }) => held !== null);
+
+  useEffect(() => {
+    void refreshInterfaces(app);
+    return app.clock.every(interfacePeriod, () => void listInterfaces(app));
+  }, [app]);
+  useUsbScan();
+  useEffect(() => {
+    if (!holds) return;
+    const key = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return;
+      event.stopPropagation();
+      hand.letGo();
+    };
+    addEventListener('keydown', key, true);
+    return () => removeEventListener('keydown', key, true);
+  }, [hand, holds]);
+
+  return (
+    <HandContext value={hand}>
+      <div className="output-routing" data-holding={holds || undefined}>
+        <div className="output-column">
+          <NetworkInterfaces />
+          <OutputDevices />
+        </div>
+        <Universes onShowUniverse={onShowUniverse} />
+        <Carried />
+      </div>
+    </HandContext>
+  );
+}
+
+/** Once at first, and whenever an interface stops taking its light or takes it again: that is a plug. */
+function useUsbScan(): void {
+  const app = useApp();
+  const failing = useSlice(app.output, ({ sendErrors }) => {
+    const { dmxUniverses } = app.show.getState().show;
+    const usb = dmxUniverses.flatMap(({ outputRoutes }) => outputRoutes.filter(({ protocol }) => protocol === 'usb'));
+    return usb
+      .filter(({ id }) => sendErrors.some(({ routeId }) => routeId === id))
+      .map(({ id }) => id)
+      .join(' ');
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another look is due when others fail
+  useEffect(() => void scanUsbDevices(app, { byItself: true }), [app, failing]);
+}
+
+/** What a finger drags goes along above it. */
+function Carried() {
+  const app = useApp();
+  void app;
+  return null;
+}
