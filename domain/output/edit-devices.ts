@@ -92,11 +92,11 @@ export function addDestination(show: Show, destination: Destination, now: string
   };
 }
 
-type InterfaceSwitch = 'discoveryEnabled' | 'outputEnabled';
+export type InterfaceSwitches = Partial<Pick<StoredNetworkInterface, 'discoveryEnabled' | 'outputEnabled'>>;
 
 export function switchInterface(
-  { id, displayName, name }: NetworkInterface,
-  change: Partial<Pick<StoredNetworkInterface, InterfaceSwitch>>,
+  { id, displayName, name }: Pick<NetworkInterface, 'id' | 'displayName' | 'name'>,
+  change: InterfaceSwitches,
 ): ShowEdit {
   return {
     apply({ networkInterfaces }) {

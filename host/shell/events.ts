@@ -1,3 +1,26 @@
+import type { ConsoleMessage } from './types';
+
+/** What the listeners of each event get. */
+export interface WindowEvents {
+  close: { preventDefault(): void };
+  console: ConsoleMessage;
+  crashed: string;
+  'load-failed': string;
+  ready: undefined;
+  closed: undefined;
+  unresponsive: undefined;
+  focus: undefined;
+  blur: undefined;
+  moved: undefined;
+}
+
+export interface ShellEvents {
+  'displays-changed': undefined;
+  'all-windows-closed': undefined;
+  'quit-requested': undefined;
+  'browser-died': undefined;
+}
+
 type Listener<T> = (value: T) => void;
 
 /** Listeners by event name. Adding one returns its removal; what a listener throws stays with that listener. */

@@ -1,7 +1,6 @@
-import { Events } from './events';
+import { Events, type ShellEvents, type WindowEvents } from './events';
 import type {
   BridgeValue,
-  ConsoleMessage,
   Display,
   FileDialogOptions,
   MenuItem,
@@ -17,26 +16,6 @@ import type {
 
 // A desktop in memory. A test starts the host on it, plays the operator (focus, close, choose a menu item, answer a
 // dialog) and the pages (`request`), and looks at what became of the windows.
-
-export interface WindowEvents {
-  close: { preventDefault(): void };
-  console: ConsoleMessage;
-  crashed: string;
-  'load-failed': string;
-  ready: undefined;
-  closed: undefined;
-  unresponsive: undefined;
-  focus: undefined;
-  blur: undefined;
-  moved: undefined;
-}
-
-export interface ShellEvents {
-  'displays-changed': undefined;
-  'all-windows-closed': undefined;
-  'quit-requested': undefined;
-  'browser-died': undefined;
-}
 
 // Taken before a test can put a clock of its own in its place.
 const later = setImmediate;

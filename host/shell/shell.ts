@@ -5,7 +5,7 @@ import { serveConnection } from './connection';
 import { Dialogs } from './dialogs';
 import { readDisplays } from './displays';
 import { EmptyPages } from './empty-pages';
-import { Events } from './events';
+import { Events, type ShellEvents } from './events';
 import { Menus } from './menu';
 import preloadScript from './page/preload?script';
 import printScript from './page/print?script';
@@ -26,13 +26,6 @@ import type {
   WindowOptions,
 } from './types';
 import { BrowserWindow } from './window';
-
-export interface ShellEvents {
-  'displays-changed': undefined;
-  'all-windows-closed': undefined;
-  'quit-requested': undefined;
-  'browser-died': undefined;
-}
 
 const LOOK_FOR_DISPLAYS_EVERY = 1000;
 const SHOW_LIMIT = 30_000;
@@ -280,14 +273,19 @@ class BrowserShell implements Shell {
       case 'shell:menu-item':
         return this.menus.choose(window, Number(value));
       case 'shell:focus':
-        if (Boolean(value) === (this.focused === window)) return;
-        this.focused = value ? window : null;
-        return window.events.emit(value ? 'focus' : 'blur');
+        if (Boolean(value) !== (this.focused === window)) this.focusOn(value ? window : null);
+        return;
       case 'shell:moved':
         return window.moved();
       default:
         return this.dialogs.hear(window, channel, args);
     }
+  }
+
+  private focusOn(window: BrowserWindow | null) {
+    this.focused?.events.emit('blur');
+    this.focused = window;
+    window?.events.emit('focus');
   }
 
   private async lookForDisplays() {

@@ -4,22 +4,9 @@ import type { Browser } from './browser';
 import type { AttachedTarget, Session } from './cdp';
 import type { Connection } from './connection';
 import { boundsToReturnTo, readDisplays } from './displays';
-import { Events } from './events';
+import { Events, type WindowEvents } from './events';
 import { PAGE_ORIGIN } from './page-server';
-import type { ConsoleMessage, Rect, ShellWindow, WindowOptions, WindowState } from './types';
-
-export interface WindowEvents {
-  close: { preventDefault(): void };
-  console: ConsoleMessage;
-  crashed: string;
-  'load-failed': string;
-  ready: undefined;
-  closed: undefined;
-  unresponsive: undefined;
-  focus: undefined;
-  blur: undefined;
-  moved: undefined;
-}
+import type { Rect, ShellWindow, WindowOptions, WindowState } from './types';
 
 interface BrowserBounds {
   left?: number;

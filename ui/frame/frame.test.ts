@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
+import { setShowSetting } from '../app/show-changes';
 import { createTestApp } from '../app/testing';
+import { askUnlessSwitchedOff } from './ask';
 import { outputStateOf } from './output-state';
 import { resizeSidebar } from './sizes';
 
@@ -26,4 +28,17 @@ it.each([
   ['The connection to the host was lost', 'error'],
 ])('reads "%s" as %s', (text, state) => {
   expect(outputStateOf(text)).toBe(state);
+});
+
+it('asks before something is lost, until the operator switches that off', async () => {
+  const app = createTestApp();
+  const question = { title: 'Remove Universe 2?', action: 'Remove' };
+  // An older show says nothing of it.
+  app.show.setState(({ show }) => ({ show: { ...show, userSettings: [] } }));
+  const asked = askUnlessSwitchedOff(app, question);
+  app.dialogs.getState().question?.answer(false);
+  expect(await asked).toBe(false);
+  setShowSetting(app, 'confirmDestructiveActions', false);
+  expect(app.show.getState().show.userSettings).toEqual([{ key: 'confirmDestructiveActions', value: false }]);
+  expect(await askUnlessSwitchedOff(app, question)).toBe(true);
 });

@@ -11,9 +11,7 @@ export async function copyProgrammerJson(app: App): Promise<void> {
     const { clipboard } = navigator;
     await copyTextToClipboard(text, app.bridge?.writeClipboardText, clipboard && ((copy) => clipboard.writeText(copy)));
     const count = Object.keys(live.values).length;
-    app.status.say(
-      `Copied programmer JSON and DMX output for ${count} programmed target${count === 1 ? '' : 's'}`,
-    );
+    app.status.say(`Copied programmer JSON and DMX output for ${count} programmed target${count === 1 ? '' : 's'}`);
   } catch (error) {
     app.status.say(`Could not copy programmer JSON: ${messageOf(error)}`);
   }

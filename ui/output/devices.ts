@@ -11,9 +11,17 @@ import { carryOut } from './carry-out';
 export async function discoverDevices(app: App): Promise<void> {
   const say = (discoveryStatus: string) => app.output.setState({ discoveryStatus });
   say('Sending ArtPoll on selected interfaces...');
-  const chosen = app.show.getState().show.networkInterfaces.filter((entry) => entry.discoveryEnabled);
-  const all = app.output.getState().networkInterfaces.filter((entry) => entry.active && !entry.loopback);
-  const interfaceIds = (chosen.length > 0 ? chosen : all).map(({ id }) => id);
+  const chosen = new Set(
+    app.show
+      .getState()
+      .show.networkInterfaces.filter((entry) => entry.discoveryEnabled)
+      .map(({ id }) => id),
+  );
+  // A chosen one may have gone, or have another address now.
+  const { networkInterfaces } = app.output.getState();
+  const present = networkInterfaces.filter(({ id }) => chosen.has(id));
+  const all = networkInterfaces.filter((entry) => entry.active && !entry.loopback);
+  const interfaceIds = (present.length > 0 ? present : all).map(({ id }) => id);
   try {
     const answer = await app.bridge?.discoverOutputDevices({ interfaceIds });
     if (!answer?.ok) return say(answer?.error || 'Discovery is unavailable in this browser');

@@ -4,8 +4,7 @@ import { mapDevice, moveRoute } from './routes';
 
 /** What can be put onto a universe: a device, one of its ports, or a route of another universe. */
 export type OutputDrag =
-  | { deviceId: string; portId?: string }
-  | { kind: 'route'; sourceUniverse: number; routeId: string };
+  { deviceId: string; portId?: string } | { kind: 'route'; sourceUniverse: number; routeId: string };
 
 export const outputDragType = 'application/kestrane-output';
 

@@ -1,7 +1,7 @@
 import { isSameData } from '../../domain/core/identity';
 import { messageOf } from '../../domain/core/text';
-import { chooseFirstInterface, switchInterface } from '../../domain/output/edit-devices';
-import type { NetworkInterface, StoredNetworkInterface } from '../../domain/output/records';
+import { chooseFirstInterface, type InterfaceSwitches, switchInterface } from '../../domain/output/edit-devices';
+import type { NetworkInterface } from '../../domain/output/records';
 import type { App } from '../app/app';
 import { updateShow } from '../app/show-changes';
 
@@ -33,8 +33,8 @@ export async function refreshInterfaces(app: App): Promise<void> {
 
 export function setInterfaceSwitch(
   app: App,
-  networkInterface: NetworkInterface,
-  change: Partial<Pick<StoredNetworkInterface, 'discoveryEnabled' | 'outputEnabled'>>,
+  networkInterface: Pick<NetworkInterface, 'id' | 'displayName' | 'name'>,
+  change: InterfaceSwitches,
 ): void {
   const { apply } = switchInterface(networkInterface, change);
   if (apply) updateShow(app, apply);

@@ -13,7 +13,10 @@ export async function mapDevice(app: App, deviceId: string, universe: number, po
   const takesAll = isOne || (await ask(app, { title: edit.mapAllPortsQuestion(device, universe), action: 'Map all' }));
   const { ports = [] } = find() ?? {};
   const chosen = portId === undefined ? ports : ports.filter(({ id }) => id === portId);
-  carryOut(app, edit.mapDevicePorts(app.show.getState().show, device, universe, takesAll ? chosen : chosen.slice(0, 1)));
+  carryOut(
+    app,
+    edit.mapDevicePorts(app.show.getState().show, device, universe, takesAll ? chosen : chosen.slice(0, 1)),
+  );
 }
 
 export function moveRoute(app: App, sourceUniverse: number, routeId: string, targetUniverse: number): void {

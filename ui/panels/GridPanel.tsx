@@ -47,11 +47,7 @@ export const GridPanel = memo(function GridPanel({
       icon={panelIcons[view] ?? Grid2x2}
       hideHeader={panel.hideHeader && !isEditing}
       area={{ x, y, w, h }}
-      className={classes(
-        isArranged && 'layout-mode',
-        isNew && 'entering',
-        isClosing && 'closing',
-      )}
+      className={classes(isArranged && 'layout-mode', isNew && 'entering', isClosing && 'closing')}
       bodyClassName={isArranged ? 'arranged' : undefined}
       style={{
         zIndex: isArranged ? 100 : level,

@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { scanUsbDevices } from '../../output/devices';
 import { listInterfaces, refreshInterfaces } from '../../output/interfaces';
-import { createHand, HandContext } from './hand';
+import { createHand, HandContext, useHand } from './hand';
 import { NetworkInterfaces } from './NetworkInterfaces';
 import { OutputDevices } from './OutputDevices';
 import { Universes } from './Universes';
@@ -63,7 +64,13 @@ function useUsbScan(): void {
 
 /** What a finger drags goes along above it. */
 function Carried() {
-  const app = useApp();
-  void app;
-  return null;
+  const { held, finger } = useSlice(useHand().store, (state) => state);
+  if (!held || !finger) return null;
+  const place = { translate: `${finger.x}px ${finger.y}px` };
+  return createPortal(
+    <p className="output-carried" style={place}>
+      {held.label}
+    </p>,
+    document.body,
+  );
 }

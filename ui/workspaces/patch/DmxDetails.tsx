@@ -15,7 +15,7 @@ export function DmxDetails({ personality, onClose }: { personality: Personality;
       onClose={onClose}
       onSubmit={(event) => event.preventDefault()}
     >
-      <header>
+      <header className="type-header">
         <FixtureThumbnail personality={personality} />
         <div>
           <b>{`${manufacturer} ${model}`}</b>

@@ -91,7 +91,7 @@ export const FixtureRow = memo(function FixtureRow({
           onCommit={(typeColour) => changeSelected({ typeColour })}
         />
       </Cell>
-      <Cell className="patch-type">
+      <Cell className="words">
         <span title={`${fixture.manufacturer} ${fixture.model} · ${fixture.mode}`}>{fixture.model}</span>
         {isExchanged && (
           <Key look="quiet" disabled={isDeleting} onClick={() => putBackFixtures(app, [id])}>
@@ -143,10 +143,10 @@ export const FixtureRow = memo(function FixtureRow({
           onCommit={(value) => change({ address: value })}
         />
       </Cell>
-      <Cell className="patch-footprint">
+      <Cell className="words patch-footprint">
         {`${universe}.${address} - ${universe}.${address + personality.footprint - 1}`}
       </Cell>
-      <Cell className="patch-options">{options || <span className="caption">Default</span>}</Cell>
+      <Cell className="words patch-options">{options || <span className="caption">Default</span>}</Cell>
     </Row>
   );
 });

@@ -41,7 +41,7 @@ export function PatchFields({ personality, problem }: PatchFieldsProps) {
   });
   return (
     <section className="patch-fields" aria-label="New fixtures">
-      <header>
+      <header className="type-header">
         <FixtureThumbnail personality={personality} />
         <div>
           <b>{`${manufacturer} ${model}`}</b>

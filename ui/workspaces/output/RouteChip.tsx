@@ -1,0 +1,69 @@
+import { GripVertical, Pencil, X } from 'lucide-react';
+import type {
+  NetworkInterface,
+  OutputDevice,
+  OutputRoute,
+  StoredNetworkInterface,
+} from '../../../domain/output/records';
+import { findRouteDevice, routeDisplayState, routeStates } from '../../../domain/output/routes';
+import { useApp } from '../../app/context';
+import { removeRoute } from '../../output/routes';
+import { classes, Dot, Icon, IconKey } from '../../shared';
+import { useSource } from './hand';
+
+/** What the state of a route depends on. */
+export interface Outputs {
+  devices: readonly OutputDevice[];
+  stored: readonly StoredNetworkInterface[];
+  interfaces: readonly NetworkInterface[];
+  /** Why a route does not get its light, by its id. */
+  troubles: ReadonlyMap<string | undefined, string>;
+}
+
+interface RouteChipProps {
+  universe: number;
+  route: OutputRoute;
+  outputs: Outputs;
+  onEdit(universe: number, routeId: string): void;
+}
+
+export function RouteChip({ universe, route, outputs, onEdit }: RouteChipProps) {
+  const app = useApp();
+  const { id, protocol } = route;
+  const label = routeLabel(route, outputs.devices);
+  const state = routeDisplayState(route, outputs.devices, outputs.stored, outputs.interfaces);
+  const trouble = outputs.troubles.get(id);
+  const source = useSource({ kind: 'route', sourceUniverse: universe, routeId: id }, label);
+  return (
+    <li className={classes('output-route', state, trouble && 'failing')} {...source.dragged}>
+      <button type="button" className="output-grip" aria-label={`Move ${label}`} title="Move route" {...source.taken}>
+        <Icon of={GripVertical} small />
+      </button>
+      <Dot state={dotOf(state, trouble)} />
+      <div>
+        <b title={label}>{label}</b>
+        <span className="caption">{`${protocol.toUpperCase()} U${route.universe} · ${state}`}</span>
+        {trouble && <span className="caption">{trouble}</span>}
+      </div>
+      <IconKey icon={Pencil} look="quiet" label="Edit route" onClick={() => onEdit(universe, id)} />
+      <IconKey icon={X} look="quiet" label="Remove route" onClick={() => removeRoute(app, universe, id)} />
+    </li>
+  );
+}
+
+/** The name of the route and its port. Names that the console gave end with the port already. */
+function routeLabel(route: OutputRoute, devices: readonly OutputDevice[]): string {
+  const device = findRouteDevice(route, devices);
+  const name = route.name || device?.name || route.protocol.toUpperCase();
+  const port = device?.ports.find(({ id }) => id === route.portId)?.label;
+  if (!port) return name;
+  return `${name.endsWith(` ${port}`) ? name.slice(0, -port.length - 1) : name} / ${port}`;
+}
+
+function dotOf(state: string, trouble: string | undefined): 'live' | 'off' | 'error' {
+  if (trouble) return 'error';
+  // A broadcast has nobody who could answer, and goes out all the same.
+  if (state === 'pending-discovery') return 'live';
+  if (state === 'disabled') return 'off';
+  return routeStates.some((problem) => problem === state) ? 'error' : 'live';
+}

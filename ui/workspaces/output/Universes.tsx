@@ -1,0 +1,116 @@
+import { Plus, X } from 'lucide-react';
+import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { countPatched } from '../../../domain/output/edit-universes';
+import { findRouteConflicts } from '../../../domain/output/route-conflicts';
+import { planRoutes } from '../../../domain/output/route-plan';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { clearOffline } from '../../output/devices';
+import { addUniverse, removeUniverse } from '../../output/universes';
+import { IconKey, Key } from '../../shared';
+import { useHand } from './hand';
+import type { Outputs } from './RouteChip';
+import { RouteDialog } from './RouteDialog';
+import { UniverseCard } from './UniverseCard';
+
+export function Universes({ onShowUniverse }: { onShowUniverse(universe: number): void }) {
+  const app = useApp();
+  const universes = useSlice(app.show, ({ show }) => show.dmxUniverses);
+  const [editedRoute, setEditedRoute] = useState<{ universe: number; routeId: string } | null>(null);
+  const outputs = useOutputs();
+  const highest = Math.max(1, ...universes.map(({ universe }) => universe));
+  const patchedInHighest = useSlice(app.show, ({ show }) => countPatched(show, highest));
+
+  const editRoute = useCallback((universe: number, routeId: string) => setEditedRoute({ universe, routeId }), []);
+  const remove = useCallback(
+    async (universe: number) => {
+      if (await removeUniverse(app, universe)) onShowUniverse(Math.max(1, universe - 1));
+    },
+    [app, onShowUniverse],
+  );
+  return (
+    <section className="output-universes" aria-label="Universe Routing">
+      <header>
+        <h3>Universe Routing</h3>
+        <Held />
+        <Key icon={Plus} title="Add an internal DMX universe" onClick={() => onShowUniverse(addUniverse(app))}>
+          Add Universe
+        </Key>
+        <Key title="Forget devices that are offline; their routes stay" onClick={() => clearOffline(app)}>
+          Clear Offline
+        </Key>
+      </header>
+      <div className="universe-head caption" aria-hidden>
+        <span />
+        <span>Universe</span>
+        <span>Name</span>
+        <span>Priority</span>
+        <span title="Frames a second. All universes leave at the rate of the first Art-Net universe.">Refresh</span>
+        <span />
+      </div>
+      <ul onKeyDown={goThroughTargets}>
+        {universes.map((universe) => (
+          <UniverseCard
+            key={universe.id}
+            universe={universe}
+            highest={highest}
+            patched={universe.universe === highest ? patchedInHighest : 0}
+            outputs={outputs}
+            onEditRoute={editRoute}
+            onRemove={remove}
+          />
+        ))}
+      </ul>
+      {editedRoute && <RouteDialog {...editedRoute} onClose={() => setEditedRoute(null)} />}
+    </section>
+  );
+}
+
+/** What the state of a route depends on. */
+function useOutputs(): Outputs {
+  const app = useApp();
+  const universes = useSlice(app.show, ({ show }) => show.dmxUniverses);
+  const devices = useSlice(app.show, ({ show }) => show.outputDevices);
+  const stored = useSlice(app.show, ({ show }) => show.networkInterfaces);
+  const interfaces = useSlice(app.output, ({ networkInterfaces }) => networkInterfaces);
+  const errors = useSlice(app.output, ({ sendErrors }) => sendErrors);
+  return useMemo(() => {
+    const plan = planRoutes({ dmxUniverses: universes, networkInterfaces: stored, outputDevices: devices });
+    const conflicts = findRouteConflicts(plan).flatMap(({ routeIds, message }) =>
+      routeIds.map((routeId) => ({ routeId, message })),
+    );
+    const troubles = new Map([...conflicts, ...errors].map(({ routeId, message }) => [routeId, message]));
+    return { devices, stored, interfaces, troubles };
+  }, [universes, devices, stored, interfaces, errors]);
+}
+
+/** What was taken, and the way to let go of it without a keyboard. */
+function Held() {
+  const hand = useHand();
+  const label = useSlice(hand.store, ({ held, finger }) => (finger ? undefined : held?.label));
+  const key = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const first = key.current?.closest('section')?.querySelector<HTMLElement>('.universe-target');
+    // Whoever took it with a key goes on with keys.
+    if (label && document.activeElement?.matches(':focus-visible')) first?.focus();
+  }, [label]);
+  return (
+    <div ref={key} className="output-held">
+      {label && (
+        <>
+          <p>{`Choose a universe for ${label}`}</p>
+          <IconKey icon={X} look="quiet" label={`Let go of ${label}`} onClick={hand.letGo} />
+        </>
+      )}
+    </div>
+  );
+}
+
+/** The arrow keys go from universe to universe while something is to be put down. */
+function goThroughTargets(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (!step || !(event.target as Element).matches('.universe-target')) return;
+  event.preventDefault();
+  const targets = [...event.currentTarget.querySelectorAll<HTMLElement>('.universe-target')];
+  targets[targets.indexOf(event.target as HTMLElement) + step]?.focus();
+}
