@@ -20,6 +20,7 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 120_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 15_000 } },
           // Each starts a browser or two: after the unit tests, and few at a time.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,

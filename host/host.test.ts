@@ -336,6 +336,14 @@ describe('shared state', () => {
       { show: { id: 's', effects: [2], cues: [{ id: 'c', name: 'One', fade: 3 }], rigDrawings: { sheets: [2] } } },
     ],
     [
+      'not the path of another show',
+      [
+        { show: { id: 's' }, currentShowPath: '/s' },
+        { showChange: { id: 't', change: { fields: {} } }, currentShowPath: '/t' },
+      ],
+      { show: { id: 's' }, currentShowPath: '/s' },
+    ],
+    [
       'a whole show over older drawings',
       [{ rigDrawings: { sheets: [1] } }, { show: { id: 's' } }],
       { show: { id: 's' } },

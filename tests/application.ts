@@ -29,7 +29,7 @@ export function temporaryFolder(): string {
   const folder = mkdtempSync(path.join(tmpdir(), 'kestrane-test-'));
   // The browser of a host that was killed may still be writing.
   const remove = () => rmSync(folder, { recursive: true, force: true });
-  onTestFinished(() => expect.poll(remove, { timeout: 10_000 }).toBeUndefined());
+  onTestFinished(() => expect.poll(remove).toBeUndefined());
   return folder;
 }
 

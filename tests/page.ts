@@ -42,7 +42,7 @@ export class Page {
   }
 
   async until(condition: string): Promise<void> {
-    await expect.poll(() => this.evaluate(`Boolean(${condition})`), { timeout: 10_000, message: condition }).toBe(true);
+    await expect.poll(() => this.evaluate(`Boolean(${condition})`), { message: condition }).toBe(true);
   }
 
   /** The middle of the first element that fits the selector. */
@@ -77,7 +77,7 @@ export class Page {
       corners = model.content;
       return corners;
     };
-    await expect.poll(find, { timeout: 10_000, message: text }).toHaveLength(8);
+    await expect.poll(find, { message: text }).toHaveLength(8);
     const [left = 0, top = 0, , , right = 0, bottom = 0] = corners;
     await this.clickAt((left + right) / 2, (top + bottom) / 2);
   }

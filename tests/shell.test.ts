@@ -58,7 +58,7 @@ test('windows spread over the displays, and the primary role is handed on', asyn
     await second.choose('Move Window to Display');
     return (await second.shellText()).includes('Display 2 (1280 x 720)');
   };
-  await expect.poll(listsDisplay, { timeout: 10_000 }).toBe(true);
+  await expect.poll(listsDisplay).toBe(true);
   await second.press('Escape');
 
   await first.evaluate(`kestrane.openPanelWindow('tracking-sheet')`);
@@ -124,7 +124,7 @@ test('when the browser dies, its windows come back; when the host dies, the brow
 
   const browser = await browserProcess(application);
   await application.end('SIGKILL');
-  await expect.poll(() => isRunning(browser), { timeout: 5000 }).toBe(false);
+  await expect.poll(() => isRunning(browser)).toBe(false);
 });
 
 test('Ctrl+C ends everything', async () => {

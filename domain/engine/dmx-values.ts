@@ -29,7 +29,3 @@ export function scaleLight(value: number, kind: LightKind, scale: number, dimmer
 export function percentToRaw(percent: number, bits: number): number {
   return Math.floor((clampPercent(percent) / 100) * (2 ** bits - 1) + 0.5);
 }
-
-export function percentToDmxByte(percent: number): number {
-  return percentToRaw(percent, 8);
-}

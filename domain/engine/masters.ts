@@ -64,7 +64,7 @@ function collectFixtures(show: Show, fixtureIds: readonly string[], groupIds: re
   return set;
 }
 
-export function masterIncludesTarget(show: Show, master: Master, targetId: string): boolean {
+function masterIncludesTarget(show: Show, master: Master, targetId: string): boolean {
   return masterFixtureSet(show, master).has(baseFixtureId(targetId));
 }
 

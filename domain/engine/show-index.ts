@@ -4,7 +4,6 @@ import type { Group } from '../palettes/records';
 import type { Fixture } from '../patch/records';
 import type { Playback } from '../playback/records';
 import type { Show } from '../show/records';
-import { isGoboWheel } from './attributes';
 import { findAddressConflicts } from './conflicts';
 import { type FixtureUnit, fixtureUnits } from './fixture-units';
 import type { AddressConflict } from './records';
@@ -182,15 +181,6 @@ export function targetAttributes(show: Show, targetId: string): readonly Attribu
  */
 export function targetAttribute(show: Show, targetId: string, key: string): Attribute | undefined {
   return showIndex(show).target(targetId)?.unit.definitions.get(key);
-}
-
-export function isIntensityAttribute(show: Show, targetId: string, key: string): boolean {
-  return targetAttribute(show, targetId, key)?.group === 'intensity';
-}
-
-export function isGoboSelection(show: Show, targetId: string, key: string): boolean {
-  const attribute = targetAttribute(show, targetId, key);
-  return attribute !== undefined && isGoboWheel(attribute);
 }
 
 /** "group:<id or number>" or the plain id of a group. */

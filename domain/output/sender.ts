@@ -6,6 +6,7 @@ import {
   type SentDmxFrame,
 } from './frame-message';
 import type { RoutesByUniverse } from './records';
+import { explainSendError } from './send-errors';
 
 /** All universes of one calculation: 512 bytes each, one after the other. */
 export interface UniverseBytes {
@@ -87,7 +88,7 @@ export class DmxSender {
         this.writer.repeatRoutes();
         return;
       }
-      errors = answer.errors;
+      errors = answer.errors.map((error) => ({ ...error, message: explainSendError(error.message) }));
       status = sendStatus({ ...answer, errors: [...errors, ...conflicts.map((message) => ({ message }))] }, routes);
     } catch (error) {
       this.writer.repeatRoutes();

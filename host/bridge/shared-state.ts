@@ -66,7 +66,8 @@ export class SharedState {
         this.add({ showChange });
       }
     }
-    // It says nothing without the show that it belongs to.
+    // It says nothing without the show that it belongs to, and neither does the path that comes with it.
+    if (showChange && this.showId !== showId && !fields.show) delete fields.currentShowPath;
     delete fields.showChange;
 
     if (fields.show) {

@@ -136,6 +136,7 @@ export function createTestHost(clock: TestClock, latency = 3) {
     const { showChange, ...fields } = patch;
     const show = (fields.show ?? state?.show) as Show;
     const isOfShow = showChange && showChange.id === show?.id;
+    if (showChange && !isOfShow) delete fields.currentShowPath;
     state = { ...state, ...fields, show: isOfShow ? (applyChange(show, showChange.change) as Show) : show };
     const update = { revision, state: patch };
     for (const [id, receive] of windows) {

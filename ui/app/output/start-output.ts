@@ -3,6 +3,7 @@ import type { App } from '../app';
 import { watch } from '../store';
 import { OutputLoop } from './output-loop';
 import { Sending } from './sending';
+import { shareSendStatus } from './share-status';
 
 /** Begins to calculate the light of this window, and to send it whenever this is the primary one. */
 export function startOutput(app: App): () => void {
@@ -32,8 +33,10 @@ export function startOutput(app: App): () => void {
   const isPrimary = () => app.window.getState().context?.isPrimary === true;
   follow(isPrimary());
   const stopWatching = watch(app.window, isPrimary, follow);
+  const stopSharing = app.bridge && app.startSender && shareSendStatus(app);
   return () => {
     stopWatching();
+    stopSharing?.();
     loop.stop();
     sending?.stop();
   };

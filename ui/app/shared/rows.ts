@@ -7,10 +7,8 @@ import { withoutStacks } from '../../../domain/programmer/empty';
 import type { Programmer } from '../../../domain/programmer/records';
 import { normaliseRigDrawings } from '../../../domain/rig-drawings/drawings';
 import { applyChange, findChange } from '../../../domain/show/changes';
-import { normaliseShow } from '../../../domain/show/normalise';
 import type { Show } from '../../../domain/show/records';
 import type { SharedAppState } from '../../../host/bridge/channels';
-import type { App } from '../app';
 import { isHistoryOn } from '../history';
 import { watch } from '../store';
 import { isEdit } from '../stores/show';
@@ -49,16 +47,18 @@ export function documentRow(): SharedRow<SharedDocument> {
       const holdsEdit = edited;
       edited = false;
       if (known?.show.id !== show.id) return { show, currentShowPath: path };
-      const change = findChange(known.show, show);
+      // Also a path alone names its show: it must never become that of one that another window has opened meanwhile.
+      const change = findChange(known.show, show) ?? { fields: {} };
       return {
-        ...(change && { showChange: { id: show.id, change, ...(holdsEdit && { edited: true }) } }),
+        showChange: { id: show.id, change, ...(holdsEdit && { edited: true }) },
         ...(path !== known.path && { currentShowPath: path }),
       };
     },
-    unpack(app, state, known) {
+    unpack(_, state, known) {
       const { showChange, savedLayouts, currentShowPath } = state;
-      const show = unpackShow(app, state, known.show);
-      const path = typeof currentShowPath === 'string' ? currentShowPath : known.path;
+      const show = unpackShow(state, known.show);
+      const isOfThis = state.show !== undefined || showChange === undefined || showChange.id === known.show.id;
+      const path = isOfThis && typeof currentShowPath === 'string' ? currentShowPath : known.path;
       if (show === known.show && path === known.path) return undefined;
       received = { edited: showChange?.edited, isWhole: state.show !== undefined, views: savedLayouts };
       return { show, path };
@@ -73,14 +73,13 @@ export function documentRow(): SharedRow<SharedDocument> {
   };
 }
 
-function unpackShow(app: App, state: SharedAppState, known: Show): Show {
+function unpackShow(state: SharedAppState, known: Show): Show {
   const { showPatch, showChange, rigDrawings } = state;
   let show = known;
-  if (state.show) {
-    // This window has it already, and joins again.
-    const isKnown = state.show.id === known.id;
-    show = isKnown ? state.show : normaliseShow(state.show, app.show.getState().fixtureLibrary);
-  } else if (showPatch) show = mergeLiveShowState(known, showPatch);
+  // It is as the other window has it, which is all that a loaded show can be: bringing it into shape once more could
+  // only make the two differ.
+  if (state.show) show = state.show;
+  else if (showPatch) show = mergeLiveShowState(known, showPatch);
   else if (showChange?.id === known.id) show = applyChange(known, showChange.change) as Show;
   return rigDrawings ? { ...show, rigDrawings: normaliseRigDrawings(rigDrawings) } : show;
 }

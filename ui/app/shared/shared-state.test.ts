@@ -135,8 +135,8 @@ describe('several windows on one show', () => {
     expect(first.playback.getState().levels).toMatchObject({ 'pb-1-1': { fader: 10 }, 'pb-1-2': { fader: 10 } });
   });
 
-  it('agrees whatever the windows do at once', async () => {
-    const random = seededRandom('windows');
+  it.each(['seed1', 'seed7', 'seed113', 'seed232'])('agrees whatever the windows do at once (%s)', async (seed) => {
+    const random = seededRandom(seed);
     const pick = (count: number) => Math.floor(random() * count);
     const deeds: ((app: TestApp, turn: number) => void)[] = [
       (app, turn) => rename(app, `Name ${turn}`),
@@ -161,6 +161,7 @@ describe('several windows on one show', () => {
     await pass(clock, 300);
     expect(common(second)).toEqual(common(first));
     expect(host.state?.show).toEqual(common(first).show);
+    expect(host.state?.currentShowPath).toBe(common(first).path);
   });
 
   it('opens a show everywhere together with its file', async () => {
@@ -190,6 +191,18 @@ describe('several windows on one show', () => {
     replaceShow(second, createNewShow({ name: 'Other' }), '/other');
     await pass(clock, 300);
     expect([showOf(first).name, showOf(second).name]).toEqual(['Other', 'Other']);
+  });
+
+  it('never gives a new show the file of the old one', async () => {
+    replaceShow(first, createNewShow({ name: 'Other' }), '/other');
+    await pass(clock, 10);
+    // The second window has just saved the old show under another name.
+    second.show.setState({ path: '/old' });
+    await pass(clock, 300);
+    for (const window of [first, second, open('window-3')]) {
+      await pass(clock, 100);
+      expect([showOf(window).name, window.show.getState().path]).toEqual(['Other', '/other']);
+    }
   });
 
   it('takes over a new show although a change of the old one is under way', async () => {

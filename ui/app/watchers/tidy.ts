@@ -34,11 +34,12 @@ export function removeFinishedEffects(app: App, time: number): void {
   }
 }
 
-/** A speed master makes a run last longer, for the slowest of its targets. */
+/** A speed master makes a run last longer, for the slowest of its targets. At 0 it stands still. */
 function isComplete(show: Show, levels: RuntimeLevels, effect: EffectInstance, time: number): boolean {
   const targets = resolveEffectTargets(show, effect);
   const factors = targets.map((targetId) => masterFactor(show, levels, targetId, 'speed'));
   const factor = factors.length > 0 ? Math.min(...factors) : 1;
+  if (factor === 0) return false;
   const { parameters } = effect;
   const paced = { ...effect, parameters: { ...parameters, speed: parameters.speed * factor } };
   return isEffectRunComplete(paced, time, targets.length);

@@ -7,6 +7,7 @@ import { addOutputDestination } from '../../output/devices';
 import { Choice, Field, ItemEditorDialog, Notice, Select } from '../../shared';
 import { InterfaceSelect } from './InterfaceSelect';
 import { useHostInterfaces } from './use-host-interfaces';
+import './dialogs.css';
 
 const protocols = [
   { id: 'artnet', label: 'Art-Net' },

@@ -26,9 +26,9 @@ export function AddressConflicts({ onShow }: { onShow(universe: number, channel:
       <ul>
         {conflicts.map((conflict) => (
           <li key={keyOf(conflict)}>
-            <button type="button" onClick={() => onShow(conflict.universe, conflict.start)}>
+            <button type="button" className="output-conflict" onClick={() => onShow(conflict.universe, conflict.start)}>
               {`U${conflict.universe} channels ${conflict.start}-${conflict.end}`}
-              <span>{`${nameOf(conflict.fixtureId)} and ${nameOf(conflict.otherFixtureId)}`}</span>
+              <span className="caption">{`${nameOf(conflict.fixtureId)} and ${nameOf(conflict.otherFixtureId)}`}</span>
             </button>
           </li>
         ))}

@@ -1,6 +1,5 @@
 import { channelValueSource, describeDmxChannelSource } from '../../../domain/engine/channel-description';
 import { useApp } from '../../app/context';
-import { classes } from '../../shared';
 import { useFrame } from './use-frame';
 
 /** Why a channel has the value that it has. */
@@ -8,18 +7,18 @@ export function ChannelDetails({ universe, channel }: { universe: number; channe
   const app = useApp();
   const { frame } = useFrame(universe);
   if (channel === undefined) {
-    return <p className="output-channel-details caption">Press a channel to see what drives it.</p>;
+    return <p className="output-details caption">Press a channel to see what drives it.</p>;
   }
   const source = frame?.sources[channel];
   const value = frame?.channels[channel - 1] ?? 0;
   const { fixtureLine, attributeLine, sourceLine } = describeDmxChannelSource(app.show.getState().show, source, value);
   const isProgrammed = source && channelValueSource(source).valueSource === 'Programmer';
   return (
-    <div className="output-channel-details is-open" aria-live="polite">
+    <div className="output-details is-open" aria-live="polite">
       <b>{`Channel ${channel}`}</b>
-      <span>{fixtureLine}</span>
+      <span className="fixture">{fixtureLine}</span>
       <span>{attributeLine}</span>
-      <span className={classes('source', isProgrammed && 'is-programmed')}>{sourceLine}</span>
+      <span className={isProgrammed ? 'is-programmed' : undefined}>{sourceLine}</span>
     </div>
   );
 }

@@ -24,7 +24,7 @@ export function ChannelGrid({ universe, channel, onSelect }: ChannelGridProps) {
   let last: string | undefined;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys go from channel to channel
-    <div className="output-channels" onKeyDown={goThroughChannels}>
+    <div className="output-channels goes-on" onKeyDown={goThroughChannels}>
       {Array.from(channels, (value, index) => {
         const address = index + 1;
         const source = sources[address];

@@ -19,7 +19,7 @@ export function DeviceCard({ device, isMarked }: { device: OutputDevice; isMarke
     // biome-ignore lint/a11y/useKeyWithClickEvents: the grip takes the keys
     <li
       className={classes(
-        'output-device',
+        'output-card',
         online ? 'online' : 'offline',
         isTarget && 'global-target',
         isMarked && 'delete-marked',
@@ -30,12 +30,12 @@ export function DeviceCard({ device, isMarked }: { device: OutputDevice; isMarke
       <button type="button" className="output-grip" aria-label={name} title={`Route ${name}`} {...taken}>
         <Icon of={GripVertical} />
       </button>
-      <div>
+      <div className="output-card-text">
         <b>{name}</b>
         <span className="caption">
           {[type.toUpperCase(), connection, manual && connection !== 'manual' && 'manual'].filter(Boolean).join(' · ')}
         </span>
-        <span className="caption">
+        <span className="caption with-dot">
           <Dot state={online ? 'live' : 'off'} />
           {`${ipAddress || usbId || 'Multicast / local'} · ${online ? 'online' : 'offline'}`}
         </span>
@@ -62,7 +62,7 @@ function PortKey({ device, port, isFree }: { device: OutputDevice; port: OutputP
     port.direction !== 'output' && port.direction,
   ];
   return (
-    <button type="button" className="key" disabled={!isFree} {...dragged} {...taken}>
+    <button type="button" className="key output-port" disabled={!isFree} {...dragged} {...taken}>
       <span>{[port.label, ...notes].filter(Boolean).join(' · ')}</span>
     </button>
   );

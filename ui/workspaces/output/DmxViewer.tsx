@@ -8,6 +8,7 @@ import { AddressConflicts } from './AddressConflicts';
 import { ChannelDetails } from './ChannelDetails';
 import { ChannelGrid } from './ChannelGrid';
 import { Diagnostics } from './Diagnostics';
+import './viewer.css';
 
 interface DmxViewerProps {
   /** The internal universe that is shown, if there is still one of that number. */
@@ -27,8 +28,8 @@ export function DmxViewer({ universe: wanted, onShowUniverse }: DmxViewerProps) 
   };
   return (
     <div className="output-viewer">
-      <div className="output-column">
-        <header>
+      <div className="output-column goes-on">
+        <header className="output-viewer-head">
           <h3>DMX Viewer</h3>
           <Select
             aria-label="DMX Viewer universe"

@@ -29,11 +29,11 @@ export function NetworkInterfaces() {
         </Key>
         <span className="caption">{status}</span>
       </div>
-      <ul>
+      <ul className="output-list">
         {interfaces.map((entry) => (
-          <li key={entry.id} className={classes('output-interface', entry.active ? 'online' : 'offline')}>
+          <li key={entry.id} className={classes('output-card', entry.active ? 'online' : 'offline')}>
             <Dot state={entry.active ? 'live' : 'off'} />
-            <div>
+            <div className="output-card-text">
               <b>{entry.displayName}</b>
               <span>{`${entry.ipAddress || 'No address'} / ${entry.subnetMask}`}</span>
               <span className="caption">{describe(entry)}</span>
@@ -42,9 +42,9 @@ export function NetworkInterfaces() {
           </li>
         ))}
         {missing.map((entry) => (
-          <li key={entry.id} className="output-interface offline">
+          <li key={entry.id} className="output-card offline">
             <Dot state="error" />
-            <div>
+            <div className="output-card-text">
               <b>{entry.name}</b>
               <span>{entry.id.replace(`${entry.name}:`, '')}</span>
               <span className="caption">Not connected</span>

@@ -7,7 +7,7 @@ import { saveOutputDevice } from '../../output/devices';
 import { Cell, CheckBox, Field, ItemEditorDialog, Notice, Row, Select, Table } from '../../shared';
 import { InterfaceSelect } from './InterfaceSelect';
 import { protocolOptions } from './protocols';
-import './output.css';
+import './dialogs.css';
 
 export function OutputDeviceEditor({ id }: { id: string }) {
   const app = useApp();
@@ -77,10 +77,10 @@ function OpenDevice({ device }: { device: OutputDevice }) {
         />
       </Field>
       <CheckBox label="Online" checked={draft.online} onChange={(online) => change({ online })} />
-      <section className="output-editor-ports">
+      <section className="output-editor-ports wide">
         <h3>Outputs</h3>
         {draft.ports.map((port, index) => (
-          <div key={port.id}>
+          <div key={port.id} className="output-editor-port">
             <input
               className="input"
               aria-label={`Label of output ${index + 1}`}
@@ -111,7 +111,7 @@ function AssignedRoutes({ deviceId }: { deviceId: string }) {
     outputRoutes.filter((route) => route.deviceId === deviceId).map((route) => ({ universe, route })),
   );
   return (
-    <section className="output-editor-routes">
+    <section className="wide">
       <h3>Assigned Routes</h3>
       {routes.length === 0 && <p className="caption">This output device is not currently routed.</p>}
       {routes.length > 0 && (

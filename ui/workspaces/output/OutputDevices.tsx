@@ -43,7 +43,7 @@ export function OutputDevices() {
         </Key>
       </div>
       <DeviceStatus />
-      <ul>
+      <ul className="output-list">
         {shown.map((device) => (
           <DeviceCard key={device.id} device={device} isMarked={marks(device.id).deleteMarked === true} />
         ))}

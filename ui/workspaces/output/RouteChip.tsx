@@ -35,15 +35,15 @@ export function RouteChip({ universe, route, outputs, onEdit }: RouteChipProps) 
   const trouble = outputs.troubles.get(id);
   const source = useSource({ kind: 'route', sourceUniverse: universe, routeId: id }, label);
   return (
-    <li className={classes('output-route', state, trouble && 'failing')} {...source.dragged}>
+    <li className={classes('output-route', state)} {...source.dragged}>
       <button type="button" className="output-grip" aria-label={`Move ${label}`} title="Move route" {...source.taken}>
         <Icon of={GripVertical} small />
       </button>
       <Dot state={dotOf(state, trouble)} />
-      <div>
+      <div className="output-route-text">
         <b title={label}>{label}</b>
         <span className="caption">{`${protocol.toUpperCase()} U${route.universe} · ${state}`}</span>
-        {trouble && <span className="caption">{trouble}</span>}
+        {trouble && <span className="caption output-trouble">{trouble}</span>}
       </div>
       <IconKey icon={Pencil} look="quiet" label="Edit route" onClick={() => onEdit(universe, id)} />
       <IconKey icon={X} look="quiet" label="Remove route" onClick={() => removeRoute(app, universe, id)} />

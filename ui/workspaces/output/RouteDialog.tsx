@@ -10,6 +10,7 @@ import { CheckBox, Field, ItemEditorDialog, Key, Notice, Select } from '../../sh
 import { InterfaceSelect } from './InterfaceSelect';
 import { protocolOptions } from './protocols';
 import { useHostInterfaces } from './use-host-interfaces';
+import './dialogs.css';
 
 interface RouteDialogProps {
   universe: number;
@@ -134,7 +135,7 @@ function OpenRoute({ universe, route, onClose }: { universe: DmxUniverse; route:
         />
       </Field>
       {isArtnet && (
-        <Field label="Refresh rate" hint="Frames a second, of the whole universe">
+        <Field label="Refresh rate">
           <input
             type="number"
             min={30}

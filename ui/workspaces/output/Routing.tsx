@@ -8,6 +8,7 @@ import { createHand, HandContext, useHand } from './hand';
 import { NetworkInterfaces } from './NetworkInterfaces';
 import { OutputDevices } from './OutputDevices';
 import { Universes } from './Universes';
+import './routing.css';
 
 /** A cable can be pulled out while somebody looks at it. */
 const interfacePeriod = 2000;
@@ -36,7 +37,7 @@ export function Routing({ onShowUniverse }: { onShowUniverse(universe: number): 
   return (
     <HandContext value={hand}>
       <div className="output-routing" data-holding={holds || undefined}>
-        <div className="output-column">
+        <div className="output-column goes-on">
           <NetworkInterfaces />
           <OutputDevices />
         </div>
@@ -47,19 +48,18 @@ export function Routing({ onShowUniverse }: { onShowUniverse(universe: number): 
   );
 }
 
-/** Once at first, and whenever an interface stops taking its light or takes it again: that is a plug. */
+/** Once at first, and whenever an interface stops taking its light or takes it again: that can be the plug. */
 function useUsbScan(): void {
   const app = useApp();
-  const failing = useSlice(app.output, ({ sendErrors }) => {
-    const { dmxUniverses } = app.show.getState().show;
-    const usb = dmxUniverses.flatMap(({ outputRoutes }) => outputRoutes.filter(({ protocol }) => protocol === 'usb'));
-    return usb
-      .filter(({ id }) => sendErrors.some(({ routeId }) => routeId === id))
-      .map(({ id }) => id)
-      .join(' ');
+  const troubles = useSlice(app.output, ({ sendErrors }) => {
+    if (sendErrors.length === 0) return '';
+    const routes = app.show.getState().show.dmxUniverses.flatMap(({ outputRoutes }) => outputRoutes);
+    const usb = new Set(routes.filter(({ protocol }) => protocol === 'usb').map(({ id }) => id));
+    const ofUsb = sendErrors.filter(({ routeId }) => usb.has(routeId ?? ''));
+    return ofUsb.map(({ routeId, message }) => `${routeId} ${message}`).join(' ');
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another look is due when others fail
-  useEffect(() => void scanUsbDevices(app, { byItself: true }), [app, failing]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another look is due when something else is wrong
+  useEffect(() => void scanUsbDevices(app, { byItself: true }), [app, troubles]);
 }
 
 /** What a finger drags goes along above it. */

@@ -29,25 +29,27 @@ export function Universes({ onShowUniverse }: { onShowUniverse(universe: number)
     [app, onShowUniverse],
   );
   return (
-    <section className="output-universes" aria-label="Universe Routing">
+    <section className="output-universes goes-on" aria-label="Universe Routing">
       <header>
-        <h3>Universe Routing</h3>
-        <Held />
-        <Key icon={Plus} title="Add an internal DMX universe" onClick={() => onShowUniverse(addUniverse(app))}>
-          Add Universe
-        </Key>
-        <Key title="Forget devices that are offline; their routes stay" onClick={() => clearOffline(app)}>
-          Clear Offline
-        </Key>
+        <div className="output-universes-bar">
+          <h3>Universe Routing</h3>
+          <Held />
+          <Key icon={Plus} title="Add an internal DMX universe" onClick={() => onShowUniverse(addUniverse(app))}>
+            Add Universe
+          </Key>
+          <Key title="Forget devices that are offline; their routes stay" onClick={() => clearOffline(app)}>
+            Clear Offline
+          </Key>
+        </div>
+        <div className="universe-head universe-headings caption" aria-hidden>
+          <span />
+          <span>Universe</span>
+          <span>Name</span>
+          <span>Priority</span>
+          <span title="Frames a second. All universes leave at the rate of the first Art-Net universe.">Refresh</span>
+          <span />
+        </div>
       </header>
-      <div className="universe-head caption" aria-hidden>
-        <span />
-        <span>Universe</span>
-        <span>Name</span>
-        <span>Priority</span>
-        <span title="Frames a second. All universes leave at the rate of the first Art-Net universe.">Refresh</span>
-        <span />
-      </div>
       <ul onKeyDown={goThroughTargets}>
         {universes.map((universe) => (
           <UniverseCard

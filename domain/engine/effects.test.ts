@@ -1,0 +1,93 @@
+import { describe, expect, it } from 'vitest';
+import type { EffectInstance } from '../effects/records';
+import { Desk } from './testing/desk';
+import { cue, cueList, cueValues, effect, fixture, master, playback, programmer, step } from './testing/records';
+import { types } from './testing/rig';
+
+const spots = { personalities: types, fixtures: [fixture('f1', 'spot', 1), fixture('f2', 'spot', 11)] };
+
+/** A fan of two heads: one stands a tenth of the way to one side, the other to the other. */
+const fan = (more: Partial<EffectInstance> = {}) => effect('fan', ['f1', 'f2'], { startedAt: 0, ...more });
+
+describe('effects in the output', () => {
+  it('go around the look under them', () => {
+    const desk = new Desk({ ...spots, effects: [fan()] });
+    desk.programmer = programmer({ f1: { pan: 20 } });
+    const result = desk.after(0);
+    expect(result.value('f1', 'pan')).toBeCloseTo(15);
+    expect(result.value('f2', 'pan')).toBeCloseTo(55);
+    expect(result.positionBase('f1')?.pan).toBe(20);
+    expect(result.source(1, 1)).toMatchObject({
+      source: 'Programmer effect: Fan',
+      valueSource: 'Programmer',
+      valueGenerator: 'Effect',
+    });
+  });
+
+  it.each<[string, 'normal' | 'fade-to-fader', number]>([
+    ['at full size on a normal fader', 'normal', 45],
+    ['halfway on a fade-to-fader one', 'fade-to-fader', 47.5],
+  ])('move %s', (_, faderMode, pan) => {
+    const desk = new Desk({
+      ...spots,
+      cues: [cue({}, { effects: [fan()] })],
+      playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue', level: 50, faderMode })],
+    });
+    expect(desk.after(0).value('f1', 'pan')).toBeCloseTo(pan);
+  });
+
+  it('join the merge of intensities at the level of their fader', () => {
+    const pulse = effect('strobe', ['f1'], { parameters: { ...effect('strobe', []).parameters, dutyCycle: 0.99 } });
+    const desk = new Desk({
+      ...spots,
+      cues: [cue(cueValues({ f1: { dimmer: 40 } }), { effects: [pulse] })],
+      playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue', level: 50 })],
+    });
+    expect(desk.after(0).value('f1', 'dimmer')).toBe(50);
+  });
+
+  it('leave located attributes alone, unless they run in the programmer', () => {
+    const desk = new Desk({
+      ...spots,
+      cues: [cue({}, { effects: [fan()] })],
+      playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue' })],
+    });
+    desk.programmer = programmer({ f1: { pan: 30 } }, { source: 'locate' });
+    expect(desk.after(0).value('f1', 'pan')).toBe(30);
+    desk.change({ effects: [fan({ id: 'own' })] });
+    expect(desk.after(0).value('f1', 'pan')).toBe(25);
+    desk.change({ effects: [fan({ id: 'own', enabled: false, pausedAt: 1000 })] });
+    expect(desk.after(0).value('f1', 'pan')).toBe(30);
+  });
+
+  it('keep their phase when a speed master moves', () => {
+    const sweep = effect('pan-sweep', ['f1'], { startedAt: 1000 });
+    const speed = master('speed', 'speed', { level: 100, fixtureIds: ['f1'] });
+    const desk = new Desk({ ...spots, effects: [sweep], masters: [speed] });
+    const before = desk.run(2).value('f1', 'pan') ?? 0;
+    desk.change({ masters: [{ ...speed, level: 50 }] });
+    expect(desk.after(0).value('f1', 'pan')).toBeCloseTo(before);
+    const slow = desk.after(1).value('f1', 'pan') ?? 0;
+    expect(slow).toBeCloseTo(50 + 5 * Math.sin(2 * Math.PI * 0.25), 5);
+  });
+
+  it('fade away with a released list and end', () => {
+    const steps = [step('s0', cue({}, { effects: [fan()] }))];
+    const desk = new Desk({ ...spots, cueLists: [cueList('list', steps, { faderMode: 'fade-to-fader' })] });
+    desk.goTo('list', 0);
+    expect(desk.after(1).value('f1', 'pan')).toBe(45);
+    const releaseState = { behaviour: 'timed' as const, stepIndex: 0, startedAt: desk.now, duration: 2 };
+    desk.changeCueList('list', { active: false, releaseState });
+    expect(desk.after(1).source(1, 1)?.source).toBe('list: timed release: Fan');
+    expect(desk.after(1.1).source(1, 1)?.source).toBe('LTP hold');
+  });
+
+  it('drive the fixture where a cell lacks the attribute', () => {
+    const desk = new Desk({ personalities: types, fixtures: [fixture('f1', 'strip', 1)] });
+    const dimmerOf = (target: string) => {
+      desk.change({ effects: [effect('strobe', [target], { startedAt: desk.time })] });
+      return desk.after(0).value(target, 'dimmer');
+    };
+    expect([dimmerOf('f1.c1'), dimmerOf('f1')]).toEqual([100, 100]);
+  });
+});
