@@ -10,7 +10,7 @@ function createDesk(answer: () => Promise<DmxFrameAnswer>) {
   let now = 0;
   let due: { at: number; run: () => void } | undefined;
   const sent: { at: number; message: ReturnType<typeof decodeFrameMessage> }[] = [];
-  const statuses: string[] = [];
+  const reports: [string, unknown][] = [];
   const sender = new DmxSender(
     (message) => {
       sent.push({ at: now, message: decodeFrameMessage(message) });
@@ -25,7 +25,7 @@ function createDesk(answer: () => Promise<DmxFrameAnswer>) {
         };
       },
     },
-    (status) => statuses.push(status),
+    (...report) => reports.push(report),
   );
   /** `late` is how long after its time each timer fires. */
   const pass = (milliseconds: number, late = 0) => {
@@ -38,7 +38,7 @@ function createDesk(answer: () => Promise<DmxFrameAnswer>) {
     }
     now = end;
   };
-  return { sender, sent, statuses, pass };
+  return { sender, sent, reports, pass };
 }
 
 async function answered(): Promise<void> {
@@ -78,7 +78,7 @@ describe('the sending timer', () => {
       async () => Promise.reject(new Error('The connection was interrupted')),
       async () => Promise.reject(new Error('The connection was interrupted')),
     ];
-    const { sender, sent, statuses, pass } = createDesk(() => (answers.shift() as (typeof answers)[0])());
+    const { sender, sent, reports, pass } = createDesk(() => (answers.shift() as (typeof answers)[0])());
     sender.take(frames);
     sender.configure(running);
     for (let frame = 0; frame < 3; frame++) {
@@ -87,8 +87,23 @@ describe('the sending timer', () => {
     }
     await answered();
     expect(sent.map(({ message }) => message.routes !== undefined)).toEqual([true, true, false, true]);
-    expect(statuses).toEqual(['Output sent 1/1 route packet(s)', 'The connection was interrupted']);
+    expect(reports.map(([status]) => status)).toEqual([
+      'Output sent 1/1 route packet(s)',
+      'The connection was interrupted',
+    ]);
   });
+});
+
+it('names each route that does not get its light, and universes that meet', async () => {
+  const errors = [{ routeId: 'a', message: 'send ENETUNREACH 10.0.0.5:6454' }, { message: 'Error: busy' }];
+  const { sender, reports } = createDesk(async () => ({ ...allSent, sent: 0, errors }));
+  sender.take(frames);
+  sender.configure({ ...running, conflicts: ['Universes 1 and 2 meet'] });
+  await answered();
+  const cause = 'No network leads to 10.0.0.5. Is the cable in?';
+  expect(reports).toEqual([
+    [`Output sent 0/1 route packet(s), 3 error(s): ${cause}`, [{ routeId: 'a', message: cause }, { message: 'busy' }]],
+  ]);
 });
 
 it('says what was sent and what went wrong', () => {

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { seededRandom } from '../../../domain/core/order';
 import { createNewShow } from '../../../domain/show/new-show';
 import { replaceShow } from '../files/open-show';
@@ -59,6 +59,9 @@ beforeEach(async () => {
   second = open('window-2', { saveShow });
   await pass(clock, 100);
 });
+
+const warn = vi.spyOn(console, 'warn');
+afterEach(() => expect(warn).not.toHaveBeenCalled());
 
 describe('several windows on one show', () => {
   it('gives a window that opens later the whole state', async () => {
@@ -195,8 +198,9 @@ describe('several windows on one show', () => {
 
   it('never gives a new show the file of the old one', async () => {
     replaceShow(first, createNewShow({ name: 'Other' }), '/other');
-    await pass(clock, 10);
-    // The second window has just saved the old show under another name.
+    await pass(clock, 2);
+    // The second window has not heard of it yet, and has just saved the old show under another name.
+    expect(showOf(second).name).not.toBe('Other');
     second.show.setState({ path: '/old' });
     await pass(clock, 300);
     for (const window of [first, second, open('window-3')]) {
@@ -206,9 +210,9 @@ describe('several windows on one show', () => {
   });
 
   it('takes over a new show although a change of the old one is under way', async () => {
-    replaceShow(first, createNewShow({ name: 'Other' }), '/other');
-    await pass(clock, 18);
     updateShowRuntime(second, ({ cueLists }) => cueLists.pop());
+    await pass(clock, 34);
+    replaceShow(first, createNewShow({ name: 'Other' }), '/other');
     await pass(clock, 300);
     expect(showOf(second).name).toBe('Other');
     expect(common(second)).toEqual(common(first));

@@ -94,5 +94,13 @@ it('removes an effect after its run, which a speed master makes longer', () => {
     return [app.show.getState().show.effects.length, app.programmer.getState().recalledPaletteId];
   };
   expect(left(1.9)).toEqual([1, 'palette-blue']);
-  expect(left(2.1)).toEqual([0, null]);
+  // At 0 it stands still.
+  const turn = (level: number) =>
+    updateShow(app, ({ masters }) => {
+      for (const master of masters) master.level = level;
+    });
+  turn(0);
+  expect(left(2.1)).toEqual([1, 'palette-blue']);
+  turn(50);
+  expect(left(2.2)).toEqual([0, null]);
 });

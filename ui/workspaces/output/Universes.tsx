@@ -7,11 +7,14 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { clearOffline } from '../../output/devices';
 import { addUniverse, removeUniverse } from '../../output/universes';
-import { IconKey, Key } from '../../shared';
+import { classes, IconKey, Key } from '../../shared';
 import { useHand } from './hand';
 import type { Outputs } from './RouteChip';
 import { RouteDialog } from './RouteDialog';
 import { UniverseCard } from './UniverseCard';
+
+/** More than fit on a screen when each has its routes below it. */
+const manyUniverses = 8;
 
 export function Universes({ onShowUniverse }: { onShowUniverse(universe: number): void }) {
   const app = useApp();
@@ -29,7 +32,10 @@ export function Universes({ onShowUniverse }: { onShowUniverse(universe: number)
     [app, onShowUniverse],
   );
   return (
-    <section className="output-universes goes-on" aria-label="Universe Routing">
+    <section
+      className={classes('output-universes goes-on', universes.length > manyUniverses && 'is-dense')}
+      aria-label="Universe Routing"
+    >
       <header>
         <div className="output-universes-bar">
           <h3>Universe Routing</h3>

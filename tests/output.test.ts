@@ -1,0 +1,90 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { expect, test } from 'vitest';
+import { collectPackets, startApplication } from './application';
+import { inspect } from './inspection';
+import type { Page } from './page';
+
+const byText = (selector: string, text: string) =>
+  `[...document.querySelectorAll(${JSON.stringify(selector)})].find(({ textContent }) => textContent.trim().startsWith(${JSON.stringify(text)}))`;
+
+const press = (page: Page, selector: string, text: string) =>
+  page.until(`((element) => element && (element.click(), true))(${byText(selector, text)})`);
+
+const outputSays = (page: Page, text: string) =>
+  page.until(`document.querySelector('.topbar-status .output').textContent.includes(${JSON.stringify(text)})`);
+
+const routesOf = (page: Page, universe: number) =>
+  page.evaluate<string[]>(
+    `[...document.querySelectorAll('[data-output-universe="${universe}"] .output-route-text')].map(({ innerText }) => innerText.replaceAll('\\n', ' | '))`,
+  );
+
+async function addDestination(page: Page, name: string, address: string, universe: number): Promise<void> {
+  await press(page, '.output-devices .key', 'Add Destination');
+  for (const [label, text] of [
+    ['Name', name],
+    ['IP', address],
+    ['Art-Net Universe', String(universe)],
+  ] as const) {
+    await page.until(byText('[role="dialog"] .field', label));
+    await page.evaluate(`${byText('[role="dialog"] .field', label)}.querySelector('input').select()`);
+    await page.type(text);
+  }
+  await page.press('Enter');
+  await page.until(`!document.querySelector('[role="dialog"]')`);
+}
+
+test('a new show lights its lamps, goes where it is sent, and says where it does not arrive', async () => {
+  const packets = await collectPackets(6454, '127.0.0.31');
+  const application = await startApplication();
+  const page = await application.window();
+  await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
+  await outputSays(page, 'Output sent 1/1 route packet(s)');
+  const lights = async (milliseconds = 700) => {
+    packets.length = 0;
+    await pause(milliseconds);
+    return new Set(packets.filter((packet) => packet.readUInt16LE(14) === 7).map((packet) => packet.toString('hex')));
+  };
+
+  await page.click('[data-midi-control="workspace:patch"]');
+  await press(page, '[role="tab"]', 'Universe Routing');
+  await addDestination(page, 'Node', '127.0.0.31', 7);
+  await outputSays(page, 'Output sent 2/2 route packet(s)');
+  expect((await lights()).size).toBeGreaterThan(5);
+
+  // A misspelt one is named, and everything else goes on.
+  await addDestination(page, 'Balcony', 'node.invalid', 8);
+  await outputSays(page, 'Output sent 2/3 route packet(s), 1 error(s)');
+  await page.until(`document.querySelector('.output-trouble').textContent.includes('"node.invalid"')`);
+  expect((await lights()).size).toBeGreaterThan(5);
+
+  // With the keys alone: the route goes to another universe.
+  await press(page, '.output-universes .key', 'Add Universe');
+  await page.until(`document.querySelector('[data-output-universe="2"]')`);
+  await page.evaluate(`document.querySelector('[aria-label="Move Balcony / Port 1"]').focus()`);
+  await page.press('Enter');
+  await page.until(`document.activeElement.matches('.universe-target')`);
+  await page.press('ArrowDown', 'Enter');
+  await expect.poll(() => routesOf(page, 2)).toEqual([expect.stringContaining('Balcony / Port 1 | ARTNET U8')]);
+  expect(await inspect(page)).toEqual([]);
+
+  await press(page, '[role="tab"]', 'DMX Viewer');
+  await page.evaluate(`document.querySelector('[aria-label="DMX Viewer universe"]').focus()`);
+  await page.press('ArrowUp');
+  await page.click('.output-channels .channel:nth-child(6)');
+  await page.until(`document.querySelector('.output-details').innerText.includes('Dimmer - ')`);
+  expect(await inspect(page)).toEqual([]);
+
+  // A minimised window draws nothing, and the lamps go on moving.
+  const { windowId } = await page.send<{ windowId: number }>('Browser.getWindowForTarget');
+  await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
+  await page.until(`document.visibilityState === 'hidden'`);
+  expect((await lights()).size).toBeGreaterThan(5);
+
+  // So they do when another window takes over.
+  await page.evaluate('void kestrane.openWindow()');
+  const other = await application.window('window-2');
+  await outputSays(other, 'Output sent 2/3 route packet(s), 1 error(s)');
+  await page.send('Page.close');
+  await application.untilWindows('window-2');
+  await expect.poll(() => lights(300).then(({ size }) => size), { timeout: 10_000 }).toBeGreaterThan(3);
+});
