@@ -1,4 +1,3 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { collectPackets, startApplication } from './application';
 import { inspect } from './inspection';
@@ -39,23 +38,25 @@ test('a new show lights its lamps, goes where it is sent, and says where it does
   const page = await application.window();
   await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
   await outputSays(page, 'Output sent 1/1 route packet(s)');
-  const lights = async (milliseconds = 700) => {
+  /** The effects of the new show go on, and what they do arrives. */
+  const expectMovingLight = async () => {
     packets.length = 0;
-    await pause(milliseconds);
-    return new Set(packets.filter((packet) => packet.readUInt16LE(14) === 7).map((packet) => packet.toString('hex')));
+    const looks = () =>
+      packets.filter((packet) => packet.readUInt16LE(14) === 7).map((packet) => packet.toString('hex'));
+    await expect.poll(() => new Set(looks()).size, { timeout: 10_000 }).toBeGreaterThan(5);
   };
 
   await page.click('[data-midi-control="workspace:patch"]');
   await press(page, '[role="tab"]', 'Universe Routing');
   await addDestination(page, 'Node', '127.0.0.31', 7);
   await outputSays(page, 'Output sent 2/2 route packet(s)');
-  expect((await lights()).size).toBeGreaterThan(5);
+  await expectMovingLight();
 
   // A misspelt one is named, and everything else goes on.
   await addDestination(page, 'Balcony', 'node.invalid', 8);
   await outputSays(page, 'Output sent 2/3 route packet(s), 1 error(s)');
   await page.until(`document.querySelector('.output-trouble').textContent.includes('"node.invalid"')`);
-  expect((await lights()).size).toBeGreaterThan(5);
+  await expectMovingLight();
 
   // With the keys alone: the route goes to another universe.
   await press(page, '.output-universes .key', 'Add Universe');
@@ -78,7 +79,7 @@ test('a new show lights its lamps, goes where it is sent, and says where it does
   const { windowId } = await page.send<{ windowId: number }>('Browser.getWindowForTarget');
   await page.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
   await page.until(`document.visibilityState === 'hidden'`);
-  expect((await lights()).size).toBeGreaterThan(5);
+  await expectMovingLight();
 
   // So they do when another window takes over.
   await page.evaluate('void kestrane.openWindow()');
@@ -86,5 +87,5 @@ test('a new show lights its lamps, goes where it is sent, and says where it does
   await outputSays(other, 'Output sent 2/3 route packet(s), 1 error(s)');
   await page.send('Page.close');
   await application.untilWindows('window-2');
-  await expect.poll(() => lights(300).then(({ size }) => size), { timeout: 10_000 }).toBeGreaterThan(3);
+  await expectMovingLight();
 });

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { startApplication, temporaryFolder } from './application';
@@ -46,16 +46,15 @@ test('two operators edit in turn while cues run, and a save from either desk hol
   await second.press('Control+s');
   await second.choose('Save');
   await said(second, 'Saved show to');
-  const path = /Saved show to (\S.*\.json)/.exec(
-    await second.evaluate(`document.querySelector('.topbar-status').textContent`),
-  )?.[1];
+  const status = await second.evaluate<string>(`document.querySelector('.topbar-status').textContent`);
+  const path = /Saved show to (\S.*\.json)/.exec(status)?.[1] ?? '';
   const inFile = () =>
-    JSON.parse(readFileSync(path ?? '', 'utf8')).palettes.filter(({ type }: { type: string }) => type === 'colour')
-      .length;
+    JSON.parse(readFileSync(path, 'utf8')).palettes.filter(({ type }: { type: string }) => type === 'colour').length;
   expect(inFile()).toBe(before.length + 8);
 
   // The other desk knows the file, and asks for none.
+  rmSync(path);
   await first.press('Control+s');
-  await said(first, 'Saved show to');
+  await expect.poll(() => existsSync(path), { timeout: 10_000 }).toBe(true);
   expect(inFile()).toBe(before.length + 8);
 });

@@ -5,6 +5,9 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { Icon } from '../../shared';
 
+/** Many fixtures on one address make thousands. */
+const mostShown = 100;
+
 /** Fixtures that listen to the same channels. A press shows the place. */
 export function AddressConflicts({ onShow }: { onShow(universe: number, channel: number): void }) {
   const app = useApp();
@@ -24,7 +27,7 @@ export function AddressConflicts({ onShow }: { onShow(universe: number, channel:
         Address Conflicts
       </h4>
       <ul>
-        {conflicts.map((conflict) => (
+        {conflicts.slice(0, mostShown).map((conflict) => (
           <li key={keyOf(conflict)}>
             <button type="button" className="output-conflict" onClick={() => onShow(conflict.universe, conflict.start)}>
               {`U${conflict.universe} channels ${conflict.start}-${conflict.end}`}
@@ -33,6 +36,7 @@ export function AddressConflicts({ onShow }: { onShow(universe: number, channel:
           </li>
         ))}
       </ul>
+      {conflicts.length > mostShown && <p className="caption">{`and ${conflicts.length - mostShown} more`}</p>}
     </section>
   );
 }

@@ -99,7 +99,7 @@ export const FixtureRow = memo(function FixtureRow({
           </Key>
         )}
       </Cell>
-      <Cell>
+      <Cell className="patch-location">
         <Select
           aria-label={`Location of fixture ${number}`}
           disabled={isDeleting}

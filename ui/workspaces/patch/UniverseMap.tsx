@@ -1,4 +1,5 @@
-import { memo, useCallback, useMemo, useState } from 'react';
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
+import { memo, useCallback, useMemo, useRef, useState } from 'react';
 import { byId } from '../../../domain/engine/show-index';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
 import type { Personality } from '../../../domain/fixtures/records';
@@ -10,6 +11,9 @@ import { useSlice } from '../../app/store';
 import { deletePatchGap } from '../../patch/fixtures';
 import { classes, cssVariables, Key } from '../../shared';
 import { type FixtureDrag, useFixtureDrag } from './use-fixture-drag';
+
+const TRACK_HEIGHT = 40;
+const TRACK_GAP = 5;
 
 /** The channels of each universe in a line. Fixtures can be dragged to other places, and gaps can be closed. */
 export function UniverseMap({ onSelectFixture }: { onSelectFixture(id: string): void }) {
@@ -28,6 +32,21 @@ export function UniverseMap({ onSelectFixture }: { onSelectFixture(id: string): 
     [onSelectFixture],
   );
 
+  // A large rig has dozens of universes, of which a few are in sight. The one that a fixture is dragged out of stays.
+  const scroller = useRef<HTMLDivElement>(null);
+  const numbers = [...universes.keys()];
+  const held = drag
+    ? numbers.findIndex((number) => universes.get(number)?.some(({ id }) => id === drag.fixtureId))
+    : -1;
+  const tracks = useVirtualizer({
+    count: numbers.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => TRACK_HEIGHT,
+    gap: TRACK_GAP,
+    overscan: 2,
+    rangeExtractor: (range) => [...new Set([...defaultRangeExtractor(range), ...(held < 0 ? [] : [held])])],
+  });
+
   const gaps = chosenGap ? listDmxGaps(universes.get(chosenGap.universe) ?? [], types, chosenGap.universe) : [];
   if (chosenGap && !gaps.some((gap) => isSameGap(gap, chosenGap))) chooseGap(null);
 
@@ -43,20 +62,26 @@ export function UniverseMap({ onSelectFixture }: { onSelectFixture(id: string): 
         {chosenGap && isInteractive && <DeleteGapKey gap={chosenGap} />}
         <span className="caption">{`${fixtures.length} ${fixtures.length === 1 ? 'fixture' : 'fixtures'}`}</span>
       </header>
-      <div className="universes" {...handlers}>
-        {[...universes].map(([universe, patched]) => (
-          <Universe
-            key={universe}
-            universe={universe}
-            fixtures={patched}
-            types={types}
-            isInteractive={isInteractive}
-            chosenGap={chosenGap?.universe === universe ? chosenGap : null}
-            drag={drag?.target?.universe === universe || patched.some(({ id }) => id === drag?.fixtureId) ? drag : null}
-            onChooseGap={chooseGap}
-            onSelectFixture={select}
-          />
-        ))}
+      <div ref={scroller} className="universes" {...handlers}>
+        <div style={{ height: tracks.getTotalSize() }}>
+          {tracks.getVirtualItems().map(({ index, start }) => {
+            const universe = numbers[index] as number;
+            return (
+              <Universe
+                key={universe}
+                top={start}
+                universe={universe}
+                fixtures={universes.get(universe) ?? []}
+                types={types}
+                isInteractive={isInteractive}
+                chosenGap={chosenGap?.universe === universe ? chosenGap : null}
+                drag={index === held || drag?.target?.universe === universe ? drag : null}
+                onChooseGap={chooseGap}
+                onSelectFixture={select}
+              />
+            );
+          })}
+        </div>
       </div>
     </section>
   );
@@ -78,6 +103,7 @@ function DeleteGapKey({ gap }: { gap: DmxGap }) {
 }
 
 interface UniverseProps {
+  top: number;
   universe: number;
   /** By address. */
   fixtures: readonly Fixture[];
@@ -91,6 +117,7 @@ interface UniverseProps {
 }
 
 const Universe = memo(function Universe({
+  top,
   universe,
   fixtures,
   types,
@@ -104,7 +131,7 @@ const Universe = memo(function Universe({
   const typeOf = ({ personalityId }: Fixture) => byId(types).get(personalityId) ?? findPersonality(personalityId);
   const dragged = drag?.target?.universe === universe && byId(app.show.getState().show.fixtures).get(drag.fixtureId);
   return (
-    <div className="universe">
+    <div className="universe" style={{ top }}>
       <b>{`U${universe}`}</b>
       <div className="track" data-universe={universe}>
         {listDmxGaps(fixtures, types, universe).map((gap) => {

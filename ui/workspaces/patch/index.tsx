@@ -2,14 +2,24 @@ import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useApp } from '../../app/context';
 import { beginPatchForm } from '../../patch/patch-form';
-import { Key, Tabs } from '../../shared';
+import { Key, type Tab, Tabs } from '../../shared';
+import { type OutputTab, OutputWorkspace } from '../output';
 import { CurrentPatch } from './CurrentPatch';
 import { PatchDialog } from './PatchDialog';
 import './patch.css';
 
-/** Which fixtures there are, and on which addresses they listen. */
+type PatchTab = 'patch' | OutputTab;
+
+const tabs: readonly Tab<PatchTab>[] = [
+  { id: 'patch', label: 'Current Patch' },
+  { id: 'routing', label: <span id="dmx-output-tab-routing">Universe Routing</span> },
+  { id: 'viewer', label: <span id="dmx-output-tab-viewer">DMX Viewer</span> },
+];
+
+/** Which fixtures there are, on which addresses they listen, and where their light is sent. */
 export function PatchWorkspace() {
   const app = useApp();
+  const [tab, setTab] = useState<PatchTab>('patch');
   const [isPatching, setPatching] = useState(false);
   const openDialog = () => {
     beginPatchForm(app);
@@ -18,19 +28,16 @@ export function PatchWorkspace() {
   return (
     <div className="patch-workspace">
       <div className="tab-bar">
-        <Tabs
-          label="Patch workspace"
-          tabs={[{ id: 'patch', label: 'Current Patch' }]}
-          active="patch"
-          onSelect={() => {}}
-        />
-        <div className="workspace-actions">
-          <Key look="primary" icon={Plus} onClick={openDialog}>
-            Patch Fixture
-          </Key>
-        </div>
+        <Tabs<PatchTab> label="Patch workspace" tabs={tabs} active={tab} onSelect={setTab} />
+        {tab === 'patch' && (
+          <div className="workspace-actions">
+            <Key look="primary" icon={Plus} onClick={openDialog}>
+              Patch Fixture
+            </Key>
+          </div>
+        )}
       </div>
-      <CurrentPatch />
+      {tab === 'patch' ? <CurrentPatch /> : <OutputWorkspace tab={tab} />}
       {isPatching && <PatchDialog onClose={() => setPatching(false)} />}
     </div>
   );
