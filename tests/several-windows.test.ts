@@ -53,6 +53,8 @@ test('two operators edit in turn while cues run, and a save from either desk hol
   expect(inFile()).toBe(before.length + 8);
 
   // The other desk knows the file, and asks for none.
+  await first.click(control('workspace:show'));
+  await first.until(`document.querySelector('.show-file').textContent === ${JSON.stringify(path)}`);
   rmSync(path);
   await first.press('Control+s');
   await expect.poll(() => existsSync(path), { timeout: 10_000 }).toBe(true);

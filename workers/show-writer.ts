@@ -17,15 +17,20 @@ addEventListener('message', ({ data, ports }: MessageEvent<ShowWriterRequest | {
     copy.change(data.json);
     return;
   }
-  const { id, form, counts, request } = data;
+  const { id, counts } = data;
   try {
-    const bytes = copy.write(form, counts);
-    if (!request) {
+    if (data.type === 'unused-cues') {
+      reply({ id, result: copy.unusedCues(counts) });
+      return;
+    }
+    const bytes = copy.write(data.form, counts);
+    if (!data.request) {
       reply({ id, result: bytes }, [bytes.buffer]);
       return;
     }
     if (!host) throw new Error('There is no connection to the host');
-    host.postMessage({ id, channel: request.channel, args: withShow(request.args, bytes) }, [bytes.buffer]);
+    const { channel, args } = data.request;
+    host.postMessage({ id, channel, args: withShow(args, bytes) }, [bytes.buffer]);
   } catch (error) {
     reply({ id, error: messageOf(error) });
   }

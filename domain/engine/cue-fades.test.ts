@@ -1,7 +1,19 @@
 import { describe, expect, it } from 'vitest';
 import type { Cue, CueList } from '../cues/records';
 import { Desk } from './testing/desk';
-import { cue, cueList, cueValues, effect, fixture, playback, step } from './testing/records';
+import {
+  attribute,
+  colours,
+  cue,
+  cueList,
+  cueValues,
+  dimmer,
+  effect,
+  fixture,
+  fixtureType,
+  playback,
+  step,
+} from './testing/records';
 import { types } from './testing/rig';
 
 type Look = Record<string, number>;
@@ -65,6 +77,29 @@ describe('cue-list fades', () => {
     desk.run(3, (result) => expect(result.value('f1', 'pan')).toBe(80));
   });
 
+  const bar = fixtureType({
+    id: 'bar',
+    attributes: [attribute('pan', 'position', 1, 50), dimmer(2)],
+    segments: [{ id: 'c1', name: 'Cell', attributes: [...colours(3, 'red'), attribute('zoom', 'beam', 4)] }],
+  });
+
+  it.each<[string, Record<string, Look>, string, string, number]>([
+    ['moves a bar whose dimmer is down, whatever its colour', { f1: { red: 50 } }, 'bar', 'f1 pan', 80],
+    ['leaves the cells of a bar whose dimmer is up', { f1: { dimmer: 100 } }, 'bar', 'f1.c1 zoom', 0],
+    ['leaves a head while one of its cells is lit', { 'f1.c2': { dimmer: 100 } }, 'batten', 'f1 pan', 50],
+    ['moves a head whose cells are dark', { 'f1.c2': { dimmer: 0 } }, 'batten', 'f1 pan', 80],
+  ])('in the dark %s', (_, look, type, attributeName, expected) => {
+    const [target = '', key = ''] = attributeName.split(' ');
+    const steps = [look, { [target]: { [key]: 80 } }].map((each, place) => step(`s${place}`, cue(cueValues(each))));
+    const desk = new Desk({
+      personalities: [...types, bar],
+      fixtures: [fixture('f1', type, 1)],
+      cueLists: [cueList('list', steps, { moveInDark: 'early' })],
+    });
+    desk.goTo('list', 0);
+    expect(desk.after(0.1).value(target, key)).toBe(expected);
+  });
+
   it('lets a head swing only once its lamp has gone out', () => {
     const looks: Look[] = [{ dimmer: 100, pan: 20 }, { dimmer: 0, pan: 20 }, { pan: 80 }];
     const desk = listDesk(looks, { fadeOut: 5 }, { moveInDark: 'early' });
@@ -91,6 +126,20 @@ describe('cue-list fades', () => {
     idle.after(0);
     release(idle, 0, 3);
     expect(idle.after(0.1).value('f1', 'dimmer')).toBe(0);
+  });
+
+  it('releases a fade-to-fader list from where its fader had brought it', () => {
+    const desk = listDesk([{ pan: 100, dimmer: 100 }], { fadeOut: 3, effects: [effect('tilt-sweep', ['f1'])] });
+    desk.change({ playbacks: desk.show.playbacks.map((each) => ({ ...each, faderMode: 'fade-to-fader' as const })) });
+    desk.fader('pb', 30);
+    desk.goTo('list', 0);
+    const before = desk.after(1);
+    release(desk, 0, 3);
+    const after = desk.after(0.001);
+    expect(before.value('f1', 'pan')).toBe(65);
+    for (const key of ['pan', 'tilt']) {
+      expect(Math.abs((after.value('f1', key) ?? 0) - (before.value('f1', key) ?? 0))).toBeLessThan(0.1);
+    }
   });
 
   it('keeps lower priorities out while a list fades away', () => {

@@ -36,6 +36,20 @@ describe('effects in the output', () => {
     expect(desk.after(0).value('f1', 'pan')).toBeCloseTo(pan);
   });
 
+  it('go around what the palette of their cue holds now, also on a cell', () => {
+    const palettes = [{ id: 'aim', type: 'position', values: cueValues({ f1: { pan: 80 } }) }] as never;
+    const still = effect('pan-sweep', ['f1.c1']);
+    const effects = [{ ...still, parameters: { ...still.parameters, size: 0 } }];
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'batten', 1)],
+      palettes,
+      cues: [cue({ f1: { pan: { value: 20, paletteId: 'aim' } } }, { effects })],
+      playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue', faderMode: 'fade-to-fader' })],
+    });
+    expect(desk.after(0).value('f1', 'pan')).toBe(80);
+  });
+
   it('join the merge of intensities at the level of their fader', () => {
     const pulse = effect('strobe', ['f1'], { parameters: { ...effect('strobe', []).parameters, dutyCycle: 0.99 } });
     const desk = new Desk({

@@ -33,6 +33,17 @@ describe('fixture options', () => {
   });
 });
 
+it('leaves a frozen fixture alight that colour alone had lit', () => {
+  const desk = new Desk({ personalities: types, fixtures: [fixture('f1', 'rgb', 1)] });
+  desk.programmer = programmer({ f1: { red: 100 } });
+  const freezeValues = { ...desk.after(0).activeSources.f1 };
+  desk.change({ fixtures: [fixture('f1', 'rgb', 1, { fixtureFrozen: true, freezeValues })] });
+  desk.programmer = programmer();
+  const frozen = desk.after(0.1);
+  expect(bytes(frozen, 3)).toEqual([255, 0, 0]);
+  expect(frozen.storableValue('f1', 'dimmer')).toBeUndefined();
+});
+
 describe('DMX writing', () => {
   it.each<[string, Partial<Attribute>, number, number[]]>([
     ['8 bits', {}, 50, [128, 0, 0]],

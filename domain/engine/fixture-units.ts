@@ -1,5 +1,6 @@
 import { needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
 import type { Attribute, Personality } from '../fixtures/records';
+import { isColourMixKey } from './attributes';
 
 /** What can hold values in a fixture: first the fixture itself, then each of its cells. */
 export interface FixtureUnit {
@@ -11,8 +12,12 @@ export interface FixtureUnit {
   /** Every key that the unit takes values for. A fixture also takes values for what only its cells have. */
   definitions: Map<string, Attribute>;
   needsVirtualDimmer: boolean;
-  /** Here, or in a cell of this fixture, colour alone makes light. */
+  /** Somewhere in this fixture colour makes light by itself. */
   litByColour: boolean;
+  /** Here, or in a cell of this fixture, colour is all that it takes to see it. */
+  colourIsLight: boolean;
+  /** The fixture has a dimmer channel of its own, which puts out its cells as well. */
+  hasMainDimmer: boolean;
 }
 
 const known = new WeakMap<Personality, FixtureUnit[]>();
@@ -29,13 +34,18 @@ export function fixtureUnits(personality: Personality): FixtureUnit[] {
 function buildUnits(personality: Personality): FixtureUnit[] {
   const whole = buildUnit('', personality.attributes);
   const cells = (personality.segments ?? []).map((segment) => buildUnit(`.${segment.id}`, segment.attributes));
-  for (const cell of cells) {
-    whole.litByColour ||= cell.litByColour;
-    for (const [key, attribute] of cell.definitions) {
+  const units = [whole, ...cells];
+  const hasMainDimmer = personality.attributes.some(({ key, group }) => group === 'intensity' && !isColourMixKey(key));
+  const litByColour = units.some(({ needsVirtualDimmer }) => needsVirtualDimmer);
+  for (const unit of units) {
+    unit.litByColour = litByColour;
+    unit.colourIsLight = !hasMainDimmer && (unit === whole ? litByColour : unit.needsVirtualDimmer);
+    unit.hasMainDimmer = hasMainDimmer;
+    for (const [key, attribute] of unit.definitions) {
       if (!whole.definitions.has(key)) whole.definitions.set(key, attribute);
     }
   }
-  return [whole, ...cells];
+  return units;
 }
 
 function buildUnit(suffix: string, attributes: Attribute[]): FixtureUnit {
@@ -43,5 +53,14 @@ function buildUnit(suffix: string, attributes: Attribute[]): FixtureUnit {
   for (const attribute of attributes) if (!own.has(attribute.key)) own.set(attribute.key, attribute);
   const virtual = needsVirtualDimmer(attributes);
   if (virtual) own.set('dimmer', virtualDimmerAttribute);
-  return { suffix, attributes, own, definitions: new Map(own), needsVirtualDimmer: virtual, litByColour: virtual };
+  return {
+    suffix,
+    attributes,
+    own,
+    definitions: new Map(own),
+    needsVirtualDimmer: virtual,
+    litByColour: false,
+    colourIsLight: false,
+    hasMainDimmer: false,
+  };
 }

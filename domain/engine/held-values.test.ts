@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import type { Show } from '../show/records';
 import { bytes, Desk } from './testing/desk';
 import { cue, cueList, cueValues, effect, fixture, playback, programmer, step } from './testing/records';
 import { types } from './testing/rig';
@@ -44,7 +45,61 @@ describe('held values', () => {
       expect(result.positionBase('f1')).toEqual({ pan: 50, tilt: 50 });
     });
     desk.change({ effects: [] });
-    desk.run(0.2, (result) => expect(result.value('f1', 'pan')).toBe(last));
+    desk.run(0.2, (result) => {
+      expect(result.value('f1', 'pan')).toBe(last);
+      expect(result.positionBase('f1')?.pan).toBe(last);
+    });
+  });
+
+  const sweep = (key: string, more = {}) => {
+    const made = effect(`${key}-sweep`, ['f1'], { startedAt: 1000, ...more });
+    return { ...made, parameters: { ...made.parameters, size: 0.2, speed: 0.25, spread: 0 } };
+  };
+  const onFader = { playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue', activatedAt: 1_000_000 })] };
+  const lower = (desk: Desk, round: number) => desk.fader('pb', 99 - round);
+
+  it.each<[string, Partial<Show>, (desk: Desk, round: number) => void, number]>([
+    [
+      'a list goes from one step that moves to the next',
+      {
+        cueLists: [
+          cueList(
+            'list',
+            ['s0', 's1'].map((id) => step(id, cue({}, { effects: [sweep('pan', { id })], fadeIn: 2 }))),
+          ),
+        ],
+      },
+      (desk, round) => desk.goTo('list', round % 2),
+      50,
+    ],
+    ['the fader of its cue is lowered', { cues: [cue({}, { effects: [sweep('pan')] })], ...onFader }, lower, 50],
+    [
+      'the fader of the cue under it is lowered',
+      { cues: [cue(cueValues({ f1: { pan: 20 } }))], effects: [sweep('pan')], ...onFader },
+      lower,
+      20,
+    ],
+    [
+      'it runs on cells over a cue for their whole fixture',
+      {
+        cues: [cue(cueValues({ f1: { tilt: 80 } }))],
+        effects: [sweep('tilt', { distributionScope: 'emitter' })],
+        ...onFader,
+      },
+      lower,
+      80,
+    ],
+  ])('keeps a movement around its base while %s', (_, fields, disturb, base) => {
+    const desk = new Desk({ personalities: types, fixtures: [fixture('f1', 'batten', 1)], ...fields });
+    const [target, key] = base === 80 ? ['f1.c1', 'tilt'] : ['f1', 'pan'];
+    desk.after(0);
+    for (let round = 0; round < 6; round++) {
+      desk.after(0.1);
+      disturb(desk, round);
+      for (let time = 0; time < 33; time++) {
+        expect(Math.abs((desk.after(0.1).value(target, key) ?? 0) - base)).toBeLessThan(10.001);
+      }
+    }
   });
 
   it('gives way to real sources on a shared channel and on a whole fixture', () => {

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { bytes, Desk } from './testing/desk';
 import {
+  attribute,
   colours,
   cue,
   cueList,
@@ -43,6 +44,34 @@ describe('light that comes from colour alone', () => {
     const desk = new Desk({ personalities: types, fixtures: [fixture('f1', 'rgb', 1)] });
     desk.programmer = programmer({ f1: values });
     expect(bytes(desk.after(0), 3)).toEqual(expected);
+  });
+
+  it.each(['rgb', 'strip'])('of an effect in the programmer is not dimmed by the fader of a cue: %s', (type) => {
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', type, 1)],
+      cues: [cue(cueValues({ f1: { red: 100 } }))],
+      playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue', level: 30 })],
+    });
+    const rainbow = effect('rainbow-colour-scroll', ['f1'], { fadeInStartedAt: 1000, fadeInDuration: 2 });
+    const red = (seconds: number) => bytes(desk.after(seconds), 1)[0];
+    expect(red(0)).toBe(77);
+    desk.change({ effects: [{ ...rainbow, startedAt: 1000, parameters: { ...rainbow.parameters, speed: 0 } }] });
+    expect([red(0), red(1), red(1)]).toEqual([77, 166, 255]);
+  });
+
+  it('follows its fader once where a colour is an intensity', () => {
+    const flood = fixtureType({
+      id: 'flood',
+      attributes: [...colours(1, 'red'), attribute('white', 'intensity', 2), attribute('amber', 'intensity', 3)],
+    });
+    const desk = new Desk({
+      personalities: [flood],
+      fixtures: [fixture('f1', 'flood', 1)],
+      cues: [cue(cueValues({ f1: { red: 100, white: 100 } }))],
+      playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue', level: 50 })],
+    });
+    expect(bytes(desk.after(0), 3)).toEqual([128, 128, 0]);
   });
 
   it('is tinted by colour masters, but not switched on by them', () => {
@@ -95,6 +124,24 @@ describe('multi-cell fixtures', () => {
     expect(bytes(result, 6)).toEqual([255, 0, 0, 255, 0, 0]);
     expect(bytes(result, 12).slice(10)).toEqual([128, 255]);
     expect(result.source(1, 4)).toMatchObject({ fixtureId: 'f1', source: 'Programmer (manual)' });
+  });
+
+  it.each([
+    ['beside a colour of the whole', { f1: { white: 100 }, 'f1.c1': { red: 100 } }, [255, 255, 0, 0, 0]],
+    ['with the colour of the whole', { f1: { white: 100, red: 100 } }, [255, 255, 0, 0, 255]],
+  ])('light up %s', (_, values, expected) => {
+    const sunBar = fixtureType({
+      id: 'sun-bar',
+      attributes: colours(1, 'white'),
+      segments: [2, 5].map((channel) => ({
+        id: `c${(channel + 1) / 3}`,
+        name: 'Cell',
+        attributes: colours(channel, 'red', 'green', 'blue'),
+      })),
+    });
+    const desk = new Desk({ personalities: [sunBar], fixtures: [fixture('f1', 'sun-bar', 1)] });
+    desk.programmer = programmer(values);
+    expect(bytes(desk.after(0), 5)).toEqual(expected);
   });
 
   it('bring a dimmer set on the whole under its fader', () => {

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { bytes, Desk } from './testing/desk';
-import { cue, cueValues, fixture, playback, programmer } from './testing/records';
+import { cue, cueList, cueValues, fixture, playback, programmer, step } from './testing/records';
 import { types } from './testing/rig';
 
 const rig = { personalities: types, fixtures: [fixture('f1', 'rgb-spot', 1)] };
@@ -72,6 +72,18 @@ describe('merging', () => {
     moved.after(1);
     moved.fader('pb0', 30);
     expect(moved.after(0).value('f1', 'pan')).toBe(44);
+  });
+
+  it('lets a fade-to-fader list follow any fader, also down', () => {
+    const list = cueList('list', [step('s0', cue(cueValues({ f1: { pan: 100 } })))], { faderMode: 'fade-to-fader' });
+    const playbacks = [playback('pb', { assignedType: 'cue-list', assignedId: 'list', level: 0 })];
+    const desk = new Desk({ ...rig, cueLists: [list], playbacks });
+    desk.goTo('list', 0);
+    const pan = (level: number) => {
+      desk.fader('pb', level);
+      return desk.after(0.05).value('f1', 'pan');
+    };
+    expect([0, 50, 100, 90, 60].map(pan)).toEqual([50, 75, 100, 95, 80]);
   });
 
   it('follows references at the product of their levels, and ends in a circle', () => {

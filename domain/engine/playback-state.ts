@@ -2,7 +2,7 @@ import type { CueList } from '../cues/records';
 import type { Playback, RuntimeLevels } from '../playback/records';
 import type { Show } from '../show/records';
 import { activeCueListState, currentStepIndex } from './cue-timing';
-import { isCueListPlayback, playbackCueList, playbackLevel } from './playbacks';
+import { eitherFades, isCueListPlayback, playbackCueList, playbackLevel } from './playbacks';
 import type { CueListFade, CueListShown, PlaybackTracking } from './records';
 
 /** Smaller changes of a level are rounding. */
@@ -29,7 +29,7 @@ export function copyPlaybackTracking<Values>(
   copyValues: (values: Values) => Values,
 ): PlaybackTracking<Values> {
   const copyShown = (shown: CueListShown<Values> | undefined) =>
-    shown && { ...shown, values: copyValues(shown.values) };
+    shown && { ...shown, values: copyValues(shown.values), fadeFrom: shown.fadeFrom && copyValues(shown.fadeFrom) };
   return {
     levels: new Map(tracking.levels),
     activatedAt: new Map(tracking.activatedAt),
@@ -78,14 +78,15 @@ function updatePlayback<Values>(
 ): void {
   const { id, activatedAt } = playback;
   const last = state.levels.get(id);
-  const step = cueListPlace(playbackCueList(show, playback));
+  const cueList = playbackCueList(show, playback);
+  const step = cueListPlace(cueList);
   if (last === undefined) {
     state.fadeFrom.set(id, heldValues());
   } else if (state.activatedAt.get(id) !== activatedAt) {
     state.releasing.delete(id);
     state.fadeFrom.set(id, heldValues());
   } else if (level < last - levelStep) {
-    if (playback.faderMode === 'fade-to-fader') state.releasing.delete(id);
+    if (eitherFades(playback.faderMode, cueList?.faderMode) === 'fade-to-fader') state.releasing.delete(id);
     else state.releasing.add(id);
     state.fellAt.set(id, time);
   } else if (level > last + levelStep) {

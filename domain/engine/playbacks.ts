@@ -1,4 +1,4 @@
-import type { Cue, CueList } from '../cues/records';
+import type { Cue, CueList, FaderMode } from '../cues/records';
 import type { Playback, RuntimeLevels } from '../playback/records';
 import type { Show } from '../show/records';
 import { showIndex } from './show-index';
@@ -21,4 +21,9 @@ export function isCueListPlayback(playback: Playback): boolean {
 export function playbackCueList(show: Show, playback: Playback): CueList | undefined {
   if (!isCueListPlayback(playback)) return undefined;
   return showIndex(show).cueListsById.get(playback.assignedId as string);
+}
+
+/** A playback and its cue list fade to the fader when either does. */
+export function eitherFades(first: FaderMode | undefined, second: FaderMode | undefined): FaderMode {
+  return first === 'fade-to-fader' || second === 'fade-to-fader' ? 'fade-to-fader' : 'normal';
 }

@@ -76,6 +76,9 @@ export interface CueListShown<Values = ValueMap> {
   references: readonly PlaybackReference[];
   /** 0..1. */
   level: number;
+  faderMode: FaderMode;
+  /** Where its fade-to-fader crossfade started. */
+  fadeFrom?: Values;
 }
 
 /** Where a cue list stands in its steps, and the look that its present fade began with. */
@@ -104,8 +107,8 @@ export interface PlaybackTracking<Values> {
 }
 
 export interface LtpPlaybackState extends PlaybackTracking<ValueMap> {
-  /** The last output of attributes that only effects or the pixel mapper move. The store keeps what lies beneath. */
-  movements: ValueMap;
+  /** The last output of every driven attribute. The store keeps what lay under its effects and pixels. */
+  shown: ValueMap;
 }
 
 export interface EngineOptions {

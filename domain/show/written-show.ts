@@ -4,6 +4,7 @@ import { isRecord } from '../core/maps';
 import type { SavedLayout } from '../layout/records';
 import { applyChange, type Change } from './changes';
 import type { Show } from './records';
+import { filterReferencedCues } from './referenced-cues';
 import { type SerialiseOptions, serialiseShow } from './serialise';
 import { validateShow } from './validation';
 
@@ -30,11 +31,15 @@ export function writeShow(show: Show, { whole, views, checked, ...options }: Sho
 
 // A worker keeps a copy of the window's show, told only of changes, and does the writing.
 
+export type ShowQuestion =
+  /** With a request the bytes go to the host in the place of `SHOW_HERE`; without one they come back. */
+  | { type: 'write'; form: ShowForm; request?: { channel: string; args: unknown[] } }
+  /** The ids of cues that nothing in the show names. */
+  | { type: 'unused-cues' };
+
 export type ShowWriterRequest =
   /** A `Change` as JSON: that crosses to another thread several times faster than the records themselves. */
-  | { type: 'change'; json: string }
-  /** With a request the bytes go to the host in the place of `SHOW_HERE`; without one they come back. */
-  | { type: 'write'; id: number; form: ShowForm; counts: RecordCounts; request?: { channel: string; args: unknown[] } };
+  { type: 'change'; json: string } | (ShowQuestion & { id: number; counts: RecordCounts });
 
 export const SHOW_HERE = '<the show>';
 
@@ -66,9 +71,23 @@ export class ShowCopy {
     this.show = applyChange(this.show, JSON.parse(json) as Change);
   }
 
-  /** Rather fails than writes a show from which something is missing. */
   write(form: ShowForm, counts: RecordCounts): Uint8Array<ArrayBuffer> {
-    if (!isSameData(countRecords(this.show as Show), counts)) throw new Error(copyIsWrong);
-    return writeShow(this.show as Show, form);
+    return writeShow(this.complete(counts), form);
   }
+
+  unusedCues(counts: RecordCounts): string[] {
+    return listUnusedCues(this.complete(counts));
+  }
+
+  /** Rather fails than gives a show from which something is missing. */
+  private complete(counts: RecordCounts): Show {
+    const show = this.show as Show;
+    if (!isSameData(countRecords(show), counts)) throw new Error(copyIsWrong);
+    return show;
+  }
+}
+
+export function listUnusedCues(show: Show): string[] {
+  const used = new Set(filterReferencedCues(show));
+  return show.cues.filter((cue) => !used.has(cue)).map((cue) => cue.id);
 }

@@ -110,13 +110,21 @@ export class QuitFlow {
 
   private async run(parent: ShellWindow | null): Promise<boolean> {
     const { windows, end } = this.services;
-    if (await this.confirmUnsavedChanges(parent)) {
-      await end();
-      return true;
+    const mayEnd = await this.confirmUnsavedChanges(parent).catch((error) => {
+      console.error('Could not ask about unsaved changes:', error);
+      return false;
+    });
+    if (!mayEnd) {
+      if (windows.normal().length > 0) return false;
+      // Without a window nobody could go on, and the running application would block every new start.
+      const window = await windows.create().catch((error) => {
+        console.error('No window can be opened any more. The autosave has the unsaved changes:', error);
+        return null;
+      });
+      if (window) return false;
     }
-    // Without a window nobody could go on, and the running application would block every new start.
-    if (windows.normal().length === 0) await windows.create();
-    return false;
+    await end();
+    return true;
   }
 
   private async requestSnapshot(parent: ShellWindow | null): Promise<Snapshot | undefined> {

@@ -24,7 +24,7 @@ export class EmptyPages {
   browser: Browser | null = null;
   private starting: Promise<Browser> | null = null;
   /** The browser starts with one window; the first that asks gets it. */
-  private first: Promise<AttachedTarget> | null = null;
+  private first: Promise<AttachedTarget | null> | null = null;
   private expecting: ((target: AttachedTarget) => void) | null = null;
 
   constructor(private readonly options: Options) {}
@@ -46,7 +46,8 @@ export class EmptyPages {
       if (this.first) {
         const target = await this.first;
         this.first = null;
-        return { browser, target };
+        if (target) return { browser, target };
+        continue;
       }
       for (const opener of openers) {
         const target = await this.openFrom(opener);
@@ -99,7 +100,7 @@ export class EmptyPages {
       session.on('Target.targetInfoChanged', refuse);
     }
     session.on<AttachedTarget>('Target.attachedToTarget', (target) => this.arrive(browser, target));
-    this.first = this.expect();
+    this.first = Promise.race([this.expect(), browser.ended.then(() => null)]);
     await session.send('Target.setDiscoverTargets', { discover: true, filter: [{}] });
     await session.send('Target.setAutoAttach', {
       autoAttach: true,

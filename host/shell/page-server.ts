@@ -5,6 +5,7 @@ import http, { type IncomingMessage, type ServerResponse } from 'node:http';
 import { type AddressInfo, connect, type Socket } from 'node:net';
 import path from 'node:path';
 import type { Duplex } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
 import { type WebSocket, WebSocketServer } from 'ws';
 
 // The address of the pages is the same in every run, because what they store belongs to it. The real port is any free
@@ -130,9 +131,8 @@ async function sendFile(site: string, pathname: string, response: ServerResponse
       'cache-control': pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
       ...ISOLATION,
     });
-    createReadStream(file)
-      .on('error', () => response.destroy())
-      .pipe(response);
+    // Closes the file also when the other side has gone away.
+    await pipeline(createReadStream(file), response).catch(() => {});
   } catch {
     response.writeHead(404).end();
   }
@@ -140,7 +140,8 @@ async function sendFile(site: string, pathname: string, response: ServerResponse
 
 function passOn(server: URL, address: URL, request: IncomingMessage, response: ServerResponse) {
   const options = { method: request.method, headers: { ...request.headers, host: server.host } };
-  const onward = http.request(new URL(address.pathname + address.search, server), options, (answer) => {
+  const target = Object.assign(new URL(server), { pathname: address.pathname, search: address.search });
+  const onward = http.request(target, options, (answer) => {
     response.writeHead(answer.statusCode ?? 502, { ...answer.headers, ...ISOLATION });
     answer.pipe(response);
   });

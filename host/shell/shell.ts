@@ -111,6 +111,7 @@ class BrowserShell implements Shell {
   }
 
   async displays(): Promise<Display[]> {
+    if (this.quitting) return [];
     // After its last window the browser is about to end, and the next one answers.
     return readDisplays(await this.pages.running()).catch(async () => readDisplays(await this.pages.running()));
   }
@@ -240,18 +241,22 @@ class BrowserShell implements Shell {
     this.events.emit('browser-died');
     const now = Date.now();
     this.deaths = [...this.deaths.filter((time) => now - time < 60_000), now];
-    for (const window of lost) {
-      this.inTurn(async () => {
-        if (window.closed || this.quitting) return;
-        try {
-          if (this.deaths.length > REVIVALS) throw new Error('The browser ended again and again');
-          await this.givePage(window);
-        } catch (error) {
-          this.release(window);
-          throw error;
-        }
-        await this.show(window);
-      });
+    for (const window of lost) this.inTurn(() => this.revive(window));
+  }
+
+  /** A browser that has just ended may well end once more while it starts. */
+  private async revive(window: BrowserWindow) {
+    for (let attempt = 1; !window.closed && !window.isAttached && !this.quitting; attempt++) {
+      try {
+        if (this.deaths.length > REVIVALS) throw new Error('The browser ended again and again');
+        await this.givePage(window);
+      } catch (error) {
+        if (attempt < REVIVALS && this.deaths.length <= REVIVALS) continue;
+        this.release(window);
+        throw error;
+      }
+      await this.show(window);
+      return;
     }
   }
 

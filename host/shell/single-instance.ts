@@ -7,6 +7,8 @@ import { setTimeout as pause } from 'node:timers/promises';
 
 // The running application listens on a socket of its user-data folder. A second start finds it there, knocks and ends.
 
+const ANSWER_LIMIT = 10_000;
+
 /** False when another application already works on this folder; that one has then been told. */
 export async function lockSingleInstance(userData: string, onSecondStart: () => void): Promise<boolean> {
   mkdirSync(userData, { recursive: true });
@@ -42,6 +44,8 @@ function knock(address: string): Promise<'answered' | 'refused' | 'nobody'> {
   return new Promise((resolve) => {
     const visitor = connect(address);
     visitor.on('data', () => resolve('answered'));
+    // Somebody is there, but hangs.
+    visitor.setTimeout(ANSWER_LIMIT, () => resolve('answered'));
     visitor.on('error', (error: NodeJS.ErrnoException) =>
       resolve(error.code === 'ECONNREFUSED' ? 'refused' : 'nobody'),
     );

@@ -1,7 +1,11 @@
 import { messageOf } from '../../domain/core/text';
 import * as patch from '../../domain/patch/edit-patch';
-import * as exchange from '../../domain/patch/exchange-fixtures';
-import * as exchanged from '../../domain/patch/put-back';
+import {
+  type ExchangeEdit,
+  type ExchangeRequest,
+  exchangeFixtures as planExchange,
+} from '../../domain/patch/exchange-fixtures';
+import { putBackFixtures as planReturn } from '../../domain/patch/put-back';
 import type { Fixture } from '../../domain/patch/records';
 import type { Show } from '../../domain/show/records';
 import type { App } from '../app/app';
@@ -55,7 +59,7 @@ export function deletePatchGap(app: App, gap: { universe: number; start: number;
   carryOut(app, patch.deletePatchGap(app.show.getState().show, gap));
 }
 
-export interface ExchangeOptions extends Omit<exchange.ExchangeRequest, 'fixtureIds' | 'personality'> {
+export interface ExchangeOptions extends Omit<ExchangeRequest, 'fixtureIds' | 'personality'> {
   /** Of the replacements. */
   personalityId: string;
 }
@@ -65,7 +69,7 @@ export function exchangeFixtures(app: App, fixtureIds: readonly string[], option
   const { show, fixtureLibrary } = app.show.getState();
   const personality = fixtureLibrary.find(({ id }) => id === options.personalityId);
   if (!personality) return false;
-  return carryOut(app, exchange.exchangeFixtures(show, { ...options, fixtureIds, personality }));
+  return carryOut(app, planExchange(show, { ...options, fixtureIds, personality }));
 }
 
 /** Makes one fixture another type, for good, with other changes that were made to it at the same time. */
@@ -76,10 +80,10 @@ export function replaceFixturePersonality(app: App, id: string, personalityId: s
 
 /** Brings back what was exchanged for these fixtures. */
 export function putBackFixtures(app: App, fixtureIds: readonly string[]): boolean {
-  return carryOut(app, exchanged.putBackFixtures(app.show.getState().show, fixtureIds));
+  return carryOut(app, planReturn(app.show.getState().show, fixtureIds));
 }
 
-function carryOut(app: App, { status, undoLabel, apply, changeProgrammer }: exchange.ExchangeEdit): boolean {
+function carryOut(app: App, { status, undoLabel, apply, changeProgrammer }: ExchangeEdit): boolean {
   if (apply) updateShow(app, apply, undoLabel);
   if (changeProgrammer) {
     cancelProgrammerFade(app);

@@ -30,9 +30,9 @@ describe('the patch form', () => {
     form.setState({ count: 2, namePrefix: 'Side' });
     expect(addFixtures(app)).toBe(true);
     expect(saidBy(app)).toBe('Patched 2 Wash fixture(s) in universe 1; default groups and palettes created or updated');
-    expect(places(app).slice(5)).toEqual(['5 1.46', '6 1.102']);
+    expect(places(app).slice(5)).toEqual(['5 1.46', '6 1.76']);
     expect(showOf(app).fixtures.at(-1)?.name).toBe('Side 2');
-    expect(form.getState()).toMatchObject({ startNumber: 7, universe: 1, address: 132 });
+    expect(form.getState()).toMatchObject({ startNumber: 7, universe: 1, address: 106 });
     expect(undoLabels(app).at(-1)).toBe('Patch 2 Wash fixture(s)');
 
     beginPatchForm(app);

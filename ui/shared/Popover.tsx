@@ -1,6 +1,6 @@
 import { type ComponentProps, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { cssVariables } from './css-variables';
+import { belowMenu, cssVariables } from './css-variables';
 import { type PopoverPlace, placePopover } from './place-popover';
 
 interface PopoverProps extends ComponentProps<'div'> {
@@ -60,7 +60,7 @@ export function Popover({ trigger, minWidth, inLine, onClose, style, ...div }: P
     };
   }, [trigger]);
 
-  const position = place && { left: place.left, top: place.top, minWidth: place.width };
+  const position = place && { left: place.left, top: belowMenu(place.top), minWidth: place.width };
   return createPortal(
     <div
       {...div}

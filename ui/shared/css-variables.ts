@@ -4,3 +4,6 @@ import type { CSSProperties } from 'react';
 export function cssVariables(values: Record<string, string | number | undefined>): CSSProperties {
   return Object.fromEntries(Object.entries(values).map(([name, value]) => [`--${name}`, value]));
 }
+
+/** For what floats: never under the menu that the host draws at the top of the window. */
+export const belowMenu = (top: number) => `max(${top}px, var(--shell-menu-height, 0px) + 4px)`;

@@ -15,6 +15,8 @@ export interface PlayedLayer {
   order: number;
   level: number;
   fadesToFader: boolean;
+  /** On a fader, a gobo wheel goes to its new place at once instead of passing all others. */
+  snapsGobos: boolean;
   replaces: boolean;
   blocksLower: boolean;
   falling: boolean;
@@ -209,10 +211,11 @@ export function labelOf(layer: PlayedLayer, place: number): number {
 }
 
 function markReach(plan: Plan, reach: Int32Array, floor: Uint8Array | undefined, layer: PlayedLayer): void {
-  const { slot, coloursFrom, othersFrom } = layer.sheet;
-  for (let place = coloursFrom; place < othersFrom; place++) {
+  const { slot, othersFrom } = layer.sheet;
+  const light = colour | litByColour;
+  for (let place = 0; place < othersFrom; place++) {
     const at = slot[place] as number;
-    if ((plan.flags[at] as number) & litByColour && takesPart(plan, floor, layer, place)) {
+    if (((plan.flags[at] as number) & light) === light && takesPart(plan, floor, layer, place)) {
       reach[at] = (reach[at] as number) | (1 << layer.order);
     }
   }

@@ -6,6 +6,7 @@ import { resolvePaletteValue } from '../palette-values';
 import type { EngineOptions } from '../records';
 import type { Target } from '../show-index';
 import type { EffectPlan } from './effect-plan';
+import type { HeldSlots } from './held-slots';
 import type { LabelTable } from './labels';
 import type { MergeLists } from './merge-lists';
 import type { EffectPhases } from './phases';
@@ -22,6 +23,7 @@ export interface EffectStage {
   source: Int32Array;
   labels: LabelTable;
   lists: MergeLists;
+  held: HeldSlots;
   phases: EffectPhases;
   /** What speed and size masters make of each fixture; absent when there are none. */
   speedScales?: Float64Array;
@@ -61,9 +63,10 @@ export function positionBase(
 ): number {
   if (!run.programmer && !labels.isBase(sourceAt(source, own) || sourceAt(source, fixture))) return Number.NaN;
   if (run.faderMode === 'fade-to-fader' && run.baseValues) {
-    const { id, fixture: holder } = targets[place] as Target;
-    const stored = cueValue(run.baseValues, id, key) ?? cueValue(run.baseValues, holder.id, key);
-    if (stored) return percentToEffectValue(key, resolvePaletteValue(show, id, key, stored));
+    const { id, fixture: whole } = targets[place] as Target;
+    const holder = cueValue(run.baseValues, id, key) ? id : whole.id;
+    const stored = cueValue(run.baseValues, holder, key);
+    if (stored) return percentToEffectValue(key, resolvePaletteValue(show, holder, key, stored));
   }
   return current;
 }

@@ -26,7 +26,7 @@ function writeOutputs(
   { writes, targets }: EffectPlan,
   output: Float64Array,
 ): void {
-  const { plan, value, source, labels, lists, time } = stage;
+  const { plan, value, source, labels, lists, held, time } = stage;
   const { effect, programmer, level, rank, activatedAt, fadeFrom } = run;
   const isFader = run.faderMode === 'fade-to-fader';
   const blend = effectBlend(effect, time);
@@ -43,13 +43,17 @@ function writeOutputs(
     const fixtureSlot = writes.fixtureSlot[place] as number;
     const flag = plan.flags[slot] as number;
     const isIntensity = (flag & intensity) !== 0;
-    if (run.falling && !givesLight(flag)) continue;
+    if (run.falling && !givesLight(flag)) {
+      held.pause(slot);
+      continue;
+    }
     if (!isIntensity && sparesLocated && labels.isLocated(source[slot] || sourceAt(source, fixtureSlot))) continue;
     const shown = value[slot] as number;
     const current = Number.isNaN(shown) ? (plan.start[slot] as number) : shown;
     if (programmer) {
       value[slot] = current + (goal - current) * share;
       source[slot] = label;
+      if (flag & colour) lists.writeOver(slot, share);
       continue;
     }
     const captured = fadeFrom ? capturedValue(fadeFrom, slot, fixtureSlot) : Number.NaN;
@@ -67,7 +71,10 @@ function writeOutputs(
       const start = Number.isNaN(captured) ? current : captured;
       value[slot] = flag & gobo ? (share > 0 ? goal : current) : start + (goal - start) * share;
     } else if (level > 0) value[slot] = goal;
-    else continue;
+    else {
+      held.pause(slot);
+      continue;
+    }
     source[slot] = label;
   }
 }

@@ -178,6 +178,7 @@ export class OutputEngine {
         source,
         labels: this.labels,
         lists,
+        held: heldSlots,
         phases,
         speedScales: fixtureFactors(show, runtimeLevels, plan, 'speed'),
         sizeScales: fixtureFactors(show, runtimeLevels, plan, 'size'),
@@ -186,9 +187,9 @@ export class OutputEngine {
       for (const look of looks) applyPixelLook(stage, look, runtimeLevels);
     }
     phases.finish(time);
-    heldSlots.restMovements(value, source);
+    heldSlots.restMovements(arrangement.free, value, source, positions);
     passToCells(plan, value, source);
-    heldSlots.store(value, source, merged.source, arrangement.free);
+    heldSlots.store(value, source, merged, arrangement.free, effects.length > 0 || looks.length > 0);
   }
 
   /** From here on everything happens in the result's own memory. */

@@ -1,70 +1,105 @@
-import { held, inherited, nobody } from './labels';
-import { holds, type Plan } from './plan';
+import { held, nobody } from './labels';
+import type { Plan } from './plan';
 import { writtenSlot } from './writer';
 
-/** The values that stay when nothing drives an attribute any more. */
+/** The values that stay when nothing drives an attribute any more. Slots that are never held have no meaning here. */
 export class HeldSlots {
-  /** Where each attribute rests, or where a movement last took it. */
-  private rest: Float64Array;
-  /** For movements, where the attribute rested before. */
-  private beneath: Float64Array;
-  /** 1 where only an effect or the pixel mapper drives. Its output must not become its own next base. */
-  private moving: Uint8Array;
+  /** What lay under effects and pixels: a movement must not become its own next base. */
+  private base: Float64Array;
+  /** The last output of all that did not stand at home. */
+  private shown: Float64Array;
+  /** False when both are the same. */
   private hasMovements = false;
+  /** Where an effect holds still for a moment and will go on. */
+  private readonly paused = new Set<number>();
   private spare: Float64Array;
-  private free?: Int32Array;
   private picture?: Float64Array;
 
   constructor(private readonly plan: Plan) {
-    this.rest = new Float64Array(plan.size).fill(Number.NaN);
-    this.beneath = new Float64Array(plan.size).fill(Number.NaN);
+    this.base = new Float64Array(plan.size).fill(Number.NaN);
+    this.shown = new Float64Array(plan.size).fill(Number.NaN);
     this.spare = new Float64Array(plan.size);
-    this.moving = new Uint8Array(plan.size);
+  }
+
+  /** Puts held values where nothing drives, neither the attribute itself nor the same one of the whole fixture. */
+  apply(free: Int32Array, value: Float64Array, source: Int32Array): void {
+    const { base } = this;
+    const { parent } = this.plan;
+    this.paused.clear();
+    for (let place = 0; place < free.length; place++) {
+      const slot = free[place] as number;
+      const fixtureSlot = parent[slot] as number;
+      const resting = base[slot] as number;
+      if (Number.isNaN(resting) || (fixtureSlot >= 0 && (source[fixtureSlot] as number) > held)) continue;
+      value[slot] = resting;
+      source[slot] = held;
+    }
+  }
+
+  pause(slot: number): void {
+    this.paused.add(slot);
+  }
+
+  /** What has just been let go stays where it was, and that is where fades start from. */
+  restMovements(free: Int32Array, value: Float64Array, source: Int32Array, positions: Float64Array): void {
+    if (!this.hasMovements) return;
+    const { shown, plan } = this;
+    const { parent } = plan;
+    for (let place = 0; place < free.length; place++) {
+      const slot = free[place] as number;
+      const fixtureSlot = parent[slot] as number;
+      const last = shown[slot] as number;
+      if (Number.isNaN(last) || (source[slot] as number) > held) continue;
+      if (fixtureSlot >= 0 && (source[fixtureSlot] as number) > held) continue;
+      value[slot] = last;
+      source[slot] = held;
+    }
+    for (let place = 0; place < positions.length; place++) {
+      const slot = plan.positions[place] as number;
+      if (source[slot] === held) positions[place] = value[slot] as number;
+    }
   }
 
   /**
-   * Keeps what a calculation showed. `free` are the slots that no layer gives: all others are simply copied. `given` tells
-   * what layers give, for cells that show what their fixture shows.
+   * Keeps what a calculation showed, apart from what the layers had `given` before effects and pixels. `free` are the
+   * slots that no layer gives: all others are simply copied.
    */
-  store(value: Float64Array, source: Int32Array, given: Int32Array, free: Int32Array): void {
-    this.picture = undefined;
-    if (free !== this.free) this.follow(free);
-    const { plan, rest: last, spare: rest, beneath, moving } = this;
-    const { parent, unheld } = plan;
-    rest.set(value);
-    for (let place = 0; place < unheld.length; place++) rest[unheld[place] as number] = Number.NaN;
-    let hasMovements = false;
+  store(
+    value: Float64Array,
+    source: Int32Array,
+    given: { value: Float64Array; source: Int32Array },
+    free: Int32Array,
+    hasMovements: boolean,
+  ): void {
+    const { plan, base: last, spare: base, shown, paused } = this;
+    const { parent } = plan;
+    base.set(given.value);
+    shown.set(value);
     for (let place = 0; place < free.length; place++) {
       const slot = free[place] as number;
       const by = source[slot] as number;
-      if (by <= held) {
-        rest[slot] = last[slot] as number;
-        moving[slot] = 0;
-        continue;
+      const fixtureSlot = parent[slot] as number;
+      if (by === nobody) {
+        base[slot] = Number.NaN;
+        shown[slot] = Number.NaN;
+      } else if (by > held) {
+        const isGiven = fixtureSlot >= 0 && given.source[fixtureSlot] !== nobody;
+        base[slot] = (isGiven ? given.value[fixtureSlot] : last[slot]) as number;
+      } else {
+        const isPaused = paused.size > 0 && (paused.has(slot) || paused.has(fixtureSlot));
+        base[slot] = (isPaused ? last[slot] : value[slot]) as number;
       }
-      const isMovement = given[by & inherited ? (parent[slot] as number) : slot] === nobody;
-      if (isMovement && moving[slot] === 0) beneath[slot] = last[slot] as number;
-      moving[slot] = isMovement ? 1 : 0;
-      hasMovements ||= isMovement;
     }
-    this.rest = rest;
+    this.base = base;
     this.spare = last;
     this.hasMovements = hasMovements;
+    this.picture = undefined;
     this.forgetUnwritten(source);
-  }
-
-  /** What a layer gives is no movement. */
-  private follow(free: Int32Array): void {
-    const { moving } = this;
-    const before = moving.slice();
-    moving.fill(0);
-    for (const slot of free) moving[slot] = before[slot] as number;
-    this.free = free;
   }
 
   /** Of the functions on one channel only the written one is held. */
   private forgetUnwritten(source: Int32Array): void {
-    const { rest, beneath, moving } = this;
+    const { base, shown } = this;
     const { ends, slot: slots } = this.plan.shared;
     let first = 0;
     for (let group = 0; group < ends.length; group++) {
@@ -73,50 +108,29 @@ export class HeldSlots {
       for (let place = first; place < end; place++) {
         const slot = slots[place] as number;
         if (slot === written) continue;
-        rest[slot] = Number.NaN;
-        beneath[slot] = Number.NaN;
-        moving[slot] = 0;
+        base[slot] = Number.NaN;
+        shown[slot] = Number.NaN;
       }
       first = end;
     }
   }
 
-  /** Puts held values where nothing drives, neither the attribute itself nor the same one of the whole fixture. */
-  apply(free: Int32Array, value: Float64Array, source: Int32Array): void {
-    const { rest, beneath, moving } = this;
-    const { parent } = this.plan;
-    for (let place = 0; place < free.length; place++) {
-      const slot = free[place] as number;
-      const fixtureSlot = parent[slot] as number;
-      if (fixtureSlot >= 0 && (source[fixtureSlot] as number) > held) continue;
-      const base = (moving[slot] === 0 ? rest[slot] : beneath[slot]) as number;
-      if (Number.isNaN(base)) continue;
-      value[slot] = base;
-      source[slot] = held;
-    }
-  }
-
-  /** A movement that has just ended stays where it was. */
-  restMovements(value: Float64Array, source: Int32Array): void {
-    if (!this.hasMovements) return;
-    for (let slot = 0; slot < this.plan.size; slot++) {
-      if (this.moving[slot] === 0 || (source[slot] as number) > held) continue;
-      value[slot] = this.rest[slot] as number;
-      source[slot] = held;
-    }
-  }
-
   /** The picture that a playback finds when it comes up. It never changes, so everybody shares it. */
   capture(): Float64Array {
-    this.picture ??= this.rest.slice();
+    this.picture ??= this.heldOnly(this.shown);
     return this.picture;
+  }
+
+  private heldOnly(values: Float64Array): Float64Array {
+    const copy = values.slice();
+    for (const slot of this.plan.unheld) copy[slot] = Number.NaN;
+    return copy;
   }
 
   copy(): HeldSlots {
     const copy = new HeldSlots(this.plan);
-    copy.rest = this.rest.slice();
-    copy.beneath = this.beneath.slice();
-    copy.moving = this.moving.slice();
+    copy.base = this.base.slice();
+    copy.shown = this.shown.slice();
     copy.hasMovements = this.hasMovements;
     return copy;
   }
@@ -124,17 +138,9 @@ export class HeldSlots {
   /** The same values under another numbering. */
   renumber(plan: Plan, move: (values: Float64Array) => Float64Array): HeldSlots {
     const moved = new HeldSlots(plan);
-    const moving = move(Float64Array.from(this.moving));
-    moved.rest = move(this.rest);
-    moved.beneath = move(this.beneath);
+    moved.base = move(this.heldOnly(this.base));
+    moved.shown = move(this.heldOnly(this.shown));
     moved.hasMovements = this.hasMovements;
-    for (let slot = 0; slot < plan.size; slot++) {
-      if ((plan.flags[slot] as number) & holds) moved.moving[slot] = moving[slot] === 1 ? 1 : 0;
-      else {
-        moved.rest[slot] = Number.NaN;
-        moved.beneath[slot] = Number.NaN;
-      }
-    }
     return moved;
   }
 }

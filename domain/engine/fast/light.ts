@@ -7,13 +7,13 @@ import { activeColourMasters, hexColourPercent } from '../master-colours';
 import { masterFactors, masterFixtureSet } from '../masters';
 import type { PlayedLayer } from './arrangement';
 import { held, inherited, type LabelTable, nobody } from './labels';
-import type { MergeLists } from './merge-lists';
+import { limit, type MergeLists } from './merge-lists';
 import type { Plan, VirtualDimmer } from './plan';
 
 /** Finds the level at which colours alone open their fixture. */
 export class ColourLevels {
   private lastLayers = 0;
-  private lastLevel = 1;
+  private lastLevel = 0;
 
   constructor(
     private readonly plan: Plan,
@@ -33,15 +33,20 @@ export class ColourLevels {
     return highest;
   }
 
+  /** 0..1: the highest level in the mix, and 1 for what was written over it. */
   private levelOf(slot: number): number {
+    const mixed = this.mixedLevel(slot);
+    return mixed + (1 - mixed) * this.lists.writtenShare(slot);
+  }
+
+  private mixedLevel(slot: number): number {
     if (this.lists.isOpen(slot)) return this.lists.highestLevel(slot);
     if (!this.reach) return this.lists.layerLevel(slot);
     const layers = this.reach[slot] as number;
     if (layers !== this.lastLayers) {
       this.lastLayers = layers;
       const levels = this.layers.filter((_, order) => layers & (1 << order)).map(({ level }) => level);
-      // Colour that was written without a merge shows at full.
-      this.lastLevel = levels.length > 0 ? Math.max(...levels) : 1;
+      this.lastLevel = Math.max(0, ...levels);
     }
     return this.lastLevel;
   }
@@ -55,7 +60,7 @@ export function applyVirtualDimmers(
   labels: LabelTable,
   levels: ColourLevels,
 ): void {
-  for (const { dimmer, fixtureDimmer, colours, white } of dimmers) {
+  for (const { dimmer, fixtureDimmer, colours, intensities, white } of dimmers) {
     const by = (source[dimmer] as number) || (fixtureDimmer < 0 ? nobody : (source[fixtureDimmer] as number));
     const isSet =
       by !== nobody ||
@@ -63,7 +68,14 @@ export function applyVirtualDimmers(
       (fixtureDimmer >= 0 && !Number.isNaN(value[fixtureDimmer] as number));
     let isDriven = false;
     for (const slot of colours) if ((source[slot] as number) > held) isDriven = true;
-    if (isDriven && !isSet) value[dimmer] = 100 * levels.highest(colours, source);
+    if (isDriven && !isSet) {
+      const level = levels.highest(colours, source);
+      value[dimmer] = 100 * level;
+      for (const slot of intensities) {
+        // Its fader is in the value already, and the dimmer brings it in once more.
+        if (level > 0 && (source[slot] as number) > held) value[slot] = limit((value[slot] as number) / level);
+      }
+    }
     if (isDriven || !isSet) continue;
     const label = by === nobody ? 'Virtual Dimmer' : (labels.rows[by & ~inherited]?.source ?? '');
     const number = labels.number(label);

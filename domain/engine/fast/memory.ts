@@ -28,7 +28,7 @@ export class EngineMemory {
   // What follows is worked out from the show and the above. It may be dropped at any time.
   layers: readonly PlayedLayer[] = [];
   /** What each cue list gives, apart from its values. */
-  cueLists: ReadonlyMap<string, CueListOutput> = new Map();
+  cueLists: ReadonlyMap<string, CueListOutput<Float64Array>> = new Map();
   stack: readonly PlayedLayer[] = [];
   arrangement?: Arrangement;
   lists?: MergeLists;
@@ -59,10 +59,14 @@ export class EngineMemory {
       }
       return own;
     };
+    const moveShown = (shown: CueListShown<Float64Array>) => ({
+      ...shown,
+      values: move(shown.values),
+      fadeFrom: shown.fadeFrom && move(shown.fadeFrom),
+    });
     for (const [id, fade] of this.tracking.cueLists) {
-      const shown = this.shownBy(id);
-      fade.shown = { ...shown, values: move(shown.values) };
-      if (fade.start) fade.start = { ...fade.start, values: move(fade.start.values) };
+      fade.shown = moveShown(this.shownBy(id));
+      if (fade.start) fade.start = moveShown(fade.start);
     }
     for (const [id, values] of this.tracking.fadeFrom) this.tracking.fadeFrom.set(id, move(values));
     this.held = this.held ? this.held.renumber(plan, move) : new HeldSlots(plan);
@@ -73,7 +77,7 @@ export class EngineMemory {
   /** What a cue list gave in the last calculation. Worked out only when a new fade begins. */
   shownBy(cueListId: string): CueListShown<Float64Array> {
     const { plan, layers } = this;
-    const output = this.cueLists.get(cueListId) ?? { references: [], level: 0 };
+    const output = this.cueLists.get(cueListId) ?? { references: [], level: 0, faderMode: 'normal' };
     const values = new Float64Array(plan?.size ?? 0).fill(Number.NaN);
     for (const layer of layers) if (plan && layer.shownBy === cueListId) paintLayer(plan, layer, values);
     return { ...output, values };
@@ -123,7 +127,7 @@ export class EngineMemory {
 }
 
 /** Lays the values of a layer over a picture, whatever else covers them in the output. */
-function paintLayer({ flags }: Plan, { sheet, progress, open, fadesToFader }: PlayedLayer, values: Float64Array): void {
+function paintLayer({ flags }: Plan, { sheet, progress, open, snapsGobos }: PlayedLayer, values: Float64Array): void {
   const { count, slot, from, to, timing, gate } = sheet;
   for (let place = 0; place < count; place++) {
     if (gate && open[gate[place] as number] === 0) continue;
@@ -131,7 +135,7 @@ function paintLayer({ flags }: Plan, { sheet, progress, open, fadesToFader }: Pl
     const start = from[place] as number;
     const goal = to[place] as number;
     const done = progress[timing[place] as number] as number;
-    const snaps = fadesToFader && (flags[at] as number) & gobo;
+    const snaps = snapsGobos && (flags[at] as number) & gobo;
     values[at] = snaps ? (done > 0 ? goal : start) : start + (goal - start) * done;
   }
 }

@@ -56,9 +56,13 @@ export class MergeLists {
   private indexed?: readonly IndexedLayer[];
   private floor?: Uint8Array;
   private readonly mixedLabels = new MixedLabels();
+  /** How much of each colour was written over its merge, 0..1. */
+  private readonly written: Float64Array;
+  private hasWritten = false;
 
   constructor(private readonly plan: Plan) {
     this.head = new Int32Array(plan.size);
+    this.written = new Float64Array(plan.size);
   }
 
   start(stack: readonly PlayedLayer[], { floor }: Arrangement): void {
@@ -68,6 +72,8 @@ export class MergeLists {
     this.stack = stack;
     this.indexed = undefined;
     this.floor = floor;
+    if (this.hasWritten) this.written.fill(0);
+    this.hasWritten = false;
   }
 
   /** Most frames need no lists, and then no index either. */
@@ -123,7 +129,7 @@ export class MergeLists {
     const done = progress[sheet.timing[place] as number] as number;
     const from = sheet.from[place] as number;
     const to = sheet.to[place] as number;
-    const snaps = layer.fadesToFader && flag & gobo;
+    const snaps = layer.snapsGobos && flag & gobo;
     const isReplacing = layer.replaces && (flag & intensity) === 0;
     const entry = this.makeEntry(layer.rank, layer.activatedAt);
     this.value[entry] = snaps ? (done > 0 ? to : from) : from + (to - from) * done;
@@ -192,8 +198,16 @@ export class MergeLists {
     else this.head[slot] = entry;
   }
 
+  /** Notes that a value was written without a merge. */
+  writeOver(slot: number, share: number): void {
+    const before = this.written[slot] as number;
+    this.written[slot] = before + (1 - before) * share;
+    this.hasWritten = true;
+  }
+
   /** Merges the list of an intensity. */
   mergeIntensity(slot: number, value: Float64Array, source: Int32Array): void {
+    this.written[slot] = 0;
     let running = 0;
     let winner = nobody;
     for (let entry = this.head[slot] as number; entry > 0; entry = this.next[entry] as number) {
@@ -209,6 +223,7 @@ export class MergeLists {
   }
 
   mergeColour(slot: number, value: Float64Array, source: Int32Array, labels: LabelTable): void {
+    this.written[slot] = 0;
     const filters = (this.plan.flags[slot] as number) & filter;
     const { mixedLabels } = this;
     let mix = Number.NaN;
@@ -232,7 +247,7 @@ export class MergeLists {
     source[slot] = mixedLabels.join(labels);
   }
 
-  /** The highest level of the layers that give a slot; 1 when none does. */
+  /** The highest level of the layers that give a slot. */
   layerLevel(slot: number): number {
     const levels = this.layers
       .filter(({ layer, places }) => {
@@ -240,10 +255,14 @@ export class MergeLists {
         return place >= 0 && takesPart(this.plan, this.floor, layer, place);
       })
       .map(({ layer }) => layer.level);
-    return levels.length > 0 ? Math.max(...levels) : 1;
+    return Math.max(0, ...levels);
   }
 
-  /** The level at which colours alone open a virtual dimmer. */
+  writtenShare(slot: number): number {
+    return this.written[slot] as number;
+  }
+
+  /** The highest level of all that is in the merge. */
   highestLevel(slot: number): number {
     let highest = 0;
     for (let entry = this.head[slot] as number; entry > 0; entry = this.next[entry] as number) {

@@ -76,13 +76,14 @@ function setOthers(run: Run, value: Float64Array): void {
 
 function fadeOthers({ flags, start: home }: Plan, run: Run, value: Float64Array): void {
   const { slot, from, to, timing, first, end } = run;
-  const { progress, level, fadeFrom } = run.layer;
+  const { progress, level, fadeFrom, snapsGobos } = run.layer;
   for (let place = first; place < end; place++) {
     const at = slot[place] as number;
     const start = from[place] as number;
     const done = progress[timing[place] as number] as number;
     if ((flags[at] as number) & gobo) {
-      value[at] = done > 0 ? (to[place] as number) : start;
+      const goal = to[place] as number;
+      value[at] = snapsGobos ? (done > 0 ? goal : start) : start + (goal - start) * done;
       continue;
     }
     const below = value[at] as number;

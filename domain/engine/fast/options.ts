@@ -49,12 +49,13 @@ export function compileOptions(plan: Plan, { fixtures }: Show): OptionColumns {
     for (const { unit, slots } of plan.types[place]?.units ?? []) {
       const slotOf = (key: string) => (plan.base[place] as number) + (slots.get(key) as number);
       for (const [key, attribute] of unit.own) {
-        if (unit.needsVirtualDimmer && key === 'dimmer') continue;
         const option = ownValue(fixture.attributeOptions, key);
         const output = isFrozen ? ownValue(fixture.freezeValues, key) : undefined;
         if (!option && !isFrozen) continue;
         const slot = slotOf(key);
         touched.add(slot);
+        if (output !== undefined) stored.push({ slot, value: limitToOption(output, attribute, fixture) });
+        if (unit.needsVirtualDimmer && key === 'dimmer') continue;
         rows.push({
           slot,
           mirror: option?.invert && !isFrozen ? attribute.min + attribute.max : Number.NaN,
@@ -64,7 +65,6 @@ export function compileOptions(plan: Plan, { fixtures }: Show): OptionColumns {
           upper: option?.upperLimit ?? attribute.max,
           frozen: !isFrozen && option?.frozen ? (option.freezeValue ?? Number.NaN) : Number.NaN,
         });
-        if (output !== undefined) stored.push({ slot, value: limitToOption(output, attribute, fixture) });
       }
       if (fixture.swapPanTilt && unit.own.has('pan') && unit.own.has('tilt')) {
         swaps.push(slotOf('pan'), slotOf('tilt'));

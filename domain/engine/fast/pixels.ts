@@ -45,6 +45,7 @@ function writePixel(
     if (isBlack) {
       value[slot] = isColour && isSubtractiveKey(key) ? 100 : 0;
       source[slot] = entry.label;
+      lists.writeOver(slot, 1);
       continue;
     }
     const percent = pixelPercent(colour, key, target.hasWhite, look.opacity);

@@ -14,7 +14,7 @@ export const filter = 4;
 export const gobo = 8;
 /** Stays where its last source left it. */
 export const holds = 16;
-/** Here colour makes light by itself. */
+/** In a fixture where colour makes light by itself. */
 export const litByColour = 32;
 
 /** One fixture or cell: which key has which slot, counted from the fixture's first. */
@@ -40,6 +40,8 @@ export interface VirtualDimmer {
   /** The whole fixture's dimmer, for a cell; else -1. */
   fixtureDimmer: number;
   colours: Int32Array;
+  /** Those of them that are intensities as well. */
+  intensities: Int32Array;
   /** The colours that the dimmer alone shows. */
   white: Float64Array;
 }
@@ -72,6 +74,7 @@ export interface Plan {
   shared: { ends: Int32Array; slot: Int32Array };
   /** Slots that are never held. */
   unheld: Int32Array;
+  /** Cells before their whole fixture, whose colour must not count as a dimmer value for theirs. */
   virtualDimmers: readonly VirtualDimmer[];
   /** All slots: intensity first, then colours, then the rest. */
   byKind: Int32Array;
@@ -185,6 +188,10 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
           dimmer,
           fixtureDimmer: unitPlace > 0 ? (parent[dimmer] as number) : -1,
           colours: Int32Array.from(colours, ({ key }) => slotOf(key)),
+          intensities: Int32Array.from(
+            colours.filter(({ group }) => group === 'intensity'),
+            ({ key }) => slotOf(key),
+          ),
           white: Float64Array.from(colours, (each) => virtualDimmerColourDefault(each, unit.attributes)),
         });
       }
@@ -211,7 +218,7 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
     positions: Int32Array.from(positions),
     shared: { ends: endsOf(shared), slot: Int32Array.from(shared.flat()) },
     unheld: Int32Array.from(kinds.flat().filter((slot) => ((flags[slot] as number) & holds) === 0)),
-    virtualDimmers,
+    virtualDimmers: virtualDimmers.reverse(),
     byKind: Int32Array.from(kinds.flat()),
     coloursFrom: kinds[0]?.length ?? 0,
     othersFrom: (kinds[0]?.length ?? 0) + (kinds[1]?.length ?? 0),

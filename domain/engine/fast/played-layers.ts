@@ -41,6 +41,7 @@ export class LayerPlayer {
         activatedAt: layer.activatedAt,
         level: layer.level,
         fadesToFader,
+        snapsGobos: fadesToFader && layer.content.kind !== 'release',
         replaces: layer.colourMode === 'replace',
         blocksLower: layer.blocksLower,
         falling: layer.falling,
@@ -114,6 +115,7 @@ export class LayerPlayer {
         activatedAt,
         level: 1,
         fadesToFader: false,
+        snapsGobos: false,
         replaces: true,
         blocksLower: false,
         falling: false,
@@ -163,6 +165,7 @@ function playsAlike(before: PlayedLayer, role: Role): boolean {
     before.rank === role.rank &&
     before.activatedAt === role.activatedAt &&
     before.fadesToFader === role.fadesToFader &&
+    before.snapsGobos === role.snapsGobos &&
     before.replaces === role.replaces &&
     before.blocksLower === role.blocksLower &&
     before.falling === role.falling &&

@@ -95,14 +95,13 @@ export class BlockResult implements EngineResult {
 
   value(targetId: string, key: string): number | undefined {
     const { plan, memory } = this.contents;
-    const value = memory.value[findSlot(plan, targetId, key)];
-    return value === undefined || Number.isNaN(value) ? undefined : value;
+    return known(memory.value[findSlot(plan, targetId, key)]);
   }
 
   storableValue(targetId: string, key: string): number | undefined {
     const { show, plan, planner, memory } = this.contents;
     const place = planner.options(show, plan).touched.indexOf(findSlot(plan, targetId, key));
-    return place < 0 ? this.value(targetId, key) : memory.beforeOptions[place];
+    return place < 0 ? this.value(targetId, key) : known(memory.beforeOptions[place]);
   }
 
   positionBase(targetId: string): PositionValues | undefined {
@@ -121,6 +120,10 @@ export class BlockResult implements EngineResult {
     if (frame < 0 || address < 1 || address > 512) return undefined;
     return channelSources(contents, frame, address)[address];
   }
+}
+
+function known(value: number | undefined): number | undefined {
+  return value === undefined || Number.isNaN(value) ? undefined : value;
 }
 
 class BlockFrame implements DmxFrame {

@@ -4,12 +4,11 @@ import { ownValue } from '../../core/maps';
 import type { Cue, CueList, CueListStep, CueValues, ValueTiming } from '../../cues/records';
 import type { ProgrammerValues } from '../../programmer/records';
 import type { Show } from '../../show/records';
-import { isColourMixKey } from '../attributes';
 import { type CueColumns, cueColumns } from '../cue-columns';
 import { resolvePaletteValue } from '../palette-values';
 import { programmerColumns } from '../programmer-columns';
 import { columnSlots } from './column-slots';
-import { colour, findTarget, intensity, litByColour, nameOfSlot, type Plan } from './plan';
+import { colour, findTarget, intensity, nameOfSlot, type Plan, type UnitPlan } from './plan';
 import { arrived, type Sheet, SheetBuilder, sheetIndex, TimingList } from './sheet';
 import { type TrackedSlots, Tracker } from './tracker';
 
@@ -21,6 +20,27 @@ export interface DarkGate {
   gate: number;
   /** Places in the step's sheet. */
   lamps: readonly number[];
+}
+
+/** What a step does to the light of a fixture or cell. */
+interface UnitLight {
+  /** False where the step says nothing about it. */
+  isSet: boolean;
+  isOn: boolean;
+  /** Places in the step's sheet of lamps that may still glow on their way out. */
+  lamps: number[];
+}
+
+/**
+ * The lamps that must have gone out before a fixture (the first) or one of its cells is dark; nothing when one stays on.
+ * A cell follows its whole fixture where its own light is not set; a fixture without a dimmer is as dark as its cells.
+ */
+function lampsToGoOut(lights: readonly UnitLight[], place: number, hasMainDimmer: boolean): number[] | undefined {
+  const [whole, ...cells] = lights as [UnitLight, ...UnitLight[]];
+  const own = lights[place] as UnitLight;
+  const others = place === 0 ? (hasMainDimmer ? [] : cells) : own.isSet ? [] : [whole];
+  const all = [own, ...others];
+  return all.some(({ isOn }) => isOn) ? undefined : all.flatMap(({ lamps }) => lamps);
 }
 
 export interface PresetSheet extends Sheet {
@@ -108,20 +128,17 @@ export class SheetMaker {
     let gateCount = 1;
     for (const [fixture, type] of plan.types.entries()) {
       const base = plan.base[fixture] as number;
-      for (const { unit, slots } of type.units) {
-        const lamps = this.fadingLamps(present, current, places, base, slots);
+      const lights = type.units.map((unitPlan) => this.unitLight(present, current, places, base, unitPlan));
+      for (const [unitPlace, { unit, slots }] of type.units.entries()) {
+        const lamps = lampsToGoOut(lights, unitPlace, unit.hasMainDimmer);
         if (!lamps) continue;
-        if (unit.litByColour) {
-          const isGiven = (key: string) => present.has(base + (slots.get(key) ?? 0));
-          const given = [...slots.keys()].filter(isGiven);
-          if (given.some(isColourMixKey) && !given.includes('dimmer')) continue;
-        }
         let gate = 0;
         for (const offset of slots.values()) {
           const slot = base + offset;
           const flag = plan.flags[slot] as number;
           if (!coming.has(slot) || flag & intensity) continue;
-          if (flag & litByColour && flag & colour) continue;
+          // Its colour is its light: it would come on one cue early.
+          if (unit.colourIsLight && flag & colour) continue;
           if (gate === 0 && lamps.length > 0) {
             gate = gateCount++;
             darkGates.push({ gate, lamps });
@@ -134,23 +151,30 @@ export class SheetMaker {
     return { ...builder.finish(arrived, gateCount), step: current, darkGates };
   }
 
-  /** The lamps of a target that the step puts out but that may still glow; nothing when the step keeps one alight. */
-  private fadingLamps(
+  /** What the step does to the light of one fixture or cell. */
+  private unitLight(
     present: TrackedReader,
     current: Sheet,
     places: Int32Array,
     base: number,
-    slots: ReadonlyMap<string, number>,
-  ): number[] | undefined {
-    const lamps: number[] = [];
+    { unit, slots }: UnitPlan,
+  ): UnitLight {
+    const light: UnitLight = { isSet: false, isOn: false, lamps: [] };
+    let hasColour = false;
     for (const offset of slots.values()) {
       const slot = base + offset;
-      if (!present.has(slot) || !((this.plan.flags[slot] as number) & intensity)) continue;
-      if (present.stored(slot) > darkLimit) return undefined;
+      if (!present.has(slot)) continue;
+      const flag = this.plan.flags[slot] as number;
+      if (flag & colour) hasColour = true;
+      if (!(flag & intensity)) continue;
+      light.isSet = true;
+      if (present.stored(slot) > darkLimit) light.isOn = true;
       const place = places[slot] as number;
-      if ((current.from[place] as number) > darkLimit || (current.to[place] as number) > darkLimit) lamps.push(place);
+      const mayGlow = (current.from[place] as number) > darkLimit || (current.to[place] as number) > darkLimit;
+      if (mayGlow) light.lamps.push(place);
     }
-    return lamps;
+    if (unit.colourIsLight && hasColour && !present.has(base + (slots.get('dimmer') as number))) light.isOn = true;
+    return light;
   }
 
   /** From what the list showed (or, unknown, from its stored look) to home; a preserved look stays. */

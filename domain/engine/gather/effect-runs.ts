@@ -11,7 +11,7 @@ import {
   timecodeAlignedStart,
 } from '../cue-timing';
 import { isReleasing } from '../playback-state';
-import { playbackCue, playbackLevel } from '../playbacks';
+import { isCueListPlayback, playbackCue, playbackLevel } from '../playbacks';
 import { type TrackedEffect, trackedCueListEffects } from '../tracking';
 import { releaseElapsedMs } from './layers';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
@@ -258,15 +258,17 @@ function gatherFreeCueList<Values>(moment: Moment<Values>, cueList: CueList, run
   followEffects(moment, references, { source: cueList.name, activatedAt, level: 1, chain: [] }, runs);
 }
 
-/** A released look takes its effects along: they fade out, or stay with a preserved one. */
+/** A released look takes its effects along as they are: they fade out, or stay with a preserved one. */
 function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, runs: Runs<Values>): void {
   const release = cueList.releaseState;
   if (!release) return;
+  const start = moment.playbackState?.cueLists.get(cueList.id)?.start;
+  const handle = moment.show.playbacks.find((each) => isCueListPlayback(each) && each.assignedId === cueList.id);
   const timed = release.behaviour === 'timed';
   const span = Math.max(0, release.duration * 1000);
   const elapsed = releaseElapsedMs(cueList, release.startedAt, moment.time);
   const remaining = timed ? 1 - (span === 0 ? 1 : Math.min(1, elapsed / span)) : 1;
-  const level = (moment.playbackState?.cueLists.get(cueList.id)?.start?.level ?? 1) * remaining;
+  const level = (start?.level ?? 1) * remaining;
   if (!(level > 0)) return;
   for (const tracked of trackedCueListEffects(cueList, clampStepIndex(cueList, release.stepIndex))) {
     runs.add(
@@ -275,7 +277,8 @@ function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, runs: R
       {
         source: `${cueList.name}: ${timed ? 'timed release' : 'preserved'}`,
         level,
-        faderMode: cueList.faderMode,
+        faderMode: ((start && handle) ?? cueList).faderMode,
+        fadeFrom: start?.fadeFrom,
         colourMode: 'add',
         rank: priorityRank(cueList.priority),
         activatedAt: release.startedAt,

@@ -10,9 +10,9 @@ import {
   stepLabel,
 } from '../cue-timing';
 import { isReleasing } from '../playback-state';
-import { playbackCue, playbackLevel } from '../playbacks';
+import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
 import type { CueListShown } from '../records';
-import { eitherFades, freeCueLists, type Moment, playbackCueListState } from './moment';
+import { freeCueLists, type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';
 
 /** Where the values of a layer come from. */
@@ -52,15 +52,12 @@ export interface Layer<Values> {
 }
 
 /** What a cue list gives now, apart from its values. */
-export interface CueListOutput {
-  references: readonly PlaybackReference[];
-  level: number;
-}
+export type CueListOutput<Values> = Omit<CueListShown<Values>, 'values'>;
 
 export interface GatheredLayers<Values> {
   /** In gathering order: playbacks, free cue lists, releases. The programmer comes on top. */
   layers: Layer<Values>[];
-  cueLists: Map<string, CueListOutput>;
+  cueLists: Map<string, CueListOutput<Values>>;
 }
 
 type LayerRole<Values> = Omit<Layer<Values>, 'content' | 'valueSource' | 'valueGenerator' | 'blocksLower'>;
@@ -165,7 +162,7 @@ function gatherStep<Values>(
     const presets = { ...role, source, activatedAt: role.activatedAt + 1, fadeFrom: undefined };
     add(gathered, presets, { kind: 'presets', state, start: fade?.start, nextIndex }, cueList.name);
   }
-  if (role.shownBy) gathered.cueLists.set(cueList.id, { references, level: role.level });
+  noteCueList(gathered, role, references);
 }
 
 function presetsNext({ cueList, progress }: CueListStepState, marked: boolean): boolean {
@@ -199,12 +196,12 @@ function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, gathere
   if (!release) return;
   const timed = release.behaviour === 'timed';
   const start = moment.playbackState?.cueLists.get(cueList.id)?.start;
-  const level = start ? start.level : 1;
   const role: LayerRole<Values> = {
-    level,
+    level: start?.level ?? 1,
     rank: priorityRank(cueList.priority),
     activatedAt: release.startedAt,
-    faderMode: 'normal',
+    faderMode: start?.faderMode ?? 'normal',
+    fadeFrom: start?.fadeFrom,
     colourMode: 'add',
     source: `${cueList.name}: ${timed ? 'timed release' : 'preserved'}`,
     falling: false,
@@ -212,7 +209,15 @@ function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, gathere
   };
   const elapsed = releaseElapsedMs(cueList, release.startedAt, moment.time);
   add(gathered, role, { kind: 'release', cueList, start, elapsedMs: elapsed, timed }, cueList.name);
-  gathered.cueLists.set(cueList.id, { references: [], level });
+  noteCueList(gathered, role, []);
+}
+
+function noteCueList<Values>(
+  { cueLists }: GatheredLayers<Values>,
+  { shownBy, level, faderMode, fadeFrom }: LayerRole<Values>,
+  references: readonly PlaybackReference[],
+): void {
+  if (shownBy) cueLists.set(shownBy, { references, level, faderMode, fadeFrom });
 }
 
 export function releaseElapsedMs(cueList: CueList, startedAt: number, time: number): number {

@@ -1,4 +1,4 @@
-import type { CueList, FaderMode } from '../../cues/records';
+import type { CueList } from '../../cues/records';
 import type { Playback, RuntimeLevels } from '../../playback/records';
 import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
@@ -36,8 +36,4 @@ export function freeCueLists(show: Show): CueList[] {
   const held = new Set<string | undefined>();
   for (const playback of show.playbacks) if (isCueListPlayback(playback)) held.add(playback.assignedId);
   return show.cueLists.filter((cueList) => !held.has(cueList.id) || cueList.showCueDirectOutput);
-}
-
-export function eitherFades(first: FaderMode | undefined, second: FaderMode | undefined): FaderMode {
-  return first === 'fade-to-fader' || second === 'fade-to-fader' ? 'fade-to-fader' : 'normal';
 }

@@ -3,10 +3,10 @@ import type { PixelMapperSnapshot } from '../../pixel-mapper/records';
 import type { Playback } from '../../playback/records';
 import { priorityRank, programmerRank } from '../attributes';
 import { activeCueListState, type CueListStepState, timecodeAlignedStart } from '../cue-timing';
-import { playbackCue, playbackLevel } from '../playbacks';
+import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
 import { showIndex } from '../show-index';
 import { trackedPixelMapperLook } from '../tracking';
-import { eitherFades, freeCueLists, type Moment, playbackCueListState } from './moment';
+import { freeCueLists, type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';
 
 /** One pattern on the pixel mapper's canvas, and how its colours take part. */

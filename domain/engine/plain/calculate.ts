@@ -41,7 +41,7 @@ import { PlainResult } from './result';
 import { copyTargetValues } from './values';
 
 export function createLtpPlaybackState(): LtpPlaybackState {
-  return { ...newPlaybackTracking<ValueMap>(), movements: createRecord() };
+  return { ...newPlaybackTracking<ValueMap>(), shown: createRecord() };
 }
 
 /** The stores that a caller keeps for one output stream. */
@@ -60,7 +60,7 @@ export function copyPlainStores({ effectSpeedPhaseState, ltpValues, ltpPlaybackS
 }
 
 export function copyLtpPlaybackState(state: LtpPlaybackState): LtpPlaybackState {
-  return { ...copyPlaybackTracking(state, copyTargetValues), movements: copyTargetValues(state.movements) };
+  return { ...copyPlaybackTracking(state, copyTargetValues), shown: copyTargetValues(state.shown) };
 }
 
 /**
@@ -78,16 +78,16 @@ export function calculatePlainly(
   const programmerLive = !programmer.blind || options.previewBlind === true;
   const held: HeldValues = {
     values: ltpValues ?? createRecord(),
-    movements: playbackState?.movements ?? createRecord(),
+    shown: playbackState?.shown ?? createRecord(),
   };
   const moment: Moment<ValueMap> = { show, programmer, programmerLive, runtimeLevels, time, playbackState };
 
   forgetMissing(show, held.values, true);
-  forgetMissing(show, held.movements, true);
+  forgetMissing(show, held.shown, true);
   if (playbackState) updatePlaybackState(moment, playbackState, held);
 
   const picture = mergeContributions(show, collectContributions(moment));
-  const given = copyTargetValues(picture.sources);
+  const given = copyTargetValues(picture.values);
   if (ltpValues) applyLtpHold(show, picture, held);
   fillHomeValues(show, picture.values);
   const positionBaseValues = readPositions(picture.values);
@@ -102,9 +102,9 @@ export function calculatePlainly(
     if (phase.seenAt !== time) effectSpeedPhaseState?.delete(key);
   }
 
-  if (ltpValues) restMovements(show, picture, held);
-  const passed = passToCells(show, picture);
-  if (ltpValues) storeLtpValues(show, picture, given, passed, held);
+  if (ltpValues) restMovements(show, picture, held, positionBaseValues);
+  passToCells(show, picture);
+  if (ltpValues) storeLtpValues(show, picture, given, held);
 
   applyVirtualDimmers(show, picture);
   applyColourMasters(show, picture, runtimeLevels, time);
@@ -120,14 +120,15 @@ export function calculatePlainly(
   );
 }
 
-const nothingShown = (): CueListShown => ({ values: createRecord(), references: [], level: 0 });
+const nothingShown = (): CueListShown => ({ values: createRecord(), references: [], level: 0, faderMode: 'normal' });
 
 function updatePlaybackState(moment: Moment<ValueMap>, state: LtpPlaybackState, held: HeldValues): void {
   const { show, runtimeLevels, time } = moment;
   for (const values of state.fadeFrom.values()) forgetMissing(show, values, false);
   for (const { start, shown } of state.cueLists.values()) {
-    if (start) forgetMissing(show, start.values, false);
-    if (shown) forgetMissing(show, shown.values, false);
+    for (const values of [start?.values, start?.fadeFrom, shown?.values, shown?.fadeFrom]) {
+      if (values) forgetMissing(show, values, false);
+    }
   }
   updateLtpPlaybackState(show, runtimeLevels, time, state, () => heldPicture(held));
   updateCueListFades(show, time, state.cueLists, (_, { shown }) => shown ?? nothingShown());

@@ -5,6 +5,7 @@ import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
 import { crossfadeValue, isColourMixKey, programmerRank } from '../attributes';
 import { effectiveValueTiming, releaseProgress, timingProgress } from '../cue-timing';
+import { fixtureUnits } from '../fixture-units';
 import type { Layer, LayerContent } from '../gather/layers';
 import { resolvePaletteValue } from '../palette-values';
 import type { EngineContribution, ValueMap } from '../records';
@@ -53,7 +54,10 @@ export function layerContributions(show: Show, layer: Layer<ValueMap>, shown?: V
   return contributions;
 }
 
-/** What is left of a playback that is being pulled down. On fixtures without a dimmer, colour is light. */
+/**
+ * What is left of a playback that is being pulled down. On fixtures without a dimmer colour is light, and that of the
+ * whole fixture must not take over the cells.
+ */
 export function givesLight(target: Target, key: string, attribute: Attribute): boolean {
   return attribute.group === 'intensity' || (target.unit.litByColour && isColourMixKey(key));
 }
@@ -124,36 +128,55 @@ function giveStep(
   });
 }
 
-/** Below this a lamp counts as dark. */
-const darkLimit = 0.01;
-
 function givePresets(
   show: Show,
   { state, start, nextIndex }: ContentOf<'presets'>,
   faderMode: Layer<ValueMap>['faderMode'],
   give: Give,
 ): void {
-  const present = trackedStepValues(state.cueList, state.stepIndex);
-  const lit = new Set<string>();
-  const coloured = new Set<string>();
-  const dimmed = new Set<string>();
-  giveStep(show, { state, start }, faderMode, ({ target, key, attribute, value }) => {
-    if (attribute.group === 'intensity') {
-      const stored = present[target.id]?.[key]?.value ?? 0;
-      if (stored > darkLimit || value > darkLimit) lit.add(target.id);
-    }
-    if (key === 'dimmer') dimmed.add(target.id);
-    if (isColourMixKey(key)) coloured.add(target.id);
-  });
+  const lights = stepLights(show, { state, start }, faderMode);
   giveStored(show, trackedStepValues(state.cueList, nextIndex), (given) => {
     const { target, key, attribute } = given;
-    if (attribute.group === 'intensity' || lit.has(target.id)) return;
-    if (target.unit.litByColour) {
-      // Its colour is its light: it would come on one cue early.
-      if (isColourMixKey(key) || (coloured.has(target.id) && !dimmed.has(target.id))) return;
-    }
+    if (attribute.group === 'intensity' || !isDark(target, lights)) return;
+    // Its colour is its light: it would come on one cue early.
+    if (isColourMixKey(key) && target.unit.colourIsLight) return;
     give(given);
   });
+}
+
+/** Below this a lamp counts as dark. */
+const darkLimit = 0.01;
+
+/** For each target whose light a step sets, whether it is on at this moment. */
+function stepLights(
+  show: Show,
+  content: Pick<ContentOf<'step'>, 'state' | 'start'>,
+  faderMode: Layer<ValueMap>['faderMode'],
+): ReadonlyMap<string, boolean> {
+  const { cueList, stepIndex } = content.state;
+  const present = trackedStepValues(cueList, stepIndex);
+  const lights = new Map<string, boolean>();
+  const coloured = new Set<string>();
+  const dimmed = new Set<string>();
+  giveStep(show, content, faderMode, ({ target, key, attribute, value }) => {
+    if (attribute.group === 'intensity') {
+      const stored = present[target.id]?.[key]?.value ?? 0;
+      const isOn = stored > darkLimit || value > darkLimit;
+      lights.set(target.id, isOn || lights.get(target.id) === true);
+    }
+    if (key === 'dimmer') dimmed.add(target.id);
+    if (isColourMixKey(key) && target.unit.colourIsLight) coloured.add(target.id);
+  });
+  for (const id of coloured) if (!dimmed.has(id)) lights.set(id, true);
+  return lights;
+}
+
+/** A cell follows its whole fixture where its own light is not set; a fixture without a dimmer is as dark as its cells. */
+function isDark({ id, fixture, personality, unit, isCell }: Target, lights: ReadonlyMap<string, boolean>): boolean {
+  const own = lights.get(id);
+  if (own) return false;
+  if (isCell) return own === false || !lights.get(fixture.id);
+  return unit.hasMainDimmer || fixtureUnits(personality).every(({ suffix }) => !lights.get(id + suffix));
 }
 
 function giveRelease(show: Show, { cueList, start, elapsedMs, timed }: ContentOf<'release'>, give: Give): void {

@@ -108,11 +108,9 @@ function positionBases(
   for (const key of ['pan', 'tilt']) {
     const source = picture.sources[id]?.[key] ?? picture.sources[fixture.id]?.[key];
     if (!run.programmer && !isBaseSource(source)) continue;
-    const stored =
-      run.faderMode === 'fade-to-fader'
-        ? (run.baseValues?.[id]?.[key] ?? run.baseValues?.[fixture.id]?.[key])
-        : undefined;
-    const base = stored ? percentToEffectValue(key, resolvePaletteValue(show, id, key, stored)) : attributes[key];
+    const holder = run.baseValues?.[id]?.[key] ? id : fixture.id;
+    const stored = run.faderMode === 'fade-to-fader' ? run.baseValues?.[holder]?.[key] : undefined;
+    const base = stored ? percentToEffectValue(key, resolvePaletteValue(show, holder, key, stored)) : attributes[key];
     if (base !== undefined) bases[key] = base;
   }
   return bases;
@@ -130,7 +128,10 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
   const { id, fixture } = target;
   const { key, group } = attribute;
   const { effect, programmer, level, faderMode } = run;
-  if (run.falling && !givesLight(target, key, attribute)) return;
+  if (run.falling && !givesLight(target, key, attribute)) {
+    setNestedValue(picture.paused, id, key, true);
+    return;
+  }
   if (group !== 'intensity' && !(programmer && effect.pausedAt === undefined)) {
     const source = picture.sources[id]?.[key] ?? picture.sources[fixture.id]?.[key];
     if (source?.source === 'Programmer (locate)') return;
@@ -166,7 +167,12 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
   else if (faderMode === 'fade-to-fader') {
     const start = fadeFrom ?? current;
     shown = isGoboWheel(attribute) ? (share > 0 ? value : current) : start + (value - start) * share;
-  } else if (!(level > 0)) return;
+  } else if (!(level > 0)) {
+    setNestedValue(picture.paused, id, key, true);
+    return;
+  }
+  const written = picture.written[id]?.[key] ?? 0;
+  setNestedValue(picture.written, id, key, written + (1 - written) * share);
   const { source, valueSource, valueGenerator } = contribution;
   setNestedValue(picture.values, id, key, shown);
   setNestedValue(picture.sources, id, key, {

@@ -1,4 +1,5 @@
 import { createRecord, ownValue } from '../../core/maps';
+import { clampPercent } from '../../core/numbers';
 import type { Attribute } from '../../fixtures/records';
 import type { RuntimeLevels } from '../../playback/records';
 import type { Show } from '../../show/records';
@@ -7,17 +8,13 @@ import { hasFixtureOptions, limitToOption, optionValue } from '../fixture-option
 import { fixtureUnits } from '../fixture-units';
 import { activeColourMasters, hexColourPercent } from '../master-colours';
 import { masterFixtureSet } from '../masters';
-import type { ValueMap } from '../records';
+import type { ChannelSource, ValueMap } from '../records';
 import { type ShowIndex, showIndex, type Target } from '../show-index';
 import { isDriven, type Picture, setNestedValue } from './values';
 
-/**
- * A value set on a whole fixture is its cells' own where they have none. Returns the cells' attributes that took it, as
- * "<target id> <key>".
- */
-export function passToCells(show: Show, picture: Picture): Set<string> {
-  const { values, sources, mergeLists } = picture;
-  const passed = new Set<string>();
+/** A value set on a whole fixture is its cells' own where they have none. */
+export function passToCells(show: Show, picture: Picture): void {
+  const { values, sources, mergeLists, written } = picture;
   for (const { id, fixture, unit, isCell } of showIndex(show).targets) {
     if (!isCell) continue;
     for (const key of unit.definitions.keys()) {
@@ -25,21 +22,22 @@ export function passToCells(show: Show, picture: Picture): Set<string> {
       if (!isDriven(source) || isDriven(sources[id]?.[key])) continue;
       setNestedValue(values, id, key, values[fixture.id]?.[key] ?? 0);
       setNestedValue(sources, id, key, { ...source });
-      passed.add(`${id} ${key}`);
-      const list = mergeLists[fixture.id]?.[key];
-      if (list) setNestedValue(mergeLists, id, key, [...list]);
-      else delete mergeLists[id]?.[key];
+      setNestedValue(mergeLists, id, key, mergeLists[fixture.id]?.[key] ?? []);
+      setNestedValue(written, id, key, written[fixture.id]?.[key] ?? 0);
     }
   }
-  return passed;
 }
 
 /** Lets a dimmer value open fixtures without a dimmer channel in white, and colour alone show at its fader's level. */
 export function applyVirtualDimmers(show: Show, picture: Picture): void {
-  for (const target of showIndex(show).targets) if (target.unit.needsVirtualDimmer) applyVirtualDimmer(target, picture);
+  // Cells first: the colour of the whole fixture must not count as a dimmer value for theirs.
+  for (const target of showIndex(show).targets.toReversed()) {
+    if (target.unit.needsVirtualDimmer) applyVirtualDimmer(target, picture);
+  }
 }
 
-function applyVirtualDimmer({ id, fixture, unit }: Target, { values, sources, mergeLists }: Picture): void {
+function applyVirtualDimmer({ id, fixture, unit }: Target, picture: Picture): void {
+  const { values, sources } = picture;
   const dimmer = values[id]?.dimmer ?? values[fixture.id]?.dimmer;
   const dimmerSource = sources[id]?.dimmer ?? sources[fixture.id]?.dimmer;
   const isSet = dimmer !== undefined || dimmerSource !== undefined;
@@ -47,11 +45,15 @@ function applyVirtualDimmer({ id, fixture, unit }: Target, { values, sources, me
   const driven = colours.filter(({ key }) => isDriven(sources[id]?.[key]));
   if (driven.length > 0) {
     if (isSet) return;
-    const levels = driven.flatMap(({ key }) => {
-      const list = mergeLists[id]?.[key];
-      return list ? list.map(({ dimmerLevel, level }) => dimmerLevel ?? level) : [1];
-    });
-    setNestedValue(values, id, 'dimmer', 100 * Math.max(0, ...levels));
+    const level = Math.max(...driven.map(({ key }) => colourLevel(picture, id, key)));
+    setNestedValue(values, id, 'dimmer', 100 * level);
+    for (const { key, group } of driven) {
+      if (group !== 'intensity' || level === 0) continue;
+      // Its fader is in the value already, and the dimmer brings it in once more.
+      const value = clampPercent((values[id]?.[key] as number) / level);
+      setNestedValue(values, id, key, value);
+      setNestedValue(sources, id, key, { ...(sources[id]?.[key] as ChannelSource), value });
+    }
     return;
   }
   if (!isSet) return;
@@ -65,6 +67,13 @@ function applyVirtualDimmer({ id, fixture, unit }: Target, { values, sources, me
     setNestedValue(values, id, colour.key, value);
     setNestedValue(sources, id, colour.key, { ...source, value });
   }
+}
+
+/** 0..1: the highest level in the mix, and 1 for what was written over it. */
+function colourLevel({ mergeLists, written }: Picture, targetId: string, key: string): number {
+  const levels = (mergeLists[targetId]?.[key] ?? []).map(({ dimmerLevel, level }) => dimmerLevel ?? level);
+  const mixed = Math.max(0, ...levels);
+  return mixed + (1 - mixed) * (written[targetId]?.[key] ?? 0);
 }
 
 /** Pulls the colours of each master's fixtures toward its own. White, amber and UV stay. */
@@ -141,7 +150,7 @@ function applyTargetOptions({ id, fixture, unit }: Target, { values, sources }: 
     write(tilt, panValue);
   }
   if (!fixture.fixtureFrozen) return;
-  for (const attribute of unit.attributes) {
+  for (const attribute of unit.own.values()) {
     const frozen = ownValue(fixture.freezeValues, attribute.key);
     if (frozen !== undefined) write(attribute, limitToOption(frozen, attribute, fixture));
   }

@@ -1,16 +1,16 @@
 import type { Attribute } from '../../fixtures/records';
 import type { Show } from '../../show/records';
-import type { ChannelSource, ValueMap } from '../records';
+import type { ChannelSource, PositionValues, ValueMap } from '../records';
 import { sharedChannels } from '../shared-channels';
 import { showIndex, type Target } from '../show-index';
-import { copyTargetValues, isDriven, isHeld, type Picture, setNestedValue, type TargetMap } from './values';
+import { copyTargetValues, isDriven, isHeld, type Picture, setNestedValue } from './values';
 
 /** What an output stream holds for attributes that nothing drives any more. Intensity is never held. */
 export interface HeldValues {
-  /** Where each attribute rests. */
+  /** What lay under effects and pixels: a movement must not become its own next base. */
   values: ValueMap;
-  /** Where an effect or the pixel mapper last took an attribute that nothing else drives. */
-  movements: ValueMap;
+  /** The last output of every driven attribute. */
+  shown: ValueMap;
 }
 
 function holdPicture(picture: Picture, targetId: string, key: string, value: number): void {
@@ -44,40 +44,36 @@ export function fillHomeValues(show: Show, values: ValueMap): void {
   }
 }
 
-/** A movement that has just ended stays where it was. */
-export function restMovements(show: Show, picture: Picture, held: HeldValues): void {
-  forEachHoldable(show, ({ id }, key) => {
-    const value = held.movements[id]?.[key];
-    if (value !== undefined && !isDriven(picture.sources[id]?.[key])) holdPicture(picture, id, key, value);
+/** What has just been let go stays where it was, and that is where fades start from. */
+export function restMovements(
+  show: Show,
+  picture: Picture,
+  held: HeldValues,
+  positions: Record<string, PositionValues>,
+): void {
+  const { sources } = picture;
+  forEachHoldable(show, ({ id, fixture }, key) => {
+    const value = held.shown[id]?.[key];
+    if (value === undefined || isDriven(sources[id]?.[key]) || isDriven(sources[fixture.id]?.[key])) return;
+    holdPicture(picture, id, key, value);
+    if (key === 'pan' || key === 'tilt') positions[id] = { ...positions[id], [key]: value };
   });
 }
 
-/**
- * Keeps what the picture shows. `given` are the sources before effects and pixels: what they alone move is kept apart,
- * or each movement would become the base of the next.
- */
-export function storeLtpValues(
-  show: Show,
-  picture: Picture,
-  given: TargetMap<ChannelSource>,
-  inherited: ReadonlySet<string>,
-  held: HeldValues,
-): void {
-  const targets = showIndex(show).targets;
-  for (const { id, fixture, unit } of targets) {
-    const giver = (key: string) => (inherited.has(`${id} ${key}`) ? fixture.id : id);
+/** Keeps what the picture shows, apart from what it was `given` before effects and pixels. */
+export function storeLtpValues(show: Show, picture: Picture, given: ValueMap, held: HeldValues): void {
+  const { values, sources, paused } = picture;
+  for (const { id, fixture, unit } of showIndex(show).targets) {
     for (const { key, group } of unit.attributes) {
       if (group === 'intensity') continue;
-      const value = picture.values[id]?.[key] as number;
-      if (!isDriven(picture.sources[id]?.[key])) {
-        const ended = held.movements[id]?.[key];
+      if (isDriven(sources[id]?.[key])) {
+        const beneath = given[id]?.[key] ?? given[fixture.id]?.[key];
+        if (beneath !== undefined) setNestedValue(held.values, id, key, beneath);
+        setNestedValue(held.shown, id, key, values[id]?.[key] as number);
+      } else if (!paused[id]?.[key] && !paused[fixture.id]?.[key]) {
+        const ended = held.shown[id]?.[key];
         if (ended !== undefined) setNestedValue(held.values, id, key, ended);
-        delete held.movements[id]?.[key];
-      } else if (given[giver(key)]?.[key]) {
-        setNestedValue(held.values, id, key, value);
-        delete held.movements[id]?.[key];
-      } else {
-        setNestedValue(held.movements, id, key, value);
+        delete held.shown[id]?.[key];
       }
     }
     for (const attributes of sharedChannels(unit.attributes)) {
@@ -86,7 +82,7 @@ export function storeLtpValues(
       for (const { key } of attributes) {
         if (key === written.key) continue;
         delete held.values[id]?.[key];
-        delete held.movements[id]?.[key];
+        delete held.shown[id]?.[key];
       }
     }
   }
@@ -105,7 +101,7 @@ export function writtenAttribute(
 /** The picture that a playback finds when it comes up. */
 export function heldPicture(held: HeldValues): ValueMap {
   const copy = copyTargetValues(held.values);
-  for (const [targetId, values] of Object.entries(held.movements)) {
+  for (const [targetId, values] of Object.entries(held.shown)) {
     for (const [key, value] of Object.entries(values)) setNestedValue(copy, targetId, key, value);
   }
   return copy;

@@ -55,6 +55,7 @@ function mergeGroup(show: Show, picture: Picture, targetId: string, key: string,
 function write(picture: Picture, winner: EngineContribution, value: number, source = winner.source): void {
   const { fixtureId, attribute, valueSource, valueGenerator } = winner;
   const shown = clampPercent(value);
+  delete picture.written[fixtureId]?.[attribute];
   setNestedValue(picture.values, fixtureId, attribute, shown);
   setNestedValue(picture.sources, fixtureId, attribute, {
     fixtureId,

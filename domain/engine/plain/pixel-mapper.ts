@@ -60,6 +60,7 @@ function writePixel(show: Show, picture: Picture, target: Target, colour: PixelC
   const labels = { source, valueSource, valueGenerator: 'Pixel Mapper' };
   const write = ({ key }: Attribute, value: number) => {
     setNestedValue(picture.values, target.id, key, value);
+    setNestedValue(picture.written, target.id, key, 1);
     setNestedValue(picture.sources, target.id, key, { fixtureId: target.id, attribute: key, ...labels, value });
   };
   const { attributes, needsVirtualDimmer } = target.unit;

@@ -15,7 +15,8 @@ export class PlainResult implements EngineResult {
   }
 
   storableValue(targetId: string, key: string): number | undefined {
-    return this.valuesBeforeOptions[targetId]?.[key] ?? this.value(targetId, key);
+    const before = this.valuesBeforeOptions[targetId];
+    return before ? before[key] : this.value(targetId, key);
   }
 
   positionBase(targetId: string): PositionValues | undefined {

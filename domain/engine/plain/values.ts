@@ -20,10 +20,20 @@ export interface Picture {
   sources: TargetMap<ChannelSource>;
   /** What each intensity and colour was merged from, so that effects and pixels can join in. */
   mergeLists: TargetMap<EngineContribution[]>;
+  /** How much of each value was written over its merge, 0..1. */
+  written: TargetMap<number>;
+  /** Where an effect holds still for a moment and will go on. */
+  paused: TargetMap<true>;
 }
 
 export function createPicture(): Picture {
-  return { values: createRecord(), sources: createRecord(), mergeLists: createRecord() };
+  return {
+    values: createRecord(),
+    sources: createRecord(),
+    mergeLists: createRecord(),
+    written: createRecord(),
+    paused: createRecord(),
+  };
 }
 
 /** Held values count as nobody's: they give way to everything else. */

@@ -52,10 +52,21 @@ export const randomTypes: Personality[] = [
       attribute('white', 'intensity', 3),
     ],
   }),
+  fixtureType({ id: 'flood', attributes: [...colours(1, 'red'), attribute('white', 'intensity', 2)] }),
   fixtureType({
     id: 'bar',
-    attributes: [dimmer(1)],
+    attributes: [dimmer(1), attribute('tilt', 'position', 11, 50)],
     segments: cells(3, (cell) => colours(2 + 3 * cell, 'red', 'green', 'blue')),
+  }),
+  fixtureType({
+    id: 'sun-bar',
+    attributes: colours(1, 'white', 'red'),
+    segments: cells(2, (cell) => colours(3 + 3 * cell, 'red', 'green', 'blue')),
+  }),
+  fixtureType({
+    id: 'twin',
+    attributes: [attribute('pan', 'position', 1, 50)],
+    segments: cells(2, (cell) => [dimmer(2 + 2 * cell), attribute('zoom', 'beam', 3 + 2 * cell, 50)]),
   }),
   fixtureType({
     id: 'strip',

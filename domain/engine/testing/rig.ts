@@ -39,4 +39,15 @@ export const blinder = fixtureType({
   segments: [0, 1].map((cell) => ({ id: `c${cell + 1}`, name: `Cell ${cell + 1}`, attributes: [dimmer(1 + cell)] })),
 });
 
-export const types: Personality[] = [lamp, spot, rgb, cmy, rgbSpot, strip, blinder];
+/** Turns as a whole, while tilt and dimmers are its cells'. */
+export const batten = fixtureType({
+  id: 'batten',
+  attributes: [attribute('pan', 'position', 1, 50)],
+  segments: [0, 1].map((cell) => ({
+    id: `c${cell + 1}`,
+    name: `Cell ${cell + 1}`,
+    attributes: [attribute('tilt', 'position', 2 + 2 * cell, 50), dimmer(3 + 2 * cell)],
+  })),
+});
+
+export const types: Personality[] = [lamp, spot, rgb, cmy, rgbSpot, strip, blinder, batten];

@@ -1,7 +1,6 @@
 import { messageOf } from '../../../domain/core/text';
 import { createNewShow } from '../../../domain/show/new-show';
 import type { Show } from '../../../domain/show/records';
-import { filterReferencedCues } from '../../../domain/show/referenced-cues';
 import type { App } from '../app';
 import { recordUndoHistory } from '../history';
 import { markShowClean, markShowDirty } from '../unsaved';
@@ -17,7 +16,7 @@ export async function saveCurrentShow(app: App): Promise<boolean> {
   try {
     if (!app.bridge) {
       app.page.download(`${show.name}.kestrane.json`, await app.showWriter.encode(show, form));
-      finishSave(app, show);
+      await finishSave(app, show);
       app.status.say('Downloaded show file');
       return true;
     }
@@ -28,7 +27,7 @@ export async function saveCurrentShow(app: App): Promise<boolean> {
     }
     // Another show may have been opened while this one was written.
     if (app.show.getState().show.id === show.id) app.show.setState({ path: answer.path ?? '' });
-    finishSave(app, show);
+    await finishSave(app, show);
     app.status.say(savedText(app, answer.path));
     return true;
   } catch (error) {
@@ -43,20 +42,25 @@ function savedText(app: App, path: string | undefined): string {
 }
 
 /** What has changed since the file was begun is not in it. */
-function finishSave(app: App, saved: Show): void {
-  const isSaved = app.show.getState().show === saved;
-  if (app.show.getState().show.id === saved.id) dropUnusedCues(app);
-  if (isSaved) markShowClean(app);
-  else markShowDirty(app);
+async function finishSave(app: App, saved: Show): Promise<void> {
+  // The file is written: whatever fails from here on is no failed save.
+  const unused = await app.showWriter.unusedCues(saved).catch(() => []);
+  if (app.show.getState().show === saved) {
+    dropCues(app, unused);
+    markShowClean(app);
+  } else {
+    markShowDirty(app);
+  }
   closeDrawer(app);
 }
 
 /** Cues that nothing plays or names any more. */
-function dropUnusedCues(app: App): void {
+function dropCues(app: App, ids: readonly string[]): void {
+  if (ids.length === 0) return;
   const { show } = app.show.getState();
-  const cues = filterReferencedCues(show);
-  if (cues.length === show.cues.length) return;
+  const unused = new Set(ids);
   recordUndoHistory(app, 'Remove unused cues after save');
+  const cues = show.cues.filter((cue) => !unused.has(cue.id));
   app.show.setState({ show: { ...show, cues }, lastChange: 'cleanup' });
 }
 

@@ -20,9 +20,10 @@ function createWorker({ forgets = '' } = {}) {
         copy.change(data.json);
         if (forgets) copy.change(JSON.stringify({ fields: { [forgets]: { value: [] } } }));
       }
-      if (data.type !== 'write') return;
+      if (data.type === 'change') return;
       try {
-        reply({ data: { id: data.id, result: copy.write(data.form, data.counts) } });
+        const result = data.type === 'write' ? copy.write(data.form, data.counts) : copy.unusedCues(data.counts);
+        reply({ data: { id: data.id, result } });
       } catch (error) {
         reply({ data: { id: data.id, error: (error as Error).message } });
       }
@@ -87,6 +88,7 @@ describe('the worker that writes shows', () => {
     });
     await isSame();
     expect(seen.changes).toBeLessThan(before + 10);
+    expect(await writer.unusedCues(show)).toEqual(['cue-2', 'new']);
   });
 
   it('never writes a show from which something is missing', async () => {

@@ -4,8 +4,10 @@ import type { Show } from '../../../domain/show/records';
 import {
   copyIsWrong,
   countRecords,
+  listUnusedCues,
   SHOW_HERE,
   type ShowForm,
+  type ShowQuestion,
   type ShowWriterReply,
   type ShowWriterRequest,
   writeShow,
@@ -61,7 +63,7 @@ export class ShowWriter {
   }
 
   async encode(show: Show, form: ShowForm): Promise<WrittenShow> {
-    return ((await this.ask(show, form)) as WrittenShow | undefined) ?? writeText(show, form);
+    return ((await this.ask(show, { type: 'write', form })) as WrittenShow | undefined) ?? writeText(show, form);
   }
 
   /** Hands the written show to the host, which answers as it does to the request itself. */
@@ -71,10 +73,11 @@ export class ShowWriter {
     form: ShowForm,
     ...args: (string | undefined)[]
   ): Promise<RequestAnswer<Name>> {
-    const answer = await this.ask(show, form, { channel: requests[name].channel, args: [SHOW_HERE, ...args] });
+    const request = { channel: requests[name].channel, args: [SHOW_HERE, ...args] };
+    const answer = await this.ask(show, { type: 'write', form, request });
     if (answer !== undefined) return answer as RequestAnswer<Name>;
-    const request = this.host[name] as (...all: unknown[]) => Promise<RequestAnswer<Name>>;
-    return request(writeText(show, form), ...args);
+    const send = this.host[name] as (...all: unknown[]) => Promise<RequestAnswer<Name>>;
+    return send(writeText(show, form), ...args);
   }
 
   /** Gives the whole show to the other windows, and with it whatever else is in the patch. */
@@ -85,9 +88,14 @@ export class ShowWriter {
       showName: show.name,
     };
     const request = { channel: requests.publishSharedAppState.channel, args: [state] };
-    const answer = await this.ask(show, { whole: true }, request);
+    const answer = await this.ask(show, { type: 'write', form: { whole: true }, request });
     if (answer !== undefined) return answer as RequestAnswer<'publishSharedAppState'>;
     return this.host.publishSharedAppState({ ...patch, show });
+  }
+
+  /** The ids of cues that nothing in the show names: a search through all of it. */
+  async unusedCues(show: Show): Promise<string[]> {
+    return ((await this.ask(show, { type: 'unused-cues' })) as string[] | undefined) ?? listUnusedCues(show);
   }
 
   private get host(): KestraneBridge {
@@ -96,7 +104,7 @@ export class ShowWriter {
   }
 
   /** Nothing when there is no worker to ask. */
-  private async ask(show: Show, form: ShowForm, request?: { channel: string; args: unknown[] }): Promise<unknown> {
+  private async ask(show: Show, question: ShowQuestion): Promise<unknown> {
     await this.follow(show);
     const { worker } = this;
     if (!worker) return undefined;
@@ -104,7 +112,7 @@ export class ShowWriter {
     try {
       return await new Promise((resolve, reject) => {
         this.waiting.set(id, { resolve, reject });
-        worker.postMessage({ type: 'write', id, form, counts: countRecords(show), request });
+        worker.postMessage({ ...question, id, counts: countRecords(show) });
       });
     } catch (error) {
       if (messageOf(error) !== copyIsWrong) throw error;

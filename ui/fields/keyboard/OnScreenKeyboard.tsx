@@ -3,6 +3,7 @@ import { type CSSProperties, type PointerEvent, type ReactNode, useEffect, useRe
 import { createPortal } from 'react-dom';
 import { useStore } from 'zustand';
 import { classes } from '../../shared/classes';
+import { belowMenu } from '../../shared/css-variables';
 import { IconKey, Key, type KeyProps } from '../../shared/Key';
 import { setPointerCaptureSafely } from '../../shared/page/pointer-capture';
 import { clampPopupPosition } from './editing';
@@ -32,7 +33,7 @@ function OpenKeyboard({ keyboard, session }: { keyboard: Keyboard; session: Keyb
       role="dialog"
       aria-label={`${kind} on-screen keyboard`}
       className={classes('onscreen-keyboard', context.mode, !position && placement, dragging && 'dragging')}
-      style={position ?? undefined}
+      style={position ? { left: position.left, top: belowMenu(position.top) } : undefined}
       // A press on a key never takes the focus out of the field.
       onMouseDown={(event) => event.preventDefault()}
     >

@@ -78,6 +78,7 @@ export function CueTable({ cueList }: { cueList: CueList }) {
           region={region}
           heights={isRecording ? [LINE_HEIGHT, rowHeight()] : [rowHeight()]}
           count={isRecording ? steps.length * 2 + 1 : steps.length}
+          running={current < 0 || isRecording ? undefined : current}
         >
           {(place) => {
             if (!isRecording) return row(place, place);

@@ -12,17 +12,21 @@ interface RowsInSightProps {
   count: number;
   /** Of the rows in turn, in pixels. */
   heights: readonly number[];
+  /** The running one: it comes into sight, with the one after it. */
+  running?: number;
   /** A row says its place in `data-place`. */
   children(place: number): ReactNode;
 }
 
 /** The rows of a long table, of which only those in sight are drawn, and the one in which somebody types. */
-export function RowsInSight({ region, count, heights, children }: RowsInSightProps) {
+export function RowsInSight({ region, count, heights, running, children }: RowsInSightProps) {
   const virtualizer = useVirtualizer({
     count,
     getScrollElement: () => region,
     estimateSize: (place) => heights[place % heights.length] ?? 0,
     paddingStart: HEADER_HEIGHT,
+    scrollPaddingStart: HEADER_HEIGHT,
+    scrollPaddingEnd: heights.at(-1),
     overscan: 6,
     rangeExtractor: (range) => withFocusedRow(range, region),
   });
@@ -30,6 +34,11 @@ export function RowsInSight({ region, count, heights, children }: RowsInSightPro
   // biome-ignore lint/correctness/useExhaustiveDependencies: a mode brings other rows
   useEffect(() => virtualizer.measure(), [virtualizer, layout]);
   useEffect(() => scrollOverFields(region), [region]);
+  useEffect(() => {
+    // Who writes in the list goes on where they are.
+    if (running === undefined || !region || region.contains(document.activeElement)) return;
+    virtualizer.scrollToIndex(running);
+  }, [virtualizer, region, running]);
 
   const rows: ReactNode[] = [];
   let end = HEADER_HEIGHT;

@@ -18,16 +18,14 @@ export function CueListsWorkspace({ panel }: WorkspaceProps) {
   return (
     <div className={classes('cue-lists-workspace', showsLists && 'with-lists')}>
       {showsLists && <ListColumn shown={cueList} />}
+      {(!panel || panel.hideHeader) && (
+        <div className="cue-list-toolbar">
+          {!panel && <Hint cueList={cueList} />}
+          <ListControls panel={panel} asIcons={panel !== undefined} />
+        </div>
+      )}
       <section className="cue-list">
-        <header>
-          {(!panel || panel.hideHeader) && (
-            <div className="cue-list-toolbar">
-              {!panel && <Hint cueList={cueList} />}
-              <ListControls panel={panel} asIcons={panel !== undefined} />
-            </div>
-          )}
-          <Transport cueList={cueList} />
-        </header>
+        <Transport cueList={cueList} />
         {cueList ? (
           <CueTable key={cueList.id} cueList={cueList} />
         ) : (

@@ -79,7 +79,7 @@ export function PalettesWorkspace({ panel }: WorkspaceProps) {
         columns={grid.columns}
         count={isGapless ? palettes.length : (palettes.at(-1)?.number ?? 0)}
         rowHeight={70}
-        lowRowHeight={52}
+        lowRowHeight={44}
         fill={panel !== undefined && !isGapless}
       >
         {(place) => {

@@ -18,7 +18,7 @@ import { UniverseMap } from './UniverseMap';
 const HEADER_HEIGHT = 30;
 
 /** Every universe in use, and below it every fixture with all that can be changed about it. */
-export function CurrentPatch() {
+export function CurrentPatch({ onPatch }: { onPatch(): void }) {
   const app = useApp();
   const all = useSlice(app.show, ({ show }) => show.fixtures);
   const types = useSlice(app.show, ({ show }) => show.personalities);
@@ -105,8 +105,10 @@ export function CurrentPatch() {
           <EmptyState
             icon={Cable}
             title="No fixtures"
-            body="Press Patch Fixture, choose a type and say how many: free addresses are found for them."
-          />
+            body="Choose a type and say how many there are: free addresses are found for them."
+          >
+            <Key onClick={onPatch}>Patch Fixture</Key>
+          </EmptyState>
         )}
       </div>
     </>

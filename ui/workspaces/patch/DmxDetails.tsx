@@ -55,7 +55,7 @@ export function DmxDetails({ personality, onClose }: { personality: Personality;
               <Cell className="dmx-functions">
                 {detail.functions.map(({ label, range, parts }) => (
                   <div key={`${label} ${range}`}>
-                    <b>{label}</b> {range}
+                    <b>{label}</b> <span>{range}</span>
                     {parts && <p className="caption">{parts}</p>}
                   </div>
                 ))}

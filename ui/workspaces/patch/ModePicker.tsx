@@ -83,7 +83,7 @@ export function ModePicker({ library, picked, onView }: ModePickerProps) {
                     </Cell>
                     <Cell>{mode.mode}</Cell>
                     <Cell figure>{`${mode.footprint}ch`}</Cell>
-                    <Cell className="mode-actions" onDoubleClick={(event) => event.stopPropagation()}>
+                    <Cell className="mode-keys" onDoubleClick={(event) => event.stopPropagation()}>
                       <Key look="quiet" onClick={() => onView(mode)}>
                         View
                       </Key>

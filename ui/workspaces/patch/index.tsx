@@ -37,7 +37,7 @@ export function PatchWorkspace() {
           </div>
         )}
       </div>
-      {tab === 'patch' ? <CurrentPatch /> : <OutputWorkspace tab={tab} />}
+      {tab === 'patch' ? <CurrentPatch onPatch={openDialog} /> : <OutputWorkspace tab={tab} />}
       {isPatching && <PatchDialog onClose={() => setPatching(false)} />}
     </div>
   );

@@ -6,6 +6,8 @@ import { TileGrid } from '../../shared';
 const GAP = 4;
 /** Below this height a panel draws its tiles closer. */
 const LOW_PANEL = 400;
+/** In the drawer, tiles are no higher than this. */
+const HIGHEST = 76;
 /** What a workspace stands in, and scrolls with. */
 const SCROLLERS = '.panel-body, .workspace-drawer-body, .panel-popout-content';
 
@@ -19,7 +21,7 @@ interface SlotGridProps {
   rowHeight: number;
   /** The same in a low panel, where it is drawn closer. */
   lowRowHeight?: number;
-  /** Lets the rows fill the height of a panel. */
+  /** Lets the rows fill the height, as in a panel. */
   fill: boolean;
   /** The place begins at 0. */
   children(place: number): ReactNode;
@@ -39,8 +41,8 @@ export function SlotGrid({
   const [space, setSpace] = useState({ height: 0, top: 0, isLow: false });
   const lowest = space.isLow ? lowRowHeight : ownHeight;
   const needed = Math.max(rows, Math.ceil(count / columns));
-  const fitted = fitVisibleRows(space.height, rows, GAP, lowest, needed);
-  const rowHeight = fill ? fitted.rowHeight : lowest;
+  const fitted = fitVisibleRows(space.height, fill ? rows : needed, GAP, lowest, needed);
+  const rowHeight = fill ? fitted.rowHeight : Math.min(fitted.rowHeight, HIGHEST);
   const virtualizer = useVirtualizer({
     count: needed,
     getScrollElement: () => grid.current?.closest(SCROLLERS) ?? null,
