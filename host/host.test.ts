@@ -544,6 +544,12 @@ describe('quitting', () => {
     await desktop.settle();
     expect([...desktop.windows.keys()]).toEqual(['window-2']);
     expect((await page('window-2').getWindowContext()) as WindowContext).toMatchObject({ isPrimary: true });
+
+    // The operator has logged out: no browser starts any more.
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    desktop.openWindow = () => Promise.reject(new Error('There is no display'));
+    await windowOf('window-2').destroy();
+    await vi.waitFor(() => expect(exits).toEqual([0]));
   });
 
   it('comes forward when it is started again', async () => {

@@ -118,7 +118,9 @@ test('a first show: lamps are hung, given two looks, and played from a fader', a
     await on.click(control('playback-handle:2:flash'));
     await shines(green);
     expect(performance.now() - start).toBeGreaterThan(2800);
-    const steps = packets.map((packet) => lamps(packet)[7] ?? 0).filter((value, place, all) => value !== all[place - 1]);
+    const steps = packets
+      .map((packet) => lamps(packet)[7] ?? 0)
+      .filter((value, place, all) => value !== all[place - 1]);
     expect(steps).toEqual(steps.toSorted((a, b) => a - b));
     expect(steps.length).toBeGreaterThan(40);
   };

@@ -1,5 +1,8 @@
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
 import { expect, test } from 'vitest';
 import type { WindowContext } from '../host/bridge/channels';
+import { findBrowser } from '../host/shell/find-browser.mjs';
 import { type Application, startApplication, temporaryFolder } from './application';
 import type { Page } from './page';
 
@@ -113,7 +116,13 @@ test('a second start ends, and the first goes on', async () => {
 });
 
 test('when the browser dies, its windows come back; when the host dies, the browser ends', async () => {
-  const application = await startApplication();
+  // It fails once more when it is started again.
+  const program = path.join(temporaryFolder(), 'browser');
+  const script = `#!/bin/sh
+    echo >> "$0.starts"
+    [ $(wc -l < "$0.starts") = 2 ] || exec "${findBrowser()}" "$@"`;
+  writeFileSync(program, script, { mode: 0o755 });
+  const application = await startApplication({ environment: { KESTRANE_BROWSER: program } });
   const page = await application.window();
   await page.evaluate('kestrane.openWindow()');
   await application.window('window-2');

@@ -58,7 +58,7 @@ describe('held values', () => {
   const onFader = { playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue', activatedAt: 1_000_000 })] };
   const lower = (desk: Desk, round: number) => desk.fader('pb', 99 - round);
 
-  it.each<[string, Partial<Show>, (desk: Desk, round: number) => void, number]>([
+  it.each<[string, Partial<Show>, (desk: Desk, round: number) => void, string, string, number]>([
     [
       'a list goes from one step that moves to the next',
       {
@@ -70,13 +70,24 @@ describe('held values', () => {
         ],
       },
       (desk, round) => desk.goTo('list', round % 2),
+      'f1',
+      'pan',
       50,
     ],
-    ['the fader of its cue is lowered', { cues: [cue({}, { effects: [sweep('pan')] })], ...onFader }, lower, 50],
+    [
+      'the fader of its cue is lowered',
+      { cues: [cue({}, { effects: [sweep('pan')] })], ...onFader },
+      lower,
+      'f1',
+      'pan',
+      50,
+    ],
     [
       'the fader of the cue under it is lowered',
       { cues: [cue(cueValues({ f1: { pan: 20 } }))], effects: [sweep('pan')], ...onFader },
       lower,
+      'f1',
+      'pan',
       20,
     ],
     [
@@ -87,17 +98,19 @@ describe('held values', () => {
         ...onFader,
       },
       lower,
+      'f1.c1',
+      'tilt',
       80,
     ],
-  ])('keeps a movement around its base while %s', (_, fields, disturb, base) => {
+  ])('keeps a movement around its base while %s', (_, fields, disturb, target, key, base) => {
     const desk = new Desk({ personalities: types, fixtures: [fixture('f1', 'batten', 1)], ...fields });
-    const [target, key] = base === 80 ? ['f1.c1', 'tilt'] : ['f1', 'pan'];
     desk.after(0);
     for (let round = 0; round < 6; round++) {
-      desk.after(0.1);
       disturb(desk, round);
-      for (let time = 0; time < 33; time++) {
-        expect(Math.abs((desk.after(0.1).value(target, key) ?? 0) - base)).toBeLessThan(10.001);
+      // The first frame falls on the very moment of the change.
+      for (let frame = 0; frame < 33; frame++) {
+        const value = desk.after(frame / 330).value(target, key) ?? 0;
+        expect(Math.abs(value - base)).toBeLessThan(10.001);
       }
     }
   });

@@ -75,6 +75,8 @@ export function restoreMoveBatch(app: App): boolean {
 /** No mode, and nothing begun in one. What was moved stays. */
 export function resetGlobalMode(app: App): void {
   app.modes.setState(noMode());
+  // The status line stops asking for a target.
+  if (/^(Record|Edit|Move|Delete) mode: /.test(app.status.store.getState().text)) app.status.say('Ready');
 }
 
 /** After a recording: Record stores one thing at a time. */

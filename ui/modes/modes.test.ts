@@ -42,6 +42,7 @@ describe('a mode', () => {
     expect([mode(app), app.dialogs.getState().itemEditor]).toEqual(['edit', null]);
     pressItem(app, { kind: 'playback', id: 'pb-1-1', label: 'Front', slot: 1 });
     expect([mode(app), app.dialogs.getState().itemEditor]).toEqual(['none', { kind: 'playback', id: 'pb-1-1' }]);
+    expect(saidBy(app)).toBe('Ready');
   });
 });
 

@@ -16,6 +16,7 @@ export function findExecutor(app: App, number: number): Executor | undefined {
 export function fireExecutor(app: App, number: number): void {
   const { globalMode } = app.modes.getState();
   if (globalMode === 'record') recordCueToExecutor(app, number);
+  if (globalMode === 'edit') app.status.say('Edit mode: select a playback');
   if (globalMode === 'record' || globalMode === 'edit') return;
   const executor = findExecutor(app, number);
   if (!executor?.playbackId) {

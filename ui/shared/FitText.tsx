@@ -6,6 +6,9 @@ interface FitTextProps {
   as?: ElementType;
 }
 
+/** Nobody reads less than this: a longer name is cut instead. */
+const SMALLEST = 6.5;
+
 /** A name that gets smaller until it fits its place. */
 export const FitText = memo(function FitText({ children, as: Label = 'strong' }: FitTextProps) {
   // A new text is a new label, and a new label is measured.
@@ -52,6 +55,6 @@ function fitLabels(labels: HTMLElement[]): void {
       return places.map(({ text, width, height }) => text.scrollWidth <= width && text.scrollHeight <= height);
     },
   );
-  show(fitted);
+  show(fitted.map((size) => Math.max(size, SMALLEST)));
   for (const { text } of places) text.style.visibility = '';
 }

@@ -27,6 +27,7 @@ export { Popover } from './Popover';
 export { Progress } from './Progress';
 export { CountReadout, OutputReadout, StatusLine } from './Readout';
 export { ResizeHandle } from './ResizeHandle';
+export { RowsInSight, rowHeight } from './RowsInSight';
 export { Select } from './Select';
 export { Slider } from './Slider';
 export { Cell, type Column, CueNumberCell, InsertionRow, Row, Table } from './Table';

@@ -5,11 +5,10 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { useModeMarks } from '../../modes/use-marks';
 import { recordCueToCueList } from '../../programmer/record/cue';
-import { type Column, cssVariables, EmptyState, InsertionRow, Table } from '../../shared';
+import { type Column, cssVariables, EmptyState, InsertionRow, RowsInSight, rowHeight, Table } from '../../shared';
 import { CueRow } from './CueRow';
 import { readShownColumns } from './columns';
 import { stepItemId } from './press-step';
-import { RowsInSight, rowHeight } from './RowsInSight';
 
 const ACTIONS_WIDTH = 48;
 /** Of a place for a new cue. */
@@ -30,11 +29,13 @@ export function CueTable({ cueList }: { cueList: CueList }) {
     );
   }
   const hasName = columns.some((column) => column.id === 'name');
+  // Figures are never cut.
+  const digits = steps.reduce((most, { cue }) => Math.max(most, String(cue.number).length), 0);
   const headings: Column[] = columns.map(({ id: column, label, width, figure, spare }) => ({
     heading: <span className={`cue-${column}`}>{label}</span>,
     figure: figure || column === 'number',
     spare,
-    width: column === 'name' ? undefined : `calc(${width}px * var(--scale))`,
+    width: column === 'name' ? undefined : `max(${width}px * var(--scale), ${column === 'number' ? 36 + digits * 9 : 0}px)`,
   }));
   if (!hasName) headings.push({ heading: '' });
   headings.push({ heading: <span className="visually-hidden">Cue actions</span>, width: ACTIONS_WIDTH });

@@ -101,7 +101,13 @@ export function GroupActions({ panel }: { panel?: ControlWindow }) {
   return (
     <>
       {panel ? (
-        <IconKey icon={Plus} look="quiet" label={label} onClick={() => recordGroup(app)} />
+        <IconKey
+          className="narrow-spare"
+          icon={Plus}
+          look="quiet"
+          label={label}
+          onClick={() => recordGroup(app)}
+        />
       ) : (
         <Key icon={Plus} onClick={() => recordGroup(app)}>
           {label}

@@ -10,8 +10,7 @@ import { useSlice } from '../../app/store';
 import { useModeMarks } from '../../modes/use-marks';
 import { putBackFixtures } from '../../patch/fixtures';
 import { selectFixtures } from '../../programmer/selection';
-import { Badge, CheckBox, type Column, EmptyState, Key, Table } from '../../shared';
-import { RowsInSight, rowHeight } from '../cue-lists/RowsInSight';
+import { Badge, CheckBox, type Column, EmptyState, Key, RowsInSight, rowHeight, Table } from '../../shared';
 import { FixtureRow } from './FixtureRow';
 import { UniverseMap } from './UniverseMap';
 
@@ -122,8 +121,8 @@ const columns: readonly Column[] = [
   { heading: 'No.', figure: true, width: scaled(62) },
   { heading: 'Name' },
   { heading: 'Colour', width: scaled(66) },
-  { heading: 'Type', width: '14%' },
-  { heading: <span className="patch-location">Location</span>, width: '14%' },
+  { heading: 'Type', width: '12%' },
+  { heading: <span className="patch-location">Location</span>, width: '12%' },
   { heading: <span className="patch-chord">Chord</span>, width: scaled(94) },
   { heading: 'Universe', figure: true, width: scaled(80) },
   { heading: 'Address', figure: true, width: scaled(80) },
