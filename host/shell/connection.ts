@@ -29,11 +29,18 @@ export function serveConnection(
     }
   };
 
+  // A large show comes in many pieces, as fast as they are read. Between two of them frames of light get their turn.
+  const letOthersIn = () => {
+    socket.pause();
+    setImmediate(() => socket.resume());
+  };
+
   socket.on('error', () => {});
   socket.on('message', (data: Buffer, isBinary: boolean) => {
     try {
       const message = assembler.take(isBinary ? data : data.toString());
       if (message) void answer(message);
+      else if (isBinary) letOthersIn();
     } catch (error) {
       console.error('A message that makes no sense ended the connection of a page:', error);
       socket.terminate();

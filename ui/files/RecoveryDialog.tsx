@@ -14,6 +14,7 @@ export function RecoveryDialog() {
   const busy = useSlice(app.dialogs, (state) => state.recoveryBusy);
   if (!recovery || recovery.candidates.length === 0) return null;
   const isManual = recovery.mode === 'manual';
+  const newest = recovery.candidates.find(({ valid }) => valid);
   const what = isManual
     ? 'Choose the current autosave or an earlier retained version.'
     : 'Kestrane found changes newer than the last saved show. Choose a recovery version or continue without them.';
@@ -35,6 +36,7 @@ export function RecoveryDialog() {
             <span>{describe(candidate)}</span>
             <span className="caption">{describeFile(candidate)}</span>
             <Key
+              look={candidate === newest ? 'primary' : undefined}
               icon={RotateCcw}
               disabled={busy || !candidate.valid}
               onClick={() => restoreRecoveryVersion(app, candidate.id)}

@@ -20,12 +20,25 @@ interface Drag {
   /** How far from the thumb's centre the hand holds it. */
   offset: number;
   level: number;
-  /** The level that was told last. With ten fingers on ten faders the page is drawn once for all of them, in the next frame. */
-  reported: number;
-  frame?: number;
+  /** Tells the level, unless it was told already. */
+  report(): void;
 }
 
 const MOVING_KEYS = /^(Arrow|Page|Home|End)/;
+
+const moved = new Set<Drag>();
+
+/** All fingers report together: with ten of them on ten faders the page is drawn once in a frame. */
+function reportInNextFrame(drag: Drag): void {
+  if (moved.size === 0) {
+    requestAnimationFrame(() => {
+      const drags = [...moved];
+      moved.clear();
+      for (const { report } of drags) report();
+    });
+  }
+  moved.add(drag);
+}
 
 /** Memoised: while it moves, it alone is drawn again. */
 export const PlaybackFader = memo(function PlaybackFader({
@@ -48,30 +61,33 @@ export const PlaybackFader = memo(function PlaybackFader({
     const track = fader.getBoundingClientRect();
     const offset = gripOffset(clientY, track, value);
     const level = levelAt(clientY, track, offset);
+    let reported = level;
+    const held: Drag = {
+      pointerId,
+      track,
+      offset,
+      level,
+      report() {
+        if (held.level === reported) return;
+        reported = held.level;
+        onLevel(playbackId, reported);
+      },
+    };
     onStart(playbackId);
     onLevel(playbackId, level);
-    drag.current = { pointerId, track, offset, level, reported: level };
-  };
-  const report = () => {
-    const held = drag.current;
-    if (!held || held.level === held.reported) return;
-    held.reported = held.level;
-    onLevel(playbackId, held.level);
+    drag.current = held;
   };
   const move = (event: PointerEvent<HTMLInputElement>) => {
     const held = drag.current;
     if (event.pointerId !== held?.pointerId) return;
     event.preventDefault();
     held.level = levelAt(event.clientY, held.track, held.offset);
-    held.frame ??= requestAnimationFrame(() => {
-      held.frame = undefined;
-      report();
-    });
+    reportInNextFrame(held);
   };
   const end = (fader: HTMLInputElement) => {
-    report();
     const ended = drag.current;
     if (!ended) return;
+    ended.report();
     drag.current = undefined;
     onCommit(playbackId, ended.level);
     releasePointerCaptureSafely(fader, ended.pointerId);

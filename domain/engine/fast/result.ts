@@ -135,7 +135,9 @@ class BlockFrame implements DmxFrame {
     readonly universe: number,
     private readonly place: number,
   ) {
-    this.channels = contents.memory.channels.subarray(place * 512, (place + 1) * 512);
+    const { buffer, byteOffset } = contents.memory.channels;
+    // A page does this for every universe of every result: `subarray` would take four times as long.
+    this.channels = new Uint8Array(buffer, byteOffset + place * 512, 512);
   }
 
   get sources(): Record<number, ChannelSource> {

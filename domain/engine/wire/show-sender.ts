@@ -172,9 +172,6 @@ export class ShowSender {
 }
 
 function isAlike(before: object, after: object): boolean {
-  const fields = Object.entries(before);
-  return (
-    fields.length === Object.keys(after).length &&
-    fields.every(([key, value]) => Object.is((after as Record<string, unknown>)[key], value))
-  );
+  const keys = Object.keys(before) as (keyof typeof before)[];
+  return keys.length === Object.keys(after).length && keys.every((key) => Object.is(before[key], after[key]));
 }
