@@ -40,6 +40,16 @@ function reportInNextFrame(drag: Drag): void {
   moved.add(drag);
 }
 
+/** Keeps the browser from moving the thumb under a finger as well. React listens in a way that cannot. */
+function takeTouches(fader: HTMLInputElement) {
+  const take = (event: TouchEvent) => event.preventDefault();
+  const types = ['touchstart', 'touchmove'] as const;
+  for (const type of types) fader.addEventListener(type, take, { passive: false });
+  return () => {
+    for (const type of types) fader.removeEventListener(type, take);
+  };
+}
+
 /** Memoised: while it moves, it alone is drawn again. */
 export const PlaybackFader = memo(function PlaybackFader({
   playbackId,
@@ -98,6 +108,7 @@ export const PlaybackFader = memo(function PlaybackFader({
 
   return (
     <input
+      ref={takeTouches}
       type="range"
       className="playback-vertical-fader"
       min={0}

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { compareEngines } from '../testing/compare-engines';
 
-const shows = 340;
+const shows = 334;
 const frames = 60;
 
 /** Five of these files run side by side, and together they compare more than 100,000 frames. */

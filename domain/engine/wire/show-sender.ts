@@ -93,15 +93,12 @@ export class ShowSender {
   ): number[] {
     const places = new Map(before?.records.map((record, place) => [(record as { id?: string }).id, place]));
     return records.map((record) => {
-      const known = this.numberOf(record);
-      if (known === undefined && before) {
-        const place = places.get((record as { id?: string }).id);
-        const number = place === undefined ? undefined : before.numbers[place];
-        if (place !== undefined && number !== undefined && isAlike(before.records[place] as object, record)) {
-          this.numbers.set(record, number);
-        }
-      }
-      return this.use(record, kind);
+      const place = places.get((record as { id?: string }).id);
+      const last = place === undefined ? undefined : before?.records[place];
+      if (!last || !isAlike(last, record)) return this.use(record, kind);
+      const number = before?.numbers[place as number] as number;
+      (this.sent.get(number) as SentRecord).uses++;
+      return number;
     });
   }
 
@@ -172,6 +169,7 @@ export class ShowSender {
 }
 
 function isAlike(before: object, after: object): boolean {
+  if (before === after) return true;
   const keys = Object.keys(before) as (keyof typeof before)[];
   return keys.length === Object.keys(after).length && keys.every((key) => Object.is(before[key], after[key]));
 }

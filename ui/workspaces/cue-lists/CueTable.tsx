@@ -35,7 +35,8 @@ export function CueTable({ cueList }: { cueList: CueList }) {
     heading: <span className={`cue-${column}`}>{label}</span>,
     figure: figure || column === 'number',
     spare,
-    width: column === 'name' ? undefined : `max(${width}px * var(--scale), ${column === 'number' ? 36 + digits * 9 : 0}px)`,
+    width:
+      column === 'name' ? undefined : `max(${width}px * var(--scale), ${column === 'number' ? 36 + digits * 9 : 0}px)`,
   }));
   if (!hasName) headings.push({ heading: '' });
   headings.push({ heading: <span className="visually-hidden">Cue actions</span>, width: ACTIONS_WIDTH });

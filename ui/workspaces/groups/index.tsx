@@ -101,13 +101,7 @@ export function GroupActions({ panel }: { panel?: ControlWindow }) {
   return (
     <>
       {panel ? (
-        <IconKey
-          className="narrow-spare"
-          icon={Plus}
-          look="quiet"
-          label={label}
-          onClick={() => recordGroup(app)}
-        />
+        <IconKey className="narrow-spare" icon={Plus} look="quiet" label={label} onClick={() => recordGroup(app)} />
       ) : (
         <Key icon={Plus} onClick={() => recordGroup(app)}>
           {label}
