@@ -22,18 +22,13 @@ async function takeUp(page: Page, caption: string): Promise<void> {
   await page.press('Control+a');
 }
 
-/** Takes the fader of a handle to the top with a finger. */
-async function raise(page: Page, handle: number): Promise<void> {
-  const [x, y, top] = await page.evaluate<[number, number, number]>(`(() => {
-    const fader = document.querySelector('${control(`playback-handle:${handle}:level`)}').getBoundingClientRect();
-    return [fader.x + fader.width / 2, fader.bottom - 14, fader.top];
+/** Top, middle and bottom of a control, for a finger. */
+async function reach(page: Page, id: string): Promise<{ x: number; y: number }[]> {
+  const [x = 0, top = 0, bottom = 0] = await page.evaluate<number[]>(`(() => {
+    const { x, width, top, bottom } = document.querySelector('${control(id)}').getBoundingClientRect();
+    return [x + width / 2, top, bottom];
   })()`);
-  const touch = (type: string, ...touchPoints: object[]) =>
-    page.send('Input.dispatchTouchEvent', { type, touchPoints });
-  await touch('touchStart', { x, y });
-  await touch('touchMove', { x, y: (y + top) / 2 });
-  await touch('touchMove', { x, y: top });
-  await touch('touchEnd');
+  return [top + 1, (top + bottom) / 2, bottom - 14].map((y) => ({ x, y }));
 }
 
 // Dimmer, red, green, blue and white of ten lamps.
@@ -109,13 +104,25 @@ test('a first show: lamps are hung, given two looks, and played from a fader', a
   await page.click(control('global:clear'));
   await shines(green.map((value, channel) => (channel % 5 === 0 ? 0 : value)));
 
-  /** The light goes from one look to the other in three seconds, without a jump. */
-  const go = async (on: Page) => {
+  /** One hand brings the fader up and holds it, the other presses GO: the light fades for three seconds, without a jump. */
+  const play = async (on: Page) => {
+    const touch = (type: string, ...fingers: object[]) =>
+      on.send('Input.dispatchTouchEvent', { type, touchPoints: fingers.map((finger, id) => ({ ...finger, id })) });
+    const [top, middle, bottom] = await reach(on, 'playback-handle:2:level');
+    const [, go] = await reach(on, 'playback-handle:2:flash');
+    for (const [type, place] of [
+      ['touchStart', bottom],
+      ['touchMove', middle],
+      ['touchMove', top],
+    ] as const) {
+      await touch(type, { ...place });
+    }
     await shines(redAndBlue);
     await pause(200);
     packets.length = 0;
     const start = performance.now();
-    await on.click(control('playback-handle:2:flash'));
+    await touch('touchStart', { ...top }, { ...go });
+    await touch('touchEnd');
     await shines(green);
     expect(performance.now() - start).toBeGreaterThan(2800);
     const steps = packets
@@ -124,8 +131,7 @@ test('a first show: lamps are hung, given two looks, and played from a fader', a
     expect(steps).toEqual(steps.toSorted((a, b) => a - b));
     expect(steps.length).toBeGreaterThan(40);
   };
-  await raise(page, 2);
-  await go(page);
+  await play(page);
 
   await page.click(control('workspace:cue-list'));
   await page.click(control('global:delete'));
@@ -152,5 +158,5 @@ test('a first show: lamps are hung, given two looks, and played from a fader', a
   await said(next, 'Opened');
   await shines(green);
   await next.click(control('playback-handle:2:timed-flash'));
-  await go(next);
+  await play(next);
 });

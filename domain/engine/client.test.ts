@@ -16,8 +16,8 @@ class FakeWorker implements OutputWorker {
   private readonly host = new OutputWorkerHost();
   private readonly listeners = new Map<string, Listener>();
 
-  postMessage(message: OutputEngineRequest): void {
-    this.requests.push(structuredClone(message));
+  postMessage(message: OutputEngineRequest, transfer: ArrayBuffer[]): void {
+    this.requests.push(structuredClone(message, { transfer }));
   }
   addEventListener(type: string, listener: Listener): void {
     this.listeners.set(type, listener);
@@ -156,6 +156,16 @@ describe('the way to the output worker', () => {
     }
     expect(results[19]?.engine.value('f1', 'dimmer')).toBe(100);
     expect(worker.last.blocks.length).toBe(1);
+  });
+
+  it('keeps the live result for as long as only the blind preview changes', () => {
+    for (let frame = 1; frame <= 30; frame++) {
+      const blind = { ...programmer({ f1: { dimmer: frame } }), blind: true };
+      client.request({ ...first, programmer: blind, controlRevision: frame });
+      worker.answer();
+    }
+    expect(results.at(-1)?.engine.value('f1', 'dimmer')).toBe(0);
+    expect(results.at(-1)?.visualiserEngine.value('f1', 'dimmer')).toBe(30);
   });
 });
 

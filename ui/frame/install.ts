@@ -2,6 +2,7 @@ import type { App } from '../app/app';
 import { isStarted } from '../app/start';
 import { watch } from '../app/store';
 import { installDragToScroll } from '../shared/page/drag-to-scroll';
+import { installFingerPresses } from '../shared/page/finger-presses';
 import { installBlurOnOutsidePointer } from '../shared/page/focus-release';
 import { dismissStartupSplash } from '../start/splash';
 import { followUpdates } from '../workspaces/settings/updates';
@@ -19,6 +20,7 @@ export function installFrame(app: App): () => void {
     installShortcuts(app),
     app.bridge?.onAppCommand((command) => runCommand(app, command)),
     installDragToScroll(document),
+    installFingerPresses(document),
     installBlurOnOutsidePointer(document),
   ];
   return () => {

@@ -8,7 +8,7 @@ import { type OutputEngineInput, OutputResults } from '../runtime';
 import type { OutputEngineRequest, OutputResultReply, ResultMessage } from './messages';
 import { ShowSender } from './show-sender';
 
-/** So many results keep their memory; the blocks of older ones go back to the worker. */
+/** So many replaced results keep their memory; the blocks of older ones go back to the worker. */
 const keptResults = 12;
 
 /** The page's end of the way to the output worker. */
@@ -23,8 +23,11 @@ export class PageWire {
   private live?: BlockResult;
   private preview?: BlockResult;
   private results?: OutputResults;
-  /** The blocks of the newest results, oldest first. */
-  private readonly blocks: ArrayBuffer[][] = [];
+  /** The blocks of the two results that count. The live one may stand for hours while the programmer is blind. */
+  private liveBlock?: ArrayBuffer;
+  private previewBlock?: ArrayBuffer;
+  /** The blocks of results that a newer one has replaced, oldest first. */
+  private readonly replaced: ArrayBuffer[] = [];
 
   pack(input: OutputEngineInput): { message: OutputEngineRequest; transfer: ArrayBuffer[] } {
     const { show, programmer, runtimeLevels, options, effectTime, controlRevision } = input;
@@ -38,7 +41,7 @@ export class PageWire {
       showRevision: this.showRevision,
       controlRevision,
       effectTime,
-      blocks: this.blocks.splice(0, this.blocks.length - keptResults).flat(),
+      blocks: this.replaced.splice(0, this.replaced.length - keptResults),
     };
     if (change) message.show = change;
     if (programmer !== last?.programmer) {
@@ -56,10 +59,17 @@ export class PageWire {
     const { labels, engine, visualiserEngine } = reply;
     if (labels?.first === 0) this.labels = [...labels.rows];
     else if (labels) this.labels.push(...labels.rows);
-    const blocks = [engine, visualiserEngine].flatMap((message) => message?.block ?? []);
-    if (blocks.length > 0) this.blocks.push(blocks);
-    if (engine) this.live = this.read(engine, show, this.live, () => this.live as BlockResult);
+    if (engine) {
+      if (this.liveBlock) this.replaced.push(this.liveBlock);
+      this.liveBlock = engine.block;
+      this.live = this.read(engine, show, this.live, () => this.live as BlockResult);
+    }
+    if (visualiserEngine !== undefined && this.previewBlock) {
+      this.replaced.push(this.previewBlock);
+      this.previewBlock = undefined;
+    }
     if (visualiserEngine) {
+      this.previewBlock = visualiserEngine.block;
       this.preview = this.read(visualiserEngine, show, this.preview, () => this.preview ?? (this.live as BlockResult));
     }
     if (visualiserEngine === null) this.preview = undefined;
