@@ -26,11 +26,9 @@ function createWorker(): OutputWorker {
 
 let now = Date.now();
 let show = createSampleRig({ heads: 2000, cueLists: 4, steps: 4, fade: 3 }, now);
-const fixed: Omit<OutputEngineInput, 'show' | 'effectTime' | 'controlRevision'> = {
-  programmer: { blind: false, values: {}, undoStack: [], redoStack: [] },
-  runtimeLevels: {},
-  options: {},
-};
+const programmer: OutputEngineInput['programmer'] = { blind: false, values: {}, undoStack: [], redoStack: [] };
+const runtimeLevels: OutputEngineInput['runtimeLevels'] = {};
+const options: OutputEngineInput['options'] = {};
 const calculated: number[] = [];
 const memory: number[] = [];
 let frame = 0;
@@ -52,7 +50,7 @@ function request(): void {
     show = goOnSampleRig(show, frame / goEvery, now);
     controlRevision++;
   }
-  client.request({ ...fixed, show, effectTime: now / 1000, controlRevision });
+  client.request({ show, programmer, runtimeLevels, effectTime: now / 1000, options, controlRevision });
 }
 
 function receive({ engine, timing }: OutputEngineResult): void {

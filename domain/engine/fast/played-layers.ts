@@ -143,7 +143,7 @@ class LayerUpdate {
     let layer = before;
     if (!before || before.sheet !== sheet || !playsAlike(before, role)) {
       const open = new Uint8Array(sheet.gateCount).fill(1);
-      layer = { ...role, sheet, order, progress: new Float64Array(sheet.timings.length).fill(Number.NaN), open };
+      layer = { sheet, order, progress: new Float64Array(sheet.timings.length).fill(Number.NaN), open, ...role };
       this.isRearranged = true;
     } else if (before.level !== role.level) {
       before.level = role.level;

@@ -216,16 +216,16 @@ function sourceOfSlot({ plan, labels, memory }: ResultContents, slot: number, pe
   const { targetId, key } = nameOfSlot(plan, slot);
   const fixtureId = plan.fixtures[plan.fixtureOf[slot] as number]?.id ?? '';
   if (by === nobody) {
-    const home = { source: 'Home', valueSource: 'Home', valueGenerator: 'Default' };
-    return { fixtureId, attribute: key, ...home, value: percent() };
+    const value = percent();
+    return { fixtureId, attribute: key, source: 'Home', valueSource: 'Home', valueGenerator: 'Default', value };
   }
   const { source, valueSource, valueGenerator } = labels[by & ~inherited] as Label;
   return {
     fixtureId: by & inherited ? fixtureId : targetId,
     attribute: key,
     source,
-    ...(valueSource !== undefined && { valueSource }),
-    ...(valueGenerator !== undefined && { valueGenerator }),
+    valueSource,
+    valueGenerator,
     value: memory.value[slot] as number,
   };
 }

@@ -123,10 +123,10 @@ class Runs<Values> {
     const { startedAt, timecodeStart } = start;
     const same = startedAt === effect.startedAt && timecodeStart === effect.timecodeStart;
     this.list.push({
-      ...role,
       programmer,
       record: effect,
       effect: same ? effect : { ...effect, startedAt, timecodeStart },
+      ...role,
     });
   }
 }
@@ -149,14 +149,14 @@ function gatherDirectEffects<Values>(moment: Moment<Values>, runs: Runs<Values>)
     if (cue) {
       const start = { startedAt: playback.activatedAt / 1000 };
       for (const effect of cue.effects) {
-        runs.add(effect, start, { ...role, source: playback.label || cue.name, baseValues: cue.values });
+        runs.add(effect, start, { source: playback.label || cue.name, baseValues: cue.values, ...role });
       }
       continue;
     }
     const state = playbackCueListState(show, playback, percent, time);
     if (!state) continue;
     const source = `${playback.label || state.cueList.name}: ${stepLabel(state.step)}`;
-    gatherStepEffects(state, playback.activatedAt, { ...role, source, baseValues: state.step.cue.values }, runs);
+    gatherStepEffects(state, playback.activatedAt, { source, baseValues: state.step.cue.values, ...role }, runs);
   }
 }
 
@@ -192,14 +192,14 @@ function gatherReferencedEffects<Values>(moment: Moment<Values>, runs: Runs<Valu
     const root = { activatedAt: playback.activatedAt, level: percent / 100, chain: [playback.id] };
     if (cue) {
       const source = playback.label || cue.name;
-      followEffects(moment, cue.playbackReferences ?? [], { ...root, source }, runs);
+      followEffects(moment, cue.playbackReferences ?? [], { source, ...root }, runs);
       continue;
     }
     const state = playbackCueListState(show, playback, percent, time);
     if (!state) continue;
     const references = fadedPlaybackReferences(state, playbackState?.cueLists.get(state.cueList.id));
     const source = `${playback.label || state.cueList.name}: ${stepLabel(state.step)}`;
-    followEffects(moment, references, { ...root, source }, runs);
+    followEffects(moment, references, { source, ...root }, runs);
   }
 }
 

@@ -105,11 +105,11 @@ function gatherPlayback<Values>(
   if (cue) {
     const source = playback.label || cue.name;
     const role: LayerRole<Values> = {
-      ...common,
       rank: priorityRank(playback.priority ?? cue.priority),
       activatedAt: playback.activatedAt,
       faderMode: eitherFades(playback.faderMode, undefined),
       source,
+      ...common,
     };
     add(gathered, role, { kind: 'cue', cue, elapsedMs: elapsedMs(time, playback.activatedAt) });
     gatherReferences(moment, cue.playbackReferences ?? [], role, gathered);
@@ -119,12 +119,12 @@ function gatherPlayback<Values>(
   if (!state) return;
   const { cueList, step } = state;
   gatherStep(moment, state, gathered, {
-    ...common,
     rank: priorityRank(playback.priority ?? cueList.priority ?? step.cue.priority),
     activatedAt: cueList.stepStartedAt ?? playback.activatedAt,
     faderMode: eitherFades(playback.faderMode, cueList.faderMode),
     source: `${playback.label || cueList.name}: ${stepLabel(step)}`,
     shownBy: mainPlaybacks.get(cueList.id) === playback.id ? cueList.id : undefined,
+    ...common,
   });
 }
 
@@ -231,11 +231,13 @@ function add<Values>(
   valueSource = role.source,
 ): void {
   const referenced = content.kind === 'referenced-cue' || content.kind === 'referenced-step';
+  // Here and wherever records are made in every frame the spread comes last: Node.js takes thirty times as long to put
+  // further fields behind it.
   gathered.layers.push({
-    ...role,
     content,
     valueSource,
     valueGenerator: referenced ? 'Playback reference' : 'Cue',
     blocksLower: content.kind === 'release' && content.timed,
+    ...role,
   });
 }

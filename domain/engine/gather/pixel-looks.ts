@@ -62,7 +62,7 @@ class Looks {
   /** `startedAt` is in seconds. */
   add(snapshot: PixelMapperSnapshot, name: string, startedAt: number, role: Role): void {
     const layerTime = this.time - startedAt;
-    this.list.push({ ...role, snapshot, layerTime, source: `Pixel Mapper: ${name}`, valueSource: name, opacity: 1 });
+    this.list.push({ snapshot, layerTime, source: `Pixel Mapper: ${name}`, valueSource: name, opacity: 1, ...role });
   }
 }
 

@@ -142,7 +142,7 @@ export function collectContributions(moment: Moment<ValueMap>): EngineContributi
   const contributions = layers.flatMap((layer) => {
     const output = layer.shownBy ? cueLists.get(layer.shownBy) : undefined;
     const fade = layer.shownBy ? playbackState?.cueLists.get(layer.shownBy) : undefined;
-    if (fade && output) fade.shown ??= { ...output, values: createRecord() };
+    if (fade && output) fade.shown ??= { values: createRecord(), ...output };
     return layerContributions(show, layer, fade?.shown?.values);
   });
   return programmerLive ? [...contributions, ...programmerContributions(show, programmer)] : contributions;
@@ -152,7 +152,10 @@ function readPositions(values: ValueMap): Record<string, PositionValues> {
   const positions = createRecord<PositionValues>();
   for (const [targetId, { pan, tilt }] of Object.entries(values)) {
     if (pan === undefined && tilt === undefined) continue;
-    positions[targetId] = { ...(pan !== undefined && { pan }), ...(tilt !== undefined && { tilt }) };
+    const position: PositionValues = {};
+    if (pan !== undefined) position.pan = pan;
+    if (tilt !== undefined) position.tilt = tilt;
+    positions[targetId] = position;
   }
   return positions;
 }

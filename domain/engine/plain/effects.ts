@@ -154,12 +154,12 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
     colourMode: run.colourMode,
   };
   if (!programmer && group === 'intensity') {
-    mergeIntensityContribution(picture, { ...contribution, effectBlend: blend });
+    mergeIntensityContribution(picture, { effectBlend: blend, ...contribution });
     return;
   }
   if (!programmer && isColourMixKey(key)) {
     const fadeFromValue = faderMode === 'fade-to-fader' ? fadeFrom : undefined;
-    mergeColourContribution(show, picture, { ...contribution, level: share, fadeFromValue });
+    mergeColourContribution(show, picture, { fadeFromValue, ...contribution, level: share });
     return;
   }
   let shown = value;

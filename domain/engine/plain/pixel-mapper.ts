@@ -7,7 +7,7 @@ import { isColourMixKey, isSubtractiveKey } from '../attributes';
 import type { PixelLook } from '../gather/pixel-looks';
 import { applyMastersToPixelLayers } from '../master-colours';
 import { isBlackPixel, pixelLookEntry, pixelPercent } from '../pixel-values';
-import type { EngineOptions } from '../records';
+import type { EngineContribution, EngineOptions } from '../records';
 import { showIndex, type Target } from '../show-index';
 import { mergeColourContribution } from './merge';
 import { type Picture, setNestedValue } from './values';
@@ -56,12 +56,13 @@ export function applyPixelMapperLook(
 }
 
 function writePixel(show: Show, picture: Picture, target: Target, colour: PixelColour, look: PixelLook): void {
-  const { source, valueSource } = look;
-  const labels = { source, valueSource, valueGenerator: 'Pixel Mapper' };
+  const { source, valueSource, rank, activatedAt, faderMode, colourMode } = look;
+  const valueGenerator = 'Pixel Mapper';
   const write = ({ key }: Attribute, value: number) => {
     setNestedValue(picture.values, target.id, key, value);
     setNestedValue(picture.written, target.id, key, 1);
-    setNestedValue(picture.sources, target.id, key, { fixtureId: target.id, attribute: key, ...labels, value });
+    const labels = { source, valueSource, valueGenerator };
+    setNestedValue(picture.sources, target.id, key, { fixtureId: target.id, attribute: key, value, ...labels });
   };
   const { attributes, needsVirtualDimmer } = target.unit;
   const hasWhite = target.unit.own.has('white');
@@ -80,12 +81,18 @@ function writePixel(show: Show, picture: Picture, target: Target, colour: PixelC
     }
     const entry = pixelLookEntry(value, key, look, needsVirtualDimmer);
     if (!entry) continue;
-    const { rank, activatedAt, faderMode, colourMode } = look;
-    mergeColourContribution(
-      show,
-      picture,
-      { fixtureId: target.id, attribute: key, ...labels, rank, activatedAt, faderMode, colourMode, ...entry },
-      true,
-    );
+    const contribution: EngineContribution = {
+      fixtureId: target.id,
+      attribute: key,
+      source,
+      valueSource,
+      valueGenerator,
+      rank,
+      activatedAt,
+      faderMode,
+      colourMode,
+      ...entry,
+    };
+    mergeColourContribution(show, picture, contribution, true);
   }
 }

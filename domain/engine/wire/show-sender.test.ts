@@ -9,7 +9,7 @@ it('leaves unchanged parts of the show the same objects on the other side', () =
   const steps = ['a', 'b'].map((id) => step(id, cue(cueValues({ f1: { pan: 20 } }), { id })));
   let current = show({
     fixtures: [fixture('f1', 'spot', 1)],
-    cueLists: [cueList('one', steps), cueList('two', steps)],
+    cueLists: ['one', 'two'].map((id) => cueList(id, steps, { stepStarts: { a: 1 } })),
     playbacks: [playback('pb')],
     effects: [effect('pan-sweep', ['f1'])],
   });

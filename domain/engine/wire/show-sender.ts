@@ -168,8 +168,10 @@ export class ShowSender {
   }
 }
 
-function isAlike(before: object, after: object): boolean {
-  if (before === after) return true;
+/** Running records have small ones within them, which are copied as well. */
+function isAlike(before: unknown, after: unknown, depth = 2): boolean {
+  if (Object.is(before, after)) return true;
+  if (depth === 0 || typeof before !== 'object' || typeof after !== 'object' || !before || !after) return false;
   const keys = Object.keys(before) as (keyof typeof before)[];
-  return keys.length === Object.keys(after).length && keys.every((key) => Object.is(before[key], after[key]));
+  return keys.length === Object.keys(after).length && keys.every((key) => isAlike(before[key], after[key], depth - 1));
 }
