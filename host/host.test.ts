@@ -382,7 +382,7 @@ describe('shared state', () => {
 });
 
 describe('saving and opening', () => {
-  it('asks for a file once and clears the unsaved flag', async () => {
+  it('asks for a file once', async () => {
     const bridge = await start();
     const path = join(userData, 'shows', 'a.kestrane.json');
     desktop.paths.push(null, path);
@@ -398,16 +398,15 @@ describe('saving and opening', () => {
     expect(await bridge.openShow()).toEqual({ ok: true, path, show: makeShow({ name: 'B' }) });
   });
 
-  it('keeps changes unsaved that were reported while it wrote', async () => {
+  it('leaves it to the window whether a save held all changes', async () => {
     const bridge = await start();
     bridge.setShowDirtyState(true);
-    const saving = bridge.saveShow(makeShow(), join(userData, 'a.json'));
-    bridge.setShowDirtyState(true);
-    await saving;
+    await bridge.saveShow(makeShow(), join(userData, 'a.json'));
     expect(await bridge.saveAutosaveShow(makeShow({ name: 'Newer' }))).toMatchObject({
       snapshotId: expect.any(String),
     });
     await bridge.saveShow(makeShow(), join(userData, 'a.json'));
+    bridge.setShowDirtyState(false);
     expect(await bridge.saveAutosaveShow(makeShow({ name: 'Only another form' }))).toEqual({ ok: true });
     expect((await bridge.loadAutosaveShow()).show?.name).toBe('Tour');
   });

@@ -196,6 +196,8 @@ test('a control layout is built by hand, and then its controls work', async () =
   const place = () => page.evaluate(`document.querySelector('.control-layout-item')?.getAttribute('style')`);
   await expect.poll(place).toBe('--x: 1; --y: 1; --w: 4; --h: 4;');
 
+  // Changes that follow each other at once are undone together.
+  await pause(500);
   await page.click('.move-key');
   const [x, y] = await middle(page, '.control-layout-overlay');
   const { width } = await page.evaluate<DOMRect>(
@@ -294,8 +296,12 @@ test('digits set the fade time, and the menu speaks to the console', async () =>
     times.push(await fadeTime());
   }
   expect(times).toEqual(['1.0', '12.0', '12.0', '12.5', '12.5', '9.0', '60.0']);
-  await page.press('Control+z');
-  expect(await fadeTime()).toBe('0.0');
+  // On a slow machine the digits are several steps.
+  const undone = async () => {
+    await page.press('Control+z');
+    return fadeTime();
+  };
+  await expect.poll(undone).toBe('0.0');
 
   await page.choose('View');
   await page.choose('Sidebar');

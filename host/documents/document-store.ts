@@ -20,6 +20,12 @@ export interface InspectedSnapshot {
   matchesSavedShow: boolean;
 }
 
+/** When a window handed a show over, also in relation to the autosaves. */
+export interface ShowVersion {
+  time: number;
+  turn: number;
+}
+
 /**
  * All work on shows and libraries that grows with their size. It runs in a thread of its own (`document-thread.ts`), so
  * everything here takes and gives plain data; shows travel as the UTF-8 bytes of their JSON.
@@ -39,20 +45,19 @@ export class DocumentStore {
     for (const folder of [userData, join(userData, 'autosaves')]) removeLeftovers(folder);
   }
 
-  /** What a dialog needs to know before there is a file. */
-  async checkShow(json: Uint8Array): Promise<{ name: string; json: Uint8Array }> {
+  /** What a dialog needs to know before there is a file. Others may go on working while it is open. */
+  async checkShow(json: Uint8Array): Promise<{ name: string; json: Uint8Array; version: ShowVersion }> {
+    const version = this.nextVersion();
     const { show } = readShowText(json);
     requireShow(show, 'Show validation failed');
-    return { name: textOf(show.name), json };
+    return { name: textOf(show.name), json, version };
   }
 
-  async saveShow(json: Uint8Array, path: string): Promise<void> {
-    const time = Date.now();
-    const turn = this.autosaves.takeTurn();
+  async saveShow(json: Uint8Array, path: string, version = this.nextVersion()): Promise<void> {
     const text = readShowText(json);
     requireShow(text.show, 'Show validation failed');
     await this.queue.run(path, () => replaceOperatorsFile(path, json));
-    await this.rememberSaved({ time, turn }, text, path, 'Could not update the saved-show recovery baseline:');
+    await this.rememberSaved(version, text, path, 'Could not update the saved-show recovery baseline:');
   }
 
   async openShow(path: string): Promise<{ show: Uint8Array }> {
@@ -63,8 +68,7 @@ export class DocumentStore {
     const { valid, errors } = validateShow(text.show);
     if (!valid) throw new Error(`Show validation failed: ${errors.join(' ')}`);
     // An autosave of the show that was open until now may have come meanwhile.
-    const now = { time: Date.now(), turn: this.autosaves.takeTurn() };
-    await this.rememberSaved(now, text, path, 'Could not update the opened-show recovery baseline:');
+    await this.rememberSaved(this.nextVersion(), text, path, 'Could not update the opened-show recovery baseline:');
     return { show: bytes };
   }
 
@@ -140,8 +144,12 @@ export class DocumentStore {
     return { show: new TextEncoder().encode(JSON.stringify(show)) };
   }
 
+  private nextVersion(): ShowVersion {
+    return { time: Date.now(), turn: this.autosaves.takeTurn() };
+  }
+
   private async rememberSaved(
-    { time, turn }: { time: number; turn: number },
+    { time, turn }: ShowVersion,
     text: ShowText,
     path: string,
     warning: string,

@@ -1,6 +1,7 @@
 import type { BridgeResult } from '../bridge/channels';
 import { JsonBytes } from '../shell/json-bytes';
 import type { FileFilter, Shell, ShellWindow } from '../shell/types';
+import type { ShowVersion } from './document-store';
 import type { Documents } from './document-thread';
 import type { UnsavedChanges } from './unsaved-changes';
 
@@ -21,13 +22,13 @@ export class ShowFiles {
     defaultName: unknown,
     owner: ShellWindow | null,
   ): Promise<BridgeResult<{ path: string }>> {
-    const clearUnsaved = this.unsaved.clearLater();
     try {
       let json = show;
+      let version: ShowVersion | undefined;
       let target = typeof path === 'string' && path.trim() ? path : null;
       if (!target) {
         const checked = await this.documents.checkShow(json);
-        json = checked.json;
+        ({ json, version } = checked);
         const name = (typeof defaultName === 'string' && defaultName.trim()) || checked.name || 'Kestrane Show';
         target = await this.shell.showSaveDialog(owner, {
           title: 'Save Show',
@@ -36,8 +37,7 @@ export class ShowFiles {
         });
       }
       if (!target) return { ok: false };
-      await this.documents.saveShow(json, target);
-      clearUnsaved();
+      await this.documents.saveShow(json, target, version);
       return { ok: true, path: target };
     } catch (error) {
       return failure(error);

@@ -1,7 +1,10 @@
-/** The host's one flag for changes that are in no file yet, as the windows report them. */
+/**
+ * The host's one flag for changes that are in no file yet, as the windows report them. A save leaves it alone: what was
+ * changed while a large show was written is not in the file, and only the window knows. It tells so after every save, and
+ * until then a quit compares the show with its file.
+ */
 export class UnsavedChanges {
   private changed = false;
-  private reports = 0;
 
   get exist(): boolean {
     return this.changed;
@@ -9,18 +12,9 @@ export class UnsavedChanges {
 
   report(changed: boolean): void {
     this.changed = changed;
-    if (changed) this.reports += 1;
   }
 
   clear(): void {
     this.changed = false;
-  }
-
-  /** Answers a function that clears the flag, unless more changes were reported since now. */
-  clearLater(): () => void {
-    const reports = this.reports;
-    return () => {
-      if (this.reports === reports) this.changed = false;
-    };
   }
 }

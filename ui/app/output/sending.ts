@@ -21,11 +21,15 @@ export interface FrameSource {
   postMessage(message: SendFramesMessage, transfer: Transferable[]): void;
 }
 
+/** So long the engine may need for its first picture of the show that was found. */
+const firstPicture = 300;
+
 /** The way of a window's light to the host. Only the primary window has one. */
 export class Sending {
   private settings: SenderSettings | undefined;
   private planned: Show | undefined;
-  private readonly stopWatching: () => void;
+  private isReady = false;
+  private readonly stops: (() => void)[];
 
   constructor(
     app: App,
@@ -42,16 +46,25 @@ export class Sending {
       if (data.type === 'pulse') onPulse();
       else app.output.setState({ sendStatus: data.status, sendErrors: data.errors });
     });
-    this.configure(app.show.getState().show);
-    this.stopWatching = watch(
-      app.show,
-      ({ show }) => show,
-      (show) => this.configure(show),
-    );
+    const configure = () => this.configure(app.show.getState().show);
+    configure();
+    // After a crash the lamps keep their look until the operator's show is back: no demo light meanwhile.
+    const open = (isChecked: boolean) => {
+      if (!isChecked || this.isReady) return;
+      this.stops.push(
+        app.clock.after(firstPicture, () => {
+          this.isReady = true;
+          configure();
+        }),
+      );
+    };
+    const isChecked = () => app.window.getState().recoveryCheckDone;
+    this.stops = [watch(app.show, ({ show }) => show, configure), watch(app.window, isChecked, open)];
+    open(isChecked());
   }
 
   stop(): void {
-    this.stopWatching();
+    for (const stop of this.stops) stop();
     this.worker.terminate();
   }
 
@@ -76,7 +89,7 @@ export class Sending {
     const { routes, conflicts } = isSame && settings ? settings : plan(show);
     this.planned = show;
     const universe = firstArtNetUniverse(show);
-    const next = { routes, conflicts, period: periodOf(universe), frozen: show.freezeOutput };
+    const next = { routes, conflicts, period: periodOf(universe), frozen: show.freezeOutput || !this.isReady };
     if (settings?.routes === routes && settings.period === next.period && settings.frozen === next.frozen) return;
     this.settings = next;
     this.worker.postMessage({ type: 'settings', settings: next });

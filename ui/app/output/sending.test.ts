@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest';
+import type { SenderMessage } from '../../../domain/output/sender-messages';
+import { createTestApp, fakeBridge } from '../testing';
+import { Sending } from './sending';
+
+it('sends nothing before the show that a crash left behind is back, or refused', () => {
+  const bridge = fakeBridge({ openPort: () => new MessageChannel().port1 });
+  const app = createTestApp({ bridge });
+  const frozen: boolean[] = [];
+  const worker = {
+    postMessage(message: SenderMessage) {
+      if (message.type === 'settings') frozen.push(message.settings.frozen);
+    },
+    addEventListener() {},
+    terminate() {},
+  };
+  const sending = new Sending(app, bridge, worker, undefined, () => {});
+  app.clock.advance(60_000);
+  expect(frozen).toEqual([true]);
+  app.window.setState({ recoveryCheckDone: true });
+  app.clock.advance(1000);
+  expect(frozen).toEqual([true, false]);
+  sending.stop();
+});
