@@ -484,6 +484,22 @@ describe('quitting', () => {
     expect(JSON.parse(await readFile(path(), 'utf8'))).toMatchObject({ name: 'Tour' });
   });
 
+  it('waits for a window that needs long to write a large show', async () => {
+    const bridge = await start();
+    bridge.setShowDirtyState(true);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    bridge.onPrepareToClose(async () => {
+      await new Promise((resolve) => setTimeout(resolve, 20_000));
+      return { show: makeShow({ name: 'Large' }), currentShowPath: path(), showName: 'Large' };
+    });
+    desktop.buttons.push('Save');
+    desktop.events.emit('quit-requested');
+    await vi.advanceTimersByTimeAsync(20_000);
+    vi.useRealTimers();
+    await vi.waitFor(() => expect(exits).toEqual([0]));
+    expect(JSON.parse(await readFile(path(), 'utf8'))).toMatchObject({ name: 'Large' });
+  });
+
   it('needs no question when the show equals its file', async () => {
     await withUnsavedShow('Tour', path());
     await writeFile(path(), JSON.stringify(makeShow(), null, 2));

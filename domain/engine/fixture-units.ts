@@ -14,7 +14,7 @@ export interface FixtureUnit {
   needsVirtualDimmer: boolean;
   /** Somewhere in this fixture colour makes light by itself. */
   litByColour: boolean;
-  /** Here, or in a cell of this fixture, colour is all that it takes to see it. */
+  /** A colour value is enough to make light here, or for a fixture in one of its cells: no dimmer stands over it. */
   colourIsLight: boolean;
   /** The fixture has a dimmer channel of its own, which puts out its cells as well. */
   hasMainDimmer: boolean;

@@ -43,8 +43,10 @@ describe('the object of a page', () => {
     for (const id of ['close-1', 'close-2']) emit('app:prepare-close', id);
     end();
     emit('app:prepare-close', 'close-3');
-    await vi.waitFor(() => expect(told).toHaveLength(2));
+    await vi.waitFor(() => expect(told).toHaveLength(4));
     expect(told).toEqual([
+      ['app:close-snapshot', { requestId: 'close-1', ok: true, preparing: true }],
+      ['app:close-snapshot', { requestId: 'close-2', ok: true, preparing: true }],
       [
         'app:close-snapshot',
         { requestId: 'close-1', ok: true, snapshot: { show: { id: 's' }, currentShowPath: '/a', showName: 'A' } },

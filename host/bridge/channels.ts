@@ -661,6 +661,8 @@ export const prepareToClose = event<string>('app:prepare-close');
 export interface CloseSnapshotAnswer {
   requestId: string;
   ok: boolean;
+  /** The window writes its show, and answers once more when it has it. */
+  preparing?: boolean;
   snapshot?: CloseSnapshot;
   error?: string;
 }

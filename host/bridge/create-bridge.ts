@@ -24,6 +24,7 @@ export function createBridge(transport: PageTransport): KestraneBridge {
       transport.on(prepareToClose.channel, async (requestId) => {
         const answer = (fields: object) =>
           transport.notify(ownNotices.answerCloseSnapshot.channel, [{ requestId, ...fields }]);
+        answer({ ok: true, preparing: true });
         try {
           const snapshot = await listener();
           answer({ ok: true, snapshot: snapshot && { ...snapshot, show: json(snapshot.show) } });

@@ -34,10 +34,11 @@ export class Autosaves {
 
   /**
    * To be taken when a request arrives. A save can take long before it comes to the autosave, and must not put its older
-   * show over one that was autosaved meanwhile.
+   * show over one that was autosaved meanwhile. Turns stay in order when this thread has to be started anew.
    */
   takeTurn(): number {
-    return ++this.lastTurn;
+    this.lastTurn = Math.max(this.lastTurn + 1, Date.now());
+    return this.lastTurn;
   }
 
   writeCurrent(turn: number, text: ShowText): Promise<void> {

@@ -187,8 +187,14 @@ describe('autosaves', () => {
       store.saveShow(encode(makeShow({ name: 'Saved' })), file),
       store.saveAutosave(encode(makeShow({ name: 'Newer' }))),
     ]);
-    const [candidate] = await store.listAutosaves(file);
-    expect(candidate).toMatchObject({ id: 'current', name: 'Newer', requiresRecovery: true });
+    const newer = { id: 'current', name: 'Newer', requiresRecovery: true };
+    expect((await store.listAutosaves(file))[0]).toMatchObject(newer);
+
+    // Somebody else went on working while the save dialog was open.
+    const { json, version } = await store.checkShow(encode(makeShow({ name: 'Saved again' })));
+    await store.saveAutosave(encode(makeShow({ name: 'Newer' })));
+    await store.saveShow(json, file, version);
+    expect((await store.listAutosaves(file))[0]).toMatchObject(newer);
   });
 });
 

@@ -8,6 +8,8 @@ import type { ShowFiles } from './show-files';
 import type { UnsavedChanges } from './unsaved-changes';
 
 const SNAPSHOT_TIMEOUT_MS = 3000;
+/** Writing the show of a big tour takes longer. A page that hangs does not even begin. */
+const PREPARING_TIMEOUT_MS = 30_000;
 
 export interface QuitServices {
   shell: Shell;
@@ -30,6 +32,8 @@ interface Snapshot {
 
 interface PendingRequest {
   window: ShellWindow;
+  /** Waits longer. */
+  prepare(): void;
   resolve(snapshot: unknown): void;
 }
 
@@ -105,7 +109,9 @@ export class QuitFlow {
   receiveSnapshot(sender: ShellWindow, answer: unknown): void {
     if (!isRecord(answer)) return;
     const request = this.requests.get(String(answer.requestId));
-    if (request?.window === sender) request.resolve(answer.ok === true ? answer.snapshot : undefined);
+    if (request?.window !== sender) return;
+    if (answer.preparing) request.prepare();
+    else request.resolve(answer.ok === true ? answer.snapshot : undefined);
   }
 
   private async run(parent: ShellWindow | null): Promise<boolean> {
@@ -132,9 +138,13 @@ export class QuitFlow {
     if (!window) return undefined;
     const requestId = `close-${this.nextRequestId++}`;
     const answer = await new Promise<unknown>((resolve) => {
-      const timer = setTimeout(resolve, SNAPSHOT_TIMEOUT_MS);
+      let timer = setTimeout(resolve, SNAPSHOT_TIMEOUT_MS);
       this.requests.set(requestId, {
         window,
+        prepare: () => {
+          clearTimeout(timer);
+          timer = setTimeout(resolve, PREPARING_TIMEOUT_MS);
+        },
         resolve: (snapshot) => {
           clearTimeout(timer);
           resolve(snapshot);

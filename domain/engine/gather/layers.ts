@@ -231,8 +231,8 @@ function add<Values>(
   valueSource = role.source,
 ): void {
   const referenced = content.kind === 'referenced-cue' || content.kind === 'referenced-step';
-  // Here and wherever records are made in every frame the spread comes last: Node.js takes thirty times as long to put
-  // further fields behind it.
+  // The spread comes last here and wherever else records are made in every frame: further fields behind it take
+  // Node.js, which runs the tests and measurements, thirty times as long.
   gathered.layers.push({
     content,
     valueSource,

@@ -6,7 +6,7 @@ import { useApp } from '../../app/context';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
 import { NumberField } from '../../fields';
 import { clearAttribute, moveAttribute, setAttribute } from '../../programmer/attributes';
-import { Badge, classes, IconKey, Key } from '../../shared';
+import { classes, IconKey, Key } from '../../shared';
 import { FineSlider } from './FineSlider';
 import { useAttributeSummary } from './use-editor';
 import type { useFan } from './use-fan';
@@ -50,8 +50,10 @@ export function AttributeControl({ attribute, programmed, fan }: AttributeContro
       {({ slider, toggle, strip, shown: dragged }) => (
         <section className={classes('attribute', programmed && 'programmed')} aria-label={name}>
           <div className="attribute-head">
-            <h3>{name}</h3>
-            {summary.isMixed && fanned === undefined && <Badge>Mixed</Badge>}
+            <h3>
+              {name}
+              {summary.isMixed && fanned === undefined && <small>Mixed</small>}
+            </h3>
             {toggle}
             {isPosition && (
               <Key
