@@ -28,6 +28,8 @@ export function relayTests(windows: () => BrowserWindow[], pages: EmptyPages): v
       .find(({ id }) => id === windowId)
       ?.session.send(method, params);
   };
+  // A test that was broken off leaves nothing running.
+  process.once('disconnect', () => process.exit(1));
   process.on('message', (request: RelayRequest) => {
     const answer = (outcome: object) => process.connected && process.send?.({ id: request.id, ...outcome });
     send(request).then(
