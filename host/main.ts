@@ -2,6 +2,7 @@ import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { DocumentThread } from './documents/document-thread';
+import { explain } from './files';
 import { type Host, startHost } from './host';
 import { systemSockets } from './output/output';
 import { APPLICATION_NAME, developmentPages } from './settings/build';
@@ -22,6 +23,9 @@ process.on('uncaughtException', (error) => console.error('Unexpected error:', er
 let host: Host | undefined;
 const lock = await lockSingleInstance(userData, () => {
   host?.comeForward().catch((error) => console.warn('Could not come forward:', error));
+}).catch((error) => {
+  console.error(`Kestrane can not work in the folder ${userData}: ${explain(error)}`);
+  process.exit(1);
 });
 if (!lock) {
   console.log('Kestrane is running already.');
