@@ -19,6 +19,8 @@ process.title = APPLICATION_NAME;
 
 // A mistake in one service must not put out the light of a running show.
 process.on('uncaughtException', (error) => console.error('Unexpected error:', error));
+// Nor may a terminal that was closed.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 
 let host: Host | undefined;
 const lock = await lockSingleInstance(userData, () => {

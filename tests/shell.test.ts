@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import type { WindowContext } from '../host/bridge/channels';
 import { findBrowser } from '../host/shell/find-browser.mjs';
@@ -97,7 +98,7 @@ test('nothing takes the place of the page', async () => {
   for (const type of ['dragEnter', 'dragOver', 'drop']) {
     await page.send('Input.dispatchDragEvent', { type, x: 300, y: 300, data: file });
   }
-  await new Promise((resolve) => setTimeout(resolve, 500));
+  await pause(500);
   expect(await page.evaluate('location.origin + typeof kestrane')).toBe('http://localhost:31880object');
   const countPages = async () => {
     const { targetInfos } = await application.send<{ targetInfos: { type: string }[] }>('Target.getTargets');
@@ -123,6 +124,8 @@ test('when the browser dies, its windows come back; when the host dies, the brow
     [ $(wc -l < "$0.starts") = 2 ] || exec "${findBrowser()}" "$@"`;
   writeFileSync(program, script, { mode: 0o755 });
   const application = await startApplication({ environment: { KESTRANE_BROWSER: program } });
+  // Nor does anybody read the log any more.
+  for (const output of [application.process.stdout, application.process.stderr]) output?.destroy();
   const page = await application.window();
   await page.evaluate('kestrane.openWindow()');
   await application.window('window-2');
@@ -136,10 +139,13 @@ test('when the browser dies, its windows come back; when the host dies, the brow
   await expect.poll(() => isRunning(browser)).toBe(false);
 });
 
-test('Ctrl+C ends everything', async () => {
+test('a page that crashes comes back, and Ctrl+C ends everything', async () => {
   const application = await startApplication();
-  await application.window();
+  const page = await application.window();
   const browser = await browserProcess(application);
+  await page.evaluate('window.before = true');
+  await page.send('Page.crash').catch(() => {});
+  await page.until(`!window.before && typeof kestrane === 'object'`);
   expect(await application.end('SIGINT')).toBe(0);
   expect(isRunning(browser)).toBe(false);
 });
