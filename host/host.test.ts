@@ -36,7 +36,7 @@ async function start(...displays: ReturnType<typeof fakeDisplay>[]): Promise<Kes
     headless: true,
     startShell: desktop.startShell,
     documents: new DocumentStore(userData),
-    sockets: new TestNetwork().sockets(),
+    ...new TestNetwork().forHost(),
     exit: (code) => exits.push(code),
   });
   await desktop.settle();

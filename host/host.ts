@@ -8,13 +8,15 @@ import { QuitFlow } from './documents/quit-flow';
 import { documentRequests } from './documents/requests';
 import { ShowFiles } from './documents/show-files';
 import { UnsavedChanges } from './documents/unsaved-changes';
-import { createOutput, type Sockets } from './output/output';
+import type { Light } from './output/light';
+import { createOutput } from './output/output';
+import type { OpenUdpSocket } from './output/udp-socket';
 import { RuntimeShutdown } from './runtime-shutdown';
 import { createServices } from './services/services';
 import { isDebugBuild, isProductionBuild } from './settings/build';
 import { DesktopPreferencesFile } from './settings/desktop-preferences';
 import { preferenceRequests } from './settings/requests';
-import type { StartShell } from './shell/types';
+import type { PageConnection, StartShell } from './shell/start';
 import { passesCheck } from './windows/content';
 import { installApplicationMenu } from './windows/menu';
 import { windowRequests } from './windows/requests';
@@ -28,7 +30,10 @@ export interface HostOptions {
   headless: boolean;
   startShell: StartShell;
   documents: Documents;
-  sockets: Sockets;
+  light: Light;
+  /** Takes over the connection of the page that sends the light. */
+  connectLight(connection: PageConnection): void;
+  openSocket: OpenUdpSocket;
   /** Ends the process. */
   exit(code: number): void;
 }
@@ -57,6 +62,11 @@ export async function startHost(options: HostOptions): Promise<Host> {
     developerTools,
     preload,
     handle: (window, channel, args) => handle(window, channel, args),
+    connectLight(window, connection) {
+      if (!windows.isPrimary(window) || shutdown.started) return false;
+      options.connectLight(connection);
+      return true;
+    },
   });
 
   // Windows and what they share
@@ -114,7 +124,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   });
 
   // Light
-  const output = createOutput({ ...options.sockets, shell, windows, shutdown });
+  const output = createOutput({ ...options, shell, windows, shutdown });
 
   // Requests of the pages. A service that is still to come adds its handlers here; until then its requests answer that
   // they are not available yet.

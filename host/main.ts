@@ -4,7 +4,9 @@ import { parseArgs } from 'node:util';
 import { DocumentThread } from './documents/document-thread';
 import { explain } from './files';
 import { type Host, startHost } from './host';
-import { systemSockets } from './output/output';
+import { keepRunning } from './keep-running';
+import { LightProcess } from './output/light-process';
+import { systemSockets } from './output/system-sockets';
 import { APPLICATION_NAME, developmentPages } from './settings/build';
 import { defaultUserData } from './settings/folders';
 import { lockSingleInstance, startShell } from './shell';
@@ -17,10 +19,7 @@ const { values: options } = parseArgs({
 const userData = resolve(options['user-data'] ?? defaultUserData());
 process.title = APPLICATION_NAME;
 
-// A mistake in one service must not put out the light of a running show.
-process.on('uncaughtException', (error) => console.error('Unexpected error:', error));
-// Nor may a terminal that was closed.
-for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
+keepRunning();
 
 let host: Host | undefined;
 const lock = await lockSingleInstance(userData, () => {
@@ -43,6 +42,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 }
 
 const thread = new DocumentThread(new URL('./document-worker.js', import.meta.url), userData);
+const lightProcess = new LightProcess(fileURLToPath(new URL('./light-worker.js', import.meta.url)));
 try {
   host = await startHost({
     userData,
@@ -50,7 +50,9 @@ try {
     headless: options.headless,
     startShell,
     documents: thread.documents,
-    sockets: systemSockets(),
+    light: lightProcess.light,
+    connectLight: (connection) => lightProcess.connect(connection),
+    openSocket: systemSockets().openSocket,
     exit: async (code) => {
       await thread.close();
       process.exit(code);

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { collectPackets, startApplication } from './application';
 import { inspect } from './inspection';
@@ -32,6 +33,13 @@ async function addDestination(page: Page, name: string, address: string, univers
   await page.until(`!document.querySelector('[role="dialog"]')`);
 }
 
+/** The id of the process that drives the lamps. */
+function lightProcess(host: number | undefined): number {
+  const children = readFileSync(`/proc/${host}/task/${host}/children`, 'latin1').trim().split(' ');
+  const nameOf = (id: string) => readFileSync(`/proc/${id}/comm`, 'latin1').trim();
+  return Number(children.find((id) => nameOf(id) === 'Kestrane light'));
+}
+
 test('a new show lights its lamps, goes where it is sent, and says where it does not arrive', async () => {
   const packets = await collectPackets(6454, '127.0.0.31');
   const application = await startApplication();
@@ -50,6 +58,10 @@ test('a new show lights its lamps, goes where it is sent, and says where it does
   await press(page, '[role="tab"]', 'Universe Routing');
   await addDestination(page, 'Node', '127.0.0.31', 7);
   await outputSays(page, 'Output sent 2/2 route packet(s)');
+  await expectMovingLight();
+
+  // The process that drives the lamps dies, and another takes its place.
+  process.kill(lightProcess(application.process.pid), 'SIGKILL');
   await expectMovingLight();
 
   // A misspelt one is named, and everything else goes on.

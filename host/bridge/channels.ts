@@ -696,6 +696,7 @@ export type KestraneBridge = {
   /**
    * A connection of its own to the host, for a worker to which the page transfers the port. The worker posts
    * `{ channel, args, id }` and receives `{ id, result }` or `{ id, error }`; without an `id` there is no answer.
+   * One to the light, for the frames of the primary window, goes past everything else that the host does.
    */
-  openPort(): InstanceType<typeof MessagePort>;
+  openPort(to?: 'light'): InstanceType<typeof MessagePort>;
 };

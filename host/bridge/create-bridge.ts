@@ -19,7 +19,7 @@ export function createBridge(transport: PageTransport): KestraneBridge {
   const argumentsFor = (row: RequestRow, args: unknown[]) => (row.document ? [json(args[0]), ...args.slice(1)] : args);
 
   const methods: Record<string, Method> = {
-    openPort: () => transport.openPort(),
+    openPort: transport.openPort,
     onPrepareToClose: (listener: () => { show?: unknown } | Promise<{ show?: unknown }>) =>
       transport.on(prepareToClose.channel, async (requestId) => {
         const answer = (fields: object) =>

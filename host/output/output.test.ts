@@ -14,7 +14,7 @@ async function setUp() {
   const desktop = new FakeDesktop();
   const windows = new Windows(desktop, { startsFullscreen: () => false, debug: false, holdsBack: () => false });
   const shutdown = new RuntimeShutdown();
-  const output = createOutput({ ...network.sockets(), shell: desktop, windows, shutdown });
+  const output = createOutput({ ...network.forHost(), shell: desktop, windows, shutdown });
   const handle = createRequestHandler(output.requests, {} as NoticeHandlers, {
     passes: (sender, check) => passesCheck(windows, sender, check),
     isShuttingDown: () => shutdown.started,

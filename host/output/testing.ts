@@ -1,6 +1,7 @@
 import type { OutputRoute } from '../../domain/output/records';
+import type { HostOptions } from '../host';
 import type { Clock } from './clock';
-import type { Sockets } from './output';
+import { createLight } from './light';
 import type { OpenUdpSocket, UdpSocketOptions } from './udp-socket';
 
 // For tests: time that moves only when it is told to, and a network in memory.
@@ -69,8 +70,9 @@ export class TestNetwork {
   };
 
   /** What a whole host needs. */
-  sockets(): Sockets {
-    return { openSocket: this.open, serialPorts: { list: async () => [], open: () => Promise.reject(new Error()) } };
+  forHost(): Pick<HostOptions, 'light' | 'connectLight' | 'openSocket'> {
+    const serialPorts = { list: async () => [], open: () => Promise.reject(new Error()) };
+    return { light: createLight({ openSocket: this.open, serialPorts }), connectLight() {}, openSocket: this.open };
   }
 
   openSockets(): number {

@@ -44,8 +44,8 @@ describe('the offer of access', () => {
     const run = vi.fn<RunCommand>(
       async (): Promise<CommandResult> => ({ status: 0, output: '', everything: '', ...result }),
     );
-    const usbDmx = { findInaccessibleDevices: async () => found.shift() ?? [] };
-    await checkLinuxDmxPermissions(owner, { shell, usbDmx, run, platform, isShuttingDown: () => false });
+    const light = { findInaccessibleUsbDevices: async () => found.shift() ?? [] };
+    await checkLinuxDmxPermissions(owner, { shell, light, run, platform, isShuttingDown: () => false });
     return { boxes: shell.messageBoxes.map(({ options }) => options), run };
   }
 

@@ -1,8 +1,8 @@
 import type { MessageBoxOptions, Shell, ShellWindow } from '../shell/types';
+import type { Light } from './light';
 import script from './linux-dmx-permissions.sh?raw';
 import { type RunCommand, runCommand } from './run-command';
 import type { SerialPortInfo } from './serial-ports';
-import type { UsbDmxController } from './usb-dmx';
 
 /** What a device rule knows an interface by. */
 export interface UsbIdentity {
@@ -49,7 +49,7 @@ export async function runLinuxDmxPermissionsHelper(
 
 export interface UsbAccessOptions {
   shell: Pick<Shell, 'showMessageBox'>;
-  usbDmx: Pick<UsbDmxController, 'findInaccessibleDevices'>;
+  light: Pick<Light, 'findInaccessibleUsbDevices'>;
   isShuttingDown(): boolean;
   platform?: NodeJS.Platform;
   run?: RunCommand;
@@ -62,7 +62,7 @@ const TITLE = 'USB DMX Access';
  * interfaces that are out of reach now.
  */
 export async function checkLinuxDmxPermissions(owner: ShellWindow, options: UsbAccessOptions): Promise<void> {
-  const { usbDmx, isShuttingDown, platform = process.platform, run } = options;
+  const { light, isShuttingDown, platform = process.platform, run } = options;
   const show = (box: Omit<MessageBoxOptions, 'buttons'>, ...buttons: string[]) =>
     options.shell.showMessageBox(owner.closed ? null : owner, {
       title: TITLE,
@@ -72,7 +72,7 @@ export async function checkLinuxDmxPermissions(owner: ShellWindow, options: UsbA
       buttons,
     });
   const findPorts = (warning: string) =>
-    usbDmx.findInaccessibleDevices().catch((error) => {
+    light.findInaccessibleUsbDevices().catch((error) => {
       console.warn(warning, error);
       return [];
     });

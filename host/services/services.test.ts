@@ -19,7 +19,7 @@ it('answers what a window asks of the machine', async () => {
     headless: true,
     startShell: desktop.startShell,
     documents: new DocumentStore(userData),
-    sockets: new TestNetwork().sockets(),
+    ...new TestNetwork().forHost(),
     exit: () => {},
   });
   const page = (windowId: string): KestraneBridge =>

@@ -1,4 +1,5 @@
 import { Events, type ShellEvents, type WindowEvents } from './events';
+import type { ShellStart } from './start';
 import type {
   BridgeValue,
   Display,
@@ -8,7 +9,6 @@ import type {
   PageOptions,
   Rect,
   Shell,
-  ShellStart,
   ShellWindow,
   WindowOptions,
   WindowState,

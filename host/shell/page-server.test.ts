@@ -15,8 +15,10 @@ beforeAll(async () => {
   mkdirSync(path.join(folder, 'site'));
   writeFileSync(path.join(folder, 'site', 'index.html'), 'the page');
   writeFileSync(path.join(folder, 'secret.txt'), 'secret');
-  server = await servePages(path.join(folder, 'site'), (token) =>
-    token === TOKEN ? (socket) => void serveConnection(socket, async (channel) => `served ${channel}`) : null,
+  server = await servePages(path.join(folder, 'site'), (query) =>
+    query.get('token') === TOKEN
+      ? { serve: (socket) => void serveConnection(socket, async (channel) => `served ${channel}`) }
+      : null,
   );
 });
 

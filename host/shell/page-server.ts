@@ -7,6 +7,7 @@ import path from 'node:path';
 import type { Duplex } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { type WebSocket, WebSocketServer } from 'ws';
+import type { PageConnection } from './start';
 
 // The address of the pages is the same in every run, because what they store belongs to it. The real port is any free
 // one: the browser has this server as its proxy, through which it sees these pages and nothing else.
@@ -47,13 +48,16 @@ export interface PageServer {
   close(): void;
 }
 
+/** How a page's connection is answered here, or passed on as it is. False refuses it. */
+export type Reception = { serve(socket: WebSocket): void } | { passOn(connection: PageConnection): boolean };
+
 /**
  * Serves the built pages (or passes on those of a development server), and hands over each connection that brings the
  * token of a window. Listens on the loopback address only.
  */
 export async function servePages(
   site: string,
-  accept: (token: string) => ((socket: WebSocket, query: URLSearchParams) => void) | null,
+  receive: (query: URLSearchParams) => Reception | null,
 ): Promise<PageServer> {
   const developmentServer = /^http:/.test(site) ? new URL(site) : null;
   const offered = new Map([BLANK_PAGE, DIALOG_PAGE].map((page) => [new URL(page).pathname, BLANK]));
@@ -75,15 +79,16 @@ export async function servePages(
     server.emit('connection', socket);
   });
 
-  server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+  server.on('upgrade', (request: IncomingMessage, socket: Socket, head: Buffer) => {
     socket.on('error', () => {});
     const address = pageAddress(request);
-    const welcome =
-      address?.pathname === '/bridge' && request.headers.origin === PAGE_ORIGIN
-        ? accept(address.searchParams.get('token') ?? '')
-        : null;
-    if (welcome && address) {
-      sockets.handleUpgrade(request, socket, head, (opened) => welcome(opened, address.searchParams));
+    const { method, url, headers } = request;
+    const isOurs = address?.pathname === '/bridge' && headers.origin === PAGE_ORIGIN;
+    const reception = isOurs ? receive(address.searchParams) : null;
+    if (reception && 'serve' in reception) {
+      sockets.handleUpgrade(request, socket, head, reception.serve);
+    } else if (reception?.passOn({ request: { method, url, headers }, head, socket })) {
+      // Somebody else answers it.
     } else if (developmentServer && address && address.pathname !== '/bridge') {
       tunnel(developmentServer, request, socket, head);
     } else {

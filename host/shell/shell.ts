@@ -12,6 +12,7 @@ import printScript from './page/print?script';
 import type { ContextMenu, PageSetup, Welcome } from './page-messages';
 import { DIALOG_PAGE, PAGE_ORIGIN, type PageServer, servePages } from './page-server';
 import { printableDocument, renderPdf } from './printing';
+import type { ShellStart } from './start';
 import { openExternal } from './system';
 import { relayTests } from './test-relay';
 import type {
@@ -21,7 +22,6 @@ import type {
   MessageBoxOptions,
   PageOptions,
   Shell,
-  ShellStart,
   ShellWindow,
   WindowOptions,
 } from './types';
@@ -60,9 +60,12 @@ class BrowserShell implements Shell {
 
   async begin() {
     const { site, userData, headless, developerTools = false } = this.start;
-    this.server = await servePages(site, (token) => {
-      const window = this.all().find((candidate) => candidate.token === token);
-      return window ? (socket, query) => this.connect(window, socket, query.has('port')) : null;
+    this.server = await servePages(site, (query) => {
+      const window = this.all().find((candidate) => candidate.token === query.get('token'));
+      if (!window) return null;
+      const port = query.get('port');
+      if (port === 'light') return { passOn: (connection) => this.start.connectLight(window, connection) };
+      return { serve: (socket) => this.connect(window, socket, port !== null) };
     });
     this.pages = new EmptyPages({
       profile: path.join(userData, 'browser'),

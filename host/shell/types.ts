@@ -170,26 +170,6 @@ export interface Shell {
   quit(): Promise<void>;
 }
 
-export interface ShellStart {
-  userData: string;
-  /** The folder of the built pages, or the `http:` address of a development page server on this computer. */
-  site: string;
-  headless: boolean;
-  /** Without it the developer tools can neither be opened nor stay open. */
-  developerTools?: boolean;
-  /**
-   * Source of a function that each page runs before its own code. It gets the transport and builds the page's
-   * `kestrane` object from it. `import preload from './page/preload?script'` gives the source of a module whose default
-   * export is such a function: everything in a folder `page/` is compiled for the page and may import other modules.
-   */
-  preload: string;
-  /**
-   * Answers a request of a page. Bytes in the arguments arrive as Uint8Array. Each large one is alone in its memory, so
-   * that the host can hand it on to a thread without a copy.
-   */
-  handle(window: ShellWindow, channel: string, args: BridgeValue[]): Promise<BridgeValue>;
-}
-
 /** What the shell hands to the preload function of each page. */
 export interface PageTransport {
   windowId: string;
@@ -204,12 +184,10 @@ export interface PageTransport {
   /**
    * Opens a connection of its own to the host, for a worker to which the page transfers the port. The worker posts
    * `{ channel, args, id }` and receives `{ id, result }` or `{ id, error }`; without an `id` there is no answer.
+   * One to the light goes past the host, straight to the process that drives the lamps.
    */
-  openPort(): InstanceType<typeof MessagePort>;
+  openPort(to?: 'light'): InstanceType<typeof MessagePort>;
 }
-
-/** What `startShell` is; `fake-desktop.ts` has another one. */
-export type StartShell = (start: ShellStart) => Promise<Shell>;
 
 export interface SecureStorage {
   available(): boolean;

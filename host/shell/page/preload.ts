@@ -27,7 +27,7 @@ export default function preload(setup: PageSetup, createBridge: (transport: Page
       const text = typeof value === 'string' ? value : (JSON.stringify(value) ?? 'null');
       return new JsonBytes(new TextEncoder().encode(text));
     },
-    openPort: () => openPort(`${bridgeAddress}&port`),
+    openPort: (to) => openPort(`${bridgeAddress}&port=${to ?? 'host'}`),
   });
 }
 

@@ -39,7 +39,7 @@ export class Sending {
     onPulse: () => void,
   ) {
     const { port1, port2 } = new MessageChannel();
-    const host = bridge.openPort();
+    const host = bridge.openPort('light');
     worker.postMessage({ type: 'connect', host, engine: port1 }, [host, port1]);
     engine?.postMessage({ type: 'send-frames' }, [port2]);
     worker.addEventListener('message', ({ data }) => {

@@ -1,0 +1,56 @@
+import type { DmxFrameAnswer } from '../../domain/output/frame-message';
+import { FramePort } from './frame-port';
+import { createRoutedOutput } from './routed-output';
+import type { SerialPorts } from './serial-ports';
+import { UdpOutputController } from './udp-output';
+import type { OpenUdpSocket } from './udp-socket';
+import { UsbDmxController } from './usb-dmx';
+
+/** Where light leaves the computer. */
+export interface Sockets {
+  openSocket: OpenUdpSocket;
+  serialPorts: SerialPorts;
+}
+
+const CLOSED: DmxFrameAnswer = {
+  ok: false,
+  sent: 0,
+  skipped: 0,
+  enabled: false,
+  errors: [{ message: 'Kestrane is shutting down' }],
+};
+
+/** Everything that the lamps hang on. The application runs it in a process of its own: see `light-process.ts`. */
+export function createLight({ openSocket, serialPorts }: Sockets) {
+  const artNet = new UdpOutputController({ openSocket });
+  const usbDmx = new UsbDmxController({ serialPorts });
+  const sendRoutedFrames = createRoutedOutput(artNet, usbDmx);
+  const framePort = new FramePort(sendRoutedFrames);
+  let isClosed = false;
+
+  return {
+    configure: artNet.configure.bind(artNet),
+    sendFrames: artNet.sendFrames.bind(artNet),
+    sendRoutedFrames,
+    /** What the page's sending worker writes. */
+    sendFrameMessage: (message: Uint8Array) => (isClosed ? CLOSED : framePort.receive(message)),
+    discoverArtNet: artNet.discoverArtNet.bind(artNet),
+    hearPollReply: artNet.hearPollReply.bind(artNet),
+    listUsbDevices: usbDmx.listDevices.bind(usbDmx),
+    findInaccessibleUsbDevices: usbDmx.findInaccessibleDevices.bind(usbDmx),
+    closeArtNet() {
+      isClosed = true;
+      artNet.close();
+    },
+    closeUsb: usbDmx.close.bind(usbDmx),
+  };
+}
+
+type LocalLight = ReturnType<typeof createLight>;
+
+/** The same from outside of its process. */
+export type Light = {
+  [Name in keyof LocalLight]: (
+    ...args: Parameters<LocalLight[Name]>
+  ) => Promise<Awaited<ReturnType<LocalLight[Name]>>> | ReturnType<LocalLight[Name]>;
+};
