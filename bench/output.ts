@@ -5,16 +5,15 @@
 import { fork } from 'node:child_process';
 import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath, pathToFileURL } from 'node:url';
-import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
 import { WebSocket, WebSocketServer } from 'ws';
-import { type DmxFrameAnswer, FRAME_CHANNEL, FrameMessageWriter } from '../domain/output/frame-message';
+import { type DmxFrameAnswer, FrameMessageWriter } from '../domain/output/frame-message';
 import type { OutputRoute } from '../domain/output/records';
 import { serialiseShow } from '../domain/show/serialise';
 import { requests } from '../host/bridge/channels';
@@ -25,48 +24,50 @@ import { systemSockets } from '../host/output/system-sockets';
 import { serveConnection } from '../host/shell/connection';
 import { FakeDesktop } from '../host/shell/fake-desktop';
 import { JsonBytes } from '../host/shell/json-bytes';
-import { Assembler, type Message, frames as wireFrames } from '../host/shell/wire';
+import { Assembler, frames as wireFrames } from '../host/shell/wire';
+import { mark, now, period, placeOf, universes } from './output-frames';
 import { createTouringShow } from './touring-show';
 
-const period = 25;
-const universes = Array.from({ length: 64 }, (_, index) => index + 1);
 const nodeAddress = (universe: number) => `127.0.1.${universe}`;
 const sacnGroup = (universe: number) => `239.255.0.${universe}`;
 const kindOf = (universe: number) => (universe <= 32 ? 'node' : universe <= 48 ? 'broadcast' : 'sacn');
 
-/** The same clock in every process. */
-const now = () => Number(process.hrtime.bigint()) / 1e6;
-
 const [role = '', ...values] = process.argv.slice(2);
 // The helpers end with the measurement, however that ends.
 process.once('disconnect', () => process.exit());
-if (!isMainThread) await playNodes(workerData);
-else if (role === 'host') await runHost();
+if (role === 'host') await runHost(values[0] ?? '');
 else if (role === 'worker') await runWorker(Number(values[0]), Number(values[1]));
-else if (role === 'page') await runPage(Number(values[0]));
+else if (role === 'page') await runPage(Number(values[0]), values[1] ?? '');
 else await measure(Number(role || 60));
 
 async function measure(seconds: number): Promise<void> {
   const ticks = Math.round((seconds * 1000) / period);
-  const arrivals = new Float64Array(new SharedArrayBuffer(ticks * universes.length * 8));
-
-  const host = startRole('host');
-  const [port] = (await once(host, 'message')) as [number];
+  const frames = ticks * universes.length;
+  const arrived = new Uint8Array(frames);
+  const listen = async (port: number, address: string, groups: string[] = []) => {
+    const socket = createSocket({ type: 'udp4', reuseAddr: true });
+    socket.on('message', (packet) => {
+      arrived[placeOf(packet)] = 1;
+    });
+    socket.bind(port, address);
+    await once(socket, 'listening');
+    for (const group of groups) socket.addMembership(group, '127.0.0.1');
+  };
   const of = (kind: string) => universes.filter((universe) => kindOf(universe) === kind);
-  const nodes = of('node').map(nodeAddress);
-  // Real nodes don't wait for each other.
-  for (const sockets of [
-    nodes.slice(0, 16).map((address) => ({ port: 6454, address })),
-    nodes.slice(16).map((address) => ({ port: 6454, address })),
-    [{ port: 6454, address: '0.0.0.0' }],
-    [{ port: 5568, address: '0.0.0.0', groups: of('sacn').map(sacnGroup) }],
-    // Where there is no network of its own, everything comes here.
-    [6454, 5568].map((port) => ({ port, address: '127.0.0.1' })),
-  ]) {
-    await once(new Worker(fileURLToPath(import.meta.url), { workerData: { arrivals, sockets } }), 'message');
-  }
+  await listen(5568, '0.0.0.0', of('sacn').map(sacnGroup));
+  // Where there is no network of its own, everything comes here.
+  await listen(5568, '127.0.0.1');
 
-  const page = startRole('page', String(port));
+  const folder = mkdtempSync(join(tmpdir(), 'kestrane-bench-'));
+  process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
+  const notes = join(folder, 'notes');
+  process.env.KESTRANE_BENCH_NOTES = notes;
+  process.env.KESTRANE_BENCH_FRAMES = String(frames);
+  const host = startRole('host', folder);
+  const [port] = (await once(host, 'message')) as [number];
+  for (const address of ['0.0.0.0', '127.0.0.1', ...of('node').map(nodeAddress)]) await listen(6454, address);
+
+  const page = startRole('page', String(port), folder);
   await once(page, 'message');
   const worker = startRole('worker', String(port), String(ticks));
   const [start] = (await once(worker, 'message')) as [number];
@@ -75,14 +76,15 @@ async function measure(seconds: number): Promise<void> {
   const cpu = (processorTime(host.pid) - usedBefore) / seconds / 10;
   await pause(500);
   for (const helper of [page, worker, host]) helper.disconnect();
+  while (!existsSync(notes) || statSync(notes).size < frames * 8) await pause(50);
 
+  const left = new Float64Array(new Uint8Array(readFileSync(notes)).buffer);
   const dueAt = (place: number) => start + Math.floor(place / universes.length) * period;
-  const late = arrivals.map((time, place) => (time ? time - dueAt(place) : Number.NaN)).sort();
-  const arrived = arrivals.filter((time) => time > 0).length;
-  const at = (share: number) => late[Math.min(arrived - 1, Math.floor(arrived * share))] ?? Number.NaN;
+  const late = left.map((time, place) => (time > 0 ? time - dueAt(place) : Number.POSITIVE_INFINITY)).sort();
+  const at = (share: number) => late[Math.min(frames - 1, Math.floor(frames * share))] ?? Number.NaN;
   const figures: [string, number, string][] = [
-    ['frames.sent', arrivals.length, ''],
-    ['frames.lost', arrivals.length - arrived, ''],
+    ['frames.sent', frames, ''],
+    ['frames.lost', arrived.filter((mark) => mark === 0).length, ''],
     ['late.median', at(0.5), 'ms'],
     ['late.p99', at(0.99), 'ms'],
     ['late.max', at(1), 'ms'],
@@ -92,28 +94,6 @@ async function measure(seconds: number): Promise<void> {
     console.log(`${name} ${value.toFixed(unit ? 3 : 0)} ${unit}`.trim());
   }
   process.exit();
-}
-
-interface Nodes {
-  arrivals: Float64Array;
-  sockets: { port: number; address: string; groups?: string[] }[];
-}
-
-async function playNodes({ arrivals, sockets }: Nodes): Promise<void> {
-  for (const { port, address, groups = [] } of sockets) {
-    const socket = createSocket({ type: 'udp4', reuseAddr: true });
-    socket.on('message', (packet) => {
-      if (packet.length < 530) return;
-      // The first channels of a frame say which one it is.
-      const tick = packet.readUInt32LE(packet.length - 512);
-      const place = tick * universes.length + packet.readUInt16LE(packet.length - 508) - 1;
-      arrivals[place] ||= now();
-    });
-    socket.bind(port, address);
-    await once(socket, 'listening');
-    for (const group of groups) socket.addMembership(group, '127.0.0.1');
-  }
-  parentPort?.postMessage('ready');
 }
 
 function startRole(...args: string[]) {
@@ -129,11 +109,9 @@ function processorTime(pid: number | undefined): number {
 }
 
 /** The host as it is, but for its windows. */
-async function runHost(): Promise<void> {
-  const userData = mkdtempSync(join(tmpdir(), 'kestrane-bench-'));
-  process.on('exit', () => rmSync(userData, { recursive: true }));
+async function runHost(userData: string): Promise<void> {
   const desktop = new FakeDesktop();
-  const light = new LightProcess(resolve('build/host/light-worker.js'));
+  const light = new LightProcess(fileURLToPath(new URL('./output-light-worker.js', import.meta.url)));
   await startHost({
     userData,
     site: '/nowhere',
@@ -165,37 +143,25 @@ async function runHost(): Promise<void> {
   process.send?.((server.address() as AddressInfo).port);
 }
 
-async function connect(port: number, place: string, receive: (message: Message) => void) {
+async function connect(port: number, place: string): Promise<WebSocket> {
   const socket = new WebSocket(`ws://127.0.0.1:${port}/${place}`, { perMessageDeflate: false });
   await once(socket, 'open');
-  const answers = new Assembler((bytes) => new JsonBytes(bytes).parse());
-  socket.on('message', (data: Buffer, isBinary) => {
-    const message = answers.take(isBinary ? data : data.toString());
-    if (message) receive(message);
-  });
-  return (message: Message) => {
-    for (const frame of wireFrames(message)) socket.send(frame);
-  };
+  return socket;
 }
 
 /** A busy page with the show of a tour, which is saved again and again. */
-async function runPage(port: number): Promise<void> {
+async function runPage(port: number, folder: string): Promise<void> {
   const show = serialiseShow(createTouringShow({ cues: 200, fixturesPerCue: 800, mediaBytes: 40_000_000 }));
-  const path = join(tmpdir(), `kestrane-bench-${process.pid}.json`);
-  process.on('exit', () => rmSync(path, { force: true }));
-  let saved = () => {};
-  const ask = await connect(port, 'host', ({ body, error }) => {
-    if (!(body as { ok?: boolean } | undefined)?.ok) console.error('The show was not saved:', error ?? body);
-    saved();
-  });
+  const host = await connect(port, 'host');
+  const answers = new Assembler(() => null);
   process.send?.('ready');
   for (let id = 1; ; id++) {
     await stayBusy(id === 1 ? 5000 : 55_000);
-    const answered = new Promise<void>((resolve) => {
-      saved = resolve;
-    });
-    ask({ id, channel: requests.saveShow.channel, body: [JsonBytes.of(show), path] });
-    await answered;
+    const body = [JsonBytes.of(show), join(folder, 'show.json')];
+    for (const frame of wireFrames({ id, channel: requests.saveShow.channel, body })) host.send(frame);
+    const [answer] = (await once(host, 'message')) as [Buffer];
+    const message = answers.take(answer.toString());
+    if (!(message?.body as { ok?: boolean } | undefined)?.ok) console.error('The show was not saved:', message);
   }
 }
 
@@ -211,20 +177,17 @@ async function stayBusy(milliseconds: number): Promise<void> {
 
 /** What the page's sending worker does, with frames that say when they were due. */
 async function runWorker(port: number, ticks: number): Promise<void> {
-  const ask = await connect(port, 'light', ({ body, error }) => {
-    const { errors = [] } = (body ?? {}) as Partial<DmxFrameAnswer>;
-    if (error || errors.length > 0) console.error(error ?? errors[0]);
+  const light = await connect(port, 'light');
+  light.on('message', (data: Buffer) => {
+    const [error] = (JSON.parse(data.toString()) as DmxFrameAnswer).errors;
+    if (error) console.error(error);
   });
   const writer = new FrameMessageWriter();
   const routes = Object.fromEntries(universes.map((universe) => [universe, [routeFor(universe)]]));
   const frames = universes.map((universe) => ({ universe, channels: new Uint8Array(512).fill(universe) }));
   const send = (tick: number) => {
-    for (const { universe, channels } of frames) {
-      const view = new DataView(channels.buffer);
-      view.setUint32(0, tick, true);
-      view.setUint16(4, universe, true);
-    }
-    ask({ id: tick + 1, channel: FRAME_CHANNEL, body: [writer.write(frames, routes)] });
+    for (const { universe, channels } of frames) mark(channels, tick, universe);
+    light.send(writer.write(frames, routes));
   };
 
   const start = now() + 1000;

@@ -1,29 +1,16 @@
-import { type DmxFrameAnswer, FRAME_CHANNEL } from '../domain/output/frame-message';
 import { DmxSender, type UniverseBytes } from '../domain/output/sender';
 import type { SenderMessage, SenderReport } from '../domain/output/sender-messages';
+import { connectToLight, type SendFrames, sendThroughHost } from './light-connection';
 
 // The page is no place for the sending timer: a busy desk would make its frames late. This worker gets them from the
-// output engine and has a way of its own to the host.
+// output engine and has a way of its own to the lamps.
 
-interface HostReply {
-  id: number;
-  result?: DmxFrameAnswer;
-  error?: string;
-}
-
-const waiting = new Map<number, { resolve(answer: DmxFrameAnswer): void; reject(error: Error): void }>();
-let host: MessagePort | undefined;
-let lastId = 0;
+let send: SendFrames = () => Promise.reject(new Error('Connecting to the output'));
 
 const report = (message: SenderReport) => postMessage(message);
 
 const sender = new DmxSender(
-  (message) =>
-    new Promise((resolve, reject) => {
-      lastId += 1;
-      waiting.set(lastId, { resolve, reject });
-      host?.postMessage({ id: lastId, channel: FRAME_CHANNEL, args: [message] }, [message.buffer]);
-    }),
+  (message) => send(message),
   {
     now: () => performance.now(),
     after(milliseconds, run) {
@@ -34,19 +21,11 @@ const sender = new DmxSender(
   (status, errors) => report({ type: 'status', status, errors }),
 );
 
-function receive({ data: { id, result, error } }: MessageEvent<HostReply>): void {
-  const caller = waiting.get(id);
-  waiting.delete(id);
-  if (result) caller?.resolve(result);
-  else caller?.reject(new Error(error ?? 'The host did not answer'));
-}
-
 let pulse: ReturnType<typeof setInterval> | undefined;
 
 addEventListener('message', ({ data }: MessageEvent<SenderMessage<MessagePort>>) => {
   if (data.type === 'connect') {
-    host = data.host;
-    host.onmessage = receive;
+    send = typeof data.host === 'string' ? connectToLight(data.host) : sendThroughHost(data.host);
     data.engine.onmessage = ({ data: frames }: MessageEvent<UniverseBytes>) => sender.take(frames);
   } else if (data.type === 'frames') sender.take(data.frames);
   else if (data.type === 'settings') sender.configure(data.settings);

@@ -3,8 +3,8 @@ import type { SenderSettings, UniverseBytes } from './sender';
 
 /** What the page tells the worker that sends its light. `Port` is an end of a channel between threads. */
 export type SenderMessage<Port = unknown> =
-  /** The ways to the host, and from the engine's worker. */
-  | { type: 'connect'; host: Port; engine: Port }
+  /** The ways to the lamps (a port of the host, or the address of their own process) and from the engine's worker. */
+  | { type: 'connect'; host: Port | string; engine: Port }
   | { type: 'settings'; settings: SenderSettings }
   /** Frames that the page had to calculate by itself. */
   | { type: 'frames'; frames: UniverseBytes }

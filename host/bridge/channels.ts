@@ -696,7 +696,11 @@ export type KestraneBridge = {
   /**
    * A connection of its own to the host, for a worker to which the page transfers the port. The worker posts
    * `{ channel, args, id }` and receives `{ id, result }` or `{ id, error }`; without an `id` there is no answer.
-   * One to the light, for the frames of the primary window, goes past everything else that the host does.
    */
-  openPort(to?: 'light'): InstanceType<typeof MessagePort>;
+  openPort(): InstanceType<typeof MessagePort>;
+  /**
+   * Where the worker of the primary window connects to send its light past everything else that the host does. It sends
+   * what `FrameMessageWriter` makes, and gets a `DmxFrameAnswer` as JSON for each, in the same order.
+   */
+  lightAddress?: string;
 };

@@ -60,5 +60,5 @@ export function createBridge(transport: PageTransport): KestraneBridge {
     };
   }
   methods.setShowDirtyState = (dirty: unknown) => transport.notify(notices.setShowDirtyState.channel, [Boolean(dirty)]);
-  return Object.freeze(methods) as unknown as KestraneBridge;
+  return Object.freeze({ ...methods, lightAddress: transport.lightAddress }) as unknown as KestraneBridge;
 }

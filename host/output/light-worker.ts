@@ -1,10 +1,8 @@
 import type { Socket } from 'node:net';
-import { WebSocketServer } from 'ws';
-import { FRAME_CHANNEL } from '../../domain/output/frame-message';
+import { type WebSocket, WebSocketServer } from 'ws';
 import { keepRunning } from '../keep-running';
 import { answerCall } from '../remote-calls';
 import { APPLICATION_NAME } from '../settings/build';
-import { serveConnection } from '../shell/connection';
 import { createLight } from './light';
 import type { LightMessage } from './light-process';
 import { systemSockets } from './system-sockets';
@@ -24,10 +22,19 @@ process.on('message', async (message: LightMessage, socket?: Socket) => {
   if ('method' in message) return process.send?.(await answerCall(light, message));
   if (!socket) return; // The page has gone meanwhile.
   const { request, head } = message;
-  server.handleUpgrade(request as never, socket, Buffer.from(head), (page) => {
-    serveConnection(page, async (channel, [frames]) => {
-      if (channel !== FRAME_CHANNEL || !(frames instanceof Uint8Array)) throw new Error('Only light may come here');
-      return light.sendFrameMessage(frames);
+  server.handleUpgrade(request as never, socket, Buffer.from(head), serve);
+});
+
+/** Takes the frames of the page's sending worker, and answers in the same order. */
+function serve(page: WebSocket): void {
+  let answered: Promise<unknown> = Promise.resolve();
+  page.on('error', () => {});
+  page.on('message', (frames: Buffer) => {
+    const answer = Promise.resolve(light.sendFrameMessage(frames));
+    answered = answered.then(async () => page.send(JSON.stringify(await answer)));
+    answered.catch((error) => {
+      console.error('Light that makes no sense ended the connection of a page:', error);
+      page.terminate();
     });
   });
-});
+}

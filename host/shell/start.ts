@@ -35,7 +35,7 @@ export interface ShellStart {
    * that the host can hand it on to a thread without a copy.
    */
   handle(window: ShellWindow, channel: string, args: BridgeValue[]): Promise<BridgeValue>;
-  /** Takes over a connection opened with `openPort('light')`; false refuses it, and the page tries again. */
+  /** Takes over a connection to `lightAddress`; false refuses it, and the page tries again. */
   connectLight(window: ShellWindow, connection: PageConnection): boolean;
 }
 

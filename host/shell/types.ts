@@ -184,9 +184,10 @@ export interface PageTransport {
   /**
    * Opens a connection of its own to the host, for a worker to which the page transfers the port. The worker posts
    * `{ channel, args, id }` and receives `{ id, result }` or `{ id, error }`; without an `id` there is no answer.
-   * One to the light goes past the host, straight to the process that drives the lamps.
    */
-  openPort(to?: 'light'): InstanceType<typeof MessagePort>;
+  openPort(): InstanceType<typeof MessagePort>;
+  /** Where a `WebSocket` reaches the process that drives the lamps: see `host/output/light-worker.ts`. */
+  lightAddress?: string;
 }
 
 export interface SecureStorage {

@@ -27,7 +27,8 @@ export default function preload(setup: PageSetup, createBridge: (transport: Page
       const text = typeof value === 'string' ? value : (JSON.stringify(value) ?? 'null');
       return new JsonBytes(new TextEncoder().encode(text));
     },
-    openPort: (to) => openPort(`${bridgeAddress}&port=${to ?? 'host'}`),
+    openPort: () => openPort(`${bridgeAddress}&port=host`),
+    lightAddress: `${bridgeAddress}&port=light`,
   });
 }
 

@@ -39,8 +39,8 @@ export class Sending {
     onPulse: () => void,
   ) {
     const { port1, port2 } = new MessageChannel();
-    const host = bridge.openPort('light');
-    worker.postMessage({ type: 'connect', host, engine: port1 }, [host, port1]);
+    const host = bridge.lightAddress ?? bridge.openPort();
+    worker.postMessage({ type: 'connect', host, engine: port1 }, typeof host === 'string' ? [port1] : [host, port1]);
     engine?.postMessage({ type: 'send-frames' }, [port2]);
     worker.addEventListener('message', ({ data }) => {
       if (data.type === 'pulse') onPulse();
