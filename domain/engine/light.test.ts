@@ -60,6 +60,44 @@ describe('light that comes from colour alone', () => {
     expect([red(0), red(1), red(1)]).toEqual([77, 166, 255]);
   });
 
+  const off = { ...effect('strobe', []).parameters, speed: 0, phase: 180 };
+  it.each([
+    ['rgb', 'f1'],
+    ['strip', 'f1'],
+    ['strip', 'f1.c1'],
+  ])('is taken over little by little by a dimmer effect that fades in: %s, %s', (type, target) => {
+    const desk = new Desk({ personalities: types, fixtures: [fixture('f1', type, 1)] });
+    desk.programmer = programmer({ f1: { red: 100 } });
+    const red = (seconds: number) => bytes(desk.after(seconds), 1)[0];
+    const dark = effect('strobe', [target], {
+      parameters: off,
+      startedAt: 900,
+      fadeInStartedAt: 1000,
+      fadeInDuration: 2,
+    });
+    desk.change({ effects: [dark] });
+    expect([red(0), red(1), red(1)]).toEqual([255, 128, 0]);
+    desk.change({ effects: [{ ...dark, fadeOutStartedAt: 1002, fadeOutDuration: 2 }] });
+    expect([red(0), red(1), red(1)]).toEqual([0, 128, 255]);
+  });
+
+  it('goes over to the dimmer effect of a step during its fade', () => {
+    const steps = [
+      step('look', cue(cueValues({ f1: { red: 100 } }))),
+      step('pulse', cue({}, { effects: [effect('strobe', ['f1'], { parameters: off })], fadeIn: 2 })),
+    ];
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'rgb', 1)],
+      cueLists: [cueList('list', steps)],
+      playbacks: [playback('pb', { assignedType: 'cue-list', assignedId: 'list', level: 50 })],
+    });
+    desk.goTo('list', 0);
+    desk.after(1);
+    desk.goTo('list', 1);
+    expect([0, 1, 1].map((seconds) => bytes(desk.after(seconds), 1)[0])).toEqual([128, 64, 0]);
+  });
+
   it('follows its fader once where a colour is an intensity', () => {
     const flood = fixtureType({
       id: 'flood',

@@ -2,7 +2,7 @@ import { effectBlend } from '../gather/effect-runs';
 import { givesLight } from './arrangement';
 import { type EffectPlan, effectPlan } from './effect-plan';
 import { renderOutputs } from './effect-renders';
-import { type EffectStage, type PlayedEffect, sourceAt } from './effect-stage';
+import { currentValue, type EffectStage, type PlayedEffect, sourceAt } from './effect-stage';
 import { drawWaves, effectWaves } from './effect-waves';
 import { fadesToFader, type MergeEntry, replaces } from './merge-lists';
 import { colour, gobo, intensity } from './plan';
@@ -48,8 +48,12 @@ function writeOutputs(
       continue;
     }
     if (!isIntensity && sparesLocated && labels.isLocated(source[slot] || sourceAt(source, fixtureSlot))) continue;
-    const shown = value[slot] as number;
-    const current = Number.isNaN(shown) ? (plan.start[slot] as number) : shown;
+    if (isIntensity) {
+      const isSet =
+        !Number.isNaN(value[slot] as number) || (fixtureSlot >= 0 && !Number.isNaN(value[fixtureSlot] as number));
+      lists.takeFromColour(slot, isSet, (run.arrived ?? 1) * blend);
+    }
+    const current = currentValue(stage, slot, fixtureSlot);
     if (programmer) {
       value[slot] = current + (goal - current) * share;
       source[slot] = label;

@@ -33,6 +33,11 @@ export class ColourLevels {
     return highest;
   }
 
+  /** How much of a dimmer with this source they still give, 0..1. */
+  shareOf(dimmer: number, by: number): number {
+    return this.lists.leftToColour(by & inherited ? (this.plan.parent[dimmer] as number) : dimmer);
+  }
+
   /** 0..1: the highest level in the mix, and 1 for what was written over it. */
   private levelOf(slot: number): number {
     const mixed = this.mixedLevel(slot);
@@ -68,12 +73,15 @@ export function applyVirtualDimmers(
       (fixtureDimmer >= 0 && !Number.isNaN(value[fixtureDimmer] as number));
     let isDriven = false;
     for (const slot of colours) if ((source[slot] as number) > held) isDriven = true;
-    if (isDriven && !isSet) {
+    const left = isSet ? levels.shareOf(dimmer, source[dimmer] as number) : 1;
+    if (isDriven && left > 0) {
       const level = levels.highest(colours, source);
-      value[dimmer] = 100 * level;
+      const own = value[dimmer] as number;
+      value[dimmer] = (Number.isNaN(own) ? 0 : own) + 100 * level * left;
+      const shown = 1 - left + left * level;
       for (const slot of intensities) {
         // Its fader is in the value already, and the dimmer brings it in once more.
-        if (level > 0 && (source[slot] as number) > held) value[slot] = limit((value[slot] as number) / level);
+        if (level > 0 && (source[slot] as number) > held) value[slot] = limit((value[slot] as number) / shown);
       }
     }
     if (isDriven || !isSet) continue;

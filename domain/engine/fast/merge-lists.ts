@@ -59,10 +59,14 @@ export class MergeLists {
   /** How much of each colour was written over its merge, 0..1. */
   private readonly written: Float64Array;
   private hasWritten = false;
+  /** How much of a dimmer that was not set its effects still leave to the colours, 0..1. */
+  private readonly left: Float64Array;
+  private hasLeft = false;
 
   constructor(private readonly plan: Plan) {
     this.head = new Int32Array(plan.size);
     this.written = new Float64Array(plan.size);
+    this.left = new Float64Array(plan.size);
   }
 
   start(stack: readonly PlayedLayer[], { floor }: Arrangement): void {
@@ -74,6 +78,8 @@ export class MergeLists {
     this.floor = floor;
     if (this.hasWritten) this.written.fill(0);
     this.hasWritten = false;
+    if (this.hasLeft) this.left.fill(0);
+    this.hasLeft = false;
   }
 
   /** Most frames need no lists, and then no index either. */
@@ -203,6 +209,17 @@ export class MergeLists {
     const before = this.written[slot] as number;
     this.written[slot] = before + (1 - before) * share;
     this.hasWritten = true;
+  }
+
+  /** An effect takes its share of a dimmer. All of one that nothing had set belonged to the colours. */
+  takeFromColour(slot: number, isSet: boolean, share: number): void {
+    if (isSet && !this.hasLeft) return;
+    this.left[slot] = (isSet ? (this.left[slot] as number) : 1) * (1 - share);
+    this.hasLeft = true;
+  }
+
+  leftToColour(slot: number): number {
+    return this.left[slot] as number;
   }
 
   /** Merges the list of an intensity. */

@@ -27,6 +27,8 @@ export interface EffectRun<Values> {
   programmer: boolean;
   /** 0..1. */
   level: number;
+  /** 0..1: how far it has come in with its step, which is in the level already. Absent for all of it. */
+  arrived?: number;
   faderMode: FaderMode;
   colourMode: ColourMode;
   rank: number;
@@ -171,7 +173,7 @@ function gatherStepEffects<Values>(
     const isCurrent = tracked.originStepIndex === stepIndex;
     const fallback = isCurrent ? (cueList.stepStartedAt ?? activatedAt) / 1000 : trackedStart(cueList, tracked);
     const start = timecodeAlignedStart(cueList, tracked.originStepIndex, runs.time, fallback);
-    runs.add(tracked.effect, start, isCurrent ? { ...role, level: role.level * progress } : role);
+    runs.add(tracked.effect, start, isCurrent ? { ...role, level: role.level * progress, arrived: progress } : role);
   }
 }
 

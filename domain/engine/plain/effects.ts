@@ -136,9 +136,14 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
     const source = picture.sources[id]?.[key] ?? picture.sources[fixture.id]?.[key];
     if (source?.source === 'Programmer (locate)') return;
   }
-  const current = picture.values[id]?.[key] ?? attribute.homeValue;
+  const shownBefore = picture.values[id]?.[key] ?? picture.values[fixture.id]?.[key];
+  const current = shownBefore ?? attribute.homeValue;
   const blend = effectBlend(effect, time);
   const share = level * blend;
+  if (group === 'intensity') {
+    const left = shownBefore === undefined ? 1 : (picture.leftToColour[id]?.[key] ?? 0);
+    setNestedValue(picture.leftToColour, id, key, left * (1 - (run.arrived ?? 1) * blend));
+  }
   const fadeFrom = run.fadeFrom?.[id]?.[key] ?? run.fadeFrom?.[fixture.id]?.[key];
   const contribution: EngineContribution = {
     fixtureId: id,

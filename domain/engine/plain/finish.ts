@@ -14,7 +14,7 @@ import { isDriven, type Picture, setNestedValue } from './values';
 
 /** A value set on a whole fixture is its cells' own where they have none. */
 export function passToCells(show: Show, picture: Picture): void {
-  const { values, sources, mergeLists, written } = picture;
+  const { values, sources, mergeLists, written, leftToColour } = picture;
   for (const { id, fixture, unit, isCell } of showIndex(show).targets) {
     if (!isCell) continue;
     for (const key of unit.definitions.keys()) {
@@ -24,6 +24,7 @@ export function passToCells(show: Show, picture: Picture): void {
       setNestedValue(sources, id, key, { ...source });
       setNestedValue(mergeLists, id, key, mergeLists[fixture.id]?.[key] ?? []);
       setNestedValue(written, id, key, written[fixture.id]?.[key] ?? 0);
+      setNestedValue(leftToColour, id, key, leftToColour[fixture.id]?.[key] ?? 0);
     }
   }
 }
@@ -44,13 +45,14 @@ function applyVirtualDimmer({ id, fixture, unit }: Target, picture: Picture): vo
   const colours = unit.attributes.filter(({ key }) => isColourMixKey(key));
   const driven = colours.filter(({ key }) => isDriven(sources[id]?.[key]));
   if (driven.length > 0) {
-    if (isSet) return;
+    const left = isSet ? (picture.leftToColour[id]?.dimmer ?? 0) : 1;
+    if (left === 0) return;
     const level = Math.max(...driven.map(({ key }) => colourLevel(picture, id, key)));
-    setNestedValue(values, id, 'dimmer', 100 * level);
+    setNestedValue(values, id, 'dimmer', (values[id]?.dimmer ?? 0) + 100 * level * left);
     for (const { key, group } of driven) {
       if (group !== 'intensity' || level === 0) continue;
       // Its fader is in the value already, and the dimmer brings it in once more.
-      const value = clampPercent((values[id]?.[key] as number) / level);
+      const value = clampPercent((values[id]?.[key] as number) / (1 - left + left * level));
       setNestedValue(values, id, key, value);
       setNestedValue(sources, id, key, { ...(sources[id]?.[key] as ChannelSource), value });
     }

@@ -22,6 +22,8 @@ export interface Picture {
   mergeLists: TargetMap<EngineContribution[]>;
   /** How much of each value was written over its merge, 0..1. */
   written: TargetMap<number>;
+  /** How much of a dimmer that was not set its effects still leave to the colours, 0..1. */
+  leftToColour: TargetMap<number>;
   /** Where an effect holds still for a moment and will go on. */
   paused: TargetMap<true>;
 }
@@ -32,6 +34,7 @@ export function createPicture(): Picture {
     sources: createRecord(),
     mergeLists: createRecord(),
     written: createRecord(),
+    leftToColour: createRecord(),
     paused: createRecord(),
   };
 }
