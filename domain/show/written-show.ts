@@ -7,6 +7,7 @@ import type { Show } from './records';
 import { filterReferencedCues } from './referenced-cues';
 import { type SerialiseOptions, serialiseShow } from './serialise';
 import { validateShow } from './validation';
+import { ShowJson } from './written-show-json';
 
 /** How a show is written, and what the window adds to it. */
 export interface ShowForm extends SerialiseOptions {
@@ -18,7 +19,11 @@ export interface ShowForm extends SerialiseOptions {
 }
 
 /** The show as the UTF-8 bytes of its JSON. */
-export function writeShow(show: Show, { whole, views, checked, ...options }: ShowForm): Uint8Array<ArrayBuffer> {
+export function writeShow(
+  show: Show,
+  { whole, views, checked, ...options }: ShowForm,
+  encodeStored: (stored: object) => Uint8Array<ArrayBuffer> = encodeJson,
+): Uint8Array<ArrayBuffer> {
   if (whole) return encodeJson(show);
   const stored = serialiseShow(show, views, options);
   // The show itself is checked much faster than its file, which has to be unpacked. The file has the last word.
@@ -26,7 +31,7 @@ export function writeShow(show: Show, { whole, views, checked, ...options }: Sho
     const { valid, errors } = validateShow(stored);
     if (!valid) throw new Error(`Show validation failed: ${errors.join(' ')}`);
   }
-  return encodeJson(stored);
+  return encodeStored(stored);
 }
 
 // A worker keeps a copy of the window's show, told only of changes, and does the writing.
@@ -66,13 +71,14 @@ export const copyIsWrong = 'The copy of the show is not complete';
 
 export class ShowCopy {
   private show: unknown = {};
+  private readonly json = new ShowJson();
 
   change(json: string): void {
     this.show = applyChange(this.show, JSON.parse(json) as Change);
   }
 
   write(form: ShowForm, counts: RecordCounts): Uint8Array<ArrayBuffer> {
-    return writeShow(this.complete(counts), form);
+    return writeShow(this.complete(counts), form, (stored) => this.json.encode(stored));
   }
 
   unusedCues(counts: RecordCounts): string[] {

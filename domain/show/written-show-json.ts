@@ -1,0 +1,57 @@
+import { createId } from '../core/ids';
+import { isRecord } from '../core/maps';
+
+/** Longer texts are models, pictures and sounds. */
+const longestText = 1 << 15;
+
+/** Stands in the JSON where a part belongs. */
+const partMark = createId('part');
+
+/**
+ * Writes a show again after every edit, as the UTF-8 bytes of its JSON. Nearly all of it is cues, palettes and media: the
+ * bytes of each are kept for as long as it stays the very same, and only the small rest is written anew.
+ */
+export class ShowJson {
+  /** Of cues and palettes. */
+  private readonly records = new WeakMap<object, Uint8Array>();
+  private media = new Map<string, Uint8Array>();
+
+  encode(show: object): Uint8Array<ArrayBuffer> {
+    const parts: Uint8Array[] = [];
+    const media = new Map<string, Uint8Array>();
+    const rest = JSON.stringify(show, (_, value: unknown) => {
+      if (typeof value === 'string' && value.length > longestText) {
+        const bytes = this.media.get(value) ?? media.get(value) ?? encodePart(value);
+        media.set(value, bytes);
+        parts.push(bytes);
+      } else if (isRecord(value) && 'values' in value) {
+        const bytes = this.records.get(value) ?? encodePart(value);
+        this.records.set(value, bytes);
+        parts.push(bytes);
+      } else {
+        return value;
+      }
+      return partMark;
+    });
+    // Media that the show has lost are forgotten.
+    this.media = media;
+    return joinParts(rest.split(`"${partMark}"`), parts);
+  }
+}
+
+function encodePart(value: unknown): Uint8Array {
+  return new TextEncoder().encode(JSON.stringify(value));
+}
+
+/** The first text, the first part, the second text and so on. */
+function joinParts(texts: readonly string[], parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const encoder = new TextEncoder();
+  const pieces = texts.flatMap((text, index) => [encoder.encode(text), ...parts.slice(index, index + 1)]);
+  const bytes = new Uint8Array(pieces.reduce((sum, piece) => sum + piece.length, 0));
+  let end = 0;
+  for (const piece of pieces) {
+    bytes.set(piece, end);
+    end += piece.length;
+  }
+  return bytes;
+}
