@@ -37,7 +37,8 @@ export function pageSurroundings(): Surroundings {
     page: {
       hasTouchScreen: detectTouchInterface(),
       isTablet: isTabletBuild(),
-      width: innerWidth,
+      // A window grows to its size only after its page has begun, and none is narrower than this then.
+      width: innerWidth < 820 ? screen.availWidth : innerWidth,
       showTitle(title) {
         document.title = title;
       },

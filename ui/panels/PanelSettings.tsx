@@ -13,15 +13,17 @@ export function PanelSettings({ panel }: { panel: ControlWindow }) {
   const change = (patch: Partial<ControlWindow>) => updatePanel(app, panel.id, patch);
   return (
     <fieldset className="panel-settings" aria-label="Panel settings">
-      <Field label="Panel">
-        <Select<PanelKind> value={panel.view} options={kinds} onChange={(view) => change({ view })} />
-      </Field>
-      <CheckBox label="Lock to all Views" checked={panel.locked === true} onChange={(locked) => change({ locked })} />
-      <CheckBox
-        label="Hide Panel Header"
-        checked={panel.hideHeader === true}
-        onChange={(hideHeader) => change({ hideHeader })}
-      />
+      <div className="panel-kind">
+        <Field label="Panel">
+          <Select<PanelKind> value={panel.view} options={kinds} onChange={(view) => change({ view })} />
+        </Field>
+        <CheckBox label="Lock to all Views" checked={panel.locked === true} onChange={(locked) => change({ locked })} />
+        <CheckBox
+          label="Hide Panel Header"
+          checked={panel.hideHeader === true}
+          onChange={(hideHeader) => change({ hideHeader })}
+        />
+      </div>
       <KindSettings panel={panel} change={change} isInGrid />
     </fieldset>
   );

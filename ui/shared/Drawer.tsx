@@ -1,5 +1,5 @@
 import { type LucideIcon, X } from 'lucide-react';
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useState } from 'react';
 import { classes } from './classes';
 import { cssVariables } from './css-variables';
 import { Icon } from './Icon';
@@ -21,6 +21,9 @@ interface DrawerProps extends Omit<ComponentProps<'aside'>, 'title' | 'onResize'
   children: ReactNode;
 }
 
+/** Of the panels beside it, less than this would be nothing but cut words. */
+const LEAST_BESIDE = 150;
+
 /** A workspace over the panels. The top bar stays in sight. */
 export function Drawer({
   title,
@@ -38,12 +41,16 @@ export function Drawer({
   children,
   ...aside
 }: DrawerProps) {
+  // It leaves a strip free only where a hand has pulled it to, and then nothing can be seen or pressed there.
+  const [isPulled, setPulled] = useState(false);
+  const isNearlyFull = maxWidth - width < LEAST_BESIDE;
+  const shownWidth = isNearlyFull && !isPulled ? maxWidth : width;
   return (
     <aside
       aria-label={`${title} panel`}
       {...aside}
-      className={classes('workspace-drawer', side === 'right' && 'from-right', className)}
-      style={{ ...cssVariables({ 'drawer-width': `${width}px` }), ...style }}
+      className={classes('workspace-drawer', side === 'right' && 'from-right', isNearlyFull && 'hides-rest', className)}
+      style={{ ...cssVariables({ 'drawer-width': `${shownWidth}px`, rest: `${maxWidth - shownWidth}px` }), ...style }}
     >
       <header>
         {icon && <Icon of={icon} />}
@@ -56,11 +63,14 @@ export function Drawer({
         className="workspace-drawer-resize-handle"
         label="Resize pop-out panel"
         title="Drag to resize panel"
-        width={width}
+        width={shownWidth}
         min={minWidth}
         max={maxWidth}
         edge={side === 'left' ? 'right' : 'left'}
-        onResize={onResize}
+        onResize={(wanted) => {
+          setPulled(true);
+          onResize(wanted);
+        }}
       />
     </aside>
   );

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type FormEvent, type ReactNode, useState } from 'react';
 import { classes } from './classes';
 
 interface FieldProps {
@@ -13,15 +13,29 @@ interface FieldProps {
 
 /** A caption, the input that it names, and what there is to say about it. */
 export function Field({ label, error, hint, className, children }: FieldProps) {
+  const [refusal, setRefusal] = useState('');
+  const problem = error || refusal;
+
+  // The browser would say it in a bubble of its own look, over the fields beside this one.
+  const refuse = (event: FormEvent) => {
+    event.preventDefault();
+    const input = event.target as HTMLInputElement;
+    setRefusal(input.validationMessage);
+    if (input.form?.querySelector(':is(input, select, textarea):invalid') === input) input.focus();
+  };
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the input is the child
-    <label className={classes('field', error && 'invalid', className)}>
+    <label
+      className={classes('field', problem && 'invalid', className)}
+      onInvalid={refuse}
+      onInput={() => setRefusal('')}
+    >
       <span>{label}</span>
       {children}
       {hint && <span className="hint">{hint}</span>}
-      {error && (
+      {problem && (
         <span className="field-error" role="alert">
-          {error}
+          {problem}
         </span>
       )}
     </label>

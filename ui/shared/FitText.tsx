@@ -6,8 +6,11 @@ interface FitTextProps {
   as?: ElementType;
 }
 
-/** Nobody reads less than this: a longer name is cut instead. */
-const SMALLEST = 6.5;
+/** Nobody reads less than this at a desk: a longer name is cut instead, and then it can as well be easy to read. */
+const SMALLEST = 7.5;
+const SIZE_WHEN_CUT = 10;
+/** In less width three dots would take the place of letters. */
+const LEAST_FOR_DOTS = 48;
 
 /** A name that gets smaller until it fits its place. */
 export const FitText = memo(function FitText({ children, as: Label = 'strong' }: FitTextProps) {
@@ -36,13 +39,15 @@ function fitLabels(labels: HTMLElement[]): void {
     document.fonts.ready.then(() => fitLabels(labels.filter((label) => label.isConnected)));
     return;
   }
+  // A label is as high as its text: the size that it got in another place must not decide how many lines it has here.
+  for (const label of labels) textOf(label).removeAttribute('style');
   const places = labels
-    .map((label) => ({
-      text: textOf(label),
-      width: label.clientWidth,
-      height: label.clientHeight,
-      size: Number.parseFloat(getComputedStyle(label).fontSize),
-    }))
+    .map((label) => {
+      const { fontSize, lineHeight } = getComputedStyle(label);
+      const { clientWidth: width, clientHeight: height } = label;
+      const lines = Math.max(1, Math.round(height / Number.parseFloat(lineHeight)));
+      return { text: textOf(label), width, height, lines, size: Number.parseFloat(fontSize) };
+    })
     .filter(({ width, height }) => width > 0 && height > 0);
   const show = (fontSizes: readonly number[]) =>
     places.forEach(({ text }, place) => {
@@ -56,5 +61,9 @@ function fitLabels(labels: HTMLElement[]): void {
     },
   );
   show(fitted.map((size) => Math.max(size, SMALLEST)));
-  for (const { text } of places) text.style.visibility = '';
+  places.forEach(({ text, width, lines }, place) => {
+    if ((fitted[place] ?? 0) >= SMALLEST || width < LEAST_FOR_DOTS) return;
+    text.style.fontSize = `${SIZE_WHEN_CUT}px`;
+    text.style.setProperty('--lines', String(lines));
+  });
 }

@@ -4,6 +4,14 @@ import { type FileSystem, showFileDialog } from './file-dialog';
 import { showMessageBox } from './message-box';
 
 const LAST_FOLDER = 'kestrane.shell.folder';
+/** Under this key the console's own page keeps the file of the open show. */
+const OPEN_SHOW = 'kestrane.currentShowPath';
+
+/** Beside the open show; without one where the last file was. */
+function firstFolder() {
+  const beside = localStorage.getItem(OPEN_SHOW)?.replace(/(?<=[^:\\/])[\\/][^\\/]*$|[^\\/]+$/, '');
+  return beside || localStorage.getItem(LAST_FOLDER);
+}
 
 /** Shows what the host asks for and brings back the answers. */
 export function createDialogs({ invoke, notify }: Pick<Connection, 'invoke' | 'notify'>) {
@@ -24,7 +32,7 @@ export function createDialogs({ invoke, notify }: Pick<Connection, 'invoke' | 'n
     return {
       list: (folder) =>
         (folder === null
-          ? invoke('shell:first-folder', [id, localStorage.getItem(LAST_FOLDER)])
+          ? invoke('shell:first-folder', [id, firstFolder()])
           : invoke('shell:folder', [id, folder])) as Promise<FolderListing>,
       makeFolder: (parent, name) => invoke('shell:make-folder', [id, parent, name]) as Promise<string>,
       async choose(choice) {

@@ -74,7 +74,7 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
           'div',
           { className: 'fields' },
           isSave && make('label', {}, 'Name', name),
-          filters.length > 1 || !isSave ? make('label', { className: 'filter' }, 'Show', filter) : undefined,
+          filters.length > 1 || !isSave ? make('label', { className: 'filter' }, 'File type', filter) : undefined,
         ),
         problem,
         key('key', '', files.cancel, 'Cancel'),

@@ -26,7 +26,13 @@ export function ListControls({ panel, asIcons }: { panel?: ControlWindow; asIcon
   const shown = useShownCueList();
   const [isOpen, setOpen] = useListColumn(panel);
   const key = (label: string, props: KeyProps & Required<Pick<KeyProps, 'icon'>>) =>
-    asIcons ? <IconKey look="quiet" label={label} {...props} /> : <Key {...props}>{label}</Key>;
+    asIcons ? (
+      <IconKey look="quiet" label={label} {...props} />
+    ) : (
+      <Key title={label} {...props}>
+        {label}
+      </Key>
+    );
   return (
     <>
       {!isOpen && cueLists.length > 0 && (

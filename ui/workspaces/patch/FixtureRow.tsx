@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import type { Personality } from '../../../domain/fixtures/records';
+import { highestUniverse } from '../../../domain/output/universes';
 import { describeFixtureOptions } from '../../../domain/patch/attribute-options';
 import type { FixtureChange } from '../../../domain/patch/edit-patch';
 import type { Fixture, PatchLocation } from '../../../domain/patch/records';
@@ -83,7 +84,7 @@ export const FixtureRow = memo(function FixtureRow({
           onCommit={(text) => change({ name: text })}
         />
       </Cell>
-      <Cell>
+      <Cell className="patch-colour">
         <ColourField
           title="Fixture colour"
           disabled={isDeleting}
@@ -91,7 +92,7 @@ export const FixtureRow = memo(function FixtureRow({
           onCommit={(typeColour) => changeSelected({ typeColour })}
         />
       </Cell>
-      <Cell className="words">
+      <Cell className="words patch-type">
         <span title={`${fixture.manufacturer} ${fixture.model} · ${fixture.mode}`}>{fixture.model}</span>
         {isExchanged && (
           <Key look="quiet" disabled={isDeleting} onClick={() => putBackFixtures(app, [id])}>
@@ -125,7 +126,7 @@ export const FixtureRow = memo(function FixtureRow({
         <NumberField
           integer
           min={1}
-          max={16}
+          max={highestUniverse}
           aria-label={`Universe of fixture ${number}`}
           disabled={isDeleting}
           value={universe}

@@ -151,19 +151,21 @@ const Universe = memo(function Universe({
             />
           );
         })}
-        {fixtures.map((fixture) => {
+        {fixtures.map((fixture, place) => {
           const personality = typeOf(fixture);
           return (
             <Block
               key={fixture.id}
               fixture={fixture}
               footprint={personality.footprint}
+              next={fixtures[place + 1]?.address}
               colour={fixture.typeColour || fixtureTypeColour(personality)}
               isDragged={fixture.id === drag?.fixtureId}
               onSelect={onSelectFixture}
             />
           );
         })}
+        <Overlaps universe={universe} />
         {dragged && drag.target && (
           <i
             className="snap-preview"
@@ -176,23 +178,45 @@ const Universe = memo(function Universe({
   );
 });
 
+/** Channels that more than one fixture listens to. */
+function Overlaps({ universe }: { universe: number }) {
+  const app = useApp();
+  const conflicts = useSlice(app.output, ({ displayed }) => displayed.engine.conflicts);
+  return conflicts
+    .filter((conflict) => conflict.universe === universe)
+    .map(({ fixtureId, otherFixtureId, start, end }) => (
+      <i key={`${fixtureId} ${otherFixtureId}`} className="overlap" style={range(start, end)} />
+    ));
+}
+
 interface BlockProps {
   fixture: Fixture;
   footprint: number;
+  /** Where the next fixture begins, perhaps inside this one. */
+  next: number | undefined;
   colour: string;
   isDragged: boolean;
   onSelect(id: string): void;
 }
 
-const Block = memo(function Block({ fixture, footprint, colour, isDragged, onSelect }: BlockProps) {
+const Block = memo(function Block({
+  fixture,
+  footprint,
+  next = universeSize + 1,
+  colour,
+  isDragged,
+  onSelect,
+}: BlockProps) {
   const { id, fixtureNumber, name, universe, address, selected } = fixture;
   const from = Math.max(1, address);
   const to = Math.min(universeSize, address + footprint - 1);
+  // A number is whole or not there, so it stands in what can be seen.
+  const seen = next > from ? Math.min(to, next - 1) : to;
   return (
     <button
       type="button"
       className={classes('block', selected && 'selected', isDragged && 'dragging')}
-      style={{ ...range(from, to), ...cssVariables({ type: colour }) }}
+      style={{ ...range(from, seen), ...cssVariables({ type: colour }) }}
       data-fixture={id}
       data-touch-drag-scroll-ignore="true"
       aria-label={`Fixture ${fixtureNumber} ${name}, universe ${universe}, addresses ${from} to ${to}`}

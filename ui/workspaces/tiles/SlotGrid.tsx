@@ -1,5 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { isSameData } from '../../../domain/core/identity';
 import { fitVisibleRows } from '../../../domain/patch/visible-rows';
 import { TileGrid } from '../../shared';
 
@@ -62,11 +63,16 @@ export function SlotGrid({
       const above = grid.current.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
       const top = above + scroller.scrollTop - Number.parseFloat(style.paddingTop);
       const isLow = (scroller.closest('.panel')?.clientHeight ?? LOW_PANEL) < LOW_PANEL;
-      setSpace({ top, height: scroller.clientHeight - padding - top, isLow });
+      const next = { top, height: scroller.clientHeight - padding - top, isLow };
+      setSpace((space) => (isSameData(space, next) ? space : next));
     };
     measure();
     const observer = new ResizeObserver(measure);
-    observer.observe(scroller);
+    // What comes and goes above the tiles moves them, and changes only what lies between them and the scroller.
+    for (let around = grid.current?.parentElement; around; around = around.parentElement) {
+      observer.observe(around);
+      if (around === scroller) break;
+    }
     return () => observer.disconnect();
   }, []);
 
