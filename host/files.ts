@@ -158,6 +158,7 @@ const REASONS: Record<string, string> = {
   EACCES: 'Kestrane has no permission for this file or its folder',
   EPERM: 'The system does not allow this for the file or its folder',
   ENOENT: 'The file or its folder is not there',
+  EEXIST: 'There is a file in the place of the folder',
   ENOTDIR: 'Part of the path is a file, not a folder',
   EISDIR: 'There is a folder with this name',
   EBUSY: 'Another program is using the file',

@@ -41,7 +41,7 @@ export interface HostOptions {
 export interface Host {
   /** What a second start of the application does to this one. */
   comeForward(): Promise<void>;
-  /** Ends without asking: the autosave keeps what no file has. */
+  /** Ends without asking: the autosave gets what no file has. */
   end(): Promise<void>;
 }
 
@@ -165,7 +165,10 @@ export async function startHost(options: HostOptions): Promise<Host> {
   });
 
   return {
-    end,
+    async end() {
+      await quitFlow.keepChanges().catch((error) => console.warn('Could not autosave the last changes:', error));
+      await end();
+    },
     comeForward: async () => {
       const window = windows.focusedOrPrimary();
       if (window) await window.focus();

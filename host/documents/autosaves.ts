@@ -1,5 +1,6 @@
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { link, mkdir, readdir, readFile, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { isRecord } from '../../domain/core/maps';
 import type { AutosaveCandidate } from '../bridge/channels';
 import { explain, type FileQueue, isMissing, replaceFile } from '../files';
 import type { SavedShowBaselines } from './baselines';
@@ -20,6 +21,8 @@ export class Autosaves {
   private lastShowId = '';
   private lastTurn = 0;
   private changedInTurn = 0;
+  /** Whose show this run has written as the current autosave. */
+  private currentShowId: string | undefined;
 
   constructor(
     userData: string,
@@ -43,6 +46,7 @@ export class Autosaves {
 
   writeCurrent(turn: number, text: ShowText): Promise<void> {
     return this.inTurn(turn, async () => {
+      await this.keepOtherShow(isRecord(text.show) ? textOf(text.show.id) : '');
       await replaceFile(this.current, text.compact);
       await this.notes.write(this.current, text);
     });
@@ -107,6 +111,15 @@ export class Autosaves {
     const { show } = this.notes.vouchFor(path, bytes) ? readShowText(bytes) : parseShowText(bytes);
     requireShow(show, 'Recovery file validation failed');
     return { bytes, showId: show.id };
+  }
+
+  /** The operator went on without it, perhaps by a wrong press: work that is in no file stays among the snapshots. */
+  private async keepOtherShow(nextShowId: string): Promise<void> {
+    if (this.currentShowId === nextShowId) return;
+    this.currentShowId = nextShowId;
+    const left = await this.inspect(this.current, 'current', '').catch(() => undefined);
+    if (!left?.valid || !left.requiresRecovery) return;
+    await link(this.current, join(this.folder, snapshotName(left.savedAt, textOf(left.showId)))).catch(() => {});
   }
 
   private inTurn(turn: number, change: () => Promise<void>): Promise<void> {

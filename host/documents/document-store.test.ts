@@ -30,7 +30,7 @@ const current = async () => (await store.listAutosaves(undefined)).find((candida
 describe('show files', () => {
   it.each([
     [makeShow({ version: '6' }), ''],
-    [makeShow({ version: 7 }), 'Unsupported show version'],
+    [makeShow({ version: 7 }), 'Unsupported show version. It was saved with a newer version of Kestrane.'],
     [makeShow({ version: 5.5 }), 'Unsupported show version'],
     [makeShow({ version: 0, id: '' }), 'Unsupported show version; Missing show ID'],
     [makeShow({ cues: undefined, playbacks: {} }), 'Invalid cues; Invalid playbacks'],
@@ -128,6 +128,14 @@ describe('autosaves', () => {
       'snapshot-2030-01-02T03-04-35-006Z-show-1.json',
       'snapshot-2030-01-02T03-04-36-006Z-.json',
     ]);
+  });
+
+  it('keeps the work of the last seconds when the next run goes on without it', async () => {
+    for (const name of ['First', 'Last']) await store.saveAutosave(encode(makeShow({ name })));
+    store = new DocumentStore(userData);
+    await store.saveAutosave(encode(makeShow({ id: 'new', name: 'New' })));
+    const names = (await store.listAutosaves(undefined)).map(({ name }) => name);
+    expect(names.sort()).toEqual(['First', 'Last', 'New', 'New']);
   });
 
   it('keeps fewer snapshots the older they are', () => {

@@ -66,7 +66,8 @@ export class QuitFlow {
   async confirmUnsavedChanges(parent: ShellWindow | null): Promise<boolean> {
     const { shell, documents, showFiles, unsaved } = this.services;
     if (!unsaved.exist) return true;
-    const snapshot = await this.requestSnapshot(parent);
+    const countBefore = unsaved.count;
+    let snapshot = await this.requestSnapshot(parent);
     if (snapshot?.matchesSavedShow) {
       unsaved.clear();
       return true;
@@ -91,18 +92,29 @@ export class QuitFlow {
       return true;
     }
     if (buttons[answer] !== 'Save') return false;
-    if (!snapshot) {
+    // Other windows and controllers went on while the question stood.
+    if (unsaved.count !== countBefore) snapshot = (await this.requestSnapshot(owner)) ?? snapshot;
+    const stayOpen = async (message: string) => {
       await shell.showMessageBox(owner, {
         type: 'error',
         title: 'Could not save the show',
-        message: 'Kestrane could not collect the current show from an open window.',
+        message,
         detail: 'The application will remain open so you can try saving again.',
         buttons: ['OK'],
       });
       return false;
-    }
+    };
+    if (!snapshot) return stayOpen('Kestrane could not collect the current show from an open window.');
     const saved = await showFiles.save(snapshot.show, snapshot.currentShowPath, snapshot.showName, owner);
-    return saved.ok;
+    // Without a reason it was the operator who thought better of it.
+    return saved.ok || (saved.error ? stayOpen(saved.error) : false);
+  }
+
+  /** For an end without a question: what is too new for the autosave still gets into it. */
+  async keepChanges(): Promise<void> {
+    const { documents, unsaved } = this.services;
+    const snapshot = unsaved.exist ? await this.requestSnapshot(null) : undefined;
+    if (snapshot && !snapshot.matchesSavedShow) await documents.saveAutosave(snapshot.show);
   }
 
   /** Counts only with the id of a waiting request, and from the window that was asked. */

@@ -20,7 +20,10 @@ export function basicShowValidation(show: unknown): string[] {
 /** Throws the errors in one sentence behind what was tried. */
 export function requireShow(value: unknown, prefix: string): asserts value is StoredShow {
   const errors = basicShowValidation(value);
-  if (errors.length > 0) throw new Error(`${prefix}: ${errors.join('; ')}`);
+  if (errors.length === 0) return;
+  const isNewer = isRecord(value) && Number(value.version) > MAX_SUPPORTED_SHOW_VERSION;
+  const reason = isNewer ? '. It was saved with a newer version of Kestrane.' : '';
+  throw new Error(`${prefix}: ${errors.join('; ')}${reason}`);
 }
 
 export function parseJson(bytes: Uint8Array): unknown {

@@ -5,6 +5,8 @@
  */
 export class UnsavedChanges {
   private changed = false;
+  /** Goes up with every change that a window reports. */
+  count = 0;
 
   get exist(): boolean {
     return this.changed;
@@ -12,6 +14,7 @@ export class UnsavedChanges {
 
   report(changed: boolean): void {
     this.changed = changed;
+    if (changed) this.count += 1;
   }
 
   clear(): void {

@@ -9,6 +9,7 @@ import { storedForm } from './files/stored-form';
 import { keepSettings } from './keep-settings';
 import { startOutput } from './output/start-output';
 import { followPreferences } from './preferences';
+import { keepNumbersApart } from './shared/keep-numbers-apart';
 import { watch } from './store';
 import { startWatchers } from './watchers/watchers';
 import { followWindowChrome } from './window-chrome';
@@ -30,6 +31,7 @@ const steps: Step[] = [
   checkRecovery,
   keepShowPath,
   (app) => app.shared.start(),
+  keepNumbersApart,
   restoreWindowCount,
   loadLibraryOnce,
   keepFixtureLibrary,

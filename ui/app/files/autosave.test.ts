@@ -1,10 +1,10 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { StoredShow } from '../../../host/bridge/channels';
 import { updateShow, updateShowRuntime } from '../show-changes';
 import { startApp } from '../start';
 import { createTestApp, createTestClock, createTestHost, createTestStorage, pass, readDocument } from '../testing';
 
-async function start({ isSlow = false } = {}) {
+async function start({ isSlow = false, error = '' } = {}) {
   let finish = () => {};
   const clock = createTestClock();
   const written: { name: string; at: number }[] = [];
@@ -17,7 +17,7 @@ async function start({ isSlow = false } = {}) {
           finish = resolve;
         });
       }
-      return { ok: true };
+      return error ? { ok: false, error } : { ok: true };
     },
   });
   const app = createTestApp({ clock, bridge });
@@ -69,6 +69,18 @@ it('writes one after the other, and of those that waited only the newest', async
   finish();
   await pass(clock, 10);
   expect(written.map(({ name }) => name)).toEqual(['A', 'D']);
+});
+
+it('tells the operator once when nothing is kept any more, and tries again by itself', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { app, clock, written, rename } = await start({ error: 'The disk is full' });
+  expect(app.status.store.getState().text).toBe('Autosave failed: The disk is full');
+  app.status.say('Ready');
+  rename('Again');
+  await pass(clock, 29_000);
+  expect([written.length, app.status.store.getState().text]).toEqual([1, 'Ready']);
+  await pass(clock, 2000);
+  expect(written).toHaveLength(2);
 });
 
 it('writes nothing while a latched move can still be taken back', async () => {

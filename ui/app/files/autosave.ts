@@ -1,3 +1,4 @@
+import { messageOf } from '../../../domain/core/text';
 import type { Show } from '../../../domain/show/records';
 import type { ShowForm } from '../../../domain/show/written-show';
 import { writePageAutosave } from '../../storage/page-autosave';
@@ -12,6 +13,9 @@ const PAUSE_MS = 300;
 /** Music and chases never pause. They may hold up what the operator changed for so long. */
 const LONGEST_WAIT_MS = 10_000;
 
+/** After one that failed, when nothing changes meanwhile. */
+const RETRY_MS = 30_000;
+
 interface Version {
   show: Show;
   form: ShowForm;
@@ -23,6 +27,7 @@ export function autosave(app: App): () => void {
   /** Of the last change that is more than a live one, and not yet written. */
   let changedAt: number | undefined;
   let isWriting = false;
+  let isFailing = false;
   let next: Version | undefined;
 
   const schedule = (isLive: boolean) => {
@@ -33,11 +38,13 @@ export function autosave(app: App): () => void {
     if (!isLive) changedAt = now;
     const latest = isLive && changedAt !== undefined ? changedAt + LONGEST_WAIT_MS - now : PAUSE_MS;
     cancelTimer?.();
-    cancelTimer = app.clock.after(Math.max(0, Math.min(PAUSE_MS, latest)), () => {
-      cancelTimer = undefined;
-      changedAt = undefined;
-      write({ show: app.show.getState().show, form: storedForm(app) });
-    });
+    cancelTimer = app.clock.after(Math.max(0, Math.min(PAUSE_MS, latest)), writePresent);
+  };
+
+  const writePresent = () => {
+    cancelTimer = undefined;
+    changedAt = undefined;
+    write({ show: app.show.getState().show, form: storedForm(app) });
   };
 
   const write = async (version: Version) => {
@@ -46,8 +53,13 @@ export function autosave(app: App): () => void {
       return;
     }
     isWriting = true;
-    await writeAutosave(app, version);
+    const problem = await writeAutosave(app, version);
     isWriting = false;
+    if (problem !== undefined) {
+      if (!isFailing) app.status.say(`Autosave failed: ${problem}`);
+      cancelTimer ??= app.clock.after(RETRY_MS, writePresent);
+    }
+    isFailing = problem !== undefined;
     const waiting = next;
     next = undefined;
     if (waiting) write(waiting);
@@ -74,15 +86,18 @@ export function autosave(app: App): () => void {
   };
 }
 
-async function writeAutosave(app: App, { show, form }: Version): Promise<void> {
+/** Answers what went wrong, if anything did. */
+async function writeAutosave(app: App, { show, form }: Version): Promise<string | undefined> {
   try {
     if (!app.bridge) {
       writePageAutosave(app.storage, await app.showWriter.encode(show, form));
-      return;
+      return undefined;
     }
     const answer = await app.showWriter.save('saveAutosaveShow', show, form);
-    if (!answer.ok) console.warn('Could not autosave show:', answer.error);
+    if (answer.ok) return undefined;
+    throw new Error(answer.error ?? 'The host refused it');
   } catch (error) {
     console.warn('Could not autosave show:', error);
+    return messageOf(error);
   }
 }

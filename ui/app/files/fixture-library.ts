@@ -1,3 +1,4 @@
+import { messageOf } from '../../../domain/core/text';
 import { libraryForFile, mergeFixtureLibraries } from '../../../domain/fixtures/library-merge';
 import { libraryPersonalityStore } from '../../../domain/fixtures/media';
 import type { Personality } from '../../../domain/fixtures/records';
@@ -41,6 +42,7 @@ export function keepFixtureLibrary(app: App): () => void {
       if (!isPrimary(app) || !app.window.getState().fixtureLibraryLoaded) return;
       persistFixtureLibrary(app, library).catch((error) => {
         console.warn('Could not save app fixture library:', error);
+        app.status.say(`The fixture library was not saved: ${messageOf(error)}`);
       });
     },
   );

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import type { Personality } from '../../../domain/fixtures/records';
 import { createNewShow } from '../../../domain/show/new-show';
 import type { Show } from '../../../domain/show/records';
@@ -177,6 +177,18 @@ describe('packaging', () => {
     await packageCurrentShow(app);
     expect(status(app)).toMatch(/not available locally: Acme Spot \(Basic\)$/);
   });
+});
+
+it('says when a new fixture type could not be kept', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const clock = createTestClock();
+  const saveFixtureLibrary = async () => ({ ok: false as const, error: 'The disk is full' });
+  const app = createTestApp({ clock, bridge: createTestHost(clock).connect('window-1', { saveFixtureLibrary }) });
+  startApp(app);
+  await pass(clock, 100);
+  app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: [...fixtureLibrary, spot()] }));
+  await pass(clock, 10);
+  expect(status(app)).toBe('The fixture library was not saved: The disk is full');
 });
 
 it('saves to the library a type that was imported in another window', async () => {

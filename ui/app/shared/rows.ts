@@ -54,6 +54,9 @@ export function documentRow(): SharedRow<SharedDocument> {
         ...(path !== known.path && { currentShowPath: path }),
       };
     },
+    failed() {
+      edited = true;
+    },
     unpack(_, state, known) {
       const { showChange, savedLayouts, currentShowPath } = state;
       const show = unpackShow(state, known.show);

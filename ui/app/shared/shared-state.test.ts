@@ -96,6 +96,20 @@ describe('several windows on one show', () => {
     expect(host.published).toHaveLength(before + 2);
   });
 
+  it('shows both palettes when two windows record into the same free place', async () => {
+    const record = (app: TestApp, id: string) =>
+      updateShow(app, ({ palettes }) => palettes.push({ ...palettes[0], id, number: 50 } as never));
+    record(first, 'a');
+    record(second, 'b');
+    await pass(clock, 300);
+    const numbers = showOf(second).palettes.flatMap(({ id, number }) => (number >= 50 ? [[id, number]] : []));
+    expect(numbers.sort()).toEqual([
+      ['a', 50],
+      ['b', 51],
+    ]);
+    expect(common(second)).toEqual(common(first));
+  });
+
   it('counts an edit as unsaved that comes from another window after the save', async () => {
     rename(second, 'Later');
     expect(await saveCurrentShow(first)).toBe(true);
@@ -107,6 +121,21 @@ describe('several windows on one show', () => {
     updateShowRuntime(second, () => {});
     await pass(clock, 100);
     expect(dirty).toEqual([]);
+  });
+
+  it('sends again what the host did not get, still as an edit', async () => {
+    const bridge = host.connect('window-3');
+    const third = createTestApp({ clock, bridge });
+    startApp(third);
+    await pass(clock, 100);
+    vi.spyOn(bridge, 'publishSharedAppState').mockRejectedValueOnce(new Error('The connection was interrupted'));
+    rename(third, 'Tour');
+    await pass(clock, 100);
+    expect(warn).toHaveBeenCalledTimes(1);
+    warn.mockClear();
+    dirty.length = 0;
+    await pass(clock, 1000);
+    expect([showOf(first).name, dirty]).toEqual(['Tour', [true]]);
   });
 
   it('joins again when it has missed something, and keeps its own changes', async () => {

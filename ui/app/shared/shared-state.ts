@@ -6,6 +6,9 @@ import { loneWindow, setWindowContext } from '../window-context';
 import { documentRow, levelsRow, programmerRow, sceneSelectionRow, timingRow, viewsRow } from './rows';
 import { type SharedRow, SharedValue } from './shared-value';
 
+/** What the host did not get is sent again after so long. */
+const RETRY_MS = 1000;
+
 interface Shared {
   row: SharedRow<unknown>;
   value: SharedValue<unknown>;
@@ -99,8 +102,8 @@ export class SharedState {
     this.app.window.setState({ sharedStateReady: true });
   }
 
-  private schedule(shared: Shared): void {
-    shared.cancelTimer ??= this.app.clock.after(shared.row.delay, () => {
+  private schedule(shared: Shared, delay = shared.row.delay): void {
+    shared.cancelTimer ??= this.app.clock.after(delay, () => {
       shared.cancelTimer = undefined;
       this.publish([shared]);
     });
@@ -135,6 +138,8 @@ export class SharedState {
       land(false);
       if (isOpening) this.isOpening = false;
       if (!this.isOpening) this.takeHeard();
+      // The connection broke for a moment.
+      for (const shared of sharing) this.schedule(shared, RETRY_MS);
     }
   }
 }

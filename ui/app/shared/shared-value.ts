@@ -12,6 +12,8 @@ export interface SharedRow<Value> {
   follow(app: App, changed: () => void): () => void;
   /** What is said to the others, who have the known value. */
   pack(app: App, value: Value, known: Value | undefined): SharedAppStatePatch;
+  /** What was packed last did not reach the others. */
+  failed?(): void;
   /** What another window said, to one who has the known value. Nothing when it said nothing of this. */
   unpack(app: App, state: SharedAppState, known: Value): Value | undefined;
   /** True when only differences travel: those of several windows then add up at everybody's. */
@@ -65,6 +67,7 @@ export class SharedValue<Value> {
         if (this.flight !== flight) return;
         this.flight = undefined;
         if (ok) this.known = flight.value;
+        else row.failed?.();
       },
     };
   }
