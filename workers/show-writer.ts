@@ -1,4 +1,6 @@
+import { isRecord } from '../domain/core/maps';
 import { messageOf } from '../domain/core/text';
+import { joinPieces, PIECES_MISSING, PieceSender } from '../domain/show/show-pieces';
 import { ShowCopy, type ShowWriterReply, type ShowWriterRequest, withShow } from '../domain/show/written-show';
 
 const copy = new ShowCopy();
@@ -6,11 +8,26 @@ const reply = (answer: ShowWriterReply, transfer: Transferable[] = []) => postMe
 
 /** The worker's own way to the host: a large show never passes through the page. */
 let host: MessagePort | undefined;
+const sender = new PieceSender();
+/** Sends a show whole that the host could not put together. */
+const repeats = new Map<number, () => void>();
+
+function receive(answer: ShowWriterReply): void {
+  const repeat = repeats.get(answer.id);
+  repeats.delete(answer.id);
+  const isMissing = 'result' in answer && isRecord(answer.result) && answer.result.error === PIECES_MISSING;
+  if (isMissing && repeat) {
+    sender.forget();
+    repeat();
+  } else {
+    reply(answer);
+  }
+}
 
 addEventListener('message', ({ data, ports }: MessageEvent<ShowWriterRequest | { type: 'connect' }>) => {
   if (data.type === 'connect') {
     host = ports[0];
-    if (host) host.onmessage = ({ data: answer }: MessageEvent<ShowWriterReply>) => reply(answer);
+    if (host) host.onmessage = ({ data: answer }: MessageEvent<ShowWriterReply>) => receive(answer);
     return;
   }
   if (data.type === 'change') {
@@ -23,14 +40,20 @@ addEventListener('message', ({ data, ports }: MessageEvent<ShowWriterRequest | {
       reply({ id, result: copy.unusedCues(counts) });
       return;
     }
-    const bytes = copy.write(data.form, counts);
-    if (!data.request) {
+    const { form, request } = data;
+    const pieces = copy.write(form, counts);
+    if (!request) {
+      const bytes = joinPieces(pieces);
       reply({ id, result: bytes }, [bytes.buffer]);
       return;
     }
+    const send = () => {
+      const bytes = form.whole ? joinPieces(pieces) : sender.pack(pieces);
+      host?.postMessage({ id, channel: request.channel, args: withShow(request.args, bytes) }, [bytes.buffer]);
+    };
     if (!host) throw new Error('There is no connection to the host');
-    const { channel, args } = data.request;
-    host.postMessage({ id, channel, args: withShow(args, bytes) }, [bytes.buffer]);
+    repeats.set(id, send);
+    send();
   } catch (error) {
     reply({ id, error: messageOf(error) });
   }

@@ -16,7 +16,8 @@ export class ShowJson {
   private readonly records = new WeakMap<object, Uint8Array>();
   private media = new Map<string, Uint8Array>();
 
-  encode(show: object): Uint8Array<ArrayBuffer> {
+  /** In pieces, of which those that were kept are the very same as before. */
+  encode(show: object): Uint8Array[] {
     const parts: Uint8Array[] = [];
     const media = new Map<string, Uint8Array>();
     const rest = JSON.stringify(show, (_, value: unknown) => {
@@ -35,23 +36,13 @@ export class ShowJson {
     });
     // Media that the show has lost are forgotten.
     this.media = media;
-    return joinParts(rest.split(`"${partMark}"`), parts);
+    const encoder = new TextEncoder();
+    // The first text, the first part, the second text and so on.
+    const texts = rest.split(`"${partMark}"`);
+    return texts.flatMap((text, index) => [encoder.encode(text), ...parts.slice(index, index + 1)]);
   }
 }
 
 function encodePart(value: unknown): Uint8Array {
   return new TextEncoder().encode(JSON.stringify(value));
-}
-
-/** The first text, the first part, the second text and so on. */
-function joinParts(texts: readonly string[], parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
-  const encoder = new TextEncoder();
-  const pieces = texts.flatMap((text, index) => [encoder.encode(text), ...parts.slice(index, index + 1)]);
-  const bytes = new Uint8Array(pieces.reduce((sum, piece) => sum + piece.length, 0));
-  let end = 0;
-  for (const piece of pieces) {
-    bytes.set(piece, end);
-    end += piece.length;
-  }
-  return bytes;
 }

@@ -3,6 +3,7 @@ import { seededRandom } from '../core/order';
 import { applyChange, type Change, findChange } from './changes';
 import { createNewShow } from './new-show';
 import type { Show } from './records';
+import { PIECES_MISSING, PieceReceiver, PieceSender } from './show-pieces';
 import { countRecords, ShowCopy, type ShowForm, writeShow } from './written-show';
 
 const text = (json: Uint8Array) => new TextDecoder().decode(json);
@@ -71,20 +72,32 @@ it('writes the same bytes after any edits, whatever it has kept', () => {
   ];
 
   const copy = createCopy(showWithMedia());
+  const sender = new PieceSender();
+  const host = new PieceReceiver();
   for (let round = 0; round < 100; round += 1) {
     const form = pick(forms);
-    expect(text(copy.write(form)) === text(copy.writePlainly(form)), `Round ${round}`).toBe(true);
+    const written = host.join(sender.pack(copy.write(form)));
+    expect(text(written) === text(copy.writePlainly(form)), `Round ${round}`).toBe(true);
     copy.edit((draft) => pick(edits)(draft, round));
   }
 });
 
-it('encodes only what an edit has changed', () => {
+it('encodes and sends only what an edit has changed, and all of it to a host that has lost the rest', () => {
   const copy = createCopy(showWithMedia());
-  const { length } = copy.write({});
+  const sender = new PieceSender();
+  const { length } = sender.pack(copy.write({}));
   copy.edit((draft) => Object.assign(draft.sceneObjects[0] ?? {}, { name: 'Stairs' }));
   const encode = vi.spyOn(TextEncoder.prototype, 'encode');
-  copy.write({});
+  const pieces = copy.write({});
   const encoded = encode.mock.calls.reduce((sum, [text = '']) => sum + text.length, 0);
   encode.mockRestore();
   expect(encoded).toBeLessThan(length / 10);
+
+  const message = sender.pack(pieces);
+  expect(message.length).toBeLessThan(length / 10);
+  const host = new PieceReceiver();
+  expect(() => host.join(message)).toThrow(PIECES_MISSING);
+  sender.forget();
+  expect(text(host.join(sender.pack(pieces)))).toBe(text(copy.writePlainly({})));
+  expect(text(host.join(sender.pack(pieces)))).toBe(text(copy.writePlainly({})));
 });

@@ -19,19 +19,19 @@ export interface ShowForm extends SerialiseOptions {
 }
 
 /** The show as the UTF-8 bytes of its JSON. */
-export function writeShow(
-  show: Show,
-  { whole, views, checked, ...options }: ShowForm,
-  encodeStored: (stored: object) => Uint8Array<ArrayBuffer> = encodeJson,
-): Uint8Array<ArrayBuffer> {
-  if (whole) return encodeJson(show);
+export function writeShow(show: Show, form: ShowForm): Uint8Array<ArrayBuffer> {
+  return encodeJson(recordIn(show, form));
+}
+
+function recordIn(show: Show, { whole, views, checked, ...options }: ShowForm): object {
+  if (whole) return show;
   const stored = serialiseShow(show, views, options);
   // The show itself is checked much faster than its file, which has to be unpacked. The file has the last word.
   if (checked && !validateShow(show).valid) {
     const { valid, errors } = validateShow(stored);
     if (!valid) throw new Error(`Show validation failed: ${errors.join(' ')}`);
   }
-  return encodeStored(stored);
+  return stored;
 }
 
 // A worker keeps a copy of the window's show, told only of changes, and does the writing.
@@ -77,8 +77,10 @@ export class ShowCopy {
     this.show = applyChange(this.show, JSON.parse(json) as Change);
   }
 
-  write(form: ShowForm, counts: RecordCounts): Uint8Array<ArrayBuffer> {
-    return writeShow(this.complete(counts), form, (stored) => this.json.encode(stored));
+  /** In pieces: see `ShowJson`. */
+  write(form: ShowForm, counts: RecordCounts): Uint8Array[] {
+    const record = recordIn(this.complete(counts), form);
+    return form.whole ? [encodeJson(record)] : this.json.encode(record);
   }
 
   unusedCues(counts: RecordCounts): string[] {

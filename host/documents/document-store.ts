@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../domain/core/maps';
 import { applyShowUpdate, type ShowUpdate } from '../../domain/show/changes';
+import { PieceReceiver } from '../../domain/show/show-pieces';
 import { validateShow } from '../../domain/show/validation';
 import type { AutosaveCandidate } from '../bridge/channels';
 import { FileQueue, isMissing, removeLeftovers, replaceOperatorsFile, writeInPlace } from '../files';
@@ -32,6 +33,8 @@ export interface ShowVersion {
  */
 export class DocumentStore {
   private readonly queue = new FileQueue();
+  /** A window's writer names what has not changed since its last message. */
+  private readonly pieces = new PieceReceiver();
   private readonly notes: VersionNotes;
   private readonly baselines: SavedShowBaselines;
   private readonly autosaves: Autosaves;
@@ -46,14 +49,16 @@ export class DocumentStore {
   }
 
   /** What a dialog needs to know before there is a file. Others may go on working while it is open. */
-  async checkShow(json: Uint8Array): Promise<{ name: string; json: Uint8Array; version: ShowVersion }> {
+  async checkShow(written: Uint8Array): Promise<{ name: string; json: Uint8Array; version: ShowVersion }> {
     const version = this.nextVersion();
+    const json = this.pieces.join(written);
     const { show } = readShowText(json);
     requireShow(show, 'Show validation failed');
     return { name: textOf(show.name), json, version };
   }
 
-  async saveShow(json: Uint8Array, path: string, version = this.nextVersion()): Promise<void> {
+  async saveShow(written: Uint8Array, path: string, version = this.nextVersion()): Promise<void> {
+    const json = this.pieces.join(written);
     const text = readShowText(json);
     requireShow(text.show, 'Show validation failed');
     await this.queue.run(path, () => replaceOperatorsFile(path, json));
@@ -72,9 +77,9 @@ export class DocumentStore {
     return { show: bytes };
   }
 
-  async saveAutosave(json: Uint8Array): Promise<string | undefined> {
+  async saveAutosave(written: Uint8Array): Promise<string | undefined> {
     const turn = this.autosaves.takeTurn();
-    return this.autosaves.save(turn, readShowText(json));
+    return this.autosaves.save(turn, readShowText(this.pieces.join(written)));
   }
 
   async listAutosaves(currentShowPath: string | undefined): Promise<AutosaveCandidate[]> {

@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import type { CueValues } from '../../../domain/cues/records';
 import { createNewShow } from '../../../domain/show/new-show';
 import type { Show } from '../../../domain/show/records';
+import { joinPieces } from '../../../domain/show/show-pieces';
 import { ShowCopy, type ShowWriterReply, type ShowWriterRequest, writeShow } from '../../../domain/show/written-show';
 import { pageClock } from '../clock';
 import { produce } from '../produce';
@@ -22,7 +23,8 @@ function createWorker({ forgets = '' } = {}) {
       }
       if (data.type === 'change') return;
       try {
-        const result = data.type === 'write' ? copy.write(data.form, data.counts) : copy.unusedCues(data.counts);
+        const { counts } = data;
+        const result = data.type === 'write' ? joinPieces(copy.write(data.form, counts)) : copy.unusedCues(counts);
         reply({ data: { id: data.id, result } });
       } catch (error) {
         reply({ data: { id: data.id, error: (error as Error).message } });
