@@ -1,6 +1,8 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
 import { expect, test } from 'vitest';
-import { collectPackets, startApplication } from './application';
+import { createNewShow } from '../domain/show/new-show';
+import { collectPackets, startApplication, temporaryFolder } from './application';
 import { inspect } from './inspection';
 import type { Page } from './page';
 
@@ -55,6 +57,8 @@ test('a new show lights its lamps, goes where it is sent, and says where it does
   };
 
   await page.click('[data-midi-control="workspace:patch"]');
+  await press(page, '[role="tab"]', 'DMX Viewer');
+  await page.until(`document.querySelector('.output-diagnostics').textContent.includes('Open DMX USB')`);
   await press(page, '[role="tab"]', 'Universe Routing');
   await addDestination(page, 'Node', '127.0.0.31', 7);
   await outputSays(page, 'Output sent 2/2 route packet(s)');
@@ -73,11 +77,11 @@ test('a new show lights its lamps, goes where it is sent, and says where it does
   // With the keys alone: the route goes to another universe.
   await press(page, '.output-universes .key', 'Add Universe');
   await page.until(`document.querySelector('[data-output-universe="2"]')`);
-  await page.evaluate(`document.querySelector('[aria-label="Move Balcony / Port 1"]').focus()`);
+  await page.evaluate(`document.querySelector('[aria-label="Move Balcony Port 1 / Port 1"]').focus()`);
   await page.press('Enter');
   await page.until(`document.activeElement.matches('.universe-target')`);
   await page.press('ArrowDown', 'Enter');
-  await expect.poll(() => routesOf(page, 2)).toEqual([expect.stringContaining('Balcony / Port 1 | ARTNET U8')]);
+  await expect.poll(() => routesOf(page, 2)).toEqual([expect.stringContaining('Balcony Port 1 / Port 1 | ARTNET U8')]);
   expect(await inspect(page)).toEqual([]);
 
   await press(page, '[role="tab"]', 'DMX Viewer');
@@ -100,4 +104,31 @@ test('a new show lights its lamps, goes where it is sent, and says where it does
   await page.send('Page.close');
   await application.untilWindows('window-2');
   await expectMovingLight();
+
+  // The process hangs just when the page connects to it.
+  process.kill(lightProcess(application.process.pid), 'SIGSTOP');
+  await other.evaluate('void location.reload()');
+  await expectMovingLight();
+});
+
+test('universes up to a high number are routed without a wait', async () => {
+  const file = path.join(temporaryFolder(), 'high.kestrane.json');
+  writeFileSync(file, JSON.stringify({ ...createNewShow(), dmxUniverses: [], dmxUniverseCount: 20_000 }));
+  const page = await (await startApplication()).window();
+  await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
+  await page.click('[data-midi-control="workspace:show"]');
+  await page.until(`document.querySelector('.show-drawer input[type=file]')`);
+  const { result } = await page.send<{ result: { objectId: string } }>('Runtime.evaluate', {
+    expression: `document.querySelector('.show-drawer input[type=file]')`,
+  });
+  await page.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
+  await page.until(`document.querySelector('.topbar-status').textContent.includes('Opened')`);
+
+  await page.click('[data-midi-control="workspace:patch"]');
+  await press(page, '[role="tab"]', 'Universe Routing');
+  await page.until(`document.querySelector('.universe-card')`);
+  expect(await page.evaluate<number>(`document.querySelectorAll('.universe-card').length`)).toBeLessThan(200);
+  // The rest is there as soon as somebody looks at it.
+  await page.evaluate(`document.querySelector('.output-universes').scrollTo(0, 1e9)`);
+  await page.until(`document.querySelector('[data-output-universe="20000"]')`);
 });

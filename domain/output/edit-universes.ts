@@ -10,6 +10,10 @@ import { createDefaultUniverse, highestUniverse } from './universes';
 /** The next universe after the highest. */
 export function addUniverse(show: Show): ShowEdit & { universe: number } {
   const universe = show.dmxUniverses.length === 0 ? 1 : highestOf(show.dmxUniverses) + 1;
+  // A higher one would take the place of the last when the show is opened again.
+  if (universe > highestUniverse) {
+    return { universe: highestUniverse, status: `Universe ${highestUniverse} is the last one` };
+  }
   return {
     universe,
     undoLabel: `Add DMX universe ${universe}`,
@@ -35,6 +39,8 @@ export function updateUniverse(show: Show, universe: number, change: Partial<Dmx
       if (!target) return;
       Object.assign(target, change, { universe: number });
       if (number === universe) return;
+      // Its old number may be given to another, and with it the id.
+      target.id = createDefaultUniverse(number).id;
       // Fixtures that are out on exchange come back to the universe under its new number.
       const originals = draft.fixtureExchanges.flatMap((exchange) => [
         ...exchangeOriginalFixtures(exchange),
@@ -45,6 +51,9 @@ export function updateUniverse(show: Show, universe: number, change: Partial<Dmx
           if (place.universe === universe) place.universe = number;
         }
       }
+      // Universe 1 always exists. Left out, it would be back with its first route when the show is opened again, and
+      // darken the lamps that the moved one lights.
+      if (universe === 1) draft.dmxUniverses.push({ ...createDefaultUniverse(1), enabled: false, outputRoutes: [] });
       draft.dmxUniverses.sort((a, b) => a.universe - b.universe);
       draft.dmxUniverseCount = highestOf(draft.dmxUniverses);
     },

@@ -8,7 +8,7 @@ import { mapDevicePorts, moveRoute, updateRoute } from './edit-routes';
 import { addUniverse, removeUniverse, updateUniverse } from './edit-universes';
 import type { OutputRoute } from './records';
 import { isRouteTargetTaken, outputRouteKey, routeDisplayState } from './routes';
-import { createDefaultUniverses, normaliseUniverses, serialiseUniverse } from './universes';
+import { createDefaultUniverses, highestUniverse, normaliseUniverses, serialiseUniverse } from './universes';
 
 function apply(show: Show, edit: ShowEdit): Show {
   return edit.apply ? produce(show, edit.apply) : show;
@@ -66,6 +66,18 @@ describe('universes', () => {
     const edit = addUniverse(show);
     expect(edit).toMatchObject({ universe: 6, status: 'Added internal Universe 6' });
     expect(apply(show, edit)).toMatchObject({ dmxUniverseCount: 6 });
+
+    const full = apply(show, updateUniverse(show, 5, { universe: highestUniverse }));
+    expect(addUniverse(full)).toEqual({ universe: highestUniverse, status: 'Universe 63999 is the last one' });
+  });
+
+  it('leave an empty universe 1 behind when it gets another number', () => {
+    const next = apply(show, updateUniverse(show, 1, { universe: 7 }));
+    expect(next.dmxUniverses[0]).toMatchObject({ universe: 1, enabled: false, outputRoutes: [] });
+    expect(next.dmxUniverses.at(-1)).toMatchObject({ universe: 7, enabled: true, outputRoutes: [{ universe: 0 }] });
+    const reopened = normaliseUniverses(next.dmxUniverses, next.dmxUniverseCount, next.fixtures);
+    expect(reopened.flatMap(({ outputRoutes }) => outputRoutes).length).toBe(1);
+    expect(new Set(reopened.map(({ id }) => id)).size).toBe(7);
   });
 
   it('take everything patched in them along to a new number', () => {

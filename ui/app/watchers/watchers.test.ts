@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { CueList } from '../../../domain/cues/records';
+import type { CueList, ShowCue } from '../../../domain/cues/records';
 import { normaliseEffectInstance } from '../../../domain/effects/instance';
 import type { EffectInstance } from '../../../domain/effects/records';
 import { updateShow, updateShowRuntime } from '../show-changes';
@@ -65,6 +65,21 @@ describe('cue lists that go on by themselves', () => {
     app.clock.advance(200);
     expect(list().currentStepIndex).toBe(1);
   });
+});
+
+it('stops the cue lists of a show cue when its timecode from outside is silent for longer than 0.75 s', () => {
+  const { app, list } = createDesk((cueList, now) => {
+    const clock = { songId: 'song', localTime: 0, anchoredAt: now, running: true, source: 'ltc' as const };
+    Object.assign(cueList, { showCuePlayback: { showCueId: 'tour', ...clock }, timecodeRunning: true });
+  });
+  updateShow(app, (show) => {
+    const state = { playbackMode: 'timecode', timecodeSource: 'ltc', running: true, lastReceivedAt: app.clock.now() };
+    show.showCues = [{ id: 'tour', name: 'Tour', songs: [], frameRate: 25, position: 0, ...state } as ShowCue];
+  });
+  app.clock.advance(740);
+  expect(list().paused).toBe(false);
+  app.clock.advance(60);
+  expect(list()).toMatchObject({ paused: true, timecodeRunning: false, showCuePlayback: { running: false } });
 });
 
 it('removes an effect after its run, which a speed master makes longer', () => {

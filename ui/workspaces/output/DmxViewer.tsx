@@ -49,8 +49,8 @@ export function DmxViewer({ universe: wanted, onShowUniverse }: DmxViewerProps) 
           Copy Programmer JSON
         </Key>
         <ChannelDetails universe={universe} channel={channel} />
-        <AddressConflicts onShow={show} />
         <Diagnostics universe={universe} />
+        <AddressConflicts onShow={show} />
       </div>
       <ChannelGrid universe={universe} channel={channel} onSelect={setChannel} />
     </div>

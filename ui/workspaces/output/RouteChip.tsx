@@ -51,13 +51,11 @@ export function RouteChip({ universe, route, outputs, onEdit }: RouteChipProps) 
   );
 }
 
-/** The name of the route and its port. Names that the console gave end with the port already. */
 function routeLabel(route: OutputRoute, devices: readonly OutputDevice[]): string {
   const device = findRouteDevice(route, devices);
   const name = route.name || device?.name || route.protocol.toUpperCase();
   const port = device?.ports.find(({ id }) => id === route.portId)?.label;
-  if (!port) return name;
-  return `${name.endsWith(` ${port}`) ? name.slice(0, -port.length - 1) : name} / ${port}`;
+  return port ? `${name} / ${port}` : name;
 }
 
 function dotOf(state: string, trouble: string | undefined): 'live' | 'off' | 'error' {

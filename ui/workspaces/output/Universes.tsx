@@ -1,6 +1,7 @@
 import { Plus, X } from 'lucide-react';
-import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { countPatched } from '../../../domain/output/edit-universes';
+import type { DmxUniverse } from '../../../domain/output/records';
 import { findRouteConflicts } from '../../../domain/output/route-conflicts';
 import { planRoutes } from '../../../domain/output/route-plan';
 import { useApp } from '../../app/context';
@@ -15,6 +16,9 @@ import { UniverseCard } from './UniverseCard';
 
 /** More than fit on a screen when each has its routes below it. */
 const manyUniverses = 8;
+const blockSize = 64;
+/** Of a universe without routes, in pixels. */
+const cardHeight = 114;
 
 export function Universes({ onShowUniverse }: { onShowUniverse(universe: number): void }) {
   const app = useApp();
@@ -57,21 +61,48 @@ export function Universes({ onShowUniverse }: { onShowUniverse(universe: number)
         </div>
       </header>
       <ul onKeyDown={goThroughTargets}>
-        {universes.map((universe) => (
-          <UniverseCard
-            key={universe.id}
-            universe={universe}
-            highest={highest}
-            patched={universe.universe === highest ? patchedInHighest : 0}
-            outputs={outputs}
-            onEditRoute={editRoute}
-            onRemove={remove}
-          />
+        {inBlocks(universes).map((block, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a block is a place in the list
+          <Block key={place} count={block.length} isFirst={place === 0}>
+            {() =>
+              block.map((universe) => (
+                <UniverseCard
+                  key={universe.universe}
+                  universe={universe}
+                  highest={highest}
+                  patched={universe.universe === highest ? patchedInHighest : 0}
+                  outputs={outputs}
+                  onEditRoute={editRoute}
+                  onRemove={remove}
+                />
+              ))
+            }
+          </Block>
         ))}
       </ul>
       {editedRoute && <RouteDialog {...editedRoute} onClose={() => setEditedRoute(null)} />}
     </section>
   );
+}
+
+function inBlocks(universes: readonly DmxUniverse[]): DmxUniverse[][] {
+  const count = Math.ceil(universes.length / blockSize);
+  return Array.from({ length: count }, (_, place) => universes.slice(place * blockSize, (place + 1) * blockSize));
+}
+
+/** Drawn when it first comes near: a fixture in universe 20000 brings all universes below it along. */
+function Block({ count, isFirst, children }: { count: number; isFirst: boolean; children(): ReactNode }) {
+  const [isNear, setNear] = useState(isFirst);
+  const space = useCallback((element: HTMLLIElement) => {
+    const observe = (entries: IntersectionObserverEntry[]) => {
+      if (entries.some(({ isIntersecting }) => isIntersecting)) setNear(true);
+    };
+    // A little earlier, so that the arrow keys find the next universe.
+    const observer = new IntersectionObserver(observe, { scrollMargin: '400px' });
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, []);
+  return isNear ? children() : <li ref={space} style={{ height: count * cardHeight }} aria-hidden />;
 }
 
 /** What the state of a route depends on. */

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { DmxViewer } from './DmxViewer';
 import { Routing } from './Routing';
+import { usePlugs } from './use-plugs';
 import './output.css';
 
 export type OutputTab = 'routing' | 'viewer';
@@ -11,6 +12,7 @@ export type OutputTab = 'routing' | 'viewer';
  */
 export function OutputWorkspace({ tab }: { tab: OutputTab }) {
   const [universe, setUniverse] = useState(1);
+  usePlugs();
   return (
     <section
       id={`dmx-output-panel-${tab}`}

@@ -1,0 +1,32 @@
+import { useEffect } from 'react';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { scanUsbDevices } from '../../output/devices';
+import { listInterfaces, refreshInterfaces } from '../../output/interfaces';
+
+/** A cable can be pulled out while somebody looks at it. */
+const interfacePeriod = 2000;
+
+/** Keeps what is said about network and USB interfaces true while it can be seen. */
+export function usePlugs(): void {
+  const app = useApp();
+  useEffect(() => {
+    void refreshInterfaces(app);
+    return app.clock.every(interfacePeriod, () => void listInterfaces(app));
+  }, [app]);
+  useUsbScan();
+}
+
+/** Once at first, and whenever an interface stops taking its light or takes it again: that can be the plug. */
+function useUsbScan(): void {
+  const app = useApp();
+  const troubles = useSlice(app.output, ({ sendErrors }) => {
+    if (sendErrors.length === 0) return '';
+    const routes = app.show.getState().show.dmxUniverses.flatMap(({ outputRoutes }) => outputRoutes);
+    const usb = new Set(routes.filter(({ protocol }) => protocol === 'usb').map(({ id }) => id));
+    const ofUsb = sendErrors.filter(({ routeId }) => usb.has(routeId ?? ''));
+    return ofUsb.map(({ routeId, message }) => `${routeId} ${message}`).join(' ');
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another look is due when something else is wrong
+  useEffect(() => void scanUsbDevices(app, { byItself: true }), [app, troubles]);
+}
