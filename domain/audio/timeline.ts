@@ -1,18 +1,19 @@
 import { isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
+import { asObject, textOr } from '../core/read';
 import type { AudioTimeline } from './records';
 
 /** A complete timeline, or none when nothing of the kind was stored. */
 export function normaliseAudioTimeline(stored: unknown): AudioTimeline | undefined {
   if (!isRecord(stored)) return undefined;
-  const settings = isRecord(stored.settings) ? stored.settings : {};
-  const analysis = isRecord(stored.analysis) ? stored.analysis : {};
+  const settings = asObject(stored.settings);
+  const analysis = asObject(stored.analysis);
   return {
     ...stored,
     asset: isRecord(stored.asset) ? stored.asset : undefined,
     settings: {
       ...settings,
-      snapMode: typeof settings.snapMode === 'string' && settings.snapMode ? settings.snapMode : 'smart',
+      snapMode: textOr(settings.snapMode, 'smart'),
       snapThreshold: isFiniteNumber(settings.snapThreshold) ? Math.max(0, settings.snapThreshold) : 0.08,
       quantiseDivision: isAboveZero(settings.quantiseDivision) ? settings.quantiseDivision : 4,
     },

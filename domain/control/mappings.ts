@@ -1,6 +1,6 @@
 import { isRecord } from '../core/maps';
 import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
-import { finiteOr, idOr, textOr } from '../show/read';
+import { finiteOr, idOr, textOr } from '../core/read';
 import type { MidiMapping } from './records';
 
 /** A mapping from a file, a controller or an older show; nothing for what maps no message to a target. */

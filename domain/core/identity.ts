@@ -7,7 +7,7 @@ export function mapUnchanged<T>(list: T[], change: (item: T, index: number) => T
 }
 
 /** True for lists of the very same items in the same order. */
-export function isSameList(a: readonly unknown[], b: readonly unknown[]): boolean {
+export function arraysEqual(a: readonly unknown[], b: readonly unknown[]): boolean {
   return a === b || (a.length === b.length && a.every((item, index) => item === b[index]));
 }
 

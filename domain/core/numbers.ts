@@ -21,6 +21,10 @@ export function roundToTenth(value: number): number {
   return Math.round(value * 10) / 10;
 }
 
+export function roundToHundredth(value: number): number {
+  return Math.round(value * 100) / 100;
+}
+
 /** Fade, delay and overlap times: 0..max seconds in tenths. */
 export function clampTenths(value: unknown, max: number): number {
   return roundToTenth(clampNumber(value, 0, max));

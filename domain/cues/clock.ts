@@ -1,6 +1,8 @@
 // Where the clock of a cue list stands. Instants are milliseconds since 1970, positions seconds.
 
 import { isFiniteNumber } from '../core/numbers';
+import { oneOf } from '../core/read';
+import { timecodeSources } from './choices';
 import type { CueList, CueListStep, ShowCuePlayback, TimecodeSource } from './records';
 
 /** The time within a song. With timecode from outside it moves only when a frame sets it anew. */
@@ -60,5 +62,5 @@ export function startCueListTimecode(cueList: CueList, now: number): void {
 /** Older shows name Art-Net's source after both protocols. */
 export function normaliseTimecodeSource(value: unknown): TimecodeSource {
   if (value === 'artnet-sacn') return 'artnet';
-  return value === 'ltc' || value === 'mtc' || value === 'artnet' ? value : 'internal';
+  return oneOf(timecodeSources, value, 'internal');
 }

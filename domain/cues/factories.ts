@@ -49,13 +49,13 @@ export function programmerCueValues(
     const kept = Object.entries(entries).filter(([, entry]) => keep(entry));
     if (kept.length === 0) continue;
     cueValues[targetId] = createRecord(
-      kept.map(([key, entry]): [string, CueValue] => [key, cueValue(entry.value, entry.paletteId)]),
+      kept.map(([key, entry]): [string, CueValue] => [key, createCueValue(entry.value, entry.paletteId)]),
     );
   }
   return cueValues;
 }
 
-export function cueValue(value: number, paletteId: string | undefined): CueValue {
+export function createCueValue(value: number, paletteId: string | undefined): CueValue {
   return paletteId ? { value, paletteId } : { value };
 }
 

@@ -1,18 +1,25 @@
 // Cues and cue lists as they come from files of any age.
 
 import { normaliseAudioTimeline } from '../audio/timeline';
-import { createId } from '../core/ids';
 import { createRecord, isRecord } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { asList, asObject, type Fields, finiteOr, hasText, idOr, notNegativeOr, oneOf, textOr } from '../core/read';
 import { normaliseFrameRate } from '../core/timecode';
 import { normaliseEffects } from '../effects/instance';
 import { normalisePixelMapperSnapshot } from '../pixel-mapper/layouts';
 import type { PixelMapperLayout } from '../pixel-mapper/records';
+import {
+  cueFollowModes,
+  cueListDirections,
+  cueListModes,
+  cueTrackingModes,
+  fadeCurves,
+  releaseBehaviours,
+} from './choices';
 import { normaliseTimecodeSource } from './clock';
 import type {
   Cue,
   CueList,
-  CueListReleaseState,
   CueListStep,
   CueValue,
   CueValues,
@@ -20,11 +27,8 @@ import type {
   PlaybackReference,
   Priority,
   ShowCuePlayback,
-  TimingCurve,
   ValueTiming,
 } from './records';
-
-type Fields = Record<string, unknown>;
 
 /** What cues and cue lists refer to in the rest of the show. */
 export interface CueReferences {
@@ -35,17 +39,16 @@ export interface CueReferences {
 }
 
 const priorities: readonly Priority[] = ['low', 'normal', 'high', 'programmer', 'very-high'];
-const curves: readonly TimingCurve[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out', 'step'];
 const timingFields = ['fadeTime', 'delayTime', 'fadeOutTime', 'delayOutTime'] as const;
 
 export function normaliseCue(stored: unknown, index: number, references: CueReferences): Cue {
-  const { pixelMapper, playbackReferences, ...fields } = isRecord(stored) ? stored : ({} as Fields);
-  const number = isFiniteNumber(fields.number) ? fields.number : index + 1;
-  const name = text(fields.name) || `Cue ${number}`;
-  const fadeIn = seconds(fields.fadeIn, 0);
+  const { pixelMapper, playbackReferences, ...fields } = asObject(stored);
+  const number = finiteOr(fields.number, index + 1);
+  const name = textOr(fields.name, `Cue ${number}`);
+  const fadeIn = notNegativeOr(fields.fadeIn, 0);
   const cue: Cue = {
     ...fields,
-    id: text(fields.id) || createId('cue'),
+    id: idOr(fields.id, 'cue'),
     number,
     name,
     recordMode: oneOf(['channel', 'fixture', 'stage'], fields.recordMode, 'channel'),
@@ -53,14 +56,14 @@ export function normaliseCue(stored: unknown, index: number, references: CueRefe
     fixtureTimings: normaliseFixtureTimings(fields.fixtureTimings),
     effects: normaliseEffects(fields.effects),
     fadeIn,
-    fadeOut: seconds(fields.fadeOut, fadeIn),
-    delayIn: seconds(fields.delayIn, 0),
-    delayOut: seconds(fields.delayOut, 0),
+    fadeOut: notNegativeOr(fields.fadeOut, fadeIn),
+    delayIn: notNegativeOr(fields.delayIn, 0),
+    delayOut: notNegativeOr(fields.delayOut, 0),
     priority: oneOf(priorities, fields.priority, 'normal'),
     faderMode: oneOf(['normal', 'fade-to-fader'], fields.faderMode, 'normal'),
-    releaseBehaviour: text(fields.releaseBehaviour) || 'previous',
-    legend: text(fields.legend) || name,
-    colour: text(fields.colour) || '#6bb7ff',
+    releaseBehaviour: textOr(fields.releaseBehaviour, 'previous'),
+    legend: textOr(fields.legend, name),
+    colour: textOr(fields.colour, '#6bb7ff'),
   };
   if (isRecord(pixelMapper)) {
     const { pixelMapperLayouts, pixelMapperLayoutId } = references;
@@ -90,7 +93,7 @@ export function normaliseCueValues(stored: unknown): CueValues {
 function normaliseCueValue(stored: Fields, value: number): CueValue {
   if (isSimpleValue(stored)) return stored;
   const entry: CueValue = { value };
-  if (text(stored.paletteId)) entry.paletteId = stored.paletteId as string;
+  if (hasText(stored.paletteId)) entry.paletteId = stored.paletteId;
   const timing = normaliseValueTiming(stored.timing);
   if (timing) entry.timing = timing;
   return entry;
@@ -99,26 +102,26 @@ function normaliseCueValue(stored: Fields, value: number): CueValue {
 /** Nearly all of a show's millions of values are; these need no copy. */
 function isSimpleValue(stored: Fields | CueValue): stored is CueValue {
   for (const field in stored) {
-    if (field !== 'value' && (field !== 'paletteId' || !text(stored.paletteId))) return false;
+    if (field !== 'value' && (field !== 'paletteId' || !hasText(stored.paletteId))) return false;
   }
   return true;
 }
 
 /** Nothing when the timing sets nothing. */
-export function normaliseValueTiming(stored: unknown): ValueTiming | undefined {
+function normaliseValueTiming(stored: unknown): ValueTiming | undefined {
   if (!isRecord(stored)) return undefined;
   const timing: ValueTiming = {};
   for (const field of timingFields) {
     if (isFiniteNumber(stored[field])) timing[field] = Math.max(0, stored[field]);
   }
-  const curve = curves.find((known) => known === stored.curve);
+  const curve = fadeCurves.find((known) => known === stored.curve);
   if (curve) timing.curve = curve;
   return Object.keys(timing).length > 0 ? timing : undefined;
 }
 
 function normaliseFixtureTimings(stored: unknown): Record<string, ValueTiming> {
   const timings = createRecord<ValueTiming>();
-  for (const [targetId, fields] of Object.entries(isRecord(stored) ? stored : {})) {
+  for (const [targetId, fields] of Object.entries(asObject(stored))) {
     const timing = normaliseValueTiming(fields);
     if (timing) timings[targetId] = timing;
   }
@@ -133,33 +136,25 @@ function normaliseReference(stored: unknown): PlaybackReference[] {
   return [typeof cueListStepId === 'string' ? { ...reference, cueListStepId } : reference];
 }
 
-export function normaliseCueListStep(stored: unknown, index: number, references: CueReferences): CueListStep {
-  const { linkStepId, timecodeStart, timecodeEnd, ...fields } = isRecord(stored) ? stored : ({} as Fields);
+function normaliseCueListStep(stored: unknown, index: number, references: CueReferences): CueListStep {
+  const { linkStepId, timecodeStart, timecodeEnd, ...fields } = asObject(stored);
   const cue = normaliseCue(fields.cue, index, references);
   return {
     ...fields,
-    id: text(fields.id) || createId('cue-list-step'),
+    id: idOr(fields.id, 'cue-list-step'),
     cue,
-    label: text(fields.label) || cue.name,
-    notes: text(fields.notes),
+    label: textOr(fields.label, cue.name),
+    notes: textOr(fields.notes, ''),
     tags: texts(fields.tags),
-    followMode: oneOf(
-      ['wait-for-go', 'auto-follow', 'with-previous', 'after-previous', 'timecode'],
-      fields.followMode,
-      'wait-for-go',
-    ),
-    trackingMode: oneOf(
-      ['state', 'track', 'cue-only', 'block', 'solo', 'solo-excluding-shapes'],
-      fields.trackingMode,
-      'state',
-    ),
-    fadeTime: seconds(fields.fadeTime, cue.fadeIn),
-    delayTime: seconds(fields.delayTime, cue.delayIn),
-    followTime: seconds(fields.followTime, 0),
-    waitTime: seconds(fields.waitTime, 0),
+    followMode: oneOf(cueFollowModes, fields.followMode, 'wait-for-go'),
+    trackingMode: oneOf(cueTrackingModes, fields.trackingMode, 'state'),
+    fadeTime: notNegativeOr(fields.fadeTime, cue.fadeIn),
+    delayTime: notNegativeOr(fields.delayTime, cue.delayIn),
+    followTime: notNegativeOr(fields.followTime, 0),
+    waitTime: notNegativeOr(fields.waitTime, 0),
     mark: Boolean(fields.mark),
     release: Boolean(fields.release),
-    ...(text(linkStepId) && { linkStepId: linkStepId as string }),
+    ...(hasText(linkStepId) && { linkStepId }),
     ...(isFiniteNumber(timecodeStart) && { timecodeStart: Math.max(0, timecodeStart) }),
     ...(isFiniteNumber(timecodeEnd) && { timecodeEnd }),
   };
@@ -177,32 +172,32 @@ export function normaliseCueList(stored: unknown, index: number, references: Cue
     audioTimeline,
     releaseState,
     ...fields
-  } = isRecord(stored) ? stored : ({} as Fields);
-  const number = isFiniteNumber(fields.number) ? fields.number : index + 1;
-  const steps = (Array.isArray(fields.steps) ? fields.steps : [])
+  } = asObject(stored);
+  const number = finiteOr(fields.number, index + 1);
+  const steps = asList(fields.steps)
     .filter(isRecord)
     .map((step, place) => normaliseCueListStep(step, place, references));
   const stepIndex = (value: unknown, fallback: number) =>
     Math.min(Math.max(0, steps.length - 1), Math.max(0, isFiniteNumber(value) ? Math.round(value) : fallback));
   const currentStepIndex = stepIndex(fields.currentStepIndex, 0);
-  const timecodeOffset = seconds(fields.timecodeOffset, 0);
+  const timecodeOffset = notNegativeOr(fields.timecodeOffset, 0);
   const cueList: CueList = {
     ...fields,
-    id: text(fields.id) || createId('cue-list'),
+    id: idOr(fields.id, 'cue-list'),
     number,
-    name: text(fields.name) || `Cue List ${number}`,
-    description: text(fields.description),
-    notes: text(fields.notes),
+    name: textOr(fields.name, `Cue List ${number}`),
+    description: textOr(fields.description, ''),
+    notes: textOr(fields.notes, ''),
     tags: texts(fields.tags),
     steps,
     moveInDark: oneOf(['off', 'disabled', 'early', 'late'], fields.moveInDark, 'off'),
-    mode: oneOf(['manual', 'timed', 'timecode', 'chase', 'step'], fields.mode, 'manual'),
-    direction: oneOf(['forward', 'reverse', 'bounce'], fields.direction, 'forward'),
+    mode: oneOf(cueListModes, fields.mode, 'manual'),
+    direction: oneOf(cueListDirections, fields.direction, 'forward'),
     releaseBehaviour: oneOf(releaseBehaviours, fields.releaseBehaviour, 'timed'),
     priority: oneOf(priorities, fields.priority, 'normal'),
     faderMode: oneOf(['normal', 'fade-to-fader'], fields.faderMode, 'normal'),
     loop: Boolean(fields.loop),
-    loopCount: seconds(fields.loopCount, 0),
+    loopCount: notNegativeOr(fields.loopCount, 0),
     autoReset: Boolean(fields.autoReset),
     autoRelease: Boolean(fields.autoRelease),
     timecodeSource: normaliseTimecodeSource(fields.timecodeSource),
@@ -211,8 +206,8 @@ export function normaliseCueList(stored: unknown, index: number, references: Cue
     currentStepIndex,
     active: Boolean(fields.active),
     paused: Boolean(fields.paused),
-    completedLoops: seconds(fields.completedLoops, 0),
-    timecodePausedAt: seconds(fields.timecodePausedAt, timecodeOffset),
+    completedLoops: notNegativeOr(fields.completedLoops, 0),
+    timecodePausedAt: notNegativeOr(fields.timecodePausedAt, timecodeOffset),
     timecodeRunning: Boolean(fields.timecodeRunning),
     manualTimecodeStep: Boolean(fields.manualTimecodeStep),
     showCueDirectOutput: Boolean(fields.showCueDirectOutput),
@@ -221,7 +216,7 @@ export function normaliseCueList(stored: unknown, index: number, references: Cue
   if (isFiniteNumber(stepStartedAt)) cueList.stepStartedAt = stepStartedAt;
   if (isFiniteNumber(timecodeStartedAt)) cueList.timecodeStartedAt = timecodeStartedAt;
   if (isFiniteNumber(timecodeLastReceivedAt)) cueList.timecodeLastReceivedAt = timecodeLastReceivedAt;
-  if (text(timecodeClockId)) cueList.timecodeClockId = timecodeClockId as string;
+  if (hasText(timecodeClockId)) cueList.timecodeClockId = timecodeClockId;
   const starts = normaliseStepStarts(stepStarts, steps);
   if (starts) cueList.stepStarts = starts;
   const songClock = normaliseSongClock(showCuePlayback);
@@ -234,18 +229,11 @@ export function normaliseCueList(stored: unknown, index: number, references: Cue
       behaviour: oneOf(releaseBehaviours, releaseState.behaviour, 'timed'),
       stepIndex: stepIndex(releaseState.stepIndex, currentStepIndex),
       startedAt: releaseState.startedAt,
-      duration: seconds(releaseState.duration, 0),
+      duration: notNegativeOr(releaseState.duration, 0),
     };
   }
   return cueList;
 }
-
-const releaseBehaviours: readonly CueListReleaseState['behaviour'][] = [
-  'immediate',
-  'timed',
-  'preserve',
-  'restore-previous',
-];
 
 function normaliseStepStarts(stored: unknown, steps: readonly CueListStep[]): Record<string, number> | undefined {
   if (!isRecord(stored)) return undefined;
@@ -260,28 +248,15 @@ function normaliseStepStarts(stored: unknown, steps: readonly CueListStep[]): Re
 function normaliseSongClock(stored: unknown): ShowCuePlayback | undefined {
   if (!isRecord(stored)) return undefined;
   return {
-    showCueId: text(stored.showCueId),
-    songId: text(stored.songId),
-    localTime: seconds(stored.localTime, 0),
-    anchoredAt: isFiniteNumber(stored.anchoredAt) ? stored.anchoredAt : 0,
+    showCueId: textOr(stored.showCueId, ''),
+    songId: textOr(stored.songId, ''),
+    localTime: notNegativeOr(stored.localTime, 0),
+    anchoredAt: finiteOr(stored.anchoredAt, 0),
     running: Boolean(stored.running) && isFiniteNumber(stored.anchoredAt),
     source: normaliseTimecodeSource(stored.source),
   };
 }
 
-function oneOf<T>(known: readonly T[], value: unknown, fallback: T): T {
-  return known.find((entry) => entry === value) ?? fallback;
-}
-
-/** A time or count that cannot be negative. */
-function seconds(value: unknown, fallback: number): number {
-  return isFiniteNumber(value) ? Math.max(0, value) : fallback;
-}
-
-function text(value: unknown): string {
-  return typeof value === 'string' ? value : '';
-}
-
 function texts(value: unknown): string[] {
-  return (Array.isArray(value) ? value : []).filter((entry) => typeof entry === 'string');
+  return asList(value).filter((entry) => typeof entry === 'string');
 }

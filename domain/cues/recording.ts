@@ -9,7 +9,7 @@ import type { Attribute, Personality } from '../fixtures/records';
 import { fixtureBreakAddress } from '../patch/break-address';
 import type { Fixture } from '../patch/records';
 import type { Programmer } from '../programmer/records';
-import { cueValue, programmerCueValues } from './factories';
+import { createCueValue, programmerCueValues } from './factories';
 import type { Cue, CueValue, CueValues, PlaybackReference, RecordMode } from './records';
 
 export const recordModeDescriptions: Readonly<Record<RecordMode, string>> = {
@@ -112,7 +112,7 @@ function recordTarget(
     const onStage = ownValue(before, key) ?? ownValue(live, key);
     // Blind work is not on the stage yet, but it is what the operator means to record.
     const value = (programmer.blind ? (entry?.value ?? onStage) : (onStage ?? entry?.value)) ?? home.get(key);
-    if (value !== undefined) values[key] = cueValue(value, entry?.paletteId);
+    if (value !== undefined) values[key] = createCueValue(value, entry?.paletteId);
   }
   return values;
 }

@@ -2,53 +2,46 @@
 
 import { isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
+import { asList, hasText, notNegativeOr, optionalText, textOr } from '../core/read';
 import { normaliseFrameRate } from '../core/timecode';
 import { normaliseTimecodeSource } from './clock';
 import type { CueList, FrameRate, ShowCue, ShowCueSong } from './records';
 
 export function normaliseShowCues(stored: unknown): ShowCue[] {
-  return (Array.isArray(stored) ? stored : []).filter(isRecord).map(normaliseShowCue);
+  return asList(stored).filter(isRecord).map(normaliseShowCue);
 }
 
 export function normaliseShowCue(stored: Record<string, unknown>, index: number): ShowCue {
   const showCue: ShowCue = {
-    id: text(stored.id) || `show-cue-${index + 1}`,
-    name: typeof stored.name === 'string' ? stored.name : `Show Cue ${index + 1}`,
-    songs: (Array.isArray(stored.songs) ? stored.songs : [])
+    id: textOr(stored.id, `show-cue-${index + 1}`),
+    name: optionalText(stored.name) ?? `Show Cue ${index + 1}`,
+    songs: asList(stored.songs)
       .filter(isRecord)
       .map((song, place) => normaliseSong(song, index, place)),
     timecodeSource: normaliseTimecodeSource(stored.timecodeSource),
     frameRate: normaliseFrameRate(stored.frameRate) as FrameRate,
     playbackMode: stored.playbackMode === 'manual' ? 'manual' : 'timecode',
-    position: seconds(stored.position),
+    position: notNegativeOr(stored.position, 0),
     running: Boolean(stored.running),
   };
   if (isFiniteNumber(stored.startedAt)) showCue.startedAt = stored.startedAt;
   if (isFiniteNumber(stored.lastReceivedAt)) showCue.lastReceivedAt = stored.lastReceivedAt;
-  if (text(stored.activeSongId)) showCue.activeSongId = text(stored.activeSongId);
-  if (text(stored.armedSongId)) showCue.armedSongId = text(stored.armedSongId);
+  if (hasText(stored.activeSongId)) showCue.activeSongId = stored.activeSongId;
+  if (hasText(stored.armedSongId)) showCue.armedSongId = stored.armedSongId;
   return showCue;
 }
 
 function normaliseSong(stored: Record<string, unknown>, showCueIndex: number, index: number): ShowCueSong {
   const song: ShowCueSong = {
-    id: text(stored.id) || `song-${showCueIndex + 1}-${index + 1}`,
-    name: typeof stored.name === 'string' ? stored.name : `Song ${index + 1}`,
-    cueListId: text(stored.cueListId),
-    masterStartTime: seconds(stored.masterStartTime),
+    id: textOr(stored.id, `song-${showCueIndex + 1}-${index + 1}`),
+    name: optionalText(stored.name) ?? `Song ${index + 1}`,
+    cueListId: textOr(stored.cueListId, ''),
+    masterStartTime: notNegativeOr(stored.masterStartTime, 0),
     enabled: stored.enabled !== false,
-    notes: text(stored.notes),
+    notes: textOr(stored.notes, ''),
   };
   if (isFiniteNumber(stored.duration) && stored.duration > 0) song.duration = stored.duration;
   return song;
-}
-
-function text(value: unknown): string {
-  return typeof value === 'string' ? value : '';
-}
-
-function seconds(value: unknown): number {
-  return isFiniteNumber(value) ? Math.max(0, value) : 0;
 }
 
 /** The song's own length, else that of its music; nothing when neither is known. */

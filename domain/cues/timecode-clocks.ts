@@ -2,13 +2,14 @@
 
 import { isRecord } from '../core/maps';
 import { clampInteger } from '../core/numbers';
+import { asList } from '../core/read';
 import type { CueList, TimecodeClock } from './records';
 
 const labels: Record<TimecodeClock['source'], string> = { ltc: 'LTC', mtc: 'MTC', artnet: 'Art-Net' };
 const sources = Object.keys(labels) as TimecodeClock['source'][];
 
 export function normaliseTimecodeClocks(stored: unknown): TimecodeClock[] {
-  return (Array.isArray(stored) ? stored : []).flatMap((entry): TimecodeClock[] => {
+  return asList(stored).flatMap((entry): TimecodeClock[] => {
     if (!isRecord(entry)) return [];
     const { inputId, listening, senderAddress, ...clock } = entry;
     const source = sources.find((known) => known === clock.source);

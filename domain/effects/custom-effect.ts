@@ -2,6 +2,7 @@
 
 import { createRecord, isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
+import { asList, asObject, finiteOr, textOr } from '../core/read';
 import { effectFixtureSlot, normaliseEffectDirection, type Slot, slotPhase } from './distribution';
 import {
   colourTrack,
@@ -20,8 +21,8 @@ export function createDefaultCustomEffect(): CustomEffect {
 }
 
 export function normaliseCustomEffect(stored: unknown): CustomEffect {
-  const fields = isRecord(stored) ? stored : {};
-  const tracks = Array.isArray(fields.attributes) ? fields.attributes : [];
+  const fields = asObject(stored);
+  const tracks = asList(fields.attributes);
   return {
     duration: isFiniteNumber(fields.duration) ? Math.max(0.01, fields.duration) : 2,
     durationUnit: fields.durationUnit === 'beats' ? 'beats' : 'seconds',
@@ -30,17 +31,17 @@ export function normaliseCustomEffect(stored: unknown): CustomEffect {
 }
 
 export function normaliseCustomTrack(stored: unknown, place: number): CustomEffectTrack {
-  const fields = isRecord(stored) ? stored : {};
-  const attribute = typeof fields.attribute === 'string' && fields.attribute ? fields.attribute : 'dimmer';
-  const keyframes = Array.isArray(fields.keyframes) ? fields.keyframes : [];
+  const fields = asObject(stored);
+  const attribute = textOr(fields.attribute, 'dimmer');
+  const keyframes = asList(fields.keyframes);
   const scope = fields.distributionScope;
   const track: CustomEffectTrack = {
-    id: typeof fields.id === 'string' && fields.id ? fields.id : `custom-track-${place + 1}`,
+    id: textOr(fields.id, `custom-track-${place + 1}`),
     attribute,
     keyframes: (keyframes.length >= 2 ? keyframes : defaultKeyframes(attribute))
       .map((keyframe, index) => normaliseKeyframe(keyframe, index, attribute))
       .sort((a, b) => a.position - b.position),
-    phase: isFiniteNumber(fields.phase) ? fields.phase : 0,
+    phase: finiteOr(fields.phase, 0),
     spread: isFiniteNumber(fields.spread) ? Math.max(0, fields.spread) : 360,
     direction: normaliseEffectDirection(fields.direction),
   };
@@ -76,7 +77,7 @@ export interface FixturePlaces {
   fixtureCount: number;
 }
 
-export function fixturePlaces(targets: readonly EffectTarget[]): FixturePlaces {
+function fixturePlaces(targets: readonly EffectTarget[]): FixturePlaces {
   const placeOfFixture = new Map<number, number>();
   const places = targets.map(({ fixtureIndex }) => {
     const place = placeOfFixture.get(fixtureIndex) ?? placeOfFixture.size;

@@ -1,11 +1,10 @@
 import { isRecord } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { asList, asObject, type Fields, finiteOr, textOr } from '../core/read';
 import { effectDefinitionById } from './library';
 import { normaliseEffectParameters } from './parameters';
 import type { EffectInstance, RunMode, TapDivision } from './records';
 import { tapDivisionFactors } from './tempo';
-
-type Fields = Record<string, unknown>;
 
 /** Older effects kept the run mode in their timeline, and under other names. */
 export function normaliseRunMode(stored: Fields): RunMode {
@@ -30,8 +29,8 @@ export function normaliseRunCount(stored: Fields): number {
 }
 
 function olderTimeline(stored: Fields): Fields {
-  const parameters = isRecord(stored.parameters) ? stored.parameters : {};
-  return isRecord(parameters.customEffect) ? parameters.customEffect : {};
+  const parameters = asObject(stored.parameters);
+  return asObject(parameters.customEffect);
 }
 
 const optionalNumbers = [
@@ -49,7 +48,7 @@ export function normaliseEffectInstance(stored: unknown): EffectInstance | undef
   const definition = effectDefinitionById(String(stored.definitionId));
   if (!definition) return undefined;
 
-  const fixtureIds = (Array.isArray(stored.fixtureIds) ? stored.fixtureIds : []).filter((id) => typeof id === 'string');
+  const fixtureIds = asList(stored.fixtureIds).filter((id) => typeof id === 'string');
   const overCells =
     stored.distributionScope === undefined || stored.distributionScope === null
       ? fixtureIds.some((id) => id.includes('.'))
@@ -57,20 +56,20 @@ export function normaliseEffectInstance(stored: unknown): EffectInstance | undef
   const effect: EffectInstance = {
     id: stored.id,
     definitionId: definition.id,
-    name: typeof stored.name === 'string' && stored.name ? stored.name : definition.name,
+    name: textOr(stored.name, definition.name),
     fixtureIds,
     parameters: normaliseEffectParameters({
       ...definition.defaultParameters,
-      ...(isRecord(stored.parameters) ? stored.parameters : {}),
+      ...asObject(stored.parameters),
     }),
     syncMode: stored.syncMode === 'bpm' || stored.syncMode === 'tapTempo' ? stored.syncMode : 'free',
     tapDivision: isTapDivision(stored.tapDivision) ? stored.tapDivision : 'beat',
-    bpm: clampNumber(isFiniteNumber(stored.bpm) ? stored.bpm : 120, 1, 400),
+    bpm: clampNumber(finiteOr(stored.bpm, 120), 1, 400),
     runMode: normaliseRunMode(stored),
     runCount: normaliseRunCount(stored),
     distributionScope: overCells ? 'emitter' : 'fixture',
     enabled: stored.enabled === undefined || stored.enabled === null ? true : Boolean(stored.enabled),
-    startedAt: isFiniteNumber(stored.startedAt) ? stored.startedAt : Date.now() / 1000,
+    startedAt: finiteOr(stored.startedAt, Date.now() / 1000),
   };
   if (stored.fixtureOrderMode === 'custom') effect.fixtureOrderMode = 'custom';
   if (stored.releaseOnComplete === true) effect.releaseOnComplete = true;
@@ -87,7 +86,7 @@ function isTapDivision(value: unknown): value is TapDivision {
 
 /** The effects that can play; the others are dropped. */
 export function normaliseEffects(stored: unknown): EffectInstance[] {
-  return (Array.isArray(stored) ? stored : [])
+  return asList(stored)
     .map((effect) => normaliseEffectInstance(effect))
     .filter((effect) => effect !== undefined);
 }

@@ -1,8 +1,8 @@
 // The drawn curve of one attribute: keyframes over a cycle, and what lies between them.
 
 import { effectColourToHex } from '../core/colour';
-import { isRecord } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { asObject, finiteOr, textOr } from '../core/read';
 import type { CustomEffectTrack, EffectColour, EffectKeyframe, KeyframeCurve } from './records';
 import { rotatingAttributes } from './shaping';
 
@@ -34,11 +34,11 @@ function defaultValues(attribute: string): [number, number] | [string, string] {
 }
 
 export function normaliseKeyframe(stored: unknown, place: number, attribute: string): EffectKeyframe {
-  const fields = isRecord(stored) ? stored : {};
+  const fields = asObject(stored);
   const defaults = defaultKeyframes(attribute)[Math.min(place, 2)] as EffectKeyframe;
   return {
-    id: typeof fields.id === 'string' && fields.id ? fields.id : `keyframe-${place + 1}`,
-    position: clampNumber(isFiniteNumber(fields.position) ? fields.position : defaults.position, 0, 1),
+    id: textOr(fields.id, `keyframe-${place + 1}`),
+    position: clampNumber(finiteOr(fields.position, defaults.position), 0, 1),
     value: normaliseValue(fields.value, attribute) ?? defaults.value,
     curve: keyframeCurves.find((curve) => curve === fields.curve) ?? defaults.curve,
   };
@@ -54,12 +54,12 @@ function normaliseValue(value: unknown, attribute: string): number | string | un
 const hexColour = /^#[0-9a-f]{6}$/i;
 
 /** Limits a value to what the attribute can take in effect scale. */
-export function limitKeyframeValue(value: number, attribute: string): number {
+function limitKeyframeValue(value: number, attribute: string): number {
   return clampNumber(value, rotatingAttributes.has(attribute) ? -1 : 0, 1);
 }
 
 /** Red, green and blue 0..1; what is no colour counts as black. */
-export function keyframeColour(value: number | string): EffectColour {
+function keyframeColour(value: number | string): EffectColour {
   if (typeof value !== 'string' || !hexColour.test(value)) return { red: 0, green: 0, blue: 0 };
   const channel = (start: number) => Number.parseInt(value.slice(start, start + 2), 16) / 255;
   return { red: channel(1), green: channel(3), blue: channel(5) };

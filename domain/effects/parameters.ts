@@ -1,5 +1,6 @@
 import { createRecord, isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
+import { asObject } from '../core/read';
 import { normaliseCustomEffect } from './custom-effect';
 import { normaliseEffectDirection } from './distribution';
 import type { EffectInstance, EffectParameters } from './records';
@@ -22,7 +23,7 @@ const defaultNumbers = {
 
 /** Fills what is missing. Numbers are carried as given: an operator may go beyond the usual ranges. */
 export function normaliseEffectParameters(stored: unknown): EffectParameters {
-  const fields = isRecord(stored) ? stored : {};
+  const fields = asObject(stored);
   const numbers = { ...defaultNumbers };
   for (const key of Object.keys(numbers) as (keyof typeof numbers)[]) {
     if (isFiniteNumber(fields[key])) numbers[key] = fields[key];
@@ -39,7 +40,7 @@ export function normaliseEffectParameters(stored: unknown): EffectParameters {
 
 function normaliseBaseValues(stored: unknown): Record<string, number> {
   const values = createRecord<number>();
-  for (const [key, value] of Object.entries(isRecord(stored) ? stored : {})) {
+  for (const [key, value] of Object.entries(asObject(stored))) {
     if (isFiniteNumber(value)) values[key] = value;
   }
   return values;

@@ -7,19 +7,14 @@ import { effectCycleDuration, effectCycleLength, effectRuns, effectStaggerOffset
 import { effectBpm } from './tempo';
 
 /** The whole cycles that a random order has seen: it changes with each one, and rests while the effect stands still. */
-export function effectCycleCounter(
-  effect: EffectInstance,
-  elapsed: number,
-  phaseOffset: number,
-  targetCount: number,
-): number {
+function effectCycleCounter(effect: EffectInstance, elapsed: number, phaseOffset: number, targetCount: number): number {
   const length = effect.definitionId === 'custom' ? 1 : Math.max(1e-9, effectCycleLength(effect, targetCount));
   const passed = effect.parameters.speed === 0 ? 0 : elapsed / effectCycleDuration(effect, targetCount);
   return Math.floor(passed + phaseOffset / length);
 }
 
 /** The places of the targets in the order in which the cycle passes them. */
-export function effectTargetOrder(
+function effectTargetOrder(
   effect: EffectInstance,
   elapsed: number,
   phaseOffset: number,

@@ -10,15 +10,6 @@ export const tapDivisionFactors: Readonly<Record<TapDivision, number>> = {
   '16beats': 0.0625,
 };
 
-export const tapDivisionLabels: Readonly<Record<TapDivision, string>> = {
-  halfBeat: 'Half Beat',
-  beat: 'Beat',
-  '2beats': '2 Beats',
-  '4beats': '4 Beats',
-  '8beats': '8 Beats',
-  '16beats': '16 Beats',
-};
-
 export function isSynced(syncMode: SyncMode): boolean {
   return syncMode === 'bpm' || syncMode === 'tapTempo';
 }

@@ -1,3 +1,4 @@
+import { roundToHundredth } from '../core/numbers';
 import type { Attribute } from '../fixtures/records';
 import type { Show } from '../show/records';
 import type { ChannelSource } from './records';
@@ -14,7 +15,7 @@ export interface ChannelDescription {
 
 /** Up to two decimals, without trailing zeros. */
 export function formatPercent(value: number): string {
-  return `${Math.round(value * 100) / 100}%`;
+  return `${roundToHundredth(value)}%`;
 }
 
 /** Where a value comes from and what made it, for records that tell it only by their label. */

@@ -1,3 +1,4 @@
+import { messageOf } from '../core/text';
 import type { RuntimeLevels } from '../playback/records';
 import type { Programmer } from '../programmer/records';
 import type { Show } from '../show/records';
@@ -211,10 +212,6 @@ class TimedOutput implements OutputEngineResult {
   get effectPhases(): OutputPair['effectPhases'] {
     return this.pair.effectPhases;
   }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 /** True when a result for the one input is a fair picture on the way to the other. */

@@ -1,5 +1,6 @@
 import { createRecord } from '../core/maps';
 import type { CueValue, CueValues, ValueTiming } from '../cues/records';
+import { countByTarget, Numbering } from './columns';
 
 /**
  * The values of a cue or palette as columns: a look of a large rig has tens of thousands, and these are quick to walk and
@@ -39,29 +40,8 @@ export function valuesOfColumns(columns: CueColumns): CueValues {
   return values;
 }
 
-/** Numbers each distinct thing in the order in which it turns up. */
-class Numbering<T> {
-  readonly list: T[] = [];
-  private readonly places = new Map<string, number>();
-
-  place(text: string, item: T): number {
-    let place = this.places.get(text);
-    if (place === undefined) {
-      place = this.list.push(item) - 1;
-      this.places.set(text, place);
-    }
-    return place;
-  }
-}
-
 function buildColumns(values: CueValues): CueColumns {
-  const targets = Object.keys(values);
-  const ends = new Uint32Array(targets.length);
-  let count = 0;
-  for (const [place, targetId] of targets.entries()) {
-    count += Object.keys(values[targetId] ?? {}).length;
-    ends[place] = count;
-  }
+  const { targets, ends, count } = countByTarget(values);
   const keys = new Numbering<string>();
   const palettes = new Numbering<string>();
   const timings = new Numbering<ValueTiming>();

@@ -26,7 +26,7 @@ export function findMovement(show: Show, runtimeLevels: RuntimeLevels, time: num
     show.pixelMapper.enabled ||
     [...cues].some((cue) => cue.pixelMapper !== undefined) ||
     raised.some((playback) => playback.pixelMapperPaletteId || isFadingIn(show, playback, time)) ||
-    show.cueLists.some((list) => list.active || isReleasing(list, time)) ||
+    show.cueLists.some((list) => list.active || isFadingOut(list, time)) ||
     show.masters.some(({ colourTransition }) => colourTransition !== undefined);
   return { moves, effectsRun };
 }
@@ -64,7 +64,7 @@ function keepsEffects(list: CueList): boolean {
   return trackedCueListEffects(list, releaseState.stepIndex).some(({ effect }) => effect.enabled);
 }
 
-function isReleasing({ releaseState }: CueList, time: number): boolean {
+function isFadingOut({ releaseState }: CueList, time: number): boolean {
   return releaseState?.behaviour === 'timed' && time < releaseState.startedAt + releaseState.duration * 1000;
 }
 

@@ -1,5 +1,6 @@
 import { createRecord } from '../core/maps';
 import type { ProgrammerSource, ProgrammerValue, ProgrammerValues } from '../programmer/records';
+import { countByTarget, Numbering } from './columns';
 
 /** The programmer's values as columns, in the manner of `CueColumns`. */
 export interface ProgrammerColumns {
@@ -36,23 +37,17 @@ export function programmerValuesOfColumns(columns: ProgrammerColumns): Programme
 }
 
 function buildColumns(values: ProgrammerValues): ProgrammerColumns {
-  const targets = Object.keys(values);
-  const ends = new Uint32Array(targets.length);
-  let count = 0;
-  for (const [place, targetId] of targets.entries()) {
-    count += Object.keys(values[targetId] ?? {}).length;
-    ends[place] = count;
-  }
-  const keys = new Map<string, number>();
-  const sources = new Map<ProgrammerSource, number>();
+  const { targets, ends, count } = countByTarget(values);
+  const keys = new Numbering<string>();
+  const sources = new Numbering<ProgrammerSource>();
   const columns: ProgrammerColumns = {
     targets,
     ends,
-    keys: [],
+    keys: keys.list,
     key: new Uint16Array(count),
     value: new Float64Array(count),
     updatedAt: new Float64Array(count),
-    sources: [],
+    sources: sources.list,
     source: new Uint8Array(count),
     earliest: Number.POSITIVE_INFINITY,
     latest: Number.NEGATIVE_INFINITY,
@@ -62,25 +57,14 @@ function buildColumns(values: ProgrammerValues): ProgrammerColumns {
     const inner = values[targetId] ?? {};
     for (const name of Object.keys(inner)) {
       const { value, source, updatedAt } = inner[name] as ProgrammerValue;
-      columns.key[entry] = numberOf(keys, name);
+      columns.key[entry] = keys.place(name, name);
       columns.value[entry] = value;
       columns.updatedAt[entry] = updatedAt;
-      columns.source[entry] = numberOf(sources, source);
+      columns.source[entry] = sources.place(source, source);
       columns.earliest = Math.min(columns.earliest, updatedAt);
       columns.latest = Math.max(columns.latest, updatedAt);
       entry++;
     }
   }
-  columns.keys = [...keys.keys()];
-  columns.sources = [...sources.keys()];
   return columns;
-}
-
-function numberOf<T>(numbers: Map<T, number>, item: T): number {
-  let number = numbers.get(item);
-  if (number === undefined) {
-    number = numbers.size;
-    numbers.set(item, number);
-  }
-  return number;
 }

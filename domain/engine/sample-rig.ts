@@ -1,7 +1,7 @@
 import { createCueFromProgrammer, createCueList, createCueListStep } from '../cues/factories';
 import type { CueListStep, CueValues } from '../cues/records';
 import { goCueList } from '../cues/transport';
-import { effectDefinitionById } from '../effects/library';
+import { normaliseEffects } from '../effects/instance';
 import type { EffectInstance } from '../effects/records';
 import { createAttributeDefinition } from '../fixtures/attributes';
 import type { Personality } from '../fixtures/records';
@@ -85,7 +85,7 @@ export function createSampleRig(size: SampleRigSize, now: number): Show {
     cues: [],
     cueLists,
     showCues: [],
-    effects: [sampleCircle(fixtures, now)],
+    effects: sampleCircle(fixtures, now),
     playbacks,
     masters: [],
     dmxUniverses: Array.from({ length: 64 }, (_, place) => ({ universe: place + 1 }) as Show['dmxUniverses'][number]),
@@ -124,23 +124,16 @@ function sampleStep(fixtures: readonly Fixture[], seed: number, { fade }: Sample
   return { ...createCueListStep(cue), id: `step-${seed}`, fadeTime: fade };
 }
 
-function sampleCircle(fixtures: readonly Fixture[], now: number): EffectInstance {
-  const parameters = effectDefinitionById('pan-tilt-circle')?.defaultParameters as EffectInstance['parameters'];
-  return {
-    id: 'circle',
-    definitionId: 'pan-tilt-circle',
-    name: 'Circle',
-    fixtureIds: fixtures.map(({ id }) => id),
-    parameters: { ...parameters, baseValues: {} },
-    syncMode: 'free',
-    tapDivision: 'beat',
-    bpm: 120,
-    runMode: 'infinite',
-    runCount: 1,
-    distributionScope: 'fixture',
-    enabled: true,
-    startedAt: now / 1000,
-  };
+function sampleCircle(fixtures: readonly Fixture[], now: number): EffectInstance[] {
+  return normaliseEffects([
+    {
+      id: 'circle',
+      definitionId: 'pan-tilt-circle',
+      fixtureIds: fixtures.map(({ id }) => id),
+      parameters: { baseValues: {} },
+      startedAt: now / 1000,
+    },
+  ]);
 }
 
 /** GO on one cue list, as the console does it. */

@@ -4,7 +4,7 @@ import { geometryScopedKey } from './attribute-names';
 import { cellGeometryNames, lastNamePart, normaliseGeometryName } from './geometries';
 
 /** The importer that marks the types it made with this number in their import report. */
-export const gdtfImporterVersion = '17';
+const gdtfImporterVersion = '17';
 
 const firstVersionWithScopedKeys = 16;
 

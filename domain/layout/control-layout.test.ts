@@ -1,15 +1,11 @@
 import { expect, test } from 'vitest';
 import {
-  activeLayoutForDisplay,
   controlLayoutBackgroundTint,
   controlLayoutPanelTitle,
   normaliseControlLayout,
-  parseActiveLayoutByDisplay,
-  recordSavedLayoutWindows,
-  setActiveLayoutForDisplay,
   updatePanelById,
 } from './control-layout';
-import type { ControlWindow, SavedLayout } from './records';
+import type { ControlWindow } from './records';
 
 test('nothing gives an empty layout', () => {
   const empty = { number: 1, name: 'Control Layout', columns: 12, rows: 12, background: '#11181d', items: [] };
@@ -58,25 +54,4 @@ test('a panel is found by its id, also inside a control layout', () => {
   expect(updatePanelById(outer, 'inner', { title: 'New' }).controlLayout?.items[0]?.panel?.title).toBe('New');
   expect(updatePanelById(outer, 'outer', { title: 'New' }).title).toBe('New');
   expect(updatePanelById(outer, 'other', { title: 'New' })).toBe(outer);
-});
-
-test('each display remembers its view for each show', () => {
-  const stored = '{"show":{"1":"a","2":"","3":4},"empty":{"1":""},"list":[],"__proto__":{"1":"b"}}';
-  const active = setActiveLayoutForDisplay(parseActiveLayoutByDisplay(stored), 'show', 2, 'c');
-  expect(JSON.stringify(active)).toBe('{"show":{"1":"a","2":"c"},"__proto__":{"1":"b"}}');
-  expect(activeLayoutForDisplay(active, 'show', 1, ['a'])).toBe('a');
-  expect(activeLayoutForDisplay(active, 'show', 1, ['b'])).toBeUndefined();
-  expect(activeLayoutForDisplay(active, 'constructor', 'name', ['Object'])).toBeUndefined();
-  for (const text of ['[1]', 'no JSON', undefined]) expect(Object.keys(parseActiveLayoutByDisplay(text))).toEqual([]);
-});
-
-test('records the panels of the screen only when they differ', () => {
-  const panels = [{ id: 'panel', x: 1 } as ControlWindow];
-  const view = { id: 'a', windows: [], gridColumns: 12, gridRows: 9, recordedAt: 1 } as unknown as SavedLayout;
-  const views = [view, { ...view, id: 'b' }];
-  const grid = { columns: 12, rows: 9 };
-  const recorded = recordSavedLayoutWindows(views, 'b', panels, grid, 5);
-  expect(recorded).toEqual([view, { ...view, id: 'b', windows: panels, recordedAt: 5 }]);
-  expect(recordSavedLayoutWindows(recorded, 'b', panels, grid)).toBe(recorded);
-  expect(recordSavedLayoutWindows(views, undefined, panels, grid)).toBe(views);
 });

@@ -1,15 +1,9 @@
 import { mapUnchanged, withFields } from '../core/identity';
-import { createRecord, isRecord, ownValue } from '../core/maps';
+import { isRecord } from '../core/maps';
 import { clampNumber, toNumber } from '../core/numbers';
+import { asObject, oneOf } from '../core/read';
 import { capitalise } from '../core/text';
-import type {
-  ControlLayout,
-  ControlLayoutItem,
-  ControlLayoutItemKind,
-  ControlWindow,
-  PanelGrid,
-  SavedLayout,
-} from './records';
+import type { ControlLayout, ControlLayoutItem, ControlLayoutItemKind, ControlWindow } from './records';
 
 const largestGrid = 64;
 const defaultBackground = '#11181d';
@@ -19,9 +13,6 @@ const verticalAligns: readonly ControlLayoutItem['verticalAlign'][] = ['top', 'm
 
 const isHexColour = (value: unknown): value is string => typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value);
 
-const oneOf = <T>(values: readonly T[], value: unknown, fallback: T): T =>
-  values.find((known) => known === value) ?? fallback;
-
 /** A whole number from 1; 0 and what is no number mean that nothing was chosen. */
 function gridInteger(value: unknown, fallback: number, max: number): number {
   return clampNumber(Math.round(toNumber(value)) || fallback, 1, max);
@@ -29,7 +20,7 @@ function gridInteger(value: unknown, fallback: number, max: number): number {
 
 /** A layout from whatever a file or an older version holds. */
 export function normaliseControlLayout(value?: unknown): ControlLayout {
-  const layout = isRecord(value) ? value : {};
+  const layout = asObject(value);
   const columns = gridInteger(layout.columns, 12, largestGrid);
   const rows = gridInteger(layout.rows, 12, largestGrid);
   const items = Array.isArray(layout.items) ? layout.items : [];
@@ -86,70 +77,4 @@ export function updatePanelById(panel: ControlWindow, panelId: string, patch: Pa
     item.panel?.id === panelId ? { ...item, panel: { ...item.panel, ...patch } } : item,
   );
   return withFields(panel, { controlLayout: withFields(layout, { items }) });
-}
-
-/** Which saved view each display shows, by show and then by display. */
-export type ActiveLayoutByDisplay = Record<string, Record<string, string>>;
-
-/** Reads the map from its stored text. Whatever is wrong with it, the rest still counts. */
-export function parseActiveLayoutByDisplay(stored: unknown): ActiveLayoutByDisplay {
-  const shows = createRecord<Record<string, string>>();
-  for (const [showKey, displays] of Object.entries(recordOf(stored))) {
-    const entries = Object.entries(isRecord(displays) ? displays : {}).filter(
-      (entry): entry is [string, string] => typeof entry[1] === 'string' && entry[1] !== '',
-    );
-    if (entries.length > 0) shows[showKey] = createRecord(entries);
-  }
-  return shows;
-}
-
-function recordOf(stored: unknown): Record<string, unknown> {
-  try {
-    const value: unknown = typeof stored === 'string' ? JSON.parse(stored) : stored;
-    return isRecord(value) ? value : {};
-  } catch {
-    return {};
-  }
-}
-
-export function activeLayoutForDisplay(
-  active: ActiveLayoutByDisplay,
-  showKey: string,
-  displayId: string | number,
-  viewIds: readonly string[],
-): string | undefined {
-  const viewId = ownValue(ownValue(active, showKey), String(displayId));
-  return viewId !== undefined && viewIds.includes(viewId) ? viewId : undefined;
-}
-
-export function setActiveLayoutForDisplay(
-  active: ActiveLayoutByDisplay,
-  showKey: string,
-  displayId: string | number,
-  viewId: string,
-): ActiveLayoutByDisplay {
-  const displays = createRecord([...Object.entries(ownValue(active, showKey) ?? {}), [String(displayId), viewId]]);
-  return createRecord([...Object.entries(active), [showKey, displays]]);
-}
-
-/** Records the panels on the screen into the active saved view; the same list comes back when nothing differs. */
-export function recordSavedLayoutWindows(
-  views: SavedLayout[],
-  activeViewId: string | undefined,
-  panels: readonly ControlWindow[],
-  grid: PanelGrid,
-  time = Date.now(),
-): SavedLayout[] {
-  return mapUnchanged(views, (view) => {
-    if (!activeViewId || view.id !== activeViewId) return view;
-    const sameGrid = view.gridColumns === grid.columns && view.gridRows === grid.rows;
-    if (sameGrid && JSON.stringify(view.windows) === JSON.stringify(panels)) return view;
-    return {
-      ...view,
-      windows: structuredClone([...panels]),
-      gridColumns: grid.columns,
-      gridRows: grid.rows,
-      recordedAt: time,
-    };
-  });
 }

@@ -51,7 +51,17 @@ class FreeCells {
   }
 }
 
-/** The rectangle between two cells, in whichever order, when all of it is free. */
+/** Holds both cells, in whichever order. */
+export function rectangleBetween(a: GridCell, b: GridCell): GridRectangle {
+  return {
+    x: Math.min(a.x, b.x),
+    y: Math.min(a.y, b.y),
+    w: Math.abs(a.x - b.x) + 1,
+    h: Math.abs(a.y - b.y) + 1,
+  };
+}
+
+/** The rectangle between two cells when all of it is free. */
 export function freeGridRectangle(
   items: readonly GridRectangle[],
   grid: PanelGrid,
@@ -59,14 +69,7 @@ export function freeGridRectangle(
   to: GridCell,
 ): GridRectangle | undefined {
   const cells = new FreeCells(items, grid);
-  const a = cells.nearest(from);
-  const b = cells.nearest(to);
-  const rectangle = {
-    x: Math.min(a.x, b.x),
-    y: Math.min(a.y, b.y),
-    w: Math.abs(a.x - b.x) + 1,
-    h: Math.abs(a.y - b.y) + 1,
-  };
+  const rectangle = rectangleBetween(cells.nearest(from), cells.nearest(to));
   return cells.isFree(rectangle) ? rectangle : undefined;
 }
 

@@ -1,6 +1,6 @@
 import { isRecord } from '../core/maps';
 import { clampInteger } from '../core/numbers';
-import { roundOr } from '../show/read';
+import { asObject, roundOr } from '../core/read';
 import type { ControlWindow, GridSettings, PanelGrid } from './records';
 
 /** The panel grid of a new view. */
@@ -16,7 +16,7 @@ export interface TileRectangle {
 
 /** 4 to 32 cells each way; what is missing or unreadable takes the fallback. */
 export function normalisePanelGrid(stored: unknown, fallback: Readonly<PanelGrid> = defaultViewGrid): PanelGrid {
-  const grid = isRecord(stored) ? stored : {};
+  const grid = asObject(stored);
   return {
     rows: clampInteger(roundOr(grid.rows, fallback.rows), fallback.rows, 4, 32),
     columns: clampInteger(roundOr(grid.columns, fallback.columns), fallback.columns, 4, 32),
@@ -48,7 +48,7 @@ export function parseStoredJson(text: string | null | undefined): unknown {
 }
 
 export function normaliseTileRectangle(stored: unknown): TileRectangle {
-  const tile = isRecord(stored) ? stored : {};
+  const tile = asObject(stored);
   const w = clampInteger(roundOr(tile.w, 2), 2, 1, 4);
   const h = clampInteger(roundOr(tile.h, 2), 2, 1, 3);
   const x = clampInteger(roundOr(tile.x, 1), 1, 1, 13 - w);

@@ -1,9 +1,10 @@
+import { isSameData, mapUnchanged } from '../core/identity';
 import { createRecord, isRecord } from '../core/maps';
 import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
+import { asList, asObject, finiteOr, idOr, roundOr, textOr } from '../core/read';
 import { capitalise } from '../core/text';
 import type { PaletteType } from '../palettes/records';
 import { normalisePaletteType, paletteTypes } from '../show/items';
-import { asList, asObject, finiteOr, idOr, roundOr, textOr } from '../show/read';
 import type { UserSetting } from '../show/records';
 import { UniqueNumbers } from '../show/unique-numbers';
 import { normaliseControlLayout } from './control-layout';
@@ -174,4 +175,19 @@ export function parsePaletteLayouts(text: string | null | undefined): Record<str
 
 export function visualiserModeOf(userSettings: readonly UserSetting[]): '2d' | '3d' {
   return userSettings.find((setting) => setting.key === 'visualiserMode')?.value === '3d' ? '3d' : '2d';
+}
+
+/** Records the panels on the screen into the active saved view; the same list comes back when nothing differs. */
+export function recordSavedLayoutWindows(
+  views: SavedLayout[],
+  activeViewId: string | null,
+  panels: ControlWindow[],
+  grid: PanelGrid,
+  time = Date.now(),
+): SavedLayout[] {
+  return mapUnchanged(views, (view) => {
+    if (view.id !== activeViewId) return view;
+    const onScreen = { ...view, windows: panels, gridRows: grid.rows, gridColumns: grid.columns };
+    return isSameData(onScreen, view) ? view : { ...onScreen, recordedAt: time };
+  });
 }

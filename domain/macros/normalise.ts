@@ -1,17 +1,15 @@
 import { isRecord } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { asObject, type Fields, finiteOr, textOr } from '../core/read';
 import { trimmedText } from '../core/text';
-import { textOr } from '../show/read';
 import type { Macro, MacroParameter, MacroStep, MacroValue } from './records';
 import { isMacroValueExpression } from './values';
-
-type Fields = Record<string, unknown>;
 
 const defaultTimeoutMs = 30_000;
 
 /** Any stored or edited object as a well-formed macro. The index is its place in the show's list. */
 export function normaliseMacro(stored: unknown, index: number): Macro {
-  const macro = isRecord(stored) ? stored : {};
+  const macro = asObject(stored);
   const number = isFiniteNumber(macro.number) ? Math.max(1, Math.round(macro.number)) : index + 1;
   const aiPrompt = trimmedText(macro.aiPrompt);
   const now = Date.now();
@@ -28,8 +26,8 @@ export function normaliseMacro(stored: unknown, index: number): Macro {
     timeoutMs: isFiniteNumber(macro.timeoutMs) ? clampNumber(macro.timeoutMs, 100, 300_000) : defaultTimeoutMs,
     errorPolicy: macro.errorPolicy === 'continue' ? 'continue' : 'stop',
     ...(typeof macro.trustedScriptHash === 'string' && { trustedScriptHash: macro.trustedScriptHash }),
-    createdAt: isFiniteNumber(macro.createdAt) ? macro.createdAt : now,
-    updatedAt: isFiniteNumber(macro.updatedAt) ? macro.updatedAt : now,
+    createdAt: finiteOr(macro.createdAt, now),
+    updatedAt: finiteOr(macro.updatedAt, now),
   };
 }
 
@@ -91,6 +89,7 @@ export function normaliseMacroStep(stored: unknown, defaultId: string): MacroSte
   }
 }
 
+/** The macro keeps them, so they are its own. */
 function fieldsOf(value: unknown): Fields {
   return isRecord(value) ? value : {};
 }

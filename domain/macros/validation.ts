@@ -1,5 +1,6 @@
 import { isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
+import { messageOf } from '../core/text';
 import { validateActionInput } from './action-input';
 import { evaluateMacroExpression, type MacroEnvironment } from './expressions';
 import type { Macro, MacroStep } from './records';
@@ -124,6 +125,6 @@ function failureOf(expression: string, environment: MacroEnvironment): string | 
     evaluateMacroExpression(expression, environment);
     return undefined;
   } catch (error) {
-    return error instanceof Error ? error.message : String(error);
+    return messageOf(error);
   }
 }

@@ -1,5 +1,5 @@
 import { createId } from '../core/ids';
-import { isRecord } from '../core/maps';
+import { asObject } from '../core/read';
 import { trimmedText } from '../core/text';
 import type { Personality } from '../fixtures/records';
 import { shortModelName } from '../patch/fixture-types';
@@ -93,7 +93,7 @@ export function shortenAutoGroupNames(
 
 /** A group as a macro or another program asks for it. Throws what its author should read. */
 export function buildGroupFromInput(input: unknown, fixtures: readonly Fixture[], groups: readonly Group[]): Group {
-  const wanted = isRecord(input) ? input : {};
+  const wanted = asObject(input);
   const name = trimmedText(wanted.name);
   if (!name) throw new Error('group.create requires a name');
   const wantedIds = Array.isArray(wanted.fixtureIds) ? wanted.fixtureIds.map(String) : [];

@@ -1,6 +1,6 @@
 import { createId } from '../core/ids';
-import { isRecord } from '../core/maps';
 import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
+import { asObject, finiteOr } from '../core/read';
 import { optionalTrimmedText, trimmedText } from '../core/text';
 import type { Show } from '../show/records';
 import { clampDegrees } from '../visualiser/placement';
@@ -42,7 +42,7 @@ export function normalisePatchLocations(value: unknown): PatchLocation[] {
   if (!Array.isArray(value) || value.length === 0) return [createPatchLocation()];
   const usedIds = new Set<string>();
   const locations = value.map((entry, index): PatchLocation => {
-    const stored = isRecord(entry) ? entry : {};
+    const stored = asObject(entry);
     let id = trimmedText(stored.id) ? String(stored.id) : createId('patch-location');
     while (usedIds.has(id)) id = createId('patch-location');
     usedIds.add(id);
@@ -56,8 +56,8 @@ export function normalisePatchLocations(value: unknown): PatchLocation[] {
         : defaultLocationLength,
       order: clampInteger(stored.order, index + 1),
       sceneObjectId: optionalTrimmedText(stored.sceneObjectId),
-      visualiserX: isFiniteNumber(stored.visualiserX) ? stored.visualiserX : undefined,
-      visualiserY: isFiniteNumber(stored.visualiserY) ? stored.visualiserY : undefined,
+      visualiserX: finiteOr(stored.visualiserX, undefined),
+      visualiserY: finiteOr(stored.visualiserY, undefined),
       visualiserRotation: isFiniteNumber(stored.visualiserRotation)
         ? clampDegrees(stored.visualiserRotation)
         : undefined,

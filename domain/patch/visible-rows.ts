@@ -1,4 +1,4 @@
-import { clampNumber } from '../core/numbers';
+import { clampNumber, roundToHundredth } from '../core/numbers';
 
 /** How many rows of a list fit into a height, and how tall they are when they fill it. */
 export function fitVisibleRows(
@@ -15,5 +15,5 @@ export function fitVisibleRows(
   if (!(height > 0 && Number.isFinite(height))) return { visibleRows: fewest, rowHeight: lowest };
   const visibleRows = clampNumber(Math.floor((height + space) / (lowest + space)), fewest, most);
   const rowHeight = Math.max(lowest, (height - space * (visibleRows - 1)) / visibleRows);
-  return { visibleRows, rowHeight: Math.round(rowHeight * 100) / 100 };
+  return { visibleRows, rowHeight: roundToHundredth(rowHeight) };
 }

@@ -2,6 +2,7 @@
 
 import { isRecord } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { asList } from '../core/read';
 import type { PixelBlendMode, PixelGenerator, PixelMapperLayer } from './records';
 
 interface Choice<Id> {
@@ -157,7 +158,7 @@ export function createDefaultPixelLayers(): PixelMapperLayer[] {
 
 /** Always four layers; what a stored one lacks comes from the default in its place. */
 export function normalisePixelLayers(stored: unknown): PixelMapperLayer[] {
-  const layers = Array.isArray(stored) ? stored : [];
+  const layers = asList(stored);
   return createDefaultPixelLayers().map((defaults, index) => normaliseLayer(layers[index], defaults));
 }
 

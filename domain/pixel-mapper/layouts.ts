@@ -2,6 +2,7 @@
 
 import { isRecord } from '../core/maps';
 import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
+import { asList, asObject, finiteOr, textOr } from '../core/read';
 import { normalisePixelLayers } from './layers';
 import type { PixelMapperCell, PixelMapperLayout, PixelMapperSettings, PixelMapperSnapshot } from './records';
 
@@ -10,16 +11,16 @@ export const defaultPixelCanvas = { width: 50, height: 30 };
 
 /** At least one layout, since the pixel mapper always shows one. */
 export function normalisePixelMapperLayouts(stored: unknown): PixelMapperLayout[] {
-  const layouts = (Array.isArray(stored) ? stored : []).filter(isRecord);
+  const layouts = asList(stored).filter(isRecord);
   if (layouts.length === 0) {
     return [{ id: 'pixel-layout-1', name: 'Pixel Layout 1', ...defaultPixelCanvas, cells: [] }];
   }
   return layouts.map((layout, index) => ({
-    id: text(layout.id) || `pixel-layout-${index + 1}`,
-    name: text(layout.name) || `Pixel Layout ${index + 1}`,
+    id: textOr(layout.id, `pixel-layout-${index + 1}`),
+    name: textOr(layout.name, `Pixel Layout ${index + 1}`),
     width: clampInteger(layout.width || 16, 16, 1, 128),
     height: clampInteger(layout.height || 8, 8, 1, 128),
-    cells: (Array.isArray(layout.cells) ? layout.cells : [])
+    cells: asList(layout.cells)
       .filter(isRecord)
       .map((cell, place) => normaliseCell(cell, `pixel-cell-${index + 1}-${place + 1}`)),
   }));
@@ -27,14 +28,14 @@ export function normalisePixelMapperLayouts(stored: unknown): PixelMapperLayout[
 
 function normaliseCell(stored: Record<string, unknown>, id: string): PixelMapperCell {
   const cell: PixelMapperCell = {
-    id: text(stored.id) || id,
-    fixtureId: text(stored.fixtureId),
-    segment: finite(stored.segment, 0),
-    x: finite(stored.x, 0),
-    y: finite(stored.y, 0),
-    rotation: finite(stored.rotation, 0),
-    scaleX: Math.max(0.05, finite(stored.scaleX, 1)),
-    scaleY: Math.max(0.05, finite(stored.scaleY, 1)),
+    id: textOr(stored.id, id),
+    fixtureId: textOr(stored.fixtureId, ''),
+    segment: finiteOr(stored.segment, 0),
+    x: finiteOr(stored.x, 0),
+    y: finiteOr(stored.y, 0),
+    rotation: finiteOr(stored.rotation, 0),
+    scaleX: Math.max(0.05, finiteOr(stored.scaleX, 1)),
+    scaleY: Math.max(0.05, finiteOr(stored.scaleY, 1)),
     mirrorX: Boolean(stored.mirrorX),
     mirrorY: Boolean(stored.mirrorY),
   };
@@ -62,11 +63,11 @@ export function normalisePixelMapperSettings(
   stored: unknown,
   layouts: readonly PixelMapperLayout[],
 ): PixelMapperSettings {
-  const fields = isRecord(stored) ? stored : {};
+  const fields = asObject(stored);
   return {
     enabled: Boolean(fields.enabled),
     ...normalisePixelMapperSnapshot(fields, layouts, layouts[0]?.id ?? ''),
-    masterOpacity: clampNumber(finite(fields.masterOpacity, 1), 0, 1),
+    masterOpacity: clampNumber(finiteOr(fields.masterOpacity, 1), 0, 1),
     previewMode: fields.previewMode === 'full' ? 'full' : 'fixtures',
   };
 }
@@ -79,15 +80,7 @@ export function normalisePixelMapperSnapshot(
 ): PixelMapperSnapshot {
   return {
     layoutId: layouts.find((layout) => layout.id === stored.layoutId)?.id ?? liveLayoutId,
-    bpm: clampNumber(finite(stored.bpm, 120), 20, 300),
+    bpm: clampNumber(finiteOr(stored.bpm, 120), 20, 300),
     layers: normalisePixelLayers(stored.layers),
   };
-}
-
-function text(value: unknown): string {
-  return typeof value === 'string' ? value : '';
-}
-
-function finite(value: unknown, fallback: number): number {
-  return isFiniteNumber(value) ? value : fallback;
 }

@@ -1,6 +1,6 @@
 // Puts fixtures onto a pixel layout and keeps their cells in the shape of the fixture type.
 
-import { clampNumber } from '../core/numbers';
+import { clampNumber, clampPercent, roundToHundredth } from '../core/numbers';
 import type { CellLayoutCell, Personality } from '../fixtures/records';
 import type { PixelMapperCell } from './records';
 
@@ -180,5 +180,5 @@ export function percentToPixel(percent: number, size: number): number {
 }
 
 function toHundredths(percent: number): number {
-  return Math.round(clampNumber(percent, 0, 100) * 100) / 100;
+  return roundToHundredth(clampPercent(percent));
 }

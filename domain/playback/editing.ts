@@ -8,11 +8,12 @@ import type { Cue } from '../cues/records';
 import { createEmptyProgrammer } from '../programmer/empty';
 import type { Show } from '../show/records';
 import { stopAbandonedCueLists } from './abandoned-lists';
+import { dark } from './handles';
 import { masterHandles, masterLevelToFader } from './master-levels';
-import { masterMaximumLevel, masterTypeColours, masterTypeNames } from './masters';
+import { createMaster, masterDisplayName, masterMaximumLevel, masterTypeColours, masterTypeNames } from './masters';
 import type { Master, MasterType, Playback } from './records';
 
-export const playbackTimings = [
+const playbackTimings = [
   'faderFadeIn',
   'faderFadeOut',
   'flashFadeIn',
@@ -59,7 +60,7 @@ export interface PlaybackDraft
 export function createMasterDraft({ masters }: Pick<Show, 'masters'>, type: MasterType): MasterDraft {
   const number = Math.max(0, ...masters.filter((master) => master.type === type).map((master) => master.number)) + 1;
   const none = Object.fromEntries(memberships.map((field) => [field, []])) as unknown as Pick<Master, MasterMembership>;
-  return { type, number, name: `${masterTypeNames[type]} ${number}`, ...none };
+  return { type, number, name: masterDisplayName(type, number), ...none };
 }
 
 export function draftPlayback(show: Show, playback: Playback): PlaybackDraft {
@@ -119,8 +120,6 @@ export function applyPlaybackDraft(show: Show, playbackId: string, draft: Playba
 
 type Hold = (show: Show, playback: Playback, draft: PlaybackDraft, now: number) => void;
 
-const dark = { level: 0, flashLevel: 0, active: false };
-
 const hold: Record<PlaybackContents, Hold> = {
   empty(_, playback) {
     const nothing = { assignedType: 'empty', assignedId: undefined, pixelMapperPaletteId: undefined };
@@ -177,7 +176,7 @@ function holdMaster(show: Show, playback: Playback, draft: PlaybackDraft, now: n
   const fields = { type, name, number: draft.master.number, ...members, updatedAt: now };
   const existing = show.masters.find((master) => master.id === id);
   if (existing) Object.assign(existing, fields);
-  else show.masters.push({ id, bpm: 120, ...fields } as Master);
+  else show.masters.push({ ...createMaster(type, fields.number, now), id, ...fields });
 
   const held = { assignedType: 'master', assignedId: id, pixelMapperPaletteId: undefined, masterMin, masterMax };
   Object.assign(playback, held, { flashLevel: 0, active: true, activatedAt: now });

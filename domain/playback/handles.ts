@@ -35,6 +35,16 @@ export function swapPlaybackHandles(
   return true;
 }
 
+/** What a handle says that plays nothing. */
+export const dark = { level: 0, flashLevel: 0, active: false };
+
+/** The handles that hold a cue list go down with it. Changes the handles. */
+export function darkenCueListHandles(handles: readonly Playback[], cueListId: string): void {
+  for (const handle of handles) {
+    if (handle.assignedType === 'cue-list' && handle.assignedId === cueListId) Object.assign(handle, dark);
+  }
+}
+
 /** Takes everything off a handle; it keeps its place. Changes the handle. */
 export function emptyHandle(handle: Playback): void {
   handle.label = `Handle ${handle.handleNumber}`;
@@ -43,8 +53,6 @@ export function emptyHandle(handle: Playback): void {
   handle.pixelMapperPaletteId = undefined;
   handle.masterMin = undefined;
   handle.masterMax = undefined;
-  handle.level = 0;
-  handle.flashLevel = 0;
-  handle.active = false;
   handle.colour = '#6bb7ff';
+  Object.assign(handle, dark);
 }

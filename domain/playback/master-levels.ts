@@ -1,10 +1,9 @@
 // How masters, the handles that drive them and the controllers that follow them read one another's levels.
 
-import { createId } from '../core/ids';
 import { clampNumber } from '../core/numbers';
 import { masterOwnLevel } from '../engine/masters';
 import type { Show } from '../show/records';
-import { isMasterType, masterDisplayName, masterMaximumLevel } from './masters';
+import { createMaster, isMasterType, masterMaximumLevel } from './masters';
 import type { Master, MasterType, Playback, RuntimeLevels } from './records';
 
 /** The part of the master's scale that the handle's fader covers, in percent of the master. */
@@ -79,19 +78,7 @@ export function setOwnMasterLevel(
 ): Master {
   let master = masters.find((candidate) => candidate.type === type && candidate.number === number);
   if (!master) {
-    master = {
-      id: createId('master'),
-      number,
-      name: masterDisplayName(type, number),
-      type,
-      fixtureIds: [],
-      groupIds: [],
-      pixelLayerIds: [],
-      excludedFixtureIds: [],
-      excludedGroupIds: [],
-      bpm: 120,
-      updatedAt: now,
-    };
+    master = createMaster(type, number, now);
     masters.push(master);
   }
   master.level = clampNumber(level, 0, masterMaximumLevel(type));

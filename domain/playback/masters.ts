@@ -3,6 +3,7 @@
 import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
+import { asList, asObject, finiteOr, idOr, textOr } from '../core/read';
 import type { Master, MasterType } from './records';
 
 export const masterTypes: readonly MasterType[] = ['intensity', 'speed', 'size', 'colour', 'grand'];
@@ -36,6 +37,23 @@ export function masterDisplayName(type: MasterType, number: number): string {
   return `${masterTypeNames[type]} ${number}`;
 }
 
+/** One that has nothing in hand yet. */
+export function createMaster(type: MasterType, number: number, now: number): Master {
+  return {
+    id: createId('master'),
+    number,
+    name: masterDisplayName(type, number),
+    type,
+    fixtureIds: [],
+    groupIds: [],
+    pixelLayerIds: [],
+    excludedFixtureIds: [],
+    excludedGroupIds: [],
+    bpm: 120,
+    updatedAt: now,
+  };
+}
+
 /** What a master may refer to. */
 export interface MasterReferences {
   fixtureIds: ReadonlySet<string>;
@@ -45,14 +63,14 @@ export interface MasterReferences {
 }
 
 export function normaliseMaster(stored: unknown, index: number, references: MasterReferences): Master {
-  const { level, activatedAt, colourPaletteId, colourTransition, ...fields } = isRecord(stored) ? stored : {};
+  const { level, activatedAt, colourPaletteId, colourTransition, ...fields } = asObject(stored);
   const type = isMasterType(fields.type) ? fields.type : 'intensity';
   const number = clampInteger(fields.number, index + 1);
   const master: Master = {
     ...fields,
-    id: typeof fields.id === 'string' && fields.id ? fields.id : createId('master'),
+    id: idOr(fields.id, 'master'),
     number,
-    name: typeof fields.name === 'string' && fields.name ? fields.name : masterDisplayName(type, number),
+    name: textOr(fields.name, masterDisplayName(type, number)),
     type,
     fixtureIds: existing(fields.fixtureIds, references.fixtureIds),
     groupIds: existing(fields.groupIds, references.groupIds),
@@ -60,7 +78,7 @@ export function normaliseMaster(stored: unknown, index: number, references: Mast
     excludedFixtureIds: existing(fields.excludedFixtureIds, references.fixtureIds),
     excludedGroupIds: existing(fields.excludedGroupIds, references.groupIds),
     bpm: isFiniteNumber(fields.bpm) ? clampNumber(fields.bpm, 20, 300) : 120,
-    updatedAt: isFiniteNumber(fields.updatedAt) ? fields.updatedAt : Date.now(),
+    updatedAt: finiteOr(fields.updatedAt, Date.now()),
   };
   if (isFiniteNumber(level)) master.level = clampNumber(level, 0, masterMaximumLevel(type));
   if (isFiniteNumber(activatedAt)) master.activatedAt = activatedAt;
@@ -83,7 +101,7 @@ function normaliseTransition(stored: unknown, paletteIds: ReadonlySet<string>): 
 }
 
 function existing(stored: unknown, ids: ReadonlySet<string>): string[] {
-  return (Array.isArray(stored) ? stored : []).filter((id) => isIn(id, ids));
+  return asList(stored).filter((id) => isIn(id, ids));
 }
 
 function isIn(id: unknown, ids: ReadonlySet<string>): id is string {

@@ -10,7 +10,3 @@ export function positive(value: unknown): number | undefined {
 export function nonNegative(value: unknown): number | undefined {
   return isFiniteNumber(value) && value >= 0 ? value : undefined;
 }
-
-export function toHundredths(value: number): number {
-  return Math.round(value * 100) / 100;
-}

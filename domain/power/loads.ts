@@ -1,6 +1,6 @@
-import { clampInteger, isFiniteNumber } from '../core/numbers';
+import { clampInteger, isFiniteNumber, roundToHundredth } from '../core/numbers';
 import type { Fixture } from '../patch/records';
-import { nominalRatingAmps, nonNegative, positive, toHundredths } from './amounts';
+import { nominalRatingAmps, nonNegative, positive } from './amounts';
 import type { PowerPhase, PowerSource } from './records';
 import { powerSourcePhase } from './sources';
 
@@ -76,7 +76,7 @@ export function summariseLoadByFixtureType(fixtures: readonly Fixture[]): TypeLo
 export function circuitLoadForType(summary: TypeLoadSummary, fixturesPerCircuit: unknown): number | undefined {
   const { maximumLoadAmps, fixtureCount, fixturesWithoutLoad } = summary;
   if (maximumLoadAmps === undefined || fixturesWithoutLoad > 0) return undefined;
-  return toHundredths(maximumLoadAmps * Math.min(fixtureCount, circuitCapacity(fixturesPerCircuit)));
+  return roundToHundredth(maximumLoadAmps * Math.min(fixtureCount, circuitCapacity(fixturesPerCircuit)));
 }
 
 /** Fixtures on one circuit: 1 to 24. */

@@ -1,11 +1,11 @@
-import { isRecord } from '../core/maps';
-import { isFiniteNumber } from '../core/numbers';
+import { isFiniteNumber, roundToHundredth } from '../core/numbers';
+import { asObject } from '../core/read';
 import { trimmedText } from '../core/text';
 import { findPersonality } from '../fixtures/built-in-types';
 import type { GdtfPower, Personality } from '../fixtures/records';
 import type { Fixture } from '../patch/records';
 import type { Show } from '../show/records';
-import { nominalVoltage, nonNegative, positive, toHundredths } from './amounts';
+import { nominalVoltage, nonNegative, positive } from './amounts';
 import type { PowerSource } from './records';
 
 export interface PersonalityPowerData {
@@ -56,7 +56,7 @@ export function personalityPowerLoad(personality: PoweredType, voltage = nominal
   const powerFactor = Math.min(1, positive(power.powerFactor) ?? 1);
   return {
     connector: trimmedText(power.connector) || undefined,
-    loadAmps: watts === undefined ? undefined : toHundredths(watts / (supply * powerFactor)),
+    loadAmps: watts === undefined ? undefined : roundToHundredth(watts / (supply * powerFactor)),
     watts,
     nominalVoltage: supply,
     powerFactor,
@@ -115,6 +115,5 @@ export function summariseLocationLoad(
 }
 
 function powerOf(personality: PoweredType): GdtfPower {
-  const power = personality.metadata?.gdtfPower;
-  return isRecord(power) ? power : {};
+  return asObject(personality.metadata?.gdtfPower);
 }

@@ -1,5 +1,6 @@
 import { createId } from '../core/ids';
-import { groupBy, isRecord } from '../core/maps';
+import { groupBy } from '../core/maps';
+import { asObject, optionalText } from '../core/read';
 import { optionalTrimmedText, trimmedText } from '../core/text';
 import type { Fixture } from '../patch/records';
 import { nominalRatingAmps, nominalVoltage, nonNegative, positive } from './amounts';
@@ -65,13 +66,13 @@ export function normalisePowerSources(value: unknown): PowerSource[] {
 }
 
 export function normalisePowerSource(value: unknown, index: number): PowerSource {
-  const { phases, ...stored } = isRecord(value) ? value : {};
+  const { phases, ...stored } = asObject(value);
   const circuitNumber = positive(stored.circuitNumber);
   const source: PowerSource = {
     ...stored,
     id: trimmedText(stored.id) ? String(stored.id) : createId('power'),
     name: trimmedText(stored.name) || `Power source ${index + 1}`,
-    type: text(stored.type),
+    type: optionalText(stored.type),
     connector: trimmedText(stored.connector) || defaultConnector,
     voltage: positive(stored.voltage) ?? nominalVoltage,
     phase: normalisePowerPhase(stored.phase ?? phases),
@@ -80,9 +81,9 @@ export function normalisePowerSource(value: unknown, index: number): PowerSource
     circuitNumber: Number.isInteger(circuitNumber) ? circuitNumber : undefined,
     parentSourceId: optionalTrimmedText(stored.parentSourceId),
     assignable: stored.assignable !== false,
-    presetId: text(stored.presetId),
-    location: text(stored.location),
-    notes: text(stored.notes),
+    presetId: optionalText(stored.presetId),
+    location: optionalText(stored.location),
+    notes: optionalText(stored.notes),
   };
   if (source.parentSourceId && source.circuitNumber && source.presetId?.startsWith('socapex-')) {
     source.phase ??= socapexCircuitPhase(source.circuitNumber);
@@ -237,8 +238,4 @@ function feedingSources(source: PowerSource, sources: readonly PowerSource[]): P
     next = parentId === undefined ? undefined : sources.find((entry) => entry.id === parentId);
   }
   return chain;
-}
-
-function text(value: unknown): string | undefined {
-  return typeof value === 'string' ? value : undefined;
 }

@@ -2,8 +2,8 @@ import { describe, expect, it } from 'vitest';
 import { testFixture, testPersonality, testShow } from '../patch/test-records';
 import type { Show } from '../show/records';
 import {
-  areTargetsSelected,
   groupTargetIds,
+  isGroupFullySelected,
   type Selection,
   selectCells,
   selectedFixturesInOrder,
@@ -87,9 +87,9 @@ describe('the selection', () => {
       (now) => selectGroup(now, group),
     );
     expect(selectedTargetIds(show)).toEqual(['a', 'bar.3', 'bar.1']);
-    expect(areTargetsSelected(show, group)).toBe(true);
-    expect(areTargetsSelected(show, { fixtureIds: [] })).toBe(false);
-    expect(areTargetsSelected(show, { fixtureIds: ['a', 'bar.2'] })).toBe(false);
+    expect(isGroupFullySelected(show, group)).toBe(true);
+    expect(isGroupFullySelected(show, { fixtureIds: [] })).toBe(false);
+    expect(isGroupFullySelected(show, { fixtureIds: ['a', 'bar.2'] })).toBe(false);
     const without = choose(show, (now) => selectGroup(now, group, true));
     expect(selectedTargetIds(without)).toEqual(['a', 'bar.3']);
     expect(orderOf(choose(without, (now) => selectGroup(now, { fixtureIds: ['bar.3'] }, true)))).toEqual(['a']);

@@ -1,4 +1,4 @@
-import { isSameList, mapUnchanged } from '../core/identity';
+import { arraysEqual, mapUnchanged } from '../core/identity';
 import { baseFixtureId, fixturePersonality, showIndex } from '../engine/show-index';
 import type { Group } from '../palettes/records';
 import type { Fixture } from '../patch/records';
@@ -51,7 +51,7 @@ export function groupTargetIds(show: Show, kind: 'fixtures' | 'sub-fixtures'): s
 }
 
 /** True when everything that a group names is selected. */
-export function areTargetsSelected(show: Show, { fixtureIds }: Pick<Group, 'fixtureIds'>): boolean {
+export function isGroupFullySelected(show: Show, { fixtureIds }: Pick<Group, 'fixtureIds'>): boolean {
   const { fixturesById } = showIndex(show);
   return (
     fixtureIds.length > 0 &&
@@ -73,7 +73,7 @@ export function withFixtureSelection(show: Show, fixture: Fixture, selected: boo
 }
 
 function withCells(fixture: Fixture, selected: boolean, cells: readonly string[]): Fixture {
-  const same = fixture.selected === selected && isSameList(fixture.selectedSegmentIds ?? [], cells);
+  const same = fixture.selected === selected && arraysEqual(fixture.selectedSegmentIds ?? [], cells);
   return same ? fixture : { ...fixture, selected, selectedSegmentIds: [...cells] };
 }
 
@@ -120,7 +120,7 @@ export function selectGroup(show: Show, group: Pick<Group, 'fixtureIds'>, remove
 function withOrder(show: Show, fixtures: Fixture[], order: readonly string[]): Selection {
   const selected = new Set(fixtures.filter((fixture) => fixture.selected).map((fixture) => fixture.id));
   const next = [...new Set(order)].filter((id) => selected.has(id));
-  const same = isSameList(next, show.fixtureSelectionOrder);
+  const same = arraysEqual(next, show.fixtureSelectionOrder);
   return { fixtures, fixtureSelectionOrder: same ? show.fixtureSelectionOrder : next };
 }
 
@@ -154,7 +154,7 @@ function changeCells(
   const fixtures = mapUnchanged(show.fixtures, (fixture) => {
     const next = fixture.selected ? change(fixture, cellIds(show, fixture)) : undefined;
     const before = fixture.selectedSegmentIds;
-    return !next || (before && isSameList(before, next)) ? fixture : { ...fixture, selectedSegmentIds: [...next] };
+    return !next || (before && arraysEqual(before, next)) ? fixture : { ...fixture, selectedSegmentIds: [...next] };
   });
   return { fixtures, fixtureSelectionOrder: show.fixtureSelectionOrder };
 }

@@ -1,5 +1,6 @@
 import { createId } from '../core/ids';
 import { createRecord, ownValue } from '../core/maps';
+import { roundToHundredth } from '../core/numbers';
 import { type OverlapDirection, orderByDirection } from '../core/order';
 import type { CueValues } from '../cues/records';
 import type { EffectColour, EffectInstance, EffectParameters } from '../effects/records';
@@ -107,7 +108,7 @@ function mixColours(
   { paletteValues: second }: EffectParameters,
   mix: (first: number, second: number) => number,
 ) {
-  const channel = (from: number, to: number) => Math.round(mix(from, to) * 100) / 100;
+  const channel = (from: number, to: number) => roundToHundredth(mix(from, to));
   const blend = (from: EffectColour, to: EffectColour): EffectColour => ({
     red: channel(from.red, to.red),
     green: channel(from.green, to.green),

@@ -64,7 +64,7 @@ export class ValueEdit {
 const rivals = new WeakMap<readonly Attribute[], ReadonlyMap<string, readonly string[]>>();
 
 /** The other attributes on the channel of this one. */
-export function channelRivals(attributes: readonly Attribute[], key: string): readonly string[] {
+function channelRivals(attributes: readonly Attribute[], key: string): readonly string[] {
   let known = rivals.get(attributes);
   if (!known) {
     const shared = sharedChannels(attributes).filter((group) => group.length > 1);

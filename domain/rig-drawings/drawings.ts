@@ -1,4 +1,5 @@
 import { isRecord } from '../core/maps';
+import { asObject } from '../core/read';
 import { sceneObjectKinds } from '../scene/objects';
 import type { SceneObjectKind } from '../scene/records';
 import type { RigDrawingSettings, RigDrawings, RigSheet, SceneObjectTemplate } from './records';
@@ -18,7 +19,7 @@ export const paperSizes: Readonly<
   Tabloid: { width: 279.4, height: 431.8, label: 'US Tabloid' },
 };
 
-export const defaultRigDrawingSettings: Readonly<RigDrawingSettings> = {
+const defaultRigDrawingSettings: Readonly<RigDrawingSettings> = {
   paperSize: 'A3',
   orientation: 'auto',
   scaleMode: 'auto',
@@ -49,8 +50,8 @@ export function createRigDrawings(): RigDrawings {
 
 /** Rig drawings from a file or another window. Settings that are missing take their defaults. */
 export function normaliseRigDrawings(value: unknown): RigDrawings {
-  const stored = isRecord(value) ? value : {};
-  const settings = isRecord(stored.settings) ? stored.settings : {};
+  const stored = asObject(value);
+  const settings = asObject(stored.settings);
   return {
     settings: {
       ...defaultRigDrawingSettings,

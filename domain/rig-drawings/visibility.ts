@@ -1,4 +1,4 @@
-import { isRecord } from '../core/maps';
+import { asObject } from '../core/read';
 import type { Fixture } from '../patch/records';
 import type { SceneObject } from '../scene/records';
 import type { Show } from '../show/records';
@@ -9,14 +9,14 @@ import type { RigSheet, SceneVisibility } from './records';
 // the whole rig follow the master visibility.
 
 export const wholeRigPlanId = 'whole-rig-plan';
-export const wholeRigElevationId = 'whole-rig-elevation';
+const wholeRigElevationId = 'whole-rig-elevation';
 
 /** Stand for the layer of objects without one, and for the class of those without one. */
 export const defaultLayerId = '__kestrane_default_layer__';
-export const noClassId = '__kestrane_no_class__';
+const noClassId = '__kestrane_no_class__';
 
 /** Marks the placeholder in a new show, which was never drawn from it. */
-export const placeholderFingerprint = 'documentation-demo';
+const placeholderFingerprint = 'documentation-demo';
 
 type DrawnShow = Pick<Show, 'fixtures' | 'mvrScene' | 'patchLocations' | 'rigDrawings' | 'sceneObjects'>;
 
@@ -25,7 +25,7 @@ export function isWholeRigId(positionId: string): boolean {
 }
 
 export function normaliseSceneVisibility(value: unknown): SceneVisibility {
-  const stored = isRecord(value) ? value : {};
+  const stored = asObject(value);
   return { hiddenLayerIds: distinctTexts(stored.hiddenLayerIds), hiddenClassIds: distinctTexts(stored.hiddenClassIds) };
 }
 

@@ -1,5 +1,6 @@
 import { isRecord } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { oneOf, optionalText, textOr } from '../core/read';
 import { identityMatrix, isMatrix } from './matrix';
 import type { AssetBounds, Dimensions, SceneObject, SceneObjectKind, Vector3 } from './records';
 
@@ -53,17 +54,17 @@ export function normaliseSceneObjects(value: unknown): SceneObject[] {
 }
 
 function normaliseSceneObject(stored: Record<string, unknown>, index: number): SceneObject {
-  const texts = Object.fromEntries(textFields.map((field) => [field, text(stored[field])]));
-  const assetDataUrl = text(stored.assetDataUrl);
+  const texts = Object.fromEntries(textFields.map((field) => [field, optionalText(stored[field])]));
+  const assetDataUrl = optionalText(stored.assetDataUrl);
   return {
     ...stored,
     ...texts,
-    id: text(stored.id) || `show-object-${index + 1}`,
-    name: text(stored.name) || `Show object ${index + 1}`,
-    kind: oneOf(sceneObjectKinds, stored.kind) ?? 'scenery',
-    source: oneOf(sources, stored.source) ?? 'proxy',
+    id: textOr(stored.id, `show-object-${index + 1}`),
+    name: textOr(stored.name, `Show object ${index + 1}`),
+    kind: oneOf(sceneObjectKinds, stored.kind, 'scenery'),
+    source: oneOf(sources, stored.source, 'proxy'),
     matrix: isMatrix(stored.matrix) ? stored.matrix : identityMatrix(),
-    assetFormat: oneOf(assetFormats, stored.assetFormat),
+    assetFormat: oneOf(assetFormats, stored.assetFormat, undefined),
     assetDataUrl: assetDataUrl?.startsWith('data:') ? assetDataUrl : undefined,
     assetBounds: hasVolume(stored.assetBounds) ? stored.assetBounds : undefined,
     dimensions: isDimensions(stored.dimensions) ? stored.dimensions : undefined,
@@ -74,14 +75,6 @@ function normaliseSceneObject(stored: Record<string, unknown>, index: number): S
     wireframe: Boolean(stored.wireframe),
     properties: isRecord(stored.properties) ? { ...stored.properties } : undefined,
   };
-}
-
-function text(value: unknown): string | undefined {
-  return typeof value === 'string' ? value : undefined;
-}
-
-function oneOf<T extends string>(allowed: readonly T[], value: unknown): T | undefined {
-  return allowed.find((entry) => entry === value);
 }
 
 function isVector(value: unknown): value is Vector3 {

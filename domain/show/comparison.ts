@@ -1,7 +1,6 @@
 // What tells whether the output has to be worked out anew. Unchanged records are the very same objects, so a look at
 // each of them is enough.
 
-import type { Group } from '../palettes/records';
 import type { Fixture } from '../patch/records';
 import type { Show } from './records';
 
@@ -83,20 +82,4 @@ export function showWithoutSelection(show: Show): Show {
   }
   if (fixtures === show.fixtures && show.fixtureSelectionOrder.length === 0) return show;
   return { ...show, fixtures, fixtureSelectionOrder: nothingSelected };
-}
-
-/** Every target of the group is selected; a cell also when its whole fixture is. */
-export function isGroupFullySelected(show: Pick<Show, 'fixtures'>, group: Group): boolean {
-  const fixtures = new Map(show.fixtures.map((fixture) => [fixture.id, fixture]));
-  return (
-    group.fixtureIds.length > 0 &&
-    group.fixtureIds.every((target) => {
-      const whole = fixtures.get(target);
-      if (whole) return whole.selected;
-      const separator = target.indexOf('.');
-      const fixture = fixtures.get(target.slice(0, Math.max(0, separator)));
-      const cells = fixture?.selectedSegmentIds ?? [];
-      return Boolean(fixture?.selected) && (cells.length === 0 || cells.includes(target.slice(separator + 1)));
-    })
-  );
 }

@@ -33,15 +33,13 @@ export function createPlaybackHandles(
   perPage: number = defaultHandlesPerPage,
 ): Playback[] {
   return pages.flatMap((page) =>
-    Array.from({ length: perPage }, (_, index) => emptyHandle(`pb-${page.number}-${index + 1}`, page.id, index + 1)),
+    Array.from({ length: perPage }, (_, index) =>
+      createPlaybackHandle(page.id, index + 1, `pb-${page.number}-${index + 1}`),
+    ),
   );
 }
 
-export function createPlaybackHandle(pageId: string, handleNumber: number): Playback {
-  return emptyHandle(createId('pb'), pageId, handleNumber);
-}
-
-function emptyHandle(id: string, pageId: string, handleNumber: number): Playback {
+export function createPlaybackHandle(pageId: string, handleNumber: number, id = createId('pb')): Playback {
   return {
     id,
     pageId,

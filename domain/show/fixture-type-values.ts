@@ -3,9 +3,9 @@
 
 import { isSameData } from '../core/identity';
 import { isRecord } from '../core/maps';
+import { isMissing } from '../core/read';
 import type { CueValue } from '../cues/records';
 import type { Fixture } from '../patch/records';
-import { isMissing } from './read';
 
 /** A value as a file holds it: one that its palette gives may be missing. */
 export type StoredValue = Partial<CueValue>;
@@ -31,7 +31,7 @@ export type FixturesById = ReadonlyMap<string, Pick<Fixture, 'personalityId'>>;
  * A copy that takes any key as an ordinary entry. Made this way it stays as small and quick as an object literal, which
  * an object that is created without a prototype is not.
  */
-export function copyEntries<T>(source: Readonly<Record<string, T>>): Record<string, T> {
+function copyEntries<T>(source: Readonly<Record<string, T>>): Record<string, T> {
   return Object.setPrototypeOf({ ...source }, null);
 }
 

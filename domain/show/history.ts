@@ -1,4 +1,4 @@
-import { mergeFixtureLibraries } from '../fixtures/library-merge';
+import { arraysEqual } from '../core/identity';
 import { libraryPersonalityStore } from '../fixtures/media';
 import type { Personality } from '../fixtures/records';
 import { resolveUsedPersonalities } from '../fixtures/references';
@@ -12,9 +12,8 @@ export function snapshotShowWithoutTypes(show: Show): Show {
 
 /** Fixture types are edited in the library, not in the show: going back does not undo them. */
 export function restoreShowTypes(snapshot: Show, current: Show, library: readonly Personality[] = []): Show {
-  libraryPersonalityStore.remember(current.personalities);
-  const known = mergeFixtureLibraries(libraryPersonalityStore.values(), library, current.personalities);
+  const known = [...current.personalities, ...library, ...libraryPersonalityStore.values()];
   const personalities = resolveUsedPersonalities(snapshot, known);
-  libraryPersonalityStore.remember(personalities);
-  return { ...snapshot, personalities };
+  const isSame = arraysEqual(personalities, current.personalities);
+  return { ...snapshot, personalities: isSame ? current.personalities : personalities };
 }

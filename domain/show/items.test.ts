@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { builtInPersonalities } from '../fixtures/built-in-types';
-import { isGroupFullySelected, isSameShowContent, showWithoutSelection } from './comparison';
+import { isSameShowContent, showWithoutSelection } from './comparison';
 import { createDefaultShow } from './defaults';
 import { restoreShowTypes, snapshotShowWithoutTypes } from './history';
 import { normaliseExecutor, normalisePalette, normalisePlaybackHandle, uniquePaletteNumbers } from './items';
@@ -93,25 +93,11 @@ describe('what the output follows', () => {
     expect(showWithoutSelection({ ...selected }).fixtures).toBe(seen.fixtures);
   });
 
-  it('knows a group as selected when each of its targets is', () => {
-    const fixtures = [
-      { id: 'a', selected: true, selectedSegmentIds: ['1'] },
-      { id: 'b', selected: true, selectedSegmentIds: [] },
-      { id: 'c', selected: false },
-    ] as never;
-    const isSelected = (...fixtureIds: string[]) => isGroupFullySelected({ fixtures }, { fixtureIds } as never);
-    expect([isSelected('a', 'a.1', 'b.7'), isSelected(), isSelected('a.2'), isSelected('a', 'c')]).toEqual([
-      true,
-      false,
-      false,
-      false,
-    ]);
-  });
-
   it('gets its fixture types back after an undo', () => {
     const snapshot = snapshotShowWithoutTypes(show);
     expect(snapshot).toMatchObject({ personalities: [], cues: show.cues });
     const restored = restoreShowTypes(snapshot, { ...show, personalities: [] }, builtInPersonalities);
     expect(restored.personalities.map(({ id }) => id)).toEqual([demo?.personalityId]);
+    expect(restoreShowTypes(snapshot, restored).personalities).toBe(restored.personalities);
   });
 });

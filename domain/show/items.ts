@@ -1,9 +1,9 @@
 import { parseButtonSvgCached } from '../button-drawings/parse';
 import { clampTenths, isFiniteNumber } from '../core/numbers';
 import { isOverlapDirection } from '../core/order';
+import { asList, asObject, finiteOr, idOr, isMissing, roundOr, textOr } from '../core/read';
 import type { Palette, PaletteType } from '../palettes/records';
 import type { Executor, Playback, PlaybackAssignment } from '../playback/records';
-import { asList, asObject, finiteOr, idOr, isMissing, roundOr, textOr } from './read';
 import { UniqueNumbers } from './unique-numbers';
 
 /** In the order in which the desk lists them. */
@@ -100,6 +100,6 @@ export function normaliseExecutor(stored: unknown, index: number): Executor {
     fadeOut: clampTenths(executor.fadeOut ?? 0, 60),
     timedDuration: clampTenths(executor.timedDuration ?? 0.6, 60),
     ...(typeof buttonDrawingId === 'string' && { buttonDrawingId }),
-    updatedAt: isFiniteNumber(executor.updatedAt) ? executor.updatedAt : Date.now(),
+    updatedAt: finiteOr(executor.updatedAt, Date.now()),
   };
 }

@@ -2,6 +2,7 @@
 
 import { createRecord, isRecord } from '../core/maps';
 import { clampInteger, isFiniteNumber } from '../core/numbers';
+import { asList, asObject, type Fields, finiteOr, idOr, textOr } from '../core/read';
 import type { Personality, PersonalityReference } from '../fixtures/records';
 import {
   collectUsedPersonalityIds,
@@ -13,7 +14,6 @@ import { exchangeOriginalFixtures, exchangeReplacementIds } from '../patch/excha
 import type { DmxBreakPatch, Fixture, FixtureExchange } from '../patch/records';
 import { applyPowerDefaults } from '../power/personality-power';
 import { normaliseFixtureVisualiserSettings } from '../rig-drawings/visualiser-settings';
-import { asList, asObject, type Fields, idOr, textOr } from './read';
 import type { Show } from './records';
 import { UniqueNumbers } from './unique-numbers';
 
@@ -137,7 +137,7 @@ function outputOptions(entry: Fields): Partial<Fixture> {
       return isFiniteNumber(universe) && isFiniteNumber(address) ? ({ universe, address } as DmxBreakPatch) : undefined;
     }),
     attributeOptions: recordOf(entry.attributeOptions, (option) => (isRecord(option) ? option : undefined)),
-    freezeValues: recordOf(entry.freezeValues, (value) => (isFiniteNumber(value) ? value : undefined)),
+    freezeValues: recordOf(entry.freezeValues, (value) => finiteOr(value, undefined)),
   };
 }
 

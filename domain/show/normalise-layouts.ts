@@ -2,12 +2,12 @@
 
 import { createRecord, isRecord, ownValue } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
+import { asList, asObject, type Fields, finiteOr, textOr } from '../core/read';
 import { normaliseSceneObjects } from '../scene/objects';
 import type { SceneObject, Vector3 } from '../scene/records';
 import { clampDegrees, defaultFixturePosition2D, withFixturePlacement3D } from '../visualiser/placement';
 import type { VisualiserLayout, VisualiserLayoutPosition } from '../visualiser/records';
 import { defaultTrimHeight } from '../visualiser/trusses';
-import { asList, asObject, type Fields, textOr } from './read';
 import type { Show } from './records';
 
 type LayoutReferences = Pick<Show, 'fixtures' | 'patchLocations' | 'groups'>;
@@ -61,8 +61,8 @@ function normalisePlacement(stored: Fields, index: number, layoutType: string | 
   const { x, y, rotation, elevation, rotationX, rotationZ } = stored;
   const { position3D, rotation3D, ...plan } = withFixturePlacement3D(
     {
-      x: isFiniteNumber(x) ? x : fallback.x,
-      y: isFiniteNumber(y) ? y : fallback.y,
+      x: finiteOr(x, fallback.x),
+      y: finiteOr(y, fallback.y),
       rotation: isFiniteNumber(rotation) ? clampDegrees(rotation) : 0,
       ...(isFiniteNumber(elevation) && { elevation: Math.max(0, elevation) }),
       ...(isFiniteNumber(rotationX) && { rotationX: clampDegrees(rotationX) }),

@@ -1,12 +1,11 @@
 import { isRecord } from '../core/maps';
-import { isFiniteNumber } from '../core/numbers';
+import { asList, type Fields, finiteOr, idOr, roundOr, textOr } from '../core/read';
 import { normaliseCueValues } from '../cues/normalise';
 import { normaliseEffects } from '../effects/instance';
 import type { Palette } from '../palettes/records';
 import { normalisePixelMapperSnapshot } from '../pixel-mapper/layouts';
 import type { PixelMapperLayout, PixelMapperPalette } from '../pixel-mapper/records';
 import { normalisePalette, uniquePaletteNumbers } from './items';
-import { asList, type Fields, idOr, roundOr, textOr } from './read';
 
 interface PixelLayouts {
   layouts: readonly PixelMapperLayout[];
@@ -60,7 +59,7 @@ function readPalette(stored: Fields, id: string, { layouts, liveLayoutId }: Pixe
     mode: mode === 'selected' || mode === 'individual' ? mode : 'programmed',
     values: normaliseCueValues(fields.values),
     effects: normaliseEffects(fields.effects),
-    updatedAt: isFiniteNumber(fields.updatedAt) ? fields.updatedAt : Date.now(),
+    updatedAt: finiteOr(fields.updatedAt, Date.now()),
   });
   if (isRecord(pixelMapper)) palette.pixelMapper = normalisePixelMapperSnapshot(pixelMapper, layouts, liveLayoutId);
   return palette;

@@ -2,12 +2,12 @@
 
 import { isRecord } from '../core/maps';
 import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
+import { asList, finiteOr, idOr, textOr } from '../core/read';
 import type { SavedLayout } from '../layout/records';
 import { masterMaximumLevel } from '../playback/masters';
 import type { Master, Playback, PlaybackPage } from '../playback/records';
 import { createPlaybackHandle, createPlaybackPages, defaultHandlesPerPage } from './defaults';
 import { normalisePlaybackHandle } from './items';
-import { asList, idOr, textOr } from './read';
 
 /** Missing handles are made up to this number. A mistyped higher one must not fill a page with millions. */
 const lastFilledHandle = 1000;
@@ -77,7 +77,7 @@ function readHandle(
     ...(isFiniteNumber(flashLevel) && { flashLevel: clampNumber(flashLevel) }),
     active: Boolean(stored.active),
     locked: Boolean(stored.locked),
-    activatedAt: isFiniteNumber(stored.activatedAt) ? stored.activatedAt : 0,
+    activatedAt: finiteOr(stored.activatedAt, 0),
     keyProfile: isRecord(keyProfile) ? { ...empty.keyProfile, ...keyProfile } : empty.keyProfile,
   });
   if (handle.assignedType !== 'master') return handle;

@@ -3,7 +3,8 @@ import { normaliseMidiMapping } from '../control/mappings';
 import { migrateLegacyUiTarget, migrateMappingTarget } from '../control/targets';
 import { mapUnchanged } from '../core/identity';
 import { isRecord } from '../core/maps';
-import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
+import { clampInteger, clampNumber, isFiniteNumber, toNumber } from '../core/numbers';
+import { asList, asObject, type Fields, idOr, textOr } from '../core/read';
 import { type CueReferences, normaliseCue, normaliseCueList, normaliseCueValues } from '../cues/normalise';
 import type { Chase } from '../cues/records';
 import { normaliseShowCues } from '../cues/show-cue-timeline';
@@ -40,7 +41,6 @@ import {
 import { normaliseVisualiserLayouts, readSceneObjects } from './normalise-layouts';
 import { normalisePalettes, normalisePixelMapperPalettes } from './normalise-palettes';
 import { normalisePlaybackPages, normalisePlaybacks } from './normalise-playbacks';
-import { asList, asNumber, asObject, type Fields, idOr, textOr } from './read';
 import type { Show, UserSetting } from './records';
 import { unpackShow } from './storage';
 
@@ -123,7 +123,7 @@ function isUserSetting(setting: Fields): setting is Fields & UserSetting {
 
 function loadViews(show: Show, { input, defaults }: Source): void {
   const stored = asList(input.views).filter(isRecord);
-  const isLegacy = !(asNumber(input.version ?? 0) >= 4);
+  const isLegacy = !(toNumber(input.version ?? 0) >= 4);
   show.views = normaliseSavedViews(stored.length > 0 ? stored : defaults.views, isLegacy);
   show.activeViewId = existingId(input.activeViewId, show.views);
 }

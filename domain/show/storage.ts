@@ -3,6 +3,7 @@
 import { isSameData } from '../core/identity';
 import { isRecord, ownValue } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
+import { asList, type Fields, isMissing } from '../core/read';
 import type { Cue, CueValue } from '../cues/records';
 import type { Personality, PersonalityReference } from '../fixtures/records';
 import type { Palette } from '../palettes/records';
@@ -12,7 +13,6 @@ import type { PowerSource } from '../power/records';
 import { applyPowerSourceDefaults } from '../power/sources';
 import { expandFixtureTypeValues, type FixturesById, type ReadValue, type StoredValue } from './fixture-type-values';
 import { fixtureTypes, packValues } from './packed-values';
-import { asList, type Fields, isMissing } from './read';
 import type { Show } from './records';
 import { filterReferencedCues } from './referenced-cues';
 

@@ -1,11 +1,13 @@
 import { isRecord } from '../core/maps';
-import { isFiniteNumber } from '../core/numbers';
+import { isFiniteNumber, toNumber } from '../core/numbers';
+import { asList, asObject, asText, type Fields, isMissing } from '../core/read';
+import { messageOf } from '../core/text';
+import { fadeCurves, timecodeFrameRates, timecodeSources } from '../cues/choices';
 import type { CellLayoutCell } from '../fixtures/records';
 import { isCompleteCellLayout } from '../gdtf/cell-layout';
 import { actionCatalogById } from '../macros/catalogue';
 import { normaliseMacro } from '../macros/normalise';
 import { validateMacro } from '../macros/validation';
-import { asList, asNumber, asObject, asText, type Fields, isMissing } from './read';
 import { unpackShow } from './storage';
 
 /** Errors make a document unusable; warnings only tell. */
@@ -28,7 +30,7 @@ const requiredCollections = [
   'playbacks',
 ] as const;
 const timingFields = ['fadeTime', 'fadeOutTime', 'delayTime', 'delayOutTime'] as const;
-const timingCurves = new Set<unknown>(['linear', 'ease-in', 'ease-out', 'ease-in-out', 'step']);
+const timingCurves = new Set<unknown>(fadeCurves);
 const stepTimes = [
   ['fade', 'fadeTime'],
   ['delay', 'delayTime'],
@@ -36,8 +38,8 @@ const stepTimes = [
   ['wait', 'waitTime'],
 ] as const;
 const trussChords = new Set<unknown>(['front', 'middle', 'rear']);
-const timecodeSources = new Set<unknown>(['internal', 'ltc', 'mtc', 'artnet']);
-const frameRates = new Set<unknown>([24, 25, 29.97, 30]);
+const knownSources = new Set<unknown>(timecodeSources);
+const frameRates = new Set<unknown>(timecodeFrameRates);
 
 /** Checks a packed or expanded show. It reports and never repairs: that is what normalising is for. */
 export function validateShow(document: unknown): ShowValidation {
@@ -49,7 +51,7 @@ export function validateShow(document: unknown): ShowValidation {
       if (!isRecord(expanded)) return invalid('Invalid expanded show.');
       show = expanded;
     } catch (error) {
-      return invalid(error instanceof Error ? error.message : String(error));
+      return invalid(messageOf(error));
     }
   }
 
@@ -82,7 +84,7 @@ function invalid(error: string): ShowValidation {
 }
 
 function checkDocument(show: Fields, errors: string[]): void {
-  const version = asNumber(show.version);
+  const version = toNumber(show.version);
   if (!Number.isInteger(version) || version < 1) errors.push('The show-file version is missing or invalid.');
   else if (version > newestVersion) {
     errors.push(`Show-file version ${asText(show.version)} is newer than this version of Kestrane supports.`);
@@ -95,7 +97,7 @@ function checkDocument(show: Fields, errors: string[]): void {
 }
 
 function checkNewerCollections(show: Fields, errors: string[]): void {
-  if (asNumber(show.version) < 5) return;
+  if (toNumber(show.version) < 5) return;
   if (!Array.isArray(show.sceneObjects)) errors.push('The physical scene-object collection is missing or invalid.');
   if (!Array.isArray(show.powerSources)) errors.push('The power-source collection is missing or invalid.');
   if (!Array.isArray(asObject(show.rigDrawings).sheets)) {
@@ -166,7 +168,7 @@ function checkPowerSources(show: Fields, errors: string[]): void {
   for (const source of asList(show.powerSources).map(asObject)) {
     const label = `Power source ${asText(source.name || source.id)}`;
     const phase = source.phase ?? source.phases;
-    if (!isMissing(phase) && ![1, 2, 3].includes(asNumber(phase))) errors.push(`${label} has an invalid phase.`);
+    if (!isMissing(phase) && ![1, 2, 3].includes(toNumber(phase))) errors.push(`${label} has an invalid phase.`);
     if (!isMissing(source.ratingAmps) && !(isFiniteNumber(source.ratingAmps) && source.ratingAmps > 0)) {
       errors.push(`${label} has an invalid current rating.`);
     }
@@ -217,7 +219,7 @@ function checkShowCues(show: Fields, errors: string[], warnings: string[]): void
     const label = `Show Cue ${asText(showCue.name)}`;
     if (!showCue.id || seen.has(showCue.id)) errors.push('A Show Cue has a missing or duplicate ID.');
     seen.add(showCue.id);
-    if (!timecodeSources.has(showCue.timecodeSource)) errors.push(`${label} has an invalid timecode source.`);
+    if (!knownSources.has(showCue.timecodeSource)) errors.push(`${label} has an invalid timecode source.`);
     if (!frameRates.has(showCue.frameRate)) errors.push(`${label} has an invalid frame rate.`);
     checkSongs(showCue.songs, label, cueListIds, errors, warnings);
   }

@@ -1,4 +1,5 @@
 import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { finiteOr } from '../core/read';
 import type { Vector3 } from '../scene/records';
 import type { VisualiserLayoutPosition } from './records';
 
@@ -6,7 +7,7 @@ import type { VisualiserLayoutPosition } from './records';
 export const stageWidth = 20;
 export const stageDepth = 15;
 
-export const defaultHeight = 4;
+const defaultHeight = 4;
 
 export function stagePositionFrom2D(plan: { x?: number; y?: number }, height = defaultHeight): Vector3 {
   const { x, y } = plan;
@@ -27,12 +28,12 @@ function toPercent(metres: number, extent: number): number {
 
 /** Metres. What a placement says in space holds over where it stands on the plan. */
 export function fixturePosition3D(placement: VisualiserLayoutPosition, trimHeight = defaultHeight): Vector3 {
-  const fromPlan = stagePositionFrom2D(placement, finite(placement.elevation, trimHeight));
+  const fromPlan = stagePositionFrom2D(placement, finiteOr(placement.elevation, trimHeight));
   const given = placement.position3D;
   return {
-    x: finite(given?.x, fromPlan.x),
-    y: Math.max(0, finite(given?.y, fromPlan.y)),
-    z: finite(given?.z, fromPlan.z),
+    x: finiteOr(given?.x, fromPlan.x),
+    y: Math.max(0, finiteOr(given?.y, fromPlan.y)),
+    z: finiteOr(given?.z, fromPlan.z),
   };
 }
 
@@ -40,9 +41,9 @@ export function fixturePosition3D(placement: VisualiserLayoutPosition, trimHeigh
 export function fixtureRotation3D(placement: VisualiserLayoutPosition): Vector3 {
   const given = placement.rotation3D;
   return {
-    x: finite(given?.x, finite(placement.rotationX, 0)),
-    y: finite(given?.y, finite(placement.rotation, 0)),
-    z: finite(given?.z, finite(placement.rotationZ, 0)),
+    x: finiteOr(given?.x, finiteOr(placement.rotationX, 0)),
+    y: finiteOr(given?.y, finiteOr(placement.rotation, 0)),
+    z: finiteOr(given?.z, finiteOr(placement.rotationZ, 0)),
   };
 }
 
@@ -74,12 +75,12 @@ export function normaliseLayoutPosition(
   const { position3D, rotation3D } = update;
   const next: VisualiserLayoutPosition = {
     ...current,
-    x: finite(update.x, current.x),
-    y: finite(update.y, current.y),
+    x: finiteOr(update.x, current.x),
+    y: finiteOr(update.y, current.y),
     position3D: {
-      x: finite(position3D?.x, position.x),
-      y: Math.max(0, finite(position3D?.y, position.y)),
-      z: finite(position3D?.z, position.z),
+      x: finiteOr(position3D?.x, position.x),
+      y: Math.max(0, finiteOr(position3D?.y, position.y)),
+      z: finiteOr(position3D?.z, position.z),
     },
     rotation3D: {
       x: isFiniteNumber(rotation3D?.x) ? clampDegrees(rotation3D.x) : rotation.x,
@@ -103,8 +104,4 @@ export function normaliseDegrees(angle: number): number {
   const rest = angle % 360;
   const folded = rest > 180 ? rest - 360 : rest < -180 ? rest + 360 : rest;
   return Math.abs(folded) < 1e-9 ? 0 : folded;
-}
-
-function finite(value: number | undefined, fallback: number): number {
-  return isFiniteNumber(value) ? value : fallback;
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../domain/core/text';
 import type { PageTransport } from '../shell/types';
 import {
   events,
@@ -29,7 +30,7 @@ export function createBridge(transport: PageTransport): KestraneBridge {
           const snapshot = await listener();
           answer({ ok: true, snapshot: snapshot && { ...snapshot, show: json(snapshot.show) } });
         } catch (error) {
-          answer({ ok: false, error: error instanceof Error ? error.message : String(error) });
+          answer({ ok: false, error: messageOf(error) });
         }
       }),
   };

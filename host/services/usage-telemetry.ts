@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { chmod, mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { readFile, rename } from 'node:fs/promises';
 import os from 'node:os';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { isRecord } from '../../domain/core/maps';
 import { FileQueue } from '../files';
+import { savePrivateConfig } from '../settings/json-config';
 import { type HttpClient, safeFetch } from './safe-fetch';
 
 export interface UsageEvent {
@@ -117,9 +118,6 @@ function isQueuedEvent(value: unknown): value is UsageEvent {
 
 async function writeQueue(file: string, events: UsageEvent[]): Promise<void> {
   const temporary = `${file}.tmp`;
-  await mkdir(dirname(file), { recursive: true });
-  await writeFile(temporary, JSON.stringify(events), { mode: 0o600 });
+  await savePrivateConfig(temporary, events);
   await rename(temporary, file);
-  // The mode above counts only for a new file. Some file systems have no permissions.
-  await chmod(file, 0o600).catch(() => {});
 }

@@ -1,7 +1,6 @@
-import { readFileSync } from 'node:fs';
-import { isRecord } from '../../domain/core/maps';
 import type { DesktopPreferences } from '../bridge/channels';
 import { writeInPlace } from '../files';
+import { loadJsonConfig } from './json-config';
 
 type Stored = { [Field in keyof DesktopPreferences]?: unknown };
 
@@ -11,7 +10,7 @@ export class DesktopPreferencesFile {
   private writing: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly file: string) {
-    this.preferences = normalisePreferences(readStored(file));
+    this.preferences = normalisePreferences(loadJsonConfig<Stored>(file, {}));
   }
 
   get(): DesktopPreferences {
@@ -37,13 +36,4 @@ function normalisePreferences({ launchFullscreen, undoHistoryEnabled, theme }: S
     undoHistoryEnabled: undoHistoryEnabled !== false,
     theme: theme === 'light' ? 'light' : 'dark',
   };
-}
-
-function readStored(file: string): Stored {
-  try {
-    const stored: unknown = JSON.parse(readFileSync(file, 'utf8'));
-    return isRecord(stored) ? stored : {};
-  } catch {
-    return {};
-  }
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../domain/core/text';
 import type { RequestHandlers } from '../bridge/requests';
 import type { Shell } from '../shell/types';
 import { isPanelView, type Windows } from './windows';
@@ -39,7 +40,7 @@ export function windowRequests(shell: Shell, windows: Windows, developerTools: b
         await shell.openExternal(url.href);
         return { ok: true };
       } catch (error) {
-        return { ok: false, error: error instanceof Error ? error.message : String(error) };
+        return { ok: false, error: messageOf(error) };
       }
     },
     /** Every right-click comes here; only developers get a menu. */

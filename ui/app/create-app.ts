@@ -1,8 +1,10 @@
+import { calculateFirstOutput } from '../../domain/engine/client';
 import { slimShowForEngine } from '../../domain/engine/engine-show';
-import { calculateLiveAndVisualiserOutput, type OutputEngineResult } from '../../domain/engine/runtime';
+import type { OutputEngineResult } from '../../domain/engine/runtime';
 import { createEmptyProgrammer } from '../../domain/programmer/empty';
 import type { Programmer } from '../../domain/programmer/records';
 import type { Show } from '../../domain/show/records';
+import { drawerArea } from '../shared/tables/areas';
 import { activeSavedLayoutId } from '../storage/active-layouts';
 import { adminPin } from '../storage/admin-pin';
 import { readFixtureLibraryCache } from '../storage/fixture-library-cache';
@@ -117,7 +119,7 @@ export function createApp(surroundings: Surroundings): App {
       selectedPaletteType: 'colour',
       showCuesOpen: false,
       sidebarCollapsed: page.isTablet || stored.layout.sidebarCollapsed,
-      drawerWidth: Math.max(360, stored.layout.drawerWidth || Math.round(0.8 * (page.width || 1200))),
+      drawerWidth: Math.max(drawerArea.min, stored.layout.drawerWidth || drawerArea.initial(page.width || 1200)),
       drawer: null,
     })),
     dialogs: createStore<DialogsState>(() => ({
@@ -145,13 +147,8 @@ export function createApp(surroundings: Surroundings): App {
 
 /** Calculated here and now: the first picture shows the lamps as they are. */
 function firstResult(show: Show, programmer: Programmer, effectTime: number): OutputEngineResult {
-  const { engine, visualiserEngine, effectPhases } = calculateLiveAndVisualiserOutput({
-    show: slimShowForEngine(show),
-    programmer,
-    runtimeLevels: {},
-    effectTime,
-    options: {},
-    controlRevision: 1,
-  });
-  return { engine, visualiserEngine, effectPhases, timing: { calculationMs: 0, roundTripMs: 0 } };
+  return calculateFirstOutput(
+    { show: slimShowForEngine(show), programmer, runtimeLevels: {}, effectTime, options: {}, controlRevision: 1 },
+    (message) => console.error('The first picture could not be calculated:', message),
+  );
 }

@@ -1,9 +1,7 @@
-import { isSameList } from '../../domain/core/identity';
 import { createId } from '../../domain/core/ids';
 import { isOverlapDirection } from '../../domain/core/order';
-import { resolveUsedPersonalities } from '../../domain/fixtures/references';
 import { withoutStacks } from '../../domain/programmer/empty';
-import type { Show } from '../../domain/show/records';
+import { restoreShowTypes, snapshotShowWithoutTypes } from '../../domain/show/history';
 import type { App } from './app';
 import type { AppSnapshot, UndoHistoryEntry } from './stores/history';
 import { noMode } from './stores/modes';
@@ -32,30 +30,23 @@ export function isHistoryOn(app: App): boolean {
   return app.window.getState().preferences.undoHistoryEnabled;
 }
 
-export function undoShow(app: App): void {
-  if (!isHistoryOn(app)) return;
-  const { undo, redo } = app.history.getState();
-  const entry = undo.at(-1);
-  if (!entry) {
-    app.status.say('Nothing to undo');
-    return;
-  }
-  const back = createUndoHistoryEntry(app, entry.label);
-  goTo(app, entry, { undo: undo.slice(0, -1), redo: [...redo, back].slice(-MAX_ENTRIES) });
-  app.status.say(`Undid ${entry.label}`);
-}
+export const undoShow = (app: App): void => goToNewest(app, 'undo', 'redo', 'Undid');
+export const redoShow = (app: App): void => goToNewest(app, 'redo', 'undo', 'Redid');
 
-export function redoShow(app: App): void {
+type List = 'undo' | 'redo';
+
+/** Goes to the newest entry of one list, and leaves the way back in the other. */
+function goToNewest(app: App, from: List, to: List, done: string): void {
   if (!isHistoryOn(app)) return;
-  const { undo, redo } = app.history.getState();
-  const entry = redo.at(-1);
+  const { [from]: entries, [to]: others } = app.history.getState();
+  const entry = entries.at(-1);
   if (!entry) {
-    app.status.say('Nothing to redo');
+    app.status.say(`Nothing to ${from}`);
     return;
   }
   const back = createUndoHistoryEntry(app, entry.label);
-  goTo(app, entry, { undo: [...undo, back].slice(-MAX_ENTRIES), redo: redo.slice(0, -1) });
-  app.status.say(`Redid ${entry.label}`);
+  goTo(app, entry, { [from]: entries.slice(0, -1), [to]: [...others, back].slice(-MAX_ENTRIES) });
+  app.status.say(`${done} ${entry.label}`);
 }
 
 /** Takes back the chosen change and all that came after it. */
@@ -81,7 +72,7 @@ function createUndoHistoryEntry(app: App, label: string): UndoHistoryEntry {
   return { id: createId('history'), label, at: app.clock.now(), state: captureAppSnapshot(app) };
 }
 
-function goTo(app: App, entry: UndoHistoryEntry, lists: { undo: UndoHistoryEntry[]; redo: UndoHistoryEntry[] }): void {
+function goTo(app: App, entry: UndoHistoryEntry, lists: { [Name in List]?: UndoHistoryEntry[] }): void {
   app.history.setState({ ...lists, listOpen: false, quietUntil: 0 });
   applyAppSnapshot(app, entry.state);
   markShowDirty(app);
@@ -93,7 +84,7 @@ export function captureAppSnapshot(app: App): AppSnapshot {
   const layout = app.layout.getState();
   const timing = app.timing.getState();
   return {
-    show: show.show,
+    show: snapshotShowWithoutTypes(show.show),
     programmer: live,
     controlWindows: layout.windows,
     controlGridSettings: layout.controlGrid,
@@ -122,11 +113,11 @@ export function applyAppSnapshot(app: App, snapshot: AppSnapshot): void {
   app.fades.programmer?.();
   app.fades.pixelMap?.();
   Object.assign(app.fades, { programmer: null, pixelMap: null });
-  const { show, path } = app.show.getState();
+  const { show, path, fixtureLibrary } = app.show.getState();
   // The show got its first file since: that is still its file.
   const keepsPath = !snapshot.currentShowPath && snapshot.show.id === show.id;
   app.show.setState({
-    show: withPresentTypes(app, snapshot.show),
+    show: restoreShowTypes(snapshot.show, show, fixtureLibrary),
     lastChange: 'edit',
     path: keepsPath ? path : snapshot.currentShowPath,
     savedLayouts: snapshot.savedLayouts,
@@ -158,12 +149,4 @@ export function applyAppSnapshot(app: App, snapshot: AppSnapshot): void {
   app.modes.setState({ ...noMode(), recordPaletteType: snapshot.recordPaletteType });
   app.dialogs.setState({ itemEditor: null, recordConflict: null });
   app.clock.after(0, () => app.history.setState({ restoring: false }));
-}
-
-/** Undo takes back what happened to the show, not what was learnt about its fixture types since. */
-function withPresentTypes(app: App, show: Show): Show {
-  const present = app.show.getState();
-  const known = [...present.show.personalities, ...present.fixtureLibrary];
-  const personalities = resolveUsedPersonalities(show, known);
-  return isSameList(personalities, show.personalities) ? show : { ...show, personalities };
 }

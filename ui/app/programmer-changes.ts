@@ -48,40 +48,23 @@ export function rememberValues(programmer: Programmer, depth = 20): Programmer {
   return { ...programmer, undoStack: [...programmer.undoStack, programmer.values].slice(-depth), redoStack: [] };
 }
 
-export function undoProgrammer(app: App): void {
-  if (!isHistoryOn(app)) return;
-  cancelProgrammerFade(app);
-  const { live } = app.programmer.getState();
-  const values = live.undoStack.at(-1);
-  if (!values) {
-    app.status.say('Nothing to undo in programmer');
-    return;
-  }
-  recordUndoHistory(app, 'Programmer undo');
-  setProgrammer(app, {
-    ...live,
-    values,
-    undoStack: live.undoStack.slice(0, -1),
-    redoStack: [...live.redoStack, live.values],
-  });
-}
+export const undoProgrammer = (app: App): void => swapValues(app, 'undo', 'undoStack', 'redoStack');
+export const redoProgrammer = (app: App): void => swapValues(app, 'redo', 'redoStack', 'undoStack');
 
-export function redoProgrammer(app: App): void {
+type Stack = 'undoStack' | 'redoStack';
+
+/** Takes the newest values of one stack, and puts the present ones on the other. */
+function swapValues(app: App, word: 'undo' | 'redo', from: Stack, to: Stack): void {
   if (!isHistoryOn(app)) return;
   cancelProgrammerFade(app);
   const { live } = app.programmer.getState();
-  const values = live.redoStack.at(-1);
+  const values = live[from].at(-1);
   if (!values) {
-    app.status.say('Nothing to redo in programmer');
+    app.status.say(`Nothing to ${word} in programmer`);
     return;
   }
-  recordUndoHistory(app, 'Programmer redo');
-  setProgrammer(app, {
-    ...live,
-    values,
-    undoStack: [...live.undoStack, live.values],
-    redoStack: live.redoStack.slice(0, -1),
-  });
+  recordUndoHistory(app, `Programmer ${word}`);
+  setProgrammer(app, { ...live, values, [from]: live[from].slice(0, -1), [to]: [...live[to], live.values] });
 }
 
 /** Stops a palette that fades in where it is. */

@@ -1,6 +1,5 @@
-import { isSameList } from '../../domain/core/identity';
 import { currentIsoTime } from '../../domain/core/ids';
-import { resolveUsedPersonalities } from '../../domain/fixtures/references';
+import { withUsedPersonalities } from '../../domain/fixtures/references';
 import { markStaleRigSheets } from '../../domain/rig-drawings/staleness';
 import type { Show } from '../../domain/show/records';
 import type { App } from './app';
@@ -83,7 +82,7 @@ export function updateSelection(app: App, recipe: ShowRecipe): void {
   setShow(app, change(app, recipe), 'selection');
 }
 
-export function setShow(app: App, show: Show, lastChange: ShowChange): void {
+function setShow(app: App, show: Show, lastChange: ShowChange): void {
   if (show !== app.show.getState().show) app.show.setState({ show, lastChange });
 }
 
@@ -93,7 +92,5 @@ function change(app: App, recipe: ShowRecipe): Show {
 
 /** Brings up to date what follows from the rest: the fixture types in use, and the marks of drawings that are old. */
 function finishEdit(app: App, show: Show): Show {
-  const personalities = resolveUsedPersonalities(show, app.show.getState().fixtureLibrary);
-  const same = isSameList(personalities, show.personalities);
-  return markStaleRigSheets(same ? show : { ...show, personalities });
+  return markStaleRigSheets(withUsedPersonalities(show, app.show.getState().fixtureLibrary));
 }

@@ -1,6 +1,5 @@
-import { isSameData } from '../../domain/core/identity';
 import type { SavedLayout } from '../../domain/layout/records';
-import { normaliseViewWindow } from '../../domain/layout/views';
+import { normaliseViewWindow, recordSavedLayoutWindows } from '../../domain/layout/views';
 import type { App } from './app';
 import type { ShowState } from './stores/show';
 
@@ -9,16 +8,9 @@ import type { ShowState } from './stores/show';
 /** The saved views, the active one with the panels that are on the screen. */
 export function currentViews(app: App): SavedLayout[] {
   const { savedLayouts, activeSavedLayoutId } = app.show.getState();
-  const active = savedLayouts.find((view) => view.id === activeSavedLayoutId);
-  if (!active) return savedLayouts;
   const { windows, controlGrid } = app.layout.getState();
-  const onScreen = {
-    ...active,
-    windows: windows.map((panel) => normaliseViewWindow(panel, controlGrid)),
-    gridRows: controlGrid.rows,
-    gridColumns: controlGrid.columns,
-  };
-  return isSameData(onScreen, active) ? savedLayouts : savedLayouts.map((view) => (view === active ? onScreen : view));
+  const panels = windows.map((panel) => normaliseViewWindow(panel, controlGrid));
+  return recordSavedLayoutWindows(savedLayouts, activeSavedLayoutId, panels, controlGrid, app.clock.now());
 }
 
 /** Brings the active view up to date at once. */

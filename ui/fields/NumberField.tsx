@@ -2,7 +2,7 @@ import { type ChangeEvent, type ComponentProps, type KeyboardEvent, type Pointer
 import { formatDecimal } from '../shared/format';
 import { useControllerValueInput } from './controller-value';
 import { useLiveState } from './live-state';
-import { fitNumber, readNumber, type TypedNumber } from './number-rules';
+import { fitNumber, type NumberRules, readNumber, type TypedNumber } from './number-rules';
 
 const STEPPER_WIDTH = 22;
 
@@ -11,12 +11,8 @@ type InputProps = Omit<
   'ref' | 'type' | 'value' | 'defaultValue' | 'onChange' | 'min' | 'max' | 'step'
 >;
 
-interface NumberSettings extends InputProps {
-  min?: number;
-  max?: number;
+interface NumberSettings extends InputProps, NumberRules {
   step?: number;
-  /** Whole numbers only. */
-  integer?: boolean;
 }
 
 interface NumberFieldProps extends NumberSettings {
@@ -38,11 +34,7 @@ export function NumberField({
   integer = false,
   ...input
 }: NumberFieldProps) {
-  const rules = { min, max, integer };
-  const commit = (number: number) => {
-    const fitted = fitNumber(number, rules);
-    if (fitted !== value) onCommit(fitted);
-  };
+  const commit = createCommit(value, { min, max, integer }, onCommit);
   return (
     <EditedNumber
       {...input}
@@ -79,11 +71,7 @@ export function OptionalNumberField({
   integer = false,
   ...input
 }: OptionalNumberFieldProps) {
-  const rules = { min, max, integer };
-  const commit = (number: number) => {
-    const fitted = fitNumber(number, rules);
-    if (fitted !== value) onCommit(fitted);
-  };
+  const commit = createCommit(value, { min, max, integer }, onCommit);
   return (
     <EditedNumber
       {...input}
@@ -105,6 +93,14 @@ export function OptionalNumberField({
       onReceive={commit}
     />
   );
+}
+
+/** Commits the nearest number that the field may hold, unless it is there already. */
+function createCommit(value: number | undefined, rules: NumberRules, onCommit: (value: number) => void) {
+  return (number: number) => {
+    const fitted = fitNumber(number, rules);
+    if (fitted !== value) onCommit(fitted);
+  };
 }
 
 interface EditedNumberProps extends InputProps {

@@ -1,4 +1,6 @@
 import { CircleDot, Lock, type LucideIcon, Move, SquarePen, Trash2, X } from 'lucide-react';
+import { capitalise } from '../../domain/core/text';
+import { recordModeDescriptions } from '../../domain/cues/recording';
 import type { RecordMode } from '../../domain/cues/records';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
@@ -57,23 +59,12 @@ export function ModeKeys() {
   );
 }
 
-const recordModes: Record<RecordMode, { label: string; help: string }> = {
-  channel: {
-    label: 'Channel',
-    help: 'Save only attributes changed in the programmer, excluding untouched Locate values.',
-  },
-  fixture: {
-    label: 'Fixture',
-    help: 'Save every attribute for fixtures that are selected or changed in the programmer.',
-  },
-  stage: { label: 'Stage', help: 'Save every attribute for fixtures whose live dimmer is above zero.' },
-};
-
 /** What a recording stores. The whole key is the select. */
 function RecordModeSelect() {
   const app = useApp();
   const mode = useSlice(app.modes, (state) => state.recordMode);
-  const { label, help } = recordModes[mode];
+  const label = capitalise(mode);
+  const help = recordModeDescriptions[mode];
   return (
     <div className="key stacked record-mode" title={help}>
       <b aria-hidden="true">{label[0]}</b>
@@ -84,9 +75,9 @@ function RecordModeSelect() {
         value={mode}
         onChange={(event) => app.modes.setState({ recordMode: event.currentTarget.value as RecordMode })}
       >
-        {Object.entries(recordModes).map(([value, option]) => (
+        {Object.keys(recordModeDescriptions).map((value) => (
           <option key={value} value={value}>
-            {option.label}
+            {capitalise(value)}
           </option>
         ))}
       </select>

@@ -4,15 +4,16 @@ import type { App } from '../app/app';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
 import { classes, Icon, Logo, ResizeHandle } from '../shared';
+import { sidebarArea } from '../shared/tables/areas';
 import { workspaceTabs } from '../shared/tables/workspaces';
-import { isNarrow, resizeSidebar, SIDEBAR_LIMITS, sidebarWidth, useChrome, useWindowWidth } from './sizes';
+import { isNarrow, resizeSidebar, sidebarWidth, useChrome, useWindowWidth } from './sizes';
 
 const rows = [{ id: 'show', label: 'Show', icon: Folder }, ...workspaceTabs];
 /** Each begins a group. */
 const groupStarts = new Set(['playbacks', 'effects', 'rig-drawings']);
 
 /** A second press on the open workspace closes it. */
-export function toggleDrawer(app: App, id: string): void {
+function toggleDrawer(app: App, id: string): void {
   app.layout.setState(({ drawer }) => ({ drawer: drawer === id ? null : id }));
 }
 
@@ -59,19 +60,20 @@ function SidebarEdge({ width }: { width: number }) {
 
   // The hand pulls it past the limit; one key does the same.
   const foldByKey = (event: KeyboardEvent) => {
-    const isFolded = width < SIDEBAR_LIMITS.min;
-    const folds = width === SIDEBAR_LIMITS.min && event.key !== outwards;
+    const isFolded = width < sidebarArea.min;
+    const folds = width === sidebarArea.min && event.key !== outwards;
     if (!event.key.startsWith('Arrow') || !(isFolded || folds)) return;
     event.preventDefault();
     event.stopPropagation();
-    resizeSidebar(app, folds || event.key !== outwards ? 0 : SIDEBAR_LIMITS.min);
+    resizeSidebar(app, folds || event.key !== outwards ? 0 : sidebarArea.min);
   };
   return (
     <ResizeHandle
       className="sidebar-resize-handle"
       label="Resize sidebar"
       title="Drag to resize the sidebar"
-      {...SIDEBAR_LIMITS}
+      min={sidebarArea.min}
+      max={sidebarArea.max}
       width={width}
       edge={sidebar === 'right' ? 'left' : 'right'}
       onResize={(wanted) => resizeSidebar(app, wanted)}

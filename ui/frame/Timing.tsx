@@ -1,5 +1,4 @@
 import { Timer } from 'lucide-react';
-import { useRef, useState } from 'react';
 import { clampTenths } from '../../domain/core/numbers';
 import type { OverlapDirection } from '../../domain/palettes/records';
 import type { App } from '../app/app';
@@ -7,7 +6,7 @@ import { useApp } from '../app/context';
 import { recordUndoHistory } from '../app/history';
 import { useSlice } from '../app/store';
 import { NumberField, OverlapDirectionSelect } from '../fields';
-import { Dial, Key, Popover } from '../shared';
+import { Dial, Key, PopoverKey } from '../shared';
 
 export function setFadeTime(app: App, seconds: number): void {
   recordUndoHistory(app, 'Set fade time');
@@ -82,35 +81,25 @@ export function LiveTiming() {
 export function TimingKey() {
   const app = useApp();
   const fadeTime = useSlice(app.timing, (state) => state.fadeTime);
-  const trigger = useRef<HTMLButtonElement>(null);
-  const [open, setOpen] = useState(false);
   return (
-    <>
-      <Key
-        stacked
-        ref={trigger}
-        icon={Timer}
-        className="timing-key"
-        title="Fade Time, Overlap, Direction"
-        aria-label={`Fade time ${oneDecimal(fadeTime)} seconds, overlap and direction`}
-        aria-haspopup="dialog"
-        aria-expanded={open}
-        onClick={() => setOpen(!open)}
-      >
-        {`${oneDecimal(fadeTime)} s`}
-      </Key>
-      {open && (
-        <Popover
-          trigger={trigger}
-          minWidth={290}
-          className="menu timing-menu"
-          role="dialog"
-          aria-label="Live timing"
-          onClose={() => setOpen(false)}
+    <PopoverKey
+      label="Live timing"
+      minWidth={290}
+      className="timing-menu"
+      trigger={(key) => (
+        <Key
+          {...key}
+          stacked
+          icon={Timer}
+          className="timing-key"
+          title="Fade Time, Overlap, Direction"
+          aria-label={`Fade time ${oneDecimal(fadeTime)} seconds, overlap and direction`}
         >
-          <LiveTiming />
-        </Popover>
+          {`${oneDecimal(fadeTime)} s`}
+        </Key>
       )}
-    </>
+    >
+      <LiveTiming />
+    </PopoverKey>
   );
 }

@@ -4,9 +4,10 @@ import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
 import { ShowDrawer } from '../files/ShowDrawer';
 import { Drawer } from '../shared';
+import { drawerArea } from '../shared/tables/areas';
 import { workspaceTabs } from '../shared/tables/workspaces';
 import { View, workspaceOf } from '../views/View';
-import { MIN_DRAWER_WIDTH, maxDrawerWidth, resizeDrawer, useChrome, useWindowWidth } from './sizes';
+import { maxDrawerWidth, resizeDrawer, useChrome, useWindowWidth } from './sizes';
 
 const tabs = new Map<string, (typeof workspaceTabs)[number]>(workspaceTabs.map((tab) => [tab.id, tab]));
 
@@ -30,7 +31,7 @@ export function WorkspaceDrawer() {
       bodyClassName={`drawer-${id}`}
       side={sidebar === 'right' ? 'right' : 'left'}
       width={Math.min(width, maxWidth)}
-      minWidth={MIN_DRAWER_WIDTH}
+      minWidth={drawerArea.min}
       maxWidth={maxWidth}
       onResize={(wanted) => resizeDrawer(app, wanted)}
       onClose={() => app.layout.setState({ drawer: null })}

@@ -5,38 +5,33 @@ import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
 import type { LayoutState } from '../app/stores/layout';
 import { ownChrome } from '../app/window-chrome';
+import { drawerArea, sidebarArea } from '../shared/tables/areas';
 
-export const SIDEBAR_LIMITS = { min: 176, max: 360 };
-export const MIN_DRAWER_WIDTH = 360;
-/** The sidebar with nothing but its icons. */
-const COLLAPSED_WIDTH = 74;
-/** Pulled to this width or less it collapses. */
-const COLLAPSE_AT = 150;
 /** A window that has no room for names beside the icons. */
 const NARROW_WINDOW = 1000;
 
 export function resizeSidebar(app: App, width: number): void {
-  if (width <= COLLAPSE_AT) app.layout.setState({ sidebarCollapsed: true });
+  if (width <= sidebarArea.collapsesAt) app.layout.setState({ sidebarCollapsed: true });
   else {
-    const sidebarWidth = clampNumber(Math.round(width), SIDEBAR_LIMITS.min, SIDEBAR_LIMITS.max);
+    const sidebarWidth = clampNumber(Math.round(width), sidebarArea.min, sidebarArea.max);
     app.layout.setState({ sidebarCollapsed: false, sidebarWidth });
   }
 }
 
 export function sidebarWidth({ sidebarCollapsed, sidebarWidth: width }: LayoutState, windowWidth: number): number {
-  return sidebarCollapsed || isNarrow(windowWidth) ? COLLAPSED_WIDTH : width;
+  return sidebarCollapsed || isNarrow(windowWidth) ? sidebarArea.collapsed : width;
 }
 
 export const isNarrow = (windowWidth: number) => windowWidth < NARROW_WINDOW;
 
 export function resizeDrawer(app: App, width: number): void {
-  app.layout.setState({ drawerWidth: clampNumber(Math.round(width), MIN_DRAWER_WIDTH, maxDrawerWidth(app)) });
+  app.layout.setState({ drawerWidth: clampNumber(Math.round(width), drawerArea.min, maxDrawerWidth(app)) });
 }
 
 /** What the sidebar leaves of the window. */
 export function maxDrawerWidth(app: App, windowWidth = innerWidth): number {
   const sidebar = ownChrome(app).sidebar === 'none' ? 0 : sidebarWidth(app.layout.getState(), windowWidth);
-  return Math.max(MIN_DRAWER_WIDTH, windowWidth - sidebar);
+  return Math.max(drawerArea.min, windowWidth - sidebar);
 }
 
 export function useWindowWidth(): number {

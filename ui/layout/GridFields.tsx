@@ -1,5 +1,6 @@
+import type { GridSettings } from '../../domain/layout/records';
 import { NumberField } from '../fields';
-import { Field } from '../shared';
+import { CheckBox, Field } from '../shared';
 
 interface GridFieldsProps {
   rows: number;
@@ -18,6 +19,34 @@ export function GridFields({ rows, columns, max, onChange }: GridFieldsProps) {
       <Field label="Columns" className="short">
         <NumberField value={columns} integer min={1} max={max} onCommit={(value) => onChange({ columns: value })} />
       </Field>
+    </>
+  );
+}
+
+interface FixtureGridFieldsProps {
+  grid: GridSettings;
+  onChange(patch: Partial<GridSettings>): void;
+}
+
+/** What a grid of fixtures has besides rows and columns. */
+export function FixtureGridFields({ grid, onChange }: FixtureGridFieldsProps) {
+  return (
+    <>
+      <CheckBox
+        label="Hide empty slots"
+        checked={grid.hideEmptySlots}
+        onChange={(hideEmptySlots) => onChange({ hideEmptySlots })}
+      />
+      <CheckBox
+        label="Show Type Filter"
+        checked={grid.showTypeFilter}
+        onChange={(showTypeFilter) => onChange({ showTypeFilter })}
+      />
+      <CheckBox
+        label="Show Selection Order"
+        checked={grid.showSelectionOrder}
+        onChange={(showSelectionOrder) => onChange({ showSelectionOrder })}
+      />
     </>
   );
 }

@@ -5,12 +5,11 @@ import { resolveWindowGridSettings } from '../../domain/layout/grids';
 import type { ControlLayout, ControlWindow, GridSettings, PanelKind } from '../../domain/layout/records';
 import type { PaletteType } from '../../domain/palettes/records';
 import { paletteTypes } from '../../domain/show/items';
-import { useApp } from '../app/context';
 import { ColourField, NumberField, TextField } from '../fields';
-import { GridFields } from '../layout/GridFields';
+import { FixtureGridFields, GridFields } from '../layout/GridFields';
 import { panelGridFields } from '../layout/tile-grid';
-import { createDefaultPalettePresets } from '../programmer/record/presets';
-import { CheckBox, Field, IconKey, Key, Select } from '../shared';
+import { CheckBox, Field, IconKey, Select } from '../shared';
+import { PalettePresetsKey } from './PalettePresetsKey';
 import { PaletteSwitcherSettings } from './PaletteSwitcherSettings';
 
 export interface KindSettingsProps {
@@ -73,40 +72,16 @@ function FixtureSettings(props: KindSettingsProps) {
   return (
     <>
       <TileGridFields {...props} />
-      <CheckBox
-        label="Hide empty slots"
-        checked={grid.hideEmptySlots}
-        onChange={(hideEmptySlots) => change({ hideEmptySlots })}
-      />
-      <CheckBox
-        label="Show Type Filter"
-        checked={grid.showTypeFilter}
-        onChange={(showTypeFilter) => change({ showTypeFilter })}
-      />
-      <CheckBox
-        label="Show Selection Order"
-        checked={grid.showSelectionOrder}
-        onChange={(showSelectionOrder) => change({ showSelectionOrder })}
-      />
+      <FixtureGridFields grid={grid} onChange={change} />
     </>
   );
 }
 
 const paletteTypeOptions = paletteTypes.map((type) => ({ value: type, label: type }));
 
-/** What can be made without the programmer. */
-const presetKeys: Partial<Record<PaletteType, string>> = {
-  colour: 'Add Default Colours',
-  beam: 'Create Beam Presets',
-  gobo: 'Create Gobo Presets',
-  intensity: 'Create Intensity Presets',
-};
-
 function PaletteSettings(props: KindSettingsProps) {
-  const app = useApp();
   const { panel, change, isInGrid } = props;
   const type = panel.paletteType ?? 'colour';
-  const presets = presetKeys[type];
   return (
     <>
       <TileGridFields {...props} />
@@ -123,11 +98,7 @@ function PaletteSettings(props: KindSettingsProps) {
         onChange={(showPaletteSwitcher) => change({ showPaletteSwitcher })}
       />
       {panel.showPaletteSwitcher && <PaletteSwitcherSettings panel={panel} change={change} />}
-      {isInGrid && presets && (
-        <Key icon={Sparkles} onClick={() => createDefaultPalettePresets(app, type)}>
-          {presets}
-        </Key>
-      )}
+      {isInGrid && <PalettePresetsKey type={type} icon={Sparkles} />}
     </>
   );
 }

@@ -10,6 +10,7 @@ import {
   releaseCueListRuntime,
 } from '../../domain/cues/transport';
 import { byId } from '../../domain/engine/show-index';
+import { darkenCueListHandles } from '../../domain/playback/handles';
 import type { Show } from '../../domain/show/records';
 import type { App } from '../app/app';
 import { updateShow, updateShowRuntime } from '../app/show-changes';
@@ -83,10 +84,7 @@ export function releaseCueList(app: App, cueListId: string): void {
   const released = command(app, cueListId, (cueList, now, show) => {
     pauseCueListTimecode(cueList, now);
     releaseCueListRuntime(cueList, now);
-    for (const playback of show.playbacks) {
-      if (playback.assignedType !== 'cue-list' || playback.assignedId !== cueListId) continue;
-      Object.assign(playback, { level: 0, flashLevel: 0, active: false });
-    }
+    darkenCueListHandles(show.playbacks, cueListId);
   });
   if (!released) return;
   stopCueListAudio(app, [cueListId]);

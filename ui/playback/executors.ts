@@ -8,7 +8,7 @@ import { currentLevel, findPlayback } from './levels';
 
 // An executor is a key that plays a playback in its own way and in its own time.
 
-export function findExecutor(app: App, number: number): Executor | undefined {
+function findExecutor(app: App, number: number): Executor | undefined {
   return app.show.getState().show.executors.find((executor) => executor.number === number);
 }
 

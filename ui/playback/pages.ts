@@ -19,13 +19,6 @@ export function sortedPlaybackPages({ playbackPages }: Pick<Show, 'playbackPages
   return playbackPages.toSorted((a, b) => a.number - b.number);
 }
 
-/** The page that is open; the first one when that is gone. */
-export function activePlaybackPage(app: App): PlaybackPage | undefined {
-  const { playbackPages } = app.show.getState().show;
-  const { activePageId } = app.playback.getState();
-  return playbackPages.find(({ id }) => id === activePageId) ?? playbackPages[0];
-}
-
 export function selectPlaybackPage(app: App, pageId: string): void {
   if (app.playback.getState().activePageId === pageId) return;
   recordUndoHistory(app, 'Select playback page');

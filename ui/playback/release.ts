@@ -1,3 +1,4 @@
+import { dark } from '../../domain/playback/handles';
 import { heldCueList, stopCueList } from '../../domain/playback/levels';
 import type { App } from '../app/app';
 import { watch } from '../app/store';
@@ -17,7 +18,7 @@ export function releasePlayback(app: App, playbackId: string, { preserveCueList 
     setPlaybackRuntimeLevel(app, playbackId, channel, 0);
   }
   changePlayback(app, playbackId, (playback, show, now) => {
-    Object.assign(playback, { level: 0, flashLevel: 0, active: false });
+    Object.assign(playback, dark);
     const cueList = preserveCueList ? undefined : heldCueList(show, playback);
     if (cueList) stopCueList(cueList, now);
   });

@@ -1,5 +1,5 @@
 import type { Group } from '../../domain/palettes/records';
-import { areTargetsSelected } from '../../domain/programmer/selection';
+import { isGroupFullySelected } from '../../domain/programmer/selection';
 import type { App } from '../app/app';
 import { pressItem } from '../modes/items';
 import { recordGroup } from './record/group';
@@ -18,5 +18,5 @@ export function pressGroup(app: App, group: Group): void {
   const { id, name, number } = group;
   const record = () => recordGroup(app, { number });
   if (pressItem(app, { kind: 'group', id, label: name, slot: number, record })) return;
-  selectGroup(app, group, areTargetsSelected(app.show.getState().show, group));
+  selectGroup(app, group, isGroupFullySelected(app.show.getState().show, group));
 }

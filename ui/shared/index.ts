@@ -24,6 +24,7 @@ export { Panel } from './Panel';
 export { PlaybackFader } from './PlaybackFader';
 export { EmptyPlayback, PlaybackRow, PlaybackStrip } from './PlaybackStrip';
 export { Popover } from './Popover';
+export { PopoverKey } from './PopoverKey';
 export { Progress } from './Progress';
 export { CountReadout, OutputReadout, StatusLine } from './Readout';
 export { ResizeHandle } from './ResizeHandle';

@@ -8,6 +8,13 @@ import type { LayoutState } from '../app/stores/layout';
 import type { PairedMavrinDevice, ServicesState } from '../app/stores/services';
 import type { ShowState } from '../app/stores/show';
 import type { TimingState } from '../app/stores/timing';
+import {
+  activeEffectsArea,
+  customKeyframesArea,
+  layerColumnArea,
+  sidebarArea,
+  type WidthRange,
+} from '../shared/tables/areas';
 import { flag, integer, json, type Setting, seconds, text } from './formats';
 import { type PageStorage, readText, writeText } from './page-storage';
 
@@ -31,6 +38,8 @@ const tiles = (rows: number, columns: number): GridSettings => ({
 const tileGrid = (key: string, rows: number, columns: number) =>
   json(key, (stored) => parseGridSettings(stored, tiles(rows, columns)));
 
+const width = (key: string, { initial, min, max }: WidthRange) => integer(key, initial, min, max);
+
 export const settings = {
   timing: {
     fadeTime: seconds('kestrane.globalFadeTime', 60),
@@ -49,7 +58,7 @@ export const settings = {
     playbacksPerPage: integer('kestrane.playbacksPerPage', 12, 4, 48),
     cueListSidebarVisible: flag('kestrane.cueListSidebarVisible', true),
     trackingSheetVisible: flag('kestrane.cueListTrackingSheetVisible', false),
-    sidebarWidth: integer('kestrane.sidebarWidth', 248, 176, 360),
+    sidebarWidth: width('kestrane.sidebarWidth', sidebarArea),
     sidebarCollapsed: flag('kestrane.sidebarCollapsed', false),
     // 0 stands for the default, which depends on the window.
     drawerWidth: integer('kestrane.drawerWidth', 0, 0),
@@ -87,9 +96,9 @@ export function readSettings(storage: PageStorage): StoredSettings {
 
 /** Widths that workspaces keep by themselves. */
 export const paneWidths = {
-  effectsList: integer('kestrane.effects.activeListWidth', 300, 180, 720),
-  effectKeyframes: integer('kestrane.effects.customKeyframesWidth', 720, 420, 1200),
-  pixelMapperLayers: integer('kestrane.pixelMapper.layerColumnWidth', 420, 260, 760),
+  effectsList: width('kestrane.effects.activeListWidth', activeEffectsArea),
+  effectKeyframes: width('kestrane.effects.customKeyframesWidth', customKeyframesArea),
+  pixelMapperLayers: width('kestrane.pixelMapper.layerColumnWidth', layerColumnArea),
 };
 
 function parseDirection(stored: string): OverlapDirection {

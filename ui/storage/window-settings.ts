@@ -1,5 +1,5 @@
+import { asObject } from '../../domain/core/read';
 import { parseStoredJson } from '../../domain/layout/grids';
-import { asObject } from '../../domain/show/read';
 import type { DesktopPreferences } from '../../host/bridge/channels';
 import type { WindowChrome } from '../app/stores/window';
 import { THEME_KEY, themeFrom } from '../theme/theme';

@@ -1,12 +1,15 @@
 // Small records for tests of the engine. Whatever a test does not name has its usual value.
 
+import { createCueFromProgrammer, createCueList, createCueListStep } from '../../cues/factories';
 import type { Cue, CueList, CueListStep, CueValues } from '../../cues/records';
 import { effectDefinitionById } from '../../effects/library';
 import type { EffectInstance } from '../../effects/records';
 import type { Attribute, AttributeGroup, Personality } from '../../fixtures/records';
 import type { Fixture } from '../../patch/records';
+import { createMaster } from '../../playback/masters';
 import type { Master, Playback } from '../../playback/records';
 import type { Programmer, ProgrammerSource, ProgrammerValues } from '../../programmer/records';
+import { createPlaybackHandle } from '../../show/defaults';
 import type { Show } from '../../show/records';
 
 export function attribute(
@@ -68,119 +71,28 @@ export function cueValues(values: Record<string, Record<string, number>>): CueVa
 
 export function cue(values: CueValues, more: Partial<Cue> = {}): Cue {
   return {
+    ...createCueFromProgrammer({ values: {} }, 1, 'Cue'),
     id: 'cue',
-    number: 1,
-    name: 'Cue',
-    recordMode: 'fixture',
     values,
-    fixtureTimings: {},
-    effects: [],
-    fadeIn: 0,
-    fadeOut: 0,
-    delayIn: 0,
-    delayOut: 0,
-    priority: 'normal',
-    faderMode: 'normal',
     releaseBehaviour: 'timed',
-    legend: '',
-    colour: '',
     ...more,
   };
 }
 
 export function step(id: string, stepCue: Cue, more: Partial<CueListStep> = {}): CueListStep {
-  return {
-    id,
-    cue: stepCue,
-    label: '',
-    notes: '',
-    tags: [],
-    followMode: 'wait-for-go',
-    trackingMode: 'state',
-    fadeTime: stepCue.fadeIn,
-    delayTime: stepCue.delayIn,
-    followTime: 0,
-    waitTime: 0,
-    mark: false,
-    release: false,
-    ...more,
-  };
+  return { ...createCueListStep(stepCue), id, label: '', ...more };
 }
 
 export function cueList(id: string, steps: CueListStep[], more: Partial<CueList> = {}): CueList {
-  return {
-    id,
-    number: 1,
-    name: id,
-    description: '',
-    notes: '',
-    tags: [],
-    steps,
-    moveInDark: 'off',
-    mode: 'manual',
-    direction: 'forward',
-    releaseBehaviour: 'timed',
-    priority: 'normal',
-    faderMode: 'normal',
-    loop: false,
-    loopCount: 0,
-    autoReset: false,
-    autoRelease: false,
-    timecodeSource: 'internal',
-    timecodeFrameRate: 25,
-    timecodeOffset: 0,
-    currentStepIndex: 0,
-    active: false,
-    paused: false,
-    completedLoops: 0,
-    timecodePausedAt: 0,
-    ...more,
-  };
+  return { ...createCueList(1), id, name: id, steps, ...more };
 }
 
 export function playback(id: string, more: Partial<Playback> = {}): Playback {
-  return {
-    id,
-    pageId: 'page',
-    handleNumber: 1,
-    label: id,
-    colour: '',
-    level: 100,
-    active: false,
-    locked: false,
-    priority: 'normal',
-    faderMode: 'normal',
-    colourMode: 'add',
-    faderFadeIn: 0,
-    faderFadeOut: 0,
-    flashFadeIn: 0,
-    flashFadeOut: 0,
-    timedFlashFadeIn: 0,
-    timedFlashFadeOut: 0,
-    timedFlashDuration: 0,
-    releaseCueListOnFaderZero: false,
-    assignedType: 'empty',
-    activatedAt: 0,
-    keyProfile: { select: '', flash: '', swop: '' },
-    ...more,
-  };
+  return { ...createPlaybackHandle('page', 1), id, label: id, level: 100, ...more };
 }
 
 export function master(id: string, type: Master['type'], more: Partial<Master> = {}): Master {
-  return {
-    id,
-    number: 1,
-    name: id,
-    type,
-    fixtureIds: [],
-    groupIds: [],
-    pixelLayerIds: [],
-    excludedFixtureIds: [],
-    excludedGroupIds: [],
-    bpm: 120,
-    updatedAt: 0,
-    ...more,
-  };
+  return { ...createMaster(type, 1, 0), id, name: id, ...more };
 }
 
 export function effect(definitionId: string, fixtureIds: string[], more: Partial<EffectInstance> = {}): EffectInstance {

@@ -18,7 +18,7 @@ export const spot = fixtureType({
 /** Colour alone makes its light. */
 export const rgb = fixtureType({ id: 'rgb', attributes: colours(1, 'red', 'green', 'blue') });
 export const cmy = fixtureType({ id: 'cmy', attributes: colours(1, 'cyan', 'magenta', 'yellow') });
-export const rgbSpot = fixtureType({
+const rgbSpot = fixtureType({
   id: 'rgb-spot',
   attributes: [dimmer(1), ...colours(2, 'red', 'green', 'blue'), attribute('pan', 'position', 5, 50)],
 });

@@ -1,3 +1,4 @@
+import { messageOf } from '../../core/text';
 import type { UniverseBytes } from '../../output/sender';
 import type { RuntimeLevels } from '../../playback/records';
 import type { Programmer } from '../../programmer/records';
@@ -34,7 +35,7 @@ export class OutputWorkerHost {
       const { reply, transfer } = this.calculate(request);
       return { reply: { ...common, ...reply, calculationMs: performance.now() - startedAt }, transfer };
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = messageOf(error);
       return { reply: { type: 'error', ...common, message }, transfer: [] };
     }
   }

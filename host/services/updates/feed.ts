@@ -1,5 +1,6 @@
 import { createPublicKey, verify } from 'node:crypto';
 import { isRecord } from '../../../domain/core/maps';
+import { hasText, textOr } from '../../../domain/core/read';
 import type { HttpClient } from '../safe-fetch';
 import type { UpdateInfo } from './facility';
 
@@ -34,24 +35,20 @@ export async function readFeed(baseAddress: string, platform: string, fetch: Htt
 
 function parseEntry(feed: unknown, address: string): FeedEntry | null {
   if (!isRecord(feed) || !isRecord(feed.package)) return null;
+  const { version } = feed;
   const { url, size, sha512, signature } = feed.package;
-  const version = text(feed.version);
-  if (!version || !parseVersion(version) || !text(url) || !URL.canParse(String(url), address)) return null;
-  if (!Number.isSafeInteger(size) || Number(size) <= 0 || !text(sha512)) return null;
-  const place = new URL(String(url), address);
+  if (!hasText(version) || !parseVersion(version) || !hasText(url) || !URL.canParse(url, address)) return null;
+  if (!Number.isSafeInteger(size) || Number(size) <= 0 || !hasText(sha512)) return null;
+  const place = new URL(url, address);
   const info: UpdateInfo = { version, files: [{ url: place.href, size: Number(size) }] };
   for (const field of ['releaseName', 'releaseDate', 'releaseNotes'] as const) {
-    const value = text(feed[field]);
-    if (value) info[field] = value;
+    const value = feed[field];
+    if (hasText(value)) info[field] = value;
   }
   return {
     info,
-    package: { url: place, size: Number(size), sha512: String(sha512), signature: text(signature) ?? '' },
+    package: { url: place, size: Number(size), sha512, signature: textOr(signature, '') },
   };
-}
-
-function text(value: unknown): string | undefined {
-  return typeof value === 'string' && value !== '' ? value : undefined;
 }
 
 function parseVersion(version: string): { numbers: number[]; isPreRelease: boolean } | null {

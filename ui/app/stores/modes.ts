@@ -5,7 +5,7 @@ import type { Show } from '../../../domain/show/records';
 
 export type GlobalMode = 'none' | 'record' | 'edit' | 'move' | 'delete';
 
-export const ITEM_KINDS = [
+const ITEM_KINDS = [
   'fixture',
   'personality',
   'group',

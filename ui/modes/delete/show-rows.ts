@@ -4,7 +4,7 @@ import { renumberPalettes } from '../../../domain/palettes/renumber';
 import { createPatchLocation } from '../../../domain/patch/locations';
 import { snapshot } from '../../../domain/patch/snapshot';
 import { stopAbandonedCueLists } from '../../../domain/playback/abandoned-lists';
-import { emptyHandle } from '../../../domain/playback/handles';
+import { darkenCueListHandles, emptyHandle } from '../../../domain/playback/handles';
 import { powerSourceDescendants } from '../../../domain/power/sources';
 import type { Show } from '../../../domain/show/records';
 import { syncLayoutShowObjects } from '../../../domain/visualiser/trusses';
@@ -48,11 +48,8 @@ const rows: Record<ItemKind, (show: Show, ids: Ids, now: number) => void> = {
   'cue-list-step'(show, ids, now) {
     for (const cueList of show.cueLists) {
       const steps = cueList.steps.filter((step) => ids.has(`${cueList.id}:${step.id}`)).map((step) => step.id);
-      if (steps.length === 0 || !deleteCueListSteps(cueList, new Set(steps), now)) continue;
-      for (const handle of show.playbacks) {
-        if (handle.assignedType !== 'cue-list' || handle.assignedId !== cueList.id) continue;
-        Object.assign(handle, { level: 0, flashLevel: 0, active: false });
-      }
+      const stopped = steps.length > 0 && deleteCueListSteps(cueList, new Set(steps), now);
+      if (stopped) darkenCueListHandles(show.playbacks, cueList.id);
     }
   },
   // Saved views belong to the window.

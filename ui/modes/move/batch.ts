@@ -1,5 +1,6 @@
 import { restoreCueListOrder } from '../../../domain/cues/steps';
 import { byId } from '../../../domain/engine/show-index';
+import { dark } from '../../../domain/playback/handles';
 import type { Playback } from '../../../domain/playback/records';
 import type { Show } from '../../../domain/show/records';
 import type { App } from '../../app/app';
@@ -47,7 +48,7 @@ function putBackHandle(handle: Playback, old: Playback): Playback {
     handle.assignedType === assignedType &&
     handle.assignedId === assignedId &&
     handle.pixelMapperPaletteId === pixelMapperPaletteId;
-  if (!isSame) return { ...old, level: 0, flashLevel: 0, active: false };
+  if (!isSame) return { ...old, ...dark };
   const stands = handle.pageId === pageId && handle.handleNumber === handleNumber;
   return stands ? handle : { ...handle, pageId, handleNumber, label };
 }

@@ -1,7 +1,12 @@
 import { Plus } from 'lucide-react';
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react';
 import { normaliseControlLayout } from '../../../domain/layout/control-layout';
-import { freeGridRectangle, type GridCell, type GridRectangle } from '../../../domain/layout/grid-placement';
+import {
+  freeGridRectangle,
+  type GridCell,
+  type GridRectangle,
+  rectangleBetween,
+} from '../../../domain/layout/grid-placement';
 import type { ControlLayout, ControlLayoutItem } from '../../../domain/layout/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -176,17 +181,17 @@ function useDrawnBox(
       event.preventDefault();
       setPointerCaptureSafely(event.currentTarget, event.pointerId);
       drawn.current = { pointerId: event.pointerId, from };
-      setBox(between(from, from));
+      setBox(rectangleBetween(from, from));
     },
     onPointerMove(event: PointerEvent) {
       const cell = cellOf(event);
       if (!drawn.current) mark(event.target === event.currentTarget ? cell : undefined);
-      else if (event.pointerId === drawn.current.pointerId && cell) setBox(between(drawn.current.from, cell));
+      else if (event.pointerId === drawn.current.pointerId && cell) setBox(rectangleBetween(drawn.current.from, cell));
     },
     onPointerUp(event: PointerEvent) {
       const to = cellOf(event);
       const from = end(event);
-      if (from) onDrawn(between(from, to ?? from));
+      if (from) onDrawn(rectangleBetween(from, to ?? from));
     },
     onPointerCancel: end,
     onPointerLeave: () => drawn.current || mark(undefined),
@@ -199,10 +204,3 @@ function nearestCell(grid: GridMeasure, layout: ControlLayout, x: number, y: num
   const inside = (at: number, from: number, size: number) => Math.min(from + size, Math.max(from, at));
   return cellAtPoint(grid, layout, inside(x, grid.left, grid.width), inside(y, grid.top, grid.height));
 }
-
-const between = (a: GridCell, b: GridCell): GridRectangle => ({
-  x: Math.min(a.x, b.x),
-  y: Math.min(a.y, b.y),
-  w: Math.abs(a.x - b.x) + 1,
-  h: Math.abs(a.y - b.y) + 1,
-});

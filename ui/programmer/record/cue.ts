@@ -6,6 +6,7 @@ import { insertCueListStep } from '../../../domain/cues/steps';
 import { snapshotRunningEffects } from '../../../domain/effects/snapshots';
 import { stopAbandonedCueLists } from '../../../domain/playback/abandoned-lists';
 import { upsertExecutor } from '../../../domain/playback/executors';
+import { dark } from '../../../domain/playback/handles';
 import type { Playback } from '../../../domain/playback/records';
 import { createPlaybackHandle } from '../../../domain/show/defaults';
 import type { Show } from '../../../domain/show/records';
@@ -77,9 +78,7 @@ function holdCue(handle: Playback, cue: Cue): void {
     assignedId: cue.id,
     label: cue.legend,
     colour: cue.colour,
-    level: 0,
-    flashLevel: 0,
-    active: false,
+    ...dark,
     activatedAt: 0,
   });
 }

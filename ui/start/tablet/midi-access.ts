@@ -49,7 +49,7 @@ export interface BridgeMidiMessage {
   receivedTime: number;
 }
 
-export class BridgeMidiPort extends Notifier<BridgeMidiMessage> {
+class BridgeMidiPort extends Notifier<BridgeMidiMessage> {
   readonly version = '';
   state: 'connected' | 'disconnected' = 'connected';
   connection: 'open' | 'closed' = 'open';

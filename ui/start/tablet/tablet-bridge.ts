@@ -1,3 +1,4 @@
+import { messageOf } from '../../../domain/core/text';
 import { events, type KestraneBridge, notices, prepareToClose, requests } from '../../../host/bridge/channels';
 import { installBridgeMidiAccess } from './midi-access';
 import { isTabletBuild, type TabletPlugin } from './plugin';
@@ -40,7 +41,7 @@ export function createTabletBridge(plugin: TabletPlugin): KestraneBridge {
       port1.onmessage = async ({ data: { channel, args, id } }) => {
         const answer = await invoke(channel, args).then(
           (result) => ({ id, result }),
-          (error: unknown) => ({ id, error: error instanceof Error ? error.message : String(error) }),
+          (error: unknown) => ({ id, error: messageOf(error) }),
         );
         if (id !== undefined) port1.postMessage(answer);
       };

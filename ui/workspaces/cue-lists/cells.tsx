@@ -1,12 +1,12 @@
 import type { ComponentType } from 'react';
 import { isFiniteNumber } from '../../../domain/core/numbers';
 import { labelFromId } from '../../../domain/core/text';
+import { cueFollowModes, cueTrackingModes } from '../../../domain/cues/choices';
 import type { Cue, CueListStep, FollowMode, TrackingMode } from '../../../domain/cues/records';
 import { cueListStepLabel } from '../../../domain/cues/transport';
 import { NumberField, TextField, TimecodeField } from '../../fields';
 import { Key, Select } from '../../shared';
 import { formatDecimal } from '../../shared/format';
-import { cueFollowModes, cueTrackingModes } from '../../shared/tables/cues';
 
 export interface CellProps {
   step: CueListStep;

@@ -2,7 +2,7 @@ import { Plus } from 'lucide-react';
 import { memo, useMemo } from 'react';
 import type { ControlWindow } from '../../../domain/layout/records';
 import type { Group } from '../../../domain/palettes/records';
-import { areTargetsSelected } from '../../../domain/programmer/selection';
+import { isGroupFullySelected } from '../../../domain/programmer/selection';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { useTileGrid } from '../../layout/tile-grid';
@@ -10,8 +10,9 @@ import { selectEmptySlot } from '../../modes/items';
 import { useModeMarks } from '../../modes/use-marks';
 import { pressGroup } from '../../programmer/press';
 import { recordGroup } from '../../programmer/record/group';
-import { ButtonDrawingArtwork, EmptySlotCell, IconKey, Key, type Marks, Tile } from '../../shared';
+import { ButtonDrawingArtwork, IconKey, Key, type Marks, Tile } from '../../shared';
 import type { WorkspaceProps } from '../../views/workspace';
+import { FreeSlot } from '../tiles/FreeSlot';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
 import { SlotGrid } from '../tiles/SlotGrid';
 import '../tiles/tiles.css';
@@ -25,7 +26,6 @@ export function GroupsWorkspace({ panel }: WorkspaceProps) {
   const recordedSlot = useSlice(app.modes, (state) => state.recordedSlot);
   const marks = useModeMarks('group');
   const byNumber = useMemo(() => new Map(groups.map((group) => [group.number, group])), [groups]);
-  const takesSlots = mode === 'record' || mode === 'move';
 
   return (
     <div className="groups-workspace">
@@ -49,11 +49,10 @@ export function GroupsWorkspace({ panel }: WorkspaceProps) {
             return <GroupTile key={group.id} group={group} isRecorded={isRecorded} {...marks(group.id)} />;
           }
           return (
-            <EmptySlotCell
+            <FreeSlot
               key={`slot ${place}`}
-              slot={place + 1}
-              interactive={takesSlots}
-              mode={mode === 'record' ? 'record' : 'move'}
+              place={place}
+              mode={mode}
               onSelect={(slot) => selectEmptySlot(app, 'group', slot)}
             />
           );
@@ -70,7 +69,7 @@ interface GroupTileProps extends Pick<Marks, 'target' | 'deleteMarked' | 'moveSo
 
 const GroupTile = memo(function GroupTile({ group, isRecorded, ...marks }: GroupTileProps) {
   const app = useApp();
-  const isSelected = useSlice(app.show, ({ show }) => areTargetsSelected(show, group));
+  const isSelected = useSlice(app.show, ({ show }) => isGroupFullySelected(show, group));
   const drawings = useSlice(app.show, ({ show }) => show.buttonDrawings);
   const { number, name, fixtureIds, buttonDrawingId } = group;
   return (

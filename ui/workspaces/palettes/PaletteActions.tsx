@@ -1,23 +1,15 @@
 import { Plus } from 'lucide-react';
 import type { ControlWindow } from '../../../domain/layout/records';
-import type { PaletteType } from '../../../domain/palettes/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { useTileGrid } from '../../layout/tile-grid';
+import { PalettePresetsKey } from '../../panels/PalettePresetsKey';
 import { paletteTypeName } from '../../panels/palette-types';
 import { toggleSpread } from '../../programmer/palettes/press';
 import { recordPalette } from '../../programmer/record/palette';
-import { createDefaultPalettePresets } from '../../programmer/record/presets';
 import { IconKey, Key } from '../../shared';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
 import { usePaletteType } from './use-palette-type';
-
-const presetKeys: Partial<Record<PaletteType, string>> = {
-  colour: 'Add Default Colours',
-  beam: 'Create Beam Presets',
-  gobo: 'Create Gobo Presets',
-  intensity: 'Create Intensity Presets',
-};
 
 /** Keys of its panel's header, and of the workspace itself. */
 export function PaletteActions({ panel }: { panel?: ControlWindow }) {
@@ -26,7 +18,6 @@ export function PaletteActions({ panel }: { panel?: ControlWindow }) {
   const [grid, change] = useTileGrid('palettes', panel);
   const isSpreading = useSlice(app.programmer, (state) => state.spreadActive);
   const hasStart = useSlice(app.programmer, (state) => state.spreadStartPaletteId !== null);
-  const presets = presetKeys[type];
   return (
     <>
       <Key
@@ -45,7 +36,7 @@ export function PaletteActions({ panel }: { panel?: ControlWindow }) {
         onClick={() => recordPalette(app, type)}
       />
       <GridSettingsKey label="Palette grid settings" grid={grid} onChange={change}>
-        {presets && <Key onClick={() => createDefaultPalettePresets(app, type)}>{presets}</Key>}
+        <PalettePresetsKey type={type} />
       </GridSettingsKey>
     </>
   );

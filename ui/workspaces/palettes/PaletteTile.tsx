@@ -50,7 +50,7 @@ export const PaletteTile = memo(function PaletteTile({
 });
 
 /** The times that the palette has instead of the top bar's. */
-export function describeTiming({ fadeInTime, fadeOutTime, overlapTime, overlapDirection }: Palette): string {
+function describeTiming({ fadeInTime, fadeOutTime, overlapTime, overlapDirection }: Palette): string {
   const seconds = (word: string, time: number | undefined) => time !== undefined && `${word} ${time.toFixed(1)}s`;
   return [
     seconds('Fade in', fadeInTime),

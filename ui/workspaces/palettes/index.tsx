@@ -8,9 +8,10 @@ import { selectEmptySlot } from '../../modes/items';
 import { useModeMarks } from '../../modes/use-marks';
 import { paletteTypeName } from '../../panels/palette-types';
 import { runningEffectPaletteIds } from '../../programmer/palettes/press';
-import { Choice, EmptySlotCell, EmptyState } from '../../shared';
+import { Choice, EmptyState } from '../../shared';
 import { paletteTypeIcons } from '../../shared/tables/attributes';
 import type { WorkspaceProps } from '../../views/workspace';
+import { FreeSlot } from '../tiles/FreeSlot';
 import { SlotGrid } from '../tiles/SlotGrid';
 import '../tiles/tiles.css';
 import { PaletteActions } from './PaletteActions';
@@ -98,11 +99,10 @@ export function PalettesWorkspace({ panel }: WorkspaceProps) {
             );
           }
           return isGapless ? null : (
-            <EmptySlotCell
+            <FreeSlot
               key={`slot ${place}`}
-              slot={place + 1}
-              interactive={mode === 'record' || mode === 'move'}
-              mode={mode === 'record' ? 'record' : 'move'}
+              place={place}
+              mode={mode}
               onSelect={(slot) => selectEmptySlot(app, 'palette', slot, type)}
             />
           );

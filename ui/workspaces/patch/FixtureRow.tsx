@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import type { Personality } from '../../../domain/fixtures/records';
 import { highestUniverse } from '../../../domain/output/universes';
+import { universeSize } from '../../../domain/patch/addresses';
 import { describeFixtureOptions } from '../../../domain/patch/attribute-options';
 import type { FixtureChange } from '../../../domain/patch/edit-patch';
 import type { Fixture, PatchLocation } from '../../../domain/patch/records';
@@ -137,7 +138,7 @@ export const FixtureRow = memo(function FixtureRow({
         <NumberField
           integer
           min={1}
-          max={512}
+          max={universeSize}
           aria-label={`Address of fixture ${number}`}
           disabled={isDeleting}
           value={address}

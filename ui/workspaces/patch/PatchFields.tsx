@@ -1,5 +1,7 @@
 import { type ComponentProps, useEffect, useRef, useState } from 'react';
 import type { Personality } from '../../../domain/fixtures/records';
+import { highestUniverse } from '../../../domain/output/universes';
+import { universeSize } from '../../../domain/patch/addresses';
 import { shortModelName } from '../../../domain/patch/fixture-types';
 import { sortedPatchLocations } from '../../../domain/patch/locations';
 import { hangingPositionOptions, isTrussLayoutType } from '../../../domain/visualiser/trusses';
@@ -55,8 +57,8 @@ export function PatchFields({ personality, problem }: PatchFieldsProps) {
       )}
       <FormNumber ref={count} label="Count" min={1} max={128} {...number('count')} />
       <FormNumber label="Start No." min={1} {...number('startNumber')} />
-      <FormNumber label="Universe" min={1} max={63999} {...number('universe')} />
-      <FormNumber label="Address" min={1} max={512} {...number('address')} />
+      <FormNumber label="Universe" min={1} max={highestUniverse} {...number('universe')} />
+      <FormNumber label="Address" min={1} max={universeSize} {...number('address')} />
       <Field label="Location">
         <Select
           value={locationId}

@@ -1,5 +1,4 @@
 import { Plus, Settings, Trash2 } from 'lucide-react';
-import { useRef, useState } from 'react';
 import type { ControlWindow } from '../../../domain/layout/records';
 import type { PlaybackPage } from '../../../domain/playback/records';
 import { useApp } from '../../app/context';
@@ -13,39 +12,22 @@ import {
   selectPlaybackPage,
   setPlaybacksPerPage,
 } from '../../playback/pages';
-import { classes, Field, IconKey, Key, Popover } from '../../shared';
+import { classes, Field, IconKey, Key, PopoverKey } from '../../shared';
 import { PageNameField } from './PageNameField';
 import { useActivePage, usePlaybackPages } from './use-pages';
 
 /** How many handles are shown, and which pages there are. */
 export function PlaybackSettingsKey({ panel }: { panel?: ControlWindow }) {
-  const trigger = useRef<HTMLButtonElement>(null);
-  const [open, setOpen] = useState(false);
   return (
-    <>
-      <IconKey
-        ref={trigger}
-        icon={Settings}
-        look="quiet"
-        label="Playback settings"
-        aria-haspopup="dialog"
-        aria-expanded={open}
-        onClick={() => setOpen(!open)}
-      />
-      {open && (
-        <Popover
-          trigger={trigger}
-          minWidth={320}
-          className="menu playback-settings"
-          role="dialog"
-          aria-label="Playback settings"
-          onClose={() => setOpen(false)}
-        >
-          <HandleCount panel={panel} />
-          <PageManager />
-        </Popover>
-      )}
-    </>
+    <PopoverKey
+      label="Playback settings"
+      minWidth={320}
+      className="playback-settings"
+      trigger={(key) => <IconKey {...key} icon={Settings} look="quiet" label="Playback settings" />}
+    >
+      <HandleCount panel={panel} />
+      <PageManager />
+    </PopoverKey>
   );
 }
 

@@ -12,7 +12,7 @@ import { useEditedFixtures } from './use-editor';
 const keys = ['pan', 'tilt'] as const;
 type Axis = (typeof keys)[number];
 
-export const isAxis = (key: string): key is Axis => key === 'pan' || key === 'tilt';
+const isAxis = (key: string): key is Axis => key === 'pan' || key === 'tilt';
 
 /** Pan and tilt of several fixtures, spread around where they started. A new selection begins anew. */
 export function useFan() {

@@ -1,5 +1,5 @@
 import { Layers, Plus, RotateCcw, X } from 'lucide-react';
-import { memo, useMemo, useRef, useState } from 'react';
+import { memo, useMemo } from 'react';
 import type { SavedLayout } from '../../../domain/layout/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -9,8 +9,9 @@ import { useTileGrid } from '../../layout/tile-grid';
 import { pressEmptyViewSlot, pressView, resetView } from '../../layout/views';
 import { useModeMarks } from '../../modes/use-marks';
 import { PanelTypeKeys } from '../../panels/AddPanelDialog';
-import { ButtonDrawingArtwork, EmptySlotCell, Icon, IconKey, Key, type Marks, Popover, Tile } from '../../shared';
+import { ButtonDrawingArtwork, Icon, IconKey, Key, type Marks, PopoverKey, Tile } from '../../shared';
 import type { WorkspaceProps } from '../../views/workspace';
+import { FreeSlot } from '../tiles/FreeSlot';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
 import { SlotGrid } from '../tiles/SlotGrid';
 import '../tiles/tiles.css';
@@ -59,11 +60,10 @@ export function ViewsWorkspace({ panel }: WorkspaceProps) {
           if (view) return <ViewTile key={view.id} view={view} mode={mode} {...marks(view.id)} />;
           if (isReadOnly) return null;
           return (
-            <EmptySlotCell
+            <FreeSlot
               key={`slot ${place}`}
-              slot={place + 1}
-              interactive={takesSlots}
-              mode={mode === 'record' ? 'record' : 'move'}
+              place={place}
+              mode={mode}
               onSelect={(slot) => pressEmptyViewSlot(app, slot)}
             />
           );
@@ -119,34 +119,31 @@ function ViewActions() {
 
 function AddPanelKey() {
   const app = useApp();
-  const trigger = useRef<HTMLButtonElement>(null);
-  const [open, setOpen] = useState(false);
   return (
-    <>
-      <Key ref={trigger} icon={Plus} aria-haspopup="dialog" aria-expanded={open} onClick={() => setOpen(!open)}>
-        Add Panel
-      </Key>
-      {open && (
-        <Popover
-          trigger={trigger}
-          minWidth={360}
-          className="menu panel-type-picker"
-          role="dialog"
-          aria-label="Choose Panel Type"
-          onClose={() => setOpen(false)}
-        >
+    <PopoverKey
+      label="Choose Panel Type"
+      minWidth={360}
+      className="panel-type-picker"
+      trigger={(key) => (
+        <Key {...key} icon={Plus}>
+          Add Panel
+        </Key>
+      )}
+    >
+      {(close) => (
+        <>
           <header>
             <h3>Choose Panel Type</h3>
-            <IconKey icon={X} look="quiet" label="Close panel type picker" onClick={() => setOpen(false)} />
+            <IconKey icon={X} look="quiet" label="Close panel type picker" onClick={close} />
           </header>
           <PanelTypeKeys
             onChoose={(kind) => {
-              setOpen(false);
+              close();
               addPanel(app, kind);
             }}
           />
-        </Popover>
+        </>
       )}
-    </>
+    </PopoverKey>
   );
 }

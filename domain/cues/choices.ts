@@ -7,9 +7,10 @@ import type {
   TimecodeSource,
   TimingCurve,
   TrackingMode,
-} from '../../../domain/cues/records';
+} from './records';
 
-// What the selects of cues and cue lists offer, in their order. `labelFromId` gives the words.
+// What there is to choose for cues and cue lists, in the order in which the operator sees it. `labelFromId` gives the
+// words.
 
 export const cueFollowModes: readonly FollowMode[] = [
   'wait-for-go',
