@@ -15,6 +15,9 @@ export function connectToLight(address: string): SendFrames {
 
   function open(): WebSocket {
     const opened = new WebSocket(address);
+    // A process that dies before it has answered leaves the connection open and silent.
+    const late = setTimeout(() => opened.close(), 1000);
+    opened.onopen = () => clearTimeout(late);
     opened.onmessage = ({ data }) => waiting.shift()?.resolve(JSON.parse(data));
     opened.onclose = () => {
       for (const { reject } of waiting) reject(new Error('The connection to the output was interrupted'));

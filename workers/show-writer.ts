@@ -34,7 +34,7 @@ addEventListener('message', ({ data, ports }: MessageEvent<ShowWriterRequest | {
     copy.change(data.json);
     return;
   }
-  const { id, counts } = data;
+  const { id, time, counts } = data;
   try {
     if (data.type === 'unused-cues') {
       reply({ id, result: copy.unusedCues(counts) });
@@ -48,7 +48,7 @@ addEventListener('message', ({ data, ports }: MessageEvent<ShowWriterRequest | {
       return;
     }
     const send = () => {
-      const bytes = form.whole ? joinPieces(pieces) : sender.pack(pieces);
+      const bytes = form.whole ? joinPieces(pieces) : sender.pack(pieces, time);
       host?.postMessage({ id, channel: request.channel, args: withShow(request.args, bytes) }, [bytes.buffer]);
     };
     if (!host) throw new Error('There is no connection to the host');

@@ -11,13 +11,15 @@ import { createId } from '../core/ids';
 interface Head {
   /** Whose pieces these are. */
   writer: string;
+  /** When the window had this show, in milliseconds since 1970. */
+  time: number;
   /** All pieces of the show in their order: the id of each, and its length where it is new. */
   pieces: [id: number, length?: number][];
 }
 
 const HEADER = 5;
 
-/** The host's answer when it doesn't have what a message names: it was started anew, or another window wrote meanwhile. */
+/** The host's answer when it doesn't have what a message names: it was started anew, or other windows wrote meanwhile. */
 export const PIECES_MISSING = 'The show has to be sent whole';
 
 export function joinPieces(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
@@ -36,10 +38,10 @@ export class PieceSender {
   private sent = new Map<Uint8Array, number>();
   private lastId = 0;
 
-  pack(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  pack(pieces: readonly Uint8Array[], time = Date.now()): Uint8Array<ArrayBuffer> {
     const sent = new Map<Uint8Array, number>();
     const added: Uint8Array[] = [];
-    const head: Head = { writer: this.writer, pieces: [] };
+    const head: Head = { writer: this.writer, time, pieces: [] };
     for (const piece of pieces) {
       const known = this.sent.get(piece) ?? sent.get(piece);
       const id = known ?? ++this.lastId;
@@ -60,27 +62,33 @@ export class PieceSender {
   }
 }
 
-export class PieceReceiver {
-  private writer = '';
-  private pieces = new Map<number, Uint8Array>();
+/** So many windows may save in turn before one has to send its show whole again. */
+const KNOWN_WRITERS = 2;
 
-  /** The JSON of the show. What is JSON already stays as it is. */
-  join(message: Uint8Array): Uint8Array {
-    if (message[0] !== 0) return message;
+export class PieceReceiver {
+  /** The pieces of each writer's last message. Who wrote last comes last. */
+  private readonly writers = new Map<string, Map<number, Uint8Array>>();
+
+  /** The JSON of the show, and when a window had it. What is JSON already stays as it is. */
+  join(message: Uint8Array): { json: Uint8Array; time: number } {
+    if (message[0] !== 0) return { json: message, time: Date.now() };
     const headEnd = HEADER + new DataView(message.buffer, message.byteOffset).getUint32(1, true);
     const head = JSON.parse(new TextDecoder().decode(message.subarray(HEADER, headEnd))) as Head;
-    const known = head.writer === this.writer ? this.pieces : new Map<number, Uint8Array>();
+    const known = this.writers.get(head.writer);
     const pieces = new Map<number, Uint8Array>();
     let end = headEnd;
     const all = head.pieces.map(([id, length]) => {
-      const piece = length === undefined ? (known.get(id) ?? pieces.get(id)) : message.subarray(end, end + length);
+      // A view of the message would keep all of it in memory.
+      const piece = length === undefined ? (known?.get(id) ?? pieces.get(id)) : message.slice(end, end + length);
       if (!piece) throw new Error(PIECES_MISSING);
       end += length ?? 0;
       pieces.set(id, piece);
       return piece;
     });
-    this.writer = head.writer;
-    this.pieces = pieces;
-    return joinPieces(all);
+    this.writers.delete(head.writer);
+    this.writers.set(head.writer, pieces);
+    const [first = ''] = this.writers.keys();
+    if (this.writers.size > KNOWN_WRITERS) this.writers.delete(first);
+    return { json: joinPieces(all), time: head.time };
   }
 }

@@ -72,12 +72,16 @@ it('writes the same bytes after any edits, whatever it has kept', () => {
   ];
 
   const copy = createCopy(showWithMedia());
-  const sender = new PieceSender();
+  // Two windows save in turn.
+  const senders = [new PieceSender(), new PieceSender()];
   const host = new PieceReceiver();
   for (let round = 0; round < 100; round += 1) {
     const form = pick(forms);
-    const written = host.join(sender.pack(copy.write(form)));
+    const message = pick(senders).pack(copy.write(form));
+    const { json: written } = host.join(message);
     expect(text(written) === text(copy.writePlainly(form)), `Round ${round}`).toBe(true);
+    // What the host remembers of a message is its own: neither the message nor the result stays in memory for it.
+    for (const bytes of [message, written]) bytes.fill(0);
     copy.edit((draft) => pick(edits)(draft, round));
   }
 });
@@ -98,6 +102,6 @@ it('encodes and sends only what an edit has changed, and all of it to a host tha
   const host = new PieceReceiver();
   expect(() => host.join(message)).toThrow(PIECES_MISSING);
   sender.forget();
-  expect(text(host.join(sender.pack(pieces)))).toBe(text(copy.writePlainly({})));
-  expect(text(host.join(sender.pack(pieces)))).toBe(text(copy.writePlainly({})));
+  expect(text(host.join(sender.pack(pieces)).json)).toBe(text(copy.writePlainly({})));
+  expect(text(host.join(sender.pack(pieces)).json)).toBe(text(copy.writePlainly({})));
 });

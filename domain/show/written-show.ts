@@ -44,7 +44,9 @@ export type ShowQuestion =
 
 export type ShowWriterRequest =
   /** A `Change` as JSON: that crosses to another thread several times faster than the records themselves. */
-  { type: 'change'; json: string } | (ShowQuestion & { id: number; counts: RecordCounts });
+  | { type: 'change'; json: string }
+  /** The time is when the window had this show, in milliseconds since 1970. */
+  | (ShowQuestion & { id: number; time: number; counts: RecordCounts });
 
 export const SHOW_HERE = '<the show>';
 

@@ -13,6 +13,9 @@ import { basicShowValidation, parseJson, requireShow, textOf } from './show-reco
 import { parseShowText, readShowText, type ShowText, showChecksum } from './show-text';
 import { VersionNotes } from './version-notes';
 
+/** So many milliseconds a show may take from its window to here. */
+const LONGEST_WAY = 10_000;
+
 /** A window's show at the moment of quitting. */
 export interface InspectedSnapshot {
   name: string;
@@ -35,6 +38,8 @@ export class DocumentStore {
   private readonly queue = new FileQueue();
   /** A window's writer names what has not changed since its last message. */
   private readonly pieces = new PieceReceiver();
+  /** When a window had the show that is in each file. */
+  private readonly savedAt = new Map<string, number>();
   private readonly notes: VersionNotes;
   private readonly baselines: SavedShowBaselines;
   private readonly autosaves: Autosaves;
@@ -51,17 +56,27 @@ export class DocumentStore {
   /** What a dialog needs to know before there is a file. Others may go on working while it is open. */
   async checkShow(written: Uint8Array): Promise<{ name: string; json: Uint8Array; version: ShowVersion }> {
     const version = this.nextVersion();
-    const json = this.pieces.join(written);
+    const { json } = this.pieces.join(written);
     const { show } = readShowText(json);
     requireShow(show, 'Show validation failed');
     return { name: textOf(show.name), json, version };
   }
 
   async saveShow(written: Uint8Array, path: string, version = this.nextVersion()): Promise<void> {
-    const json = this.pieces.join(written);
+    const { json, time } = this.pieces.join(written);
+    // The clock may be set meanwhile.
+    const age = Math.min(Math.max(0, Date.now() - time), LONGEST_WAY);
+    const takenAt = performance.now() - age;
     const text = readShowText(json);
     requireShow(text.show, 'Show validation failed');
-    await this.queue.run(path, () => replaceOperatorsFile(path, json));
+    const isNewest = await this.queue.run(path, async () => {
+      // The first save of a window brings the whole show, and the small next one of another window overtakes it.
+      if (takenAt < (this.savedAt.get(path) ?? 0)) return false;
+      await replaceOperatorsFile(path, json);
+      this.savedAt.set(path, takenAt);
+      return true;
+    });
+    if (!isNewest) return;
     await this.rememberSaved(version, text, path, 'Could not update the saved-show recovery baseline:');
   }
 
@@ -79,7 +94,7 @@ export class DocumentStore {
 
   async saveAutosave(written: Uint8Array): Promise<string | undefined> {
     const turn = this.autosaves.takeTurn();
-    return this.autosaves.save(turn, readShowText(this.pieces.join(written)));
+    return this.autosaves.save(turn, readShowText(this.pieces.join(written).json));
   }
 
   async listAutosaves(currentShowPath: string | undefined): Promise<AutosaveCandidate[]> {

@@ -112,8 +112,9 @@ export class QuitFlow {
 
   /** For an end without a question: what is too new for the autosave still gets into it. */
   async keepChanges(): Promise<void> {
-    const { documents, unsaved } = this.services;
-    const snapshot = unsaved.exist ? await this.requestSnapshot(null) : undefined;
+    const { windows, documents, unsaved } = this.services;
+    // The window that writes the autosaves: another one may show another view.
+    const snapshot = unsaved.exist ? await this.requestSnapshot(windows.primary()) : undefined;
     if (snapshot && !snapshot.matchesSavedShow) await documents.saveAutosave(snapshot.show);
   }
 

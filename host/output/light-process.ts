@@ -7,9 +7,12 @@ import type { Light } from './light';
 /** What the process is told: a call, or that the connection of a page comes with the message. */
 export type LightMessage = Call | { request: UpgradeRequest; head: Uint8Array };
 
+/** After so many seconds without a sign of life the process is ended: a device or its driver holds it up. */
+const LONGEST_SILENCE = 3;
+
 /**
  * The light has a process of its own: whatever the host is doing with a large show, frames leave on time. When that
- * process dies, the next call or connection starts another, and the page connects to it again by itself.
+ * process dies or hangs, the next call or connection starts another, and the page connects to it again by itself.
  */
 export class LightProcess {
   private child: ChildProcess | null = null;
@@ -34,11 +37,24 @@ export class LightProcess {
 
   private start(): ChildProcess {
     const child = fork(this.entry, [], { execArgv: [], serialization: 'advanced' });
-    child.on('message', (answer: Answer) => this.calls.receive(answer));
-    // What could not be sent is not answered: `exit` says so.
+    let silence = 0;
+    const watch = () => {
+      silence += 1;
+      if (silence > LONGEST_SILENCE) child.kill('SIGKILL');
+      else child.send({ id: 0, method: 'ping', args: [] } satisfies Call);
+    };
+    let timer: NodeJS.Timeout | undefined;
+    child.on('message', (answer: Answer) => {
+      // Its start may take longer.
+      timer ??= setInterval(watch, 1000).unref();
+      silence = 0;
+      this.calls.receive(answer);
+    });
+    // What could not be sent is not answered: `close` says so. It also comes when no process could be started.
     child.on('error', (error) => console.error('The light output failed:', error));
-    child.once('exit', (code, signal) => {
+    child.once('close', (code, signal) => {
       console.error('The light output ended unexpectedly:', signal ?? code);
+      clearInterval(timer);
       this.child = null;
       this.calls.fail('The light output has ended');
     });

@@ -14,6 +14,8 @@ keepRunning();
 // The host says when it is over, also after Ctrl+C in a terminal, and takes this process with it however it ends itself.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => {});
 process.on('disconnect', () => process.exit());
+// A name that is being looked up would keep the process for many seconds, and with it the USB interfaces.
+process.on('exit', () => process.kill(process.pid, 'SIGKILL'));
 
 const light = createLight(systemSockets());
 const server = new WebSocketServer({ noServer: true, perMessageDeflate: false });

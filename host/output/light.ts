@@ -29,6 +29,8 @@ export function createLight({ openSocket, serialPorts }: Sockets) {
   let isClosed = false;
 
   return {
+    /** Answered for as long as the light does not hang. */
+    ping() {},
     configure: artNet.configure.bind(artNet),
     sendFrames: artNet.sendFrames.bind(artNet),
     sendRoutedFrames,

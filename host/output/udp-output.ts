@@ -3,9 +3,11 @@ import type { DmxSendError, DmxSendResult, SentDmxFrame } from '../../domain/out
 import type { OutputDevice, OutputRoute, RoutesByUniverse } from '../../domain/output/records';
 import { broadcastAddress } from '../../domain/output/universes';
 import type { DmxConfig } from '../bridge/channels';
+import { errorCode } from '../files';
 import { ARTNET_PORT, makeArtDmxPacket, makeArtPollPacket, parseArtPollReply } from './artnet';
 import { type Clock, systemClock, wait } from './clock';
 import { Neighbours, type ReadNeighbours, readNeighbours } from './neighbours';
+import { listNetworkInterfaces } from './network-interfaces';
 import { makeSacnPacket, SACN_PORT, sacnMulticastAddress } from './sacn';
 import { type FindAddress, findAddress, TargetNames } from './target-names';
 import { type OpenUdpSocket, openUdpSocket, type UdpSocket } from './udp-socket';
@@ -17,10 +19,15 @@ export const DEFAULT_ARTNET_CONFIG: Readonly<DmxConfig> = {
   broadcast: true,
 };
 
+const LIST_EVERY = 2000;
+/** Stands before the own address in the key of a socket that has one. */
+const FROM = ' from ';
+
 export interface UdpOutputOptions {
   openSocket?: OpenUdpSocket;
   findAddress?: FindAddress;
   readNeighbours?: ReadNeighbours;
+  listInterfaces?: typeof listNetworkInterfaces;
   clock?: Clock;
 }
 
@@ -41,13 +48,16 @@ export class UdpOutputController {
    */
   private readonly sockets = new Map<string, Promise<UdpSocket>>();
   private readonly discoveries = new Set<(packet: Buffer) => void>();
+  private own = { addresses: [] as string[], listAgainAt: 0 };
   private readonly openSocket: OpenUdpSocket;
+  private readonly listInterfaces: typeof listNetworkInterfaces;
   private readonly clock: Clock;
   private readonly names: TargetNames;
   private readonly neighbours: Neighbours;
 
   constructor(options: UdpOutputOptions = {}) {
     this.openSocket = options.openSocket ?? openUdpSocket;
+    this.listInterfaces = options.listInterfaces ?? listNetworkInterfaces;
     this.clock = options.clock ?? systemClock;
     this.names = new TargetNames(options.findAddress ?? findAddress, this.clock);
     this.neighbours = new Neighbours(options.readNeighbours ?? readNeighbours, this.clock);
@@ -86,7 +96,7 @@ export class UdpOutputController {
         else skipped += 1;
       }
     }
-    this.closeSockets((key) => !used.has(key));
+    this.closeSockets((key) => !used.has(key.split(FROM, 1)[0] ?? key));
     const errors = (await Promise.all(sends)).filter((error) => error !== null);
     const sent = sends.length - errors.length;
     return { ok: errors.length === 0, sent, skipped, enabled: sends.length + skipped > 0, errors };
@@ -162,14 +172,35 @@ export class UdpOutputController {
   }
 
   private async send(packet: Packet): Promise<void> {
-    const key = socketKey(packet);
+    try {
+      await this.sendFrom(undefined, packet);
+    } catch (error) {
+      // A lighting network seldom has a gateway, and without one Linux finds no way to everybody. It does for packets
+      // that come from the address of a network.
+      const addresses = goesToMany(packet) && errorCode(error) === 'ENETUNREACH' ? this.ownAddresses() : [];
+      if (addresses.length === 0) throw error;
+      await Promise.all(addresses.map((address) => this.sendFrom(address, packet)));
+    }
+  }
+
+  private async sendFrom(ownAddress: string | undefined, packet: Packet): Promise<void> {
+    const key = socketKey(packet) + (ownAddress ? FROM + ownAddress : '');
     let socket = this.sockets.get(key);
     if (!socket) {
-      socket = this.openSocket({ broadcast: packet.broadcast });
+      socket = this.openSocket({ broadcast: packet.broadcast, address: ownAddress });
       this.sockets.set(key, socket);
       socket.catch(() => this.sockets.delete(key));
     }
     await (await socket).send(packet.bytes, packet.port, packet.address);
+  }
+
+  private ownAddresses(): string[] {
+    const now = this.clock.now();
+    if (now >= this.own.listAgainAt) {
+      const active = this.listInterfaces().filter((entry) => entry.active);
+      this.own = { addresses: active.map(({ address }) => address), listAgainAt: now + LIST_EVERY };
+    }
+    return this.own.addresses;
   }
 
   private closeSockets(isOver: (key: string) => boolean): void {
@@ -182,7 +213,10 @@ export class UdpOutputController {
 }
 
 /** Broadcast and multicast share one: nobody has to be found for them, so they never wait. */
-function socketKey({ address, broadcast }: Packet): string {
-  const goesToMany = Number(address.split('.', 1)[0]) >= 224;
-  return `${goesToMany ? 'many' : address} ${broadcast}`;
+function socketKey(packet: Packet): string {
+  return `${goesToMany(packet) ? 'many' : packet.address} ${packet.broadcast}`;
+}
+
+function goesToMany({ address }: Packet): boolean {
+  return Number(address.split('.', 1)[0]) >= 224;
 }

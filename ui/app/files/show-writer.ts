@@ -105,6 +105,7 @@ export class ShowWriter {
 
   /** Nothing when there is no worker to ask. */
   private async ask(show: Show, question: ShowQuestion): Promise<unknown> {
+    const time = Date.now();
     await this.follow(show);
     const { worker } = this;
     if (!worker) return undefined;
@@ -112,7 +113,7 @@ export class ShowWriter {
     try {
       return await new Promise((resolve, reject) => {
         this.waiting.set(id, { resolve, reject });
-        worker.postMessage({ ...question, id, counts: countRecords(show) });
+        worker.postMessage({ ...question, id, time, counts: countRecords(show) });
       });
     } catch (error) {
       if (messageOf(error) !== copyIsWrong) throw error;
