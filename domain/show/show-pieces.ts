@@ -22,8 +22,11 @@ const HEADER = 5;
 /** The host's answer when it doesn't have what a message names: it was started anew, or other windows wrote meanwhile. */
 export const PIECES_MISSING = 'The show has to be sent whole';
 
-export function joinPieces(pieces: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
-  const joined = new Uint8Array(pieces.reduce((sum, { length }) => sum + length, 0));
+type Allocate = (size: number) => Uint8Array<ArrayBuffer>;
+const freshMemory: Allocate = (size) => new Uint8Array(size);
+
+export function joinPieces(pieces: readonly Uint8Array[], allocate = freshMemory): Uint8Array<ArrayBuffer> {
+  const joined = allocate(pieces.reduce((sum, { length }) => sum + length, 0));
   let end = 0;
   for (const piece of pieces) {
     joined.set(piece, end);
@@ -70,7 +73,7 @@ export class PieceReceiver {
   private readonly writers = new Map<string, Map<number, Uint8Array>>();
 
   /** The JSON of the show, and when a window had it. What is JSON already stays as it is. */
-  join(message: Uint8Array): { json: Uint8Array; time: number } {
+  join(message: Uint8Array, allocate = freshMemory): { json: Uint8Array; time: number } {
     if (message[0] !== 0) return { json: message, time: Date.now() };
     const headEnd = HEADER + new DataView(message.buffer, message.byteOffset).getUint32(1, true);
     const head = JSON.parse(new TextDecoder().decode(message.subarray(HEADER, headEnd))) as Head;
@@ -89,6 +92,6 @@ export class PieceReceiver {
     this.writers.set(head.writer, pieces);
     const [first = ''] = this.writers.keys();
     if (this.writers.size > KNOWN_WRITERS) this.writers.delete(first);
-    return { json: joinPieces(all), time: head.time };
+    return { json: joinPieces(all, allocate), time: head.time };
   }
 }

@@ -67,6 +67,16 @@ describe('show files', () => {
     expect(await save('Third', now + 3_600_000)).toEqual(['Third', 'Third']);
   });
 
+  it('keeps shows apart that are saved at the same time', async () => {
+    const save = (name: string, path: string) =>
+      store.saveShow(new PieceSender().pack([encode(makeShow({ name, notes: name.repeat(100_000) }))]), path);
+    const other = join(userData, 'other.json');
+    await save('First', file);
+    await Promise.all([save('Later', file), save('Other', other), store.saveAutosave(encode(makeShow()))]);
+    const notes = async (path: string) => decode(await readFile(path)).notes;
+    expect([await notes(file), await notes(other)]).toEqual(['Later'.repeat(100_000), 'Other'.repeat(100_000)]);
+  });
+
   it('follows a link, keeps the permissions and cleans up after a crash', async () => {
     const real = join(userData, 'real.json');
     const leftover = 'real.json.1.0a1b2c3d.tmp';

@@ -11,6 +11,7 @@ import { SavedShowBaselines } from './baselines';
 import { loadFixtureLibraryFile, saveFixtureLibraryFile } from './fixture-library';
 import { basicShowValidation, parseJson, requireShow, textOf } from './show-record';
 import { parseShowText, readShowText, type ShowText, showChecksum } from './show-text';
+import { SpareMemory } from './spare-memory';
 import { VersionNotes } from './version-notes';
 
 /** So many milliseconds a show may take from its window to here. */
@@ -38,6 +39,7 @@ export class DocumentStore {
   private readonly queue = new FileQueue();
   /** A window's writer names what has not changed since its last message. */
   private readonly pieces = new PieceReceiver();
+  private readonly memory = new SpareMemory();
   /** When a window had the show that is in each file. */
   private readonly savedAt = new Map<string, number>();
   private readonly notes: VersionNotes;
@@ -62,8 +64,11 @@ export class DocumentStore {
     return { name: textOf(show.name), json, version };
   }
 
-  async saveShow(written: Uint8Array, path: string, version = this.nextVersion()): Promise<void> {
-    const { json, time } = this.pieces.join(written);
+  saveShow(written: Uint8Array, path: string, version = this.nextVersion()): Promise<void> {
+    return this.whileJoined(written, (json, time) => this.writeShow(json, time, path, version));
+  }
+
+  private async writeShow(json: Uint8Array, time: number, path: string, version: ShowVersion): Promise<void> {
     // The clock may be set meanwhile.
     const age = Math.min(Math.max(0, Date.now() - time), LONGEST_WAY);
     const takenAt = performance.now() - age;
@@ -92,9 +97,9 @@ export class DocumentStore {
     return { show: bytes };
   }
 
-  async saveAutosave(written: Uint8Array): Promise<string | undefined> {
+  saveAutosave(written: Uint8Array): Promise<string | undefined> {
     const turn = this.autosaves.takeTurn();
-    return this.autosaves.save(turn, readShowText(this.pieces.join(written).json));
+    return this.whileJoined(written, (json) => this.autosaves.save(turn, readShowText(json)));
   }
 
   async listAutosaves(currentShowPath: string | undefined): Promise<AutosaveCandidate[]> {
@@ -162,6 +167,23 @@ export class DocumentStore {
     const updates: ShowUpdate[] = later.map((update) => Object.fromEntries(Object.entries(update).map(parse)));
     const show = updates.reduce(applyShowUpdate, parseJson(json) as object);
     return { show: new TextEncoder().encode(JSON.stringify(show)) };
+  }
+
+  /** The JSON of what a window's writer sent exists only until the work with it is done. */
+  private async whileJoined<Result>(
+    written: Uint8Array,
+    work: (json: Uint8Array, time: number) => Promise<Result>,
+  ): Promise<Result> {
+    let taken: Uint8Array<ArrayBuffer> | undefined;
+    const { json, time } = this.pieces.join(written, (size) => {
+      taken = this.memory.take(size);
+      return taken;
+    });
+    try {
+      return await work(json, time);
+    } finally {
+      if (taken) this.memory.giveBack(taken);
+    }
   }
 
   private nextVersion(): ShowVersion {
