@@ -32,9 +32,12 @@ async function unnamedControls(page: Page): Promise<string[]> {
   );
 }
 
-/** Texts below 4.5 : 1, or 3 : 1 for large ones. */
+/** Texts below 4.5 : 1, or 3 : 1 for large ones, once they have faded in. */
 function faintTexts(page: Page): Promise<string[]> {
   return page.evaluate(`(() => {
+    for (const animation of document.getAnimations()) {
+      if (animation.effect.getComputedTiming().endTime < Infinity) animation.finish();
+    }
     const context = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true });
     const known = new Map();
     const colour = (text) => {
