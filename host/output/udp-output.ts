@@ -19,7 +19,7 @@ export const DEFAULT_ARTNET_CONFIG: Readonly<DmxConfig> = {
   broadcast: true,
 };
 
-const LIST_EVERY = 2000;
+const LOOK_EVERY = 2000;
 /** Stands before the own address in the key of a socket that has one. */
 const FROM = ' from ';
 
@@ -48,7 +48,11 @@ export class UdpOutputController {
    */
   private readonly sockets = new Map<string, Promise<UdpSocket>>();
   private readonly discoveries = new Set<(packet: Buffer) => void>();
-  private own = { addresses: [] as string[], listAgainAt: 0 };
+  /**
+   * A lighting network seldom has a gateway, and without one Linux finds no way to everybody. It does for packets that come
+   * from the address of a network: these are the addresses, until it is time to look again.
+   */
+  private withoutGateway = { addresses: [] as string[], until: 0 };
   private readonly openSocket: OpenUdpSocket;
   private readonly listInterfaces: typeof listNetworkInterfaces;
   private readonly clock: Clock;
@@ -172,15 +176,15 @@ export class UdpOutputController {
   }
 
   private async send(packet: Packet): Promise<void> {
-    try {
-      await this.sendFrom(undefined, packet);
-    } catch (error) {
-      // A lighting network seldom has a gateway, and without one Linux finds no way to everybody. It does for packets
-      // that come from the address of a network.
-      const addresses = goesToMany(packet) && errorCode(error) === 'ENETUNREACH' ? this.ownAddresses() : [];
-      if (addresses.length === 0) throw error;
-      await Promise.all(addresses.map((address) => this.sendFrom(address, packet)));
+    if (!goesToMany(packet)) return this.sendFrom(undefined, packet);
+    if (this.clock.now() >= this.withoutGateway.until) {
+      try {
+        return await this.sendFrom(undefined, packet);
+      } catch (error) {
+        if (errorCode(error) !== 'ENETUNREACH' || !this.findOwnAddresses()) throw error;
+      }
     }
+    await Promise.all(this.withoutGateway.addresses.map((address) => this.sendFrom(address, packet)));
   }
 
   private async sendFrom(ownAddress: string | undefined, packet: Packet): Promise<void> {
@@ -194,13 +198,13 @@ export class UdpOutputController {
     await (await socket).send(packet.bytes, packet.port, packet.address);
   }
 
-  private ownAddresses(): string[] {
+  /** False when there is no network at all. Of all the packets that fail together, the first one looks. */
+  private findOwnAddresses(): boolean {
     const now = this.clock.now();
-    if (now >= this.own.listAgainAt) {
-      const active = this.listInterfaces().filter((entry) => entry.active);
-      this.own = { addresses: active.map(({ address }) => address), listAgainAt: now + LIST_EVERY };
-    }
-    return this.own.addresses;
+    if (now < this.withoutGateway.until) return true;
+    const addresses = this.listInterfaces().flatMap(({ active, address }) => (active ? address : []));
+    if (addresses.length > 0) this.withoutGateway = { addresses, until: now + LOOK_EVERY };
+    return addresses.length > 0;
   }
 
   private closeSockets(isOver: (key: string) => boolean): void {
