@@ -12,7 +12,7 @@ import { Page } from './page';
 // The fields and pieces of the interface, worked with real keys and pointers in the gallery that shows them all.
 
 const ORIGIN = 'http://localhost:31880';
-const GALLERY = 'shared/gallery/index.html';
+const GALLERY = 'gallery/index.html';
 
 let server: Server;
 let browser: Browser;

@@ -1,10 +1,10 @@
 import type { App } from './app/app';
 import { AppProvider } from './app/context';
 import { createApp } from './app/create-app';
-import { pageSurroundings } from './app/page';
-import { startApp } from './app/start';
 import { Frame } from './frame/Frame';
 import { mountRenderer, showPlatformFailure } from './start/mount';
+import { pageSurroundings } from './start/page';
+import { startApp } from './start/start';
 
 /** One for the life of the window, however often it is drawn. */
 let app: App | undefined;

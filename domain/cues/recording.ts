@@ -3,12 +3,12 @@
 import { copyRecord, createRecord, ownValue } from '../core/maps';
 import { mergeEffects } from '../effects/snapshots';
 import type { ChannelSource, DmxFrame, ValueMap } from '../engine/records';
-import { dmxBreakOf, sharedChannels } from '../engine/shared-channels';
-import { baseFixtureId } from '../engine/show-index';
 import type { Attribute, Personality } from '../fixtures/records';
+import { dmxBreakOf, sharedChannels } from '../fixtures/shared-channels';
 import { fixtureBreakAddress } from '../patch/break-address';
 import type { Fixture } from '../patch/records';
 import type { Programmer } from '../programmer/records';
+import { baseFixtureId } from '../show/show-index';
 import { createCueValue, programmerCueValues } from './factories';
 import type { Cue, CueValue, CueValues, PlaybackReference, RecordMode } from './records';
 

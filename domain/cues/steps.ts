@@ -1,7 +1,7 @@
 // Changes to the order of a cue list's steps. What the list plays stays on the same steps.
 
-import { baseFixtureId } from '../engine/show-index';
 import type { PixelMapperLayout } from '../pixel-mapper/records';
+import { baseFixtureId } from '../show/show-index';
 import type { CueList, CueListStep } from './records';
 
 /** Puts a step in at a place, which is limited to the list, and tells the place. */

@@ -4,8 +4,8 @@
 import { isDraft, current as withoutDrafts } from 'immer';
 import { copyRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
-import { effectiveValueTiming } from '../engine/cue-timing';
 import { cueListTimecodePosition, hasInternalClock, stepTimecodeStart } from './clock';
+import { effectiveValueTiming } from './cue-timing';
 import type { Cue, CueList, CueListStep } from './records';
 
 export interface CueListMove {

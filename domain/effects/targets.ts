@@ -1,6 +1,9 @@
 // Where effects meet fixtures: the targets they run on, what they see there, and the attributes that their output moves.
 
 import { isFiniteNumber } from '../core/numbers';
+import { needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
+import type { Attribute } from '../fixtures/records';
+import type { Show } from '../show/records';
 import {
   baseFixtureId,
   fixturePersonality,
@@ -8,10 +11,7 @@ import {
   targetAttributes,
   targetFixture,
   targetGroup,
-} from '../engine/show-index';
-import { needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
-import type { Attribute } from '../fixtures/records';
-import type { Show } from '../show/records';
+} from '../show/show-index';
 import { cachedCustomEffect } from './custom-effect';
 import type { EffectInstance } from './records';
 import { rotatingAttributes } from './shaping';

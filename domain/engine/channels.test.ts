@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
+import { findAddressConflicts } from '../patch/conflicts';
 import { describeDmxChannelSource, formatPercent } from './channel-description';
-import { findAddressConflicts } from './conflicts';
 import { attribute, fixture, fixtureType, show } from './testing/records';
 import { types } from './testing/rig';
 

@@ -1,8 +1,8 @@
 import { effectOutputAttributes } from '../effects/targets';
+import { fixtureUnits } from '../fixtures/fixture-units';
 import type { Attribute } from '../fixtures/records';
 import type { Show } from '../show/records';
-import { fixtureUnits } from './fixture-units';
-import { showIndex, type Target } from './show-index';
+import { showIndex, type Target } from '../show/show-index';
 
 /** An attribute that an effect moves, and whose it is. */
 export interface DrivenAttribute {

@@ -1,8 +1,8 @@
 import { fixtureBreakAddress } from '../patch/break-address';
 import type { Programmer } from '../programmer/records';
 import type { Show } from '../show/records';
+import { showIndex } from '../show/show-index';
 import type { ChannelSource } from './records';
-import { showIndex } from './show-index';
 
 /** One raw byte of a running fixture macro. */
 export interface MacroChannel {

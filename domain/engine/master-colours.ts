@@ -4,9 +4,9 @@ import { clampPercent, isFiniteNumber } from '../core/numbers';
 import type { PixelMapperLayer } from '../pixel-mapper/records';
 import type { Master, RuntimeLevels } from '../playback/records';
 import type { Show } from '../show/records';
+import { showIndex } from '../show/show-index';
 import { cueValue, firstTarget } from './cue-columns';
 import { pixelLayerMasterFactor, resolveMasterLevel } from './masters';
-import { showIndex } from './show-index';
 
 /** The colour that a colour master pulls toward, and how strongly it may (0..1). */
 export interface MasterColour {

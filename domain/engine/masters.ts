@@ -2,8 +2,8 @@ import { clampPercent, isFiniteNumber } from '../core/numbers';
 import type { Group } from '../palettes/records';
 import type { Master, MasterType, RuntimeLevels } from '../playback/records';
 import type { Show } from '../show/records';
+import { baseFixtureId, showIndex } from '../show/show-index';
 import { playbackLevel } from './playbacks';
-import { baseFixtureId, showIndex } from './show-index';
 
 /** Speed masters go up to double speed. */
 const topLevel = (master: Master) => (master.type === 'speed' ? 200 : 100);

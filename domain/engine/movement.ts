@@ -1,9 +1,9 @@
+import { effectiveValueTiming } from '../cues/cue-timing';
 import type { Cue, CueList } from '../cues/records';
 import type { Playback, RuntimeLevels } from '../playback/records';
 import type { Show } from '../show/records';
-import { effectiveValueTiming } from './cue-timing';
+import { byId } from '../show/show-index';
 import { playbackCue, playbackCueList, playbackLevel } from './playbacks';
-import { byId } from './show-index';
 import { trackedCueListEffects } from './tracking';
 
 /** What makes the light change by itself, without anybody touching a control. */

@@ -1,7 +1,7 @@
 import type { CueValue } from '../cues/records';
 import type { Show } from '../show/records';
+import { showIndex } from '../show/show-index';
 import { cueValue } from './cue-columns';
-import { showIndex } from './show-index';
 
 /** A value that refers to a palette plays what the palette holds now. */
 export function resolvePaletteValue(

@@ -1,7 +1,7 @@
+import { activeCueListState, currentStepIndex } from '../cues/cue-timing';
 import type { CueList } from '../cues/records';
 import type { Playback, RuntimeLevels } from '../playback/records';
 import type { Show } from '../show/records';
-import { activeCueListState, currentStepIndex } from './cue-timing';
 import { eitherFades, isCueListPlayback, playbackCueList, playbackLevel } from './playbacks';
 import type { CueListFade, CueListShown, PlaybackTracking } from './records';
 

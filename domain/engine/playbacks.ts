@@ -1,7 +1,7 @@
 import type { Cue, CueList, FaderMode } from '../cues/records';
 import type { Playback, RuntimeLevels } from '../playback/records';
 import type { Show } from '../show/records';
-import { showIndex } from './show-index';
+import { showIndex } from '../show/show-index';
 
 /** 0..100: the fader or the flash, whichever is higher; live levels go before stored ones. */
 export function playbackLevel(playback: Playback, runtimeLevels: RuntimeLevels): number {

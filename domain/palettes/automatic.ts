@@ -1,7 +1,6 @@
 import { createId } from '../core/ids';
 import { createRecord, groupBy } from '../core/maps';
 import type { CueValue, CueValues } from '../cues/records';
-import { baseFixtureId } from '../engine/show-index';
 import { findPersonality } from '../fixtures/built-in-types';
 import type { Personality } from '../fixtures/records';
 import { allCellTargetIds } from '../patch/attribute-targets';
@@ -9,6 +8,7 @@ import { shortModelName } from '../patch/fixture-types';
 import type { Fixture } from '../patch/records';
 import { snapshot } from '../patch/snapshot';
 import type { Show } from '../show/records';
+import { baseFixtureId } from '../show/show-index';
 import { nextFreeGroupNumber, nextFreePaletteNumber, normaliseGroupName, paletteKey } from './names';
 import { type PresetFamily, typePresets } from './presets';
 import type { Palette } from './records';

@@ -1,12 +1,12 @@
 import type { RgbPercent } from '../core/colour';
 import { createRecord } from '../core/maps';
 import type { CueValues } from '../cues/records';
-import { targetAttributes, targetFixture } from '../engine/show-index';
 import { colourMixingKeys } from '../fixtures/attributes';
 import { isPercentInChannelFunction } from '../fixtures/channel-functions';
 import type { Attribute } from '../fixtures/records';
 import { attributeFamily } from '../programmer/attribute-banks';
 import type { Show } from '../show/records';
+import { targetAttributes, targetFixture } from '../show/show-index';
 import { colourFromDmx } from '../visualiser/light-from-dmx';
 import { averageValues, computePaletteColour } from './colour';
 import { colourTemperatureOfName } from './colour-temperature';

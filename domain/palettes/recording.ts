@@ -1,11 +1,11 @@
 import { createRecord } from '../core/maps';
 import { capitalise } from '../core/text';
 import type { CueValue, CueValues } from '../cues/records';
-import { showIndex, targetFixture } from '../engine/show-index';
 import { attributeGroups } from '../fixtures/attributes';
 import type { AttributeGroup } from '../fixtures/records';
 import { attributeFamily, resolveAttributeDefinition } from '../programmer/attribute-banks';
 import type { Show } from '../show/records';
+import { showIndex, targetFixture } from '../show/show-index';
 import { namePaletteColour, paletteColourNames } from './colour';
 import type { Palette, PaletteType } from './records';
 

@@ -1,5 +1,5 @@
-import { baseFixtureId } from '../engine/show-index';
 import type { Show } from '../show/records';
+import { baseFixtureId } from '../show/show-index';
 import { type PatchRequest, patchFixtures } from './patch-fixtures';
 import type { Fixture } from './records';
 import { remapFixtureReferences } from './remap-references';

@@ -1,9 +1,9 @@
 import { canonicalJson } from '../core/canonical-json';
 import { createRecord, ownValue } from '../core/maps';
-import { baseFixtureId } from '../engine/show-index';
 import type { Personality } from '../fixtures/records';
 import { highestUniverse } from '../output/universes';
 import type { Show } from '../show/records';
+import { baseFixtureId } from '../show/show-index';
 import { ChannelMap, footprints, highestOf } from './addresses';
 import type { StoredValue } from './attribute-mapping';
 import { exchangeOriginalFixtures, exchangeReplacementIds } from './exchange';

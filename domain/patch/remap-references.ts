@@ -1,11 +1,11 @@
 import { createId } from '../core/ids';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
 import type { EffectInstance } from '../effects/records';
-import { baseFixtureId } from '../engine/show-index';
 import type { Personality } from '../fixtures/records';
 import type { PixelMapperCell } from '../pixel-mapper/records';
 import { mirrorActiveLayout } from '../scene/locations';
 import type { Show } from '../show/records';
+import { baseFixtureId } from '../show/show-index';
 import type { VisualiserLayoutPosition } from '../visualiser/records';
 import type { Fixture } from './records';
 import { snapshot } from './snapshot';

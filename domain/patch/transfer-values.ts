@@ -1,9 +1,9 @@
 import { copyRecord, createRecord, groupBy } from '../core/maps';
 import type { Cue, CueValues } from '../cues/records';
-import { baseFixtureId } from '../engine/show-index';
 import type { Personality } from '../fixtures/records';
 import type { Programmer, ProgrammerValues } from '../programmer/records';
 import type { Show } from '../show/records';
+import { baseFixtureId } from '../show/show-index';
 import { createValueConversion, type StoredValue } from './attribute-mapping';
 import type { Fixture } from './records';
 import { snapshot } from './snapshot';

@@ -1,10 +1,10 @@
 import { ownValue } from '../core/maps';
 import { fanValuesByDirection, type LimitedValue, type OverlapDirection, shiftValuesWithinLimits } from '../core/order';
-import { fixturePersonality } from '../engine/show-index';
 import type { Attribute } from '../fixtures/records';
 import { cellTargetIds } from '../patch/attribute-targets';
 import type { Fixture } from '../patch/records';
 import type { Show } from '../show/records';
+import { fixturePersonality } from '../show/show-index';
 import { resolveAttributeDefinition } from './attribute-banks';
 import type { ProgrammerSource, ProgrammerValues } from './records';
 import type { ValueChange } from './values';

@@ -1,11 +1,10 @@
 import { cmyToRgbPercent, type RgbPercent } from '../core/colour';
 import { clampPercent } from '../core/numbers';
 import type { DmxFrame } from '../engine/records';
-import { dmxBreakOf } from '../engine/shared-channels';
-import { fixturePersonality } from '../engine/show-index';
 import { colourMixingKeys, subtractiveColourKeys } from '../fixtures/attributes';
 import { channelFunctionDmxRange } from '../fixtures/channel-functions';
 import type { Attribute } from '../fixtures/records';
+import { dmxBreakOf } from '../fixtures/shared-channels';
 import {
   applyColourTemperatureTint,
   type ColourTemperatureKind,
@@ -14,6 +13,7 @@ import {
 import { fixtureBreakAddress } from '../patch/break-address';
 import type { Fixture } from '../patch/records';
 import type { Show } from '../show/records';
+import { fixturePersonality } from '../show/show-index';
 import { colourFromDmx, intensityFromDmx, type ReadPercent } from '../visualiser/light-from-dmx';
 
 /** What a lamp looks like. */

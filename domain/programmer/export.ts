@@ -1,10 +1,10 @@
 import { createRecord } from '../core/maps';
 import { channelAttribute } from '../engine/channel-description';
 import type { ChannelSource, DmxFrame } from '../engine/records';
-import { byId, targetFixture } from '../engine/show-index';
 import type { PaletteType } from '../palettes/records';
 import type { Fixture } from '../patch/records';
 import type { Show } from '../show/records';
+import { byId, targetFixture } from '../show/show-index';
 import type { Programmer, ProgrammerSource, ProgrammerValue } from './records';
 
 // What the programmer holds and what drives each channel, as one document for whoever looks for a fault.

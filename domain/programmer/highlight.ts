@@ -1,8 +1,8 @@
 import { copyRecord, createRecord } from '../core/maps';
-import { fixturePersonality } from '../engine/show-index';
 import { cellTargetIds } from '../patch/attribute-targets';
 import type { Fixture } from '../patch/records';
 import type { Show } from '../show/records';
+import { fixturePersonality } from '../show/show-index';
 import { resolveAttributeDefinition } from './attribute-banks';
 import type { Programmer } from './records';
 import { selectedFixturesInOrder } from './selection';

@@ -1,10 +1,10 @@
 import { clampPercent } from '../core/numbers';
 import type { EngineResult } from '../engine/records';
-import { fixturePersonality, showIndex } from '../engine/show-index';
 import { needsVirtualDimmer, subtractiveColourKeys } from '../fixtures/attributes';
 import { allPersonalityAttributes } from '../patch/attribute-targets';
 import type { Fixture } from '../patch/records';
 import type { Show } from '../show/records';
+import { fixturePersonality, showIndex } from '../show/show-index';
 import { attributeFamily, resolveAttributeDefinition } from './attribute-banks';
 
 /** The output as it can be written back into the programmer: before what the options of a fixture do to it. */

@@ -1,10 +1,10 @@
 import { copyRecord } from '../core/maps';
-import { fixturePersonality, targetAttributes } from '../engine/show-index';
 import { needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
 import type { Attribute } from '../fixtures/records';
 import { allPersonalityAttributes } from '../patch/attribute-targets';
 import type { Fixture } from '../patch/records';
 import type { Show } from '../show/records';
+import { fixturePersonality, targetAttributes } from '../show/show-index';
 import { attributeBank } from './attribute-banks';
 import type { ProgrammerValues } from './records';
 import { selectedFixturesInOrder, selectedTargetsOf } from './selection';

@@ -1,11 +1,11 @@
 import { createRecord, groupBy } from '../core/maps';
 import { computeFanTiming, type OverlapDirection, orderByDirection } from '../core/order';
 import type { CueValues } from '../cues/records';
-import { baseFixtureId, fixturePersonality } from '../engine/show-index';
 import type { Palette } from '../palettes/records';
 import { expandFixtureValuesToCells } from '../patch/attribute-targets';
 import type { Fixture } from '../patch/records';
 import type { Show } from '../show/records';
+import { baseFixtureId, fixturePersonality } from '../show/show-index';
 import { type LiveValues, readLiveAttributeValue } from './live-values';
 
 /** One attribute on its way. */

@@ -1,8 +1,8 @@
 import { arraysEqual, mapUnchanged } from '../core/identity';
-import { baseFixtureId, fixturePersonality, showIndex } from '../engine/show-index';
 import type { Group } from '../palettes/records';
 import type { Fixture } from '../patch/records';
 import type { Show } from '../show/records';
+import { baseFixtureId, fixturePersonality, showIndex } from '../show/show-index';
 
 // The selection is part of the show. On a selected fixture with cells, no list of cells means all of them, an empty list
 // means the fixture as a whole. On a fixture that is not selected the list is empty.

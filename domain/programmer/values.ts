@@ -1,10 +1,10 @@
 import { copyRecord } from '../core/maps';
 import { clampPercent } from '../core/numbers';
 import type { CueValues } from '../cues/records';
-import { sharedChannels } from '../engine/shared-channels';
-import { targetAttributes } from '../engine/show-index';
 import type { Attribute } from '../fixtures/records';
+import { sharedChannels } from '../fixtures/shared-channels';
 import type { Show } from '../show/records';
+import { targetAttributes } from '../show/show-index';
 import type { ProgrammerSource, ProgrammerValue, ProgrammerValues } from './records';
 
 // Value maps are never changed in place: undo keeps the old ones. One call copies the map once, however much it sets.

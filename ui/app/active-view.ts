@@ -1,6 +1,6 @@
-import { activeSavedLayoutId, readActiveSavedLayout, writeActiveSavedLayout } from '../storage/active-layouts';
-import { writeText } from '../storage/page-storage';
 import type { App } from './app';
+import { activeSavedLayoutId, readActiveSavedLayout, writeActiveSavedLayout } from './storage/active-layouts';
+import { writeText } from './storage/page-storage';
 import { watch } from './store';
 import { showView, storeActiveView } from './views';
 

@@ -1,12 +1,11 @@
 import type { OutputWorker } from '../../domain/engine/client';
 import type { KestraneBridge } from '../../host/bridge/channels';
-import type { PageStorage } from '../storage/page-storage';
+import type { Theme } from '../theme/theme';
 import type { Clock } from './clock';
-import type { ShowWriter, WriterWorker } from './files/show-writer';
+import type { ShowWriter, WriterWorker, WrittenShow } from './files/show-writer';
 import type { FrameSource, SenderWorker } from './output/sending';
-import type { Page } from './page';
-import type { SharedState } from './shared/shared-state';
 import type { Status } from './status';
+import type { PageStorage } from './storage/page-storage';
 import type { Store } from './store';
 import type { DialogsState } from './stores/dialogs';
 import type { HistoryState } from './stores/history';
@@ -19,6 +18,23 @@ import type { ServicesState } from './stores/services';
 import type { ShowState } from './stores/show';
 import type { TimingState } from './stores/timing';
 import type { WindowState } from './stores/window';
+import type { SharedState } from './sync/shared-state';
+
+/** What the app does with the browser's page itself. Tests pass one without a picture. */
+export interface Page {
+  /** Can be worked with fingers. */
+  hasTouchScreen: boolean;
+  /** The page runs inside the native app of a tablet. */
+  isTablet: boolean;
+  /** Of the window, in pixels; 0 when it is not known. */
+  width: number;
+  showTitle(title: string): void;
+  showTheme(theme: Theme): void;
+  /** Offers a file where no host can write one. */
+  download(name: string, json: WrittenShow): void;
+  /** Tells the key that another window has written. Answers with the way to stop. */
+  onStored(listener: (key: string | null) => void): () => void;
+}
 
 /** What the page's surroundings offer. */
 export interface Surroundings {
@@ -56,6 +72,6 @@ export interface App extends Surroundings {
   status: Status;
   /** The palette fades under way. */
   fades: Fades;
-  shared: SharedState;
+  sync: SharedState;
   showWriter: ShowWriter;
 }

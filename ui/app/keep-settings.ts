@@ -1,7 +1,7 @@
-import type { Setting } from '../storage/formats';
-import { writeText } from '../storage/page-storage';
-import { settings } from '../storage/settings';
 import type { App } from './app';
+import type { Setting } from './storage/formats';
+import { writeText } from './storage/page-storage';
+import { settings } from './storage/settings';
 import { type Store, watch } from './store';
 
 /** Writes each setting when it changes, and once at the start, so that what is stored has today's form. */

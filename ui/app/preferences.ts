@@ -1,9 +1,9 @@
 import { messageOf } from '../../domain/core/text';
 import type { DesktopPreferences } from '../../host/bridge/channels';
-import { writeStoredPreferences } from '../storage/window-settings';
 import { themeFrom } from '../theme/theme';
 import type { App } from './app';
 import { clearUndoHistory } from './history';
+import { writeStoredPreferences } from './storage/window-settings';
 
 // The host keeps these for all windows. Until it has answered, the page goes by what it stored the last time.
 

@@ -1,11 +1,10 @@
 import { applyChange } from '../../domain/show/changes';
 import type { Show } from '../../domain/show/records';
 import type { KestraneBridge, SharedAppState, SharedAppStatePatch } from '../../host/bridge/channels';
-import type { PageStorage } from '../storage/page-storage';
-import type { App, Surroundings } from './app';
+import type { App, Page, Surroundings } from './app';
 import type { Clock } from './clock';
 import { createApp } from './create-app';
-import type { Page } from './page';
+import type { PageStorage } from './storage/page-storage';
 
 // For tests: an app in one line, and time that moves only when it is told to.
 //

@@ -1,6 +1,6 @@
 import type { WindowContext } from '../../host/bridge/channels';
-import { readWindowChrome, windowOfChromeKey, writeWindowChrome } from '../storage/window-settings';
 import type { App } from './app';
+import { readWindowChrome, windowOfChromeKey, writeWindowChrome } from './storage/window-settings';
 import { watch } from './store';
 import type { WindowChrome } from './stores/window';
 

@@ -12,7 +12,7 @@ import {
   toggleDeleteMode,
   toggleGlobalMode,
   toggleModeLatch,
-} from '../modes/global-modes';
+} from '../commands/modes/global-modes';
 import { Icon, Key } from '../shared';
 
 interface ModeKeyProps {

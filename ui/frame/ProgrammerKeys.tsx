@@ -1,7 +1,7 @@
 import { Eraser, LocateFixed } from 'lucide-react';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
-import { isSomethingToClear, locateFixtures, pressClear } from '../programmer/commands';
+import { isSomethingToClear, locateFixtures, pressClear } from '../commands/programmer/commands';
 import { Key } from '../shared';
 
 export function ProgrammerKeys() {

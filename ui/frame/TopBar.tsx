@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
+import { outputStateOf } from '../commands/output/output-state';
 import { CountReadout, OutputReadout, StatusLine } from '../shared';
 import { HistoryKeys } from './HistoryKeys';
 import { ModeActions, ModeKeys } from './ModeKeys';
-import { outputStateOf } from './output-state';
 import { ProgrammerKeys } from './ProgrammerKeys';
 import { LiveTiming, TimingKey } from './Timing';
 

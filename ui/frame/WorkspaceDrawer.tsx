@@ -2,11 +2,11 @@ import { Folder } from 'lucide-react';
 import type { PanelKind } from '../../domain/layout/records';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
-import { ShowDrawer } from '../files/ShowDrawer';
 import { Drawer } from '../shared';
 import { drawerArea } from '../shared/tables/areas';
 import { workspaceTabs } from '../shared/tables/workspaces';
-import { View, workspaceOf } from '../views/View';
+import { View, workspaceOf } from '../workspaces/View';
+import { ShowDrawer } from './ShowDrawer';
 import { maxDrawerWidth, resizeDrawer, useChrome, useWindowWidth } from './sizes';
 
 const tabs = new Map<string, (typeof workspaceTabs)[number]>(workspaceTabs.map((tab) => [tab.id, tab]));

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
+import { askUnlessSwitchedOff } from '../app/ask';
 import { setShowSetting } from '../app/show-changes';
 import { createTestApp } from '../app/testing';
-import { askUnlessSwitchedOff } from './ask';
-import { outputStateOf } from './output-state';
+import { outputStateOf } from '../commands/output/output-state';
 import { resizeSidebar } from './sizes';
 
 it('folds the sidebar when it is pulled to 150 or less', () => {

@@ -1,13 +1,13 @@
 import type { App } from '../app/app';
-import { isStarted } from '../app/start';
 import { watch } from '../app/store';
+import { followInterfaceLock } from '../commands/lock/access';
+import { followUpdates } from '../commands/updates';
 import { installDragToScroll } from '../shared/page/drag-to-scroll';
 import { installFingerPresses } from '../shared/page/finger-presses';
 import { installBlurOnOutsidePointer } from '../shared/page/focus-release';
 import { dismissStartupSplash } from '../start/splash';
-import { followUpdates } from '../workspaces/settings/updates';
+import { isStarted } from '../start/start';
 import { runCommand } from './commands';
-import { followInterfaceLock } from './lock/access';
 import { installShortcuts } from './shortcuts';
 
 /** Everything that listens for as long as the window is open. Answers with the way to stop. */

@@ -3,11 +3,11 @@ import { memo } from 'react';
 import { controlLayoutBackgroundTint } from '../../domain/layout/control-layout';
 import type { ControlWindow } from '../../domain/layout/records';
 import { useApp } from '../app/context';
-import { closePanel } from '../layout/panels';
+import { closePanel } from '../commands/layout/panels';
 import { classes, IconKey, Panel } from '../shared';
 import { panelIcons } from '../shared/tables/workspaces';
-import { View } from '../views/View';
-import { PanelActions } from './PanelActions';
+import { PanelActions } from '../workspaces/PanelActions';
+import { View } from '../workspaces/View';
 import { PanelSettings } from './PanelSettings';
 import { useArranging } from './use-arranging';
 

@@ -3,7 +3,7 @@ import type { GridRectangle } from '../../domain/layout/grid-placement';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
 import { cssVariables, EmptyState } from '../shared';
-import { AddPanelDialog } from './AddPanelDialog';
+import { AddPanelDialog } from '../workspaces/views/AddPanelDialog';
 import { GridPanel } from './GridPanel';
 import './panels.css';
 import { useDrawnArea } from './use-drawn-area';

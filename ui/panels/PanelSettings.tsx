@@ -1,9 +1,9 @@
 import type { ControlWindow, PanelKind } from '../../domain/layout/records';
 import { useApp } from '../app/context';
-import { updatePanel } from '../layout/panels';
+import { updatePanel } from '../commands/layout/panels';
 import { CheckBox, Field, Select } from '../shared';
 import { panelViewTypes } from '../shared/tables/workspaces';
-import { KindSettings } from './KindSettings';
+import { KindSettings } from '../workspaces/KindSettings';
 
 const kinds = panelViewTypes.map(({ id, label }) => ({ value: id, label }));
 

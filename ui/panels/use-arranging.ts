@@ -2,9 +2,9 @@ import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
 import type { ControlWindow, PanelGrid } from '../../domain/layout/records';
 import type { App } from '../app/app';
 import { useApp } from '../app/context';
-import { commitPanels, updatePanel } from '../layout/panels';
+import { commitPanels, updatePanel } from '../commands/layout/panels';
+import { measureGrid } from '../shared/page/cells';
 import { setPointerCaptureSafely } from '../shared/page/pointer-capture';
-import { measureGrid } from './cells';
 
 type Grip = 'move' | 'right' | 'bottom' | 'corner';
 

@@ -6,8 +6,8 @@ import {
   largestFreeGridRectangle,
 } from '../../domain/layout/grid-placement';
 import { useApp } from '../app/context';
+import { cellAtPoint, measureGrid } from '../shared/page/cells';
 import { releasePointerCaptureSafely, setPointerCaptureSafely } from '../shared/page/pointer-capture';
-import { cellAtPoint, measureGrid } from './cells';
 
 /** Less travel is a press, which asks for all the room that there is. */
 const TRAVEL = 5;

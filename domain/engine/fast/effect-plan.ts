@@ -4,8 +4,8 @@ import { effectColourForTarget, resolveEffectTargets } from '../../effects/targe
 import type { Group } from '../../palettes/records';
 import type { Fixture } from '../../patch/records';
 import type { Show } from '../../show/records';
+import { showIndex, type Target } from '../../show/show-index';
 import { drivenAttributes } from '../effect-outputs';
-import { showIndex, type Target } from '../show-index';
 import { findSlot, type Plan } from './plan';
 
 /** One attribute that an effect drives, over all its targets. */

@@ -1,10 +1,10 @@
 import { percentToEffectValue } from '../../effects/targets';
 import type { Show } from '../../show/records';
+import type { Target } from '../../show/show-index';
 import { cueValue } from '../cue-columns';
 import type { EffectRun } from '../gather/effect-runs';
 import { resolvePaletteValue } from '../palette-values';
 import type { EngineOptions } from '../records';
-import type { Target } from '../show-index';
 import type { EffectPlan } from './effect-plan';
 import type { HeldSlots } from './held-slots';
 import type { LabelTable } from './labels';

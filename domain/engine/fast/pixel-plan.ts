@@ -4,8 +4,8 @@ import { pixelLayerPainter } from '../../pixel-mapper/generators';
 import type { PixelColour, PixelMapperLayer, PixelMapperLayout } from '../../pixel-mapper/records';
 import { blurRadius, placeOnAxis } from '../../pixel-mapper/render';
 import type { Show } from '../../show/records';
+import { showIndex, type Target } from '../../show/show-index';
 import { isColourMixKey } from '../attributes';
-import { showIndex, type Target } from '../show-index';
 import { BlurredLayer } from './blurred-layer';
 import { findSlot, type Plan } from './plan';
 

@@ -1,10 +1,10 @@
 import type { PixelColour } from '../../pixel-mapper/records';
 import type { RuntimeLevels } from '../../playback/records';
+import { showIndex } from '../../show/show-index';
 import { isSubtractiveKey } from '../attributes';
 import type { PixelLook } from '../gather/pixel-looks';
 import { applyMastersToPixelLayers } from '../master-colours';
 import { isBlackPixel, pixelLookEntry, pixelPercent } from '../pixel-values';
-import { showIndex } from '../show-index';
 import type { EffectStage } from './effect-stage';
 import { fadesToFader, limit, type MergeEntry, replaces } from './merge-lists';
 import { meanColour, type PixelTarget, pixelPlan, renderPoints } from './pixel-plan';

@@ -1,10 +1,10 @@
+import { type FixtureUnit, fixtureUnits } from '../../fixtures/fixture-units';
 import type { Personality } from '../../fixtures/records';
+import { sharedChannels } from '../../fixtures/shared-channels';
 import type { Fixture } from '../../patch/records';
 import type { Show } from '../../show/records';
+import { findFixture, showIndex } from '../../show/show-index';
 import { isColourMixKey, isGoboWheel, isSubtractiveKey, virtualDimmerColourDefault } from '../attributes';
-import { type FixtureUnit, fixtureUnits } from '../fixture-units';
-import { sharedChannels } from '../shared-channels';
-import { findFixture, showIndex } from '../show-index';
 
 /** What the engine must know of a slot in its inner loops. */
 export const intensity = 1;

@@ -1,7 +1,7 @@
+import { releaseProgress, timingProgress } from '../../cues/cue-timing';
 import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
 import { programmerRank } from '../attributes';
-import { releaseProgress, timingProgress } from '../cue-timing';
 import type { Layer } from '../gather/layers';
 import { programmerColumns } from '../programmer-columns';
 import type { PlayedLayer } from './arrangement';

@@ -1,8 +1,8 @@
 import { createRecord } from '../../core/maps';
 import type { Show } from '../../show/records';
+import { showIndex } from '../../show/show-index';
 import { type MacroChannel, macroSource } from '../fixture-macros';
 import type { AddressConflict, ChannelSource, DmxFrame, EngineResult, PositionValues, ValueMap } from '../records';
-import { showIndex } from '../show-index';
 import { inherited, type Label, nobody } from './labels';
 import { findSlot, forEachSlot, nameOfSlot, type Plan } from './plan';
 import type { ShowPlanner } from './planned-show';

@@ -1,8 +1,8 @@
 import type { Attribute } from '../../fixtures/records';
+import { attributeChannels, dmxBreakOf, sharedChannels } from '../../fixtures/shared-channels';
 import { fixtureBreakAddress } from '../../patch/break-address';
 import type { Show } from '../../show/records';
 import { LightKind, lightKind, percentToRaw, scaleLight } from '../dmx-values';
-import { attributeChannels, dmxBreakOf, sharedChannels } from '../shared-channels';
 import { held, inherited, nobody } from './labels';
 import { limit } from './merge-lists';
 import { endsOf, type Plan, type UnitPlan } from './plan';

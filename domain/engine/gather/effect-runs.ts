@@ -1,15 +1,15 @@
-import type { ColourMode, CueList, CueValues, FaderMode, PlaybackReference } from '../../cues/records';
-import { effectDefinitionById } from '../../effects/library';
-import type { EffectInstance } from '../../effects/records';
-import type { Playback } from '../../playback/records';
-import { priorityRank } from '../attributes';
 import {
   activeCueListState,
   type CueListStepState,
   clampStepIndex,
   stepLabel,
   timecodeAlignedStart,
-} from '../cue-timing';
+} from '../../cues/cue-timing';
+import type { ColourMode, CueList, CueValues, FaderMode, PlaybackReference } from '../../cues/records';
+import { effectDefinitionById } from '../../effects/library';
+import type { EffectInstance } from '../../effects/records';
+import type { Playback } from '../../playback/records';
+import { priorityRank } from '../attributes';
 import { isReleasing } from '../playback-state';
 import { isCueListPlayback, playbackCue, playbackLevel } from '../playbacks';
 import { type TrackedEffect, trackedCueListEffects } from '../tracking';

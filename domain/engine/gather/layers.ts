@@ -1,6 +1,3 @@
-import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../../cues/records';
-import type { Playback } from '../../playback/records';
-import { priorityRank } from '../attributes';
 import {
   activeCueListState,
   type CueListStepState,
@@ -8,7 +5,10 @@ import {
   followingStepIndex,
   stepElapsedMs,
   stepLabel,
-} from '../cue-timing';
+} from '../../cues/cue-timing';
+import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../../cues/records';
+import type { Playback } from '../../playback/records';
+import { priorityRank } from '../attributes';
 import { isReleasing } from '../playback-state';
 import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
 import type { CueListShown } from '../records';

@@ -1,10 +1,10 @@
+import { activeCueListState, type CueListStepState, timecodeAlignedStart } from '../../cues/cue-timing';
 import type { ColourMode, CueList, FaderMode, PlaybackReference } from '../../cues/records';
 import type { PixelMapperSnapshot } from '../../pixel-mapper/records';
 import type { Playback } from '../../playback/records';
+import { showIndex } from '../../show/show-index';
 import { priorityRank, programmerRank } from '../attributes';
-import { activeCueListState, type CueListStepState, timecodeAlignedStart } from '../cue-timing';
 import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
-import { showIndex } from '../show-index';
 import { trackedPixelMapperLook } from '../tracking';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';

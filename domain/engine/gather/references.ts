@@ -1,10 +1,10 @@
+import { type CueListStepState, clampStepIndex, effectiveValueTiming, timingProgress } from '../../cues/cue-timing';
 import type { Cue, CueList, PlaybackReference } from '../../cues/records';
 import type { Playback } from '../../playback/records';
 import type { Show } from '../../show/records';
-import { type CueListStepState, clampStepIndex, effectiveValueTiming, timingProgress } from '../cue-timing';
+import { showIndex } from '../../show/show-index';
 import { playbackCue, playbackCueList } from '../playbacks';
 import type { CueListFade } from '../records';
-import { showIndex } from '../show-index';
 import { trackedPlaybackReferences } from '../tracking';
 
 /** The references of a cue list on their way from the last look to the present step's. */

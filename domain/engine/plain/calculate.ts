@@ -2,6 +2,7 @@ import { createRecord } from '../../core/maps';
 import type { RuntimeLevels } from '../../playback/records';
 import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
+import { showIndex } from '../../show/show-index';
 import { gatherPlaybackEffects, gatherProgrammerEffects } from '../gather/effect-runs';
 import { gatherLayers } from '../gather/layers';
 import type { Moment } from '../gather/moment';
@@ -21,7 +22,6 @@ import type {
   PositionValues,
   ValueMap,
 } from '../records';
-import { showIndex } from '../show-index';
 import { layerContributions, programmerContributions } from './contributions';
 import { applyEffect } from './effects';
 import { applyColourMasters, applyFixtureOptions, applyVirtualDimmers, passToCells } from './finish';

@@ -1,15 +1,15 @@
 import { createRecord } from '../../core/maps';
+import { effectiveValueTiming, releaseProgress, timingProgress } from '../../cues/cue-timing';
 import type { CueList, CueValue, CueValues } from '../../cues/records';
+import { fixtureUnits } from '../../fixtures/fixture-units';
 import type { Attribute } from '../../fixtures/records';
 import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
+import { showIndex, type Target } from '../../show/show-index';
 import { crossfadeValue, isColourMixKey, programmerRank } from '../attributes';
-import { effectiveValueTiming, releaseProgress, timingProgress } from '../cue-timing';
-import { fixtureUnits } from '../fixture-units';
 import type { Layer, LayerContent } from '../gather/layers';
 import { resolvePaletteValue } from '../palette-values';
 import type { EngineContribution, ValueMap } from '../records';
-import { showIndex, type Target } from '../show-index';
 import { trackCueListValues, trackedStepValues } from '../tracking';
 import { setNestedValue } from './values';
 

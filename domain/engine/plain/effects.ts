@@ -13,13 +13,13 @@ import {
 import type { Attribute } from '../../fixtures/records';
 import type { RuntimeLevels } from '../../playback/records';
 import type { Show } from '../../show/records';
+import { showIndex, type Target } from '../../show/show-index';
 import { isColourMixKey, isGoboWheel } from '../attributes';
 import { drivenAttributes } from '../effect-outputs';
 import { type EffectRun, effectBlend, effectKind, isBaseSource, scaleEffect } from '../gather/effect-runs';
 import { masterFactor } from '../masters';
 import { resolvePaletteValue } from '../palette-values';
 import type { EngineContribution, EngineOptions, ValueMap } from '../records';
-import { showIndex, type Target } from '../show-index';
 import { givesLight } from './contributions';
 import { mergeColourContribution, mergeIntensityContribution } from './merge';
 import { type Picture, setNestedValue } from './values';

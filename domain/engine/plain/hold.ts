@@ -1,8 +1,8 @@
 import type { Attribute } from '../../fixtures/records';
+import { sharedChannels } from '../../fixtures/shared-channels';
 import type { Show } from '../../show/records';
+import { showIndex, type Target } from '../../show/show-index';
 import type { ChannelSource, PositionValues, ValueMap } from '../records';
-import { sharedChannels } from '../shared-channels';
-import { showIndex, type Target } from '../show-index';
 import { copyTargetValues, isDriven, isHeld, type Picture, setNestedValue } from './values';
 
 /** What an output stream holds for attributes that nothing drives any more. Intensity is never held. */

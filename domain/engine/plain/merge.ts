@@ -1,9 +1,9 @@
 import { clampPercent } from '../../core/numbers';
 import type { ColourMode } from '../../cues/records';
 import type { Show } from '../../show/records';
+import { baseFixtureId, targetAttribute } from '../../show/show-index';
 import { isColourMixKey, isGoboWheel, mixColourValues } from '../attributes';
 import type { EngineContribution } from '../records';
-import { baseFixtureId, targetAttribute } from '../show-index';
 import { createPicture, type Picture, setNestedValue, type TargetMap } from './values';
 
 const byRank = (a: EngineContribution, b: EngineContribution) => a.rank - b.rank || a.activatedAt - b.activatedAt;

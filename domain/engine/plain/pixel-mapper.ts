@@ -3,12 +3,12 @@ import type { PixelColour } from '../../pixel-mapper/records';
 import { renderPixelMapperLayout } from '../../pixel-mapper/render';
 import type { RuntimeLevels } from '../../playback/records';
 import type { Show } from '../../show/records';
+import { showIndex, type Target } from '../../show/show-index';
 import { isColourMixKey, isSubtractiveKey } from '../attributes';
 import type { PixelLook } from '../gather/pixel-looks';
 import { applyMastersToPixelLayers } from '../master-colours';
 import { isBlackPixel, pixelLookEntry, pixelPercent } from '../pixel-values';
 import type { EngineContribution, EngineOptions } from '../records';
-import { showIndex, type Target } from '../show-index';
 import { mergeColourContribution } from './merge';
 import { type Picture, setNestedValue } from './values';
 

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
+import { startApp } from '../../start/start';
 import { updateShow, updateShowRuntime } from '../show-changes';
-import { startApp } from '../start';
 import { createTestApp, createTestClock, createTestHost, createTestStorage, pass } from '../testing';
 
 async function start({ isSlow = false, error = '' } = {}) {

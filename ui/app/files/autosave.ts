@@ -1,8 +1,8 @@
 import { messageOf } from '../../../domain/core/text';
 import type { Show } from '../../../domain/show/records';
 import type { ShowForm } from '../../../domain/show/written-show';
-import { writePageAutosave } from '../../storage/page-autosave';
 import type { App } from '../app';
+import { writePageAutosave } from '../storage/page-autosave';
 import { watch } from '../store';
 import { isPrimary } from '../window-context';
 import { storedForm } from './stored-form';

@@ -4,8 +4,8 @@ import { libraryPersonalityStore } from '../../../domain/fixtures/media';
 import type { Personality } from '../../../domain/fixtures/records';
 import { findLibraryPersonalitiesForShow, resolveShowPersonalities } from '../../../domain/fixtures/references';
 import type { Show } from '../../../domain/show/records';
-import { withoutDeletedTypes, writeFixtureLibraryCache } from '../../storage/fixture-library-cache';
 import type { App } from '../app';
+import { withoutDeletedTypes, writeFixtureLibraryCache } from '../storage/fixture-library-cache';
 import { watch } from '../store';
 import { isPrimary } from '../window-context';
 
@@ -21,7 +21,7 @@ export async function loadFixtureLibrary(app: App): Promise<void> {
       const loaded = withoutDeletedTypes(app.storage, reply.personalities);
       app.show.setState({ fixtureLibrary: mergeFixtureLibraries(fixtureLibrary, loaded) });
       // Each window does this with the same file: it is no news for the others.
-      app.shared.document.value.keepToItself(() => {
+      app.sync.document.value.keepToItself(() => {
         const { show, fixtureLibrary: library } = app.show.getState();
         app.show.setState({ show: resolveShowPersonalities(show, library), lastChange: 'cleanup' });
       });

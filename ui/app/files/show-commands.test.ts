@@ -4,8 +4,8 @@ import { createNewShow } from '../../../domain/show/new-show';
 import type { Show } from '../../../domain/show/records';
 import { serialiseShow } from '../../../domain/show/serialise';
 import type { KestraneBridge, StoredShow } from '../../../host/bridge/channels';
+import { startApp } from '../../start/start';
 import { updateShow } from '../show-changes';
-import { startApp } from '../start';
 import {
   createTestApp,
   createTestClock,

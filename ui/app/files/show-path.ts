@@ -1,5 +1,5 @@
-import { readText, writeText } from '../../storage/page-storage';
 import type { App } from '../app';
+import { readText, writeText } from '../storage/page-storage';
 
 const KEY = 'kestrane.currentShowPath';
 

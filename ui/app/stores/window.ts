@@ -1,5 +1,5 @@
 import type { DesktopPreferences, PanelView, WindowContext } from '../../../host/bridge/channels';
-import type { AdminPinRecord } from '../../storage/admin-pin';
+import type { AdminPinRecord } from '../storage/admin-pin';
 
 export interface WindowChrome {
   sidebar: 'left' | 'right' | 'none';

@@ -2,9 +2,9 @@ import { Lock, LockOpen } from 'lucide-react';
 import { type FormEvent, useRef, useState } from 'react';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
+import { lockInterface, unlockInterface } from '../../commands/lock/access';
+import { verifyAdminPin } from '../../commands/lock/pin-hash';
 import { Dialog, Field, IconKey, Key } from '../../shared';
-import { lockInterface, unlockInterface } from './access';
-import { verifyAdminPin } from './pin-hash';
 
 const ATTEMPTS = 5;
 const PAUSE_MS = 30_000;

@@ -2,9 +2,9 @@ import { Plus } from 'lucide-react';
 import type { CueList } from '../../../domain/cues/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { markForDelete } from '../../modes/delete/marks';
-import { useModeMarks } from '../../modes/use-marks';
-import { createEmptyCueList } from '../../playback/cue-lists';
+import { markForDelete } from '../../commands/modes/delete/marks';
+import { useModeMarks } from '../../commands/modes/use-marks';
+import { createEmptyCueList } from '../../commands/playback/cue-lists';
 import { classes, FitText, Key } from '../../shared';
 import { selectCueList } from './use-shown-list';
 

@@ -2,7 +2,13 @@ import { Pause, Play, SkipBack, Square } from 'lucide-react';
 import type { CueList } from '../../../domain/cues/records';
 import { clampCueListStepIndex, cueListStepLabel, nextCueListStepIndex } from '../../../domain/cues/transport';
 import { useApp } from '../../app/context';
-import { onBackCueList, onGoCueList, pauseCueList, releaseCueList, resumeCueList } from '../../playback/cue-lists';
+import {
+  onBackCueList,
+  onGoCueList,
+  pauseCueList,
+  releaseCueList,
+  resumeCueList,
+} from '../../commands/playback/cue-lists';
 import { Key } from '../../shared';
 import { CueListTimecodeField } from './CueListTimecodeField';
 

@@ -1,6 +1,6 @@
 import { cueListColumns, normaliseCueListColumns } from '../../../domain/cues/columns';
 import { parseStoredJson } from '../../../domain/layout/grids';
-import { type PageStorage, readText } from '../../storage/page-storage';
+import { type PageStorage, readText } from '../../app/storage/page-storage';
 
 export interface ShownColumn {
   id: string;

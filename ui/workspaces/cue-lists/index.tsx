@@ -3,7 +3,7 @@ import type { ControlWindow } from '../../../domain/layout/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { classes, EmptyState } from '../../shared';
-import type { WorkspaceProps } from '../../views/workspace';
+import type { WorkspaceProps } from '../workspace';
 import { CueTable } from './CueTable';
 import './cue-lists.css';
 import { ListColumn } from './ListColumn';

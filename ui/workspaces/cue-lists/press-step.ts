@@ -1,9 +1,9 @@
 import type { CueListStep } from '../../../domain/cues/records';
 import { cueListStepLabel } from '../../../domain/cues/transport';
 import type { App } from '../../app/app';
-import { pressItem } from '../../modes/items';
-import { setCueListNextCue } from '../../playback/cue-lists';
-import { moveCueListStep, recordIntoCueListStep } from '../../playback/cue-steps';
+import { pressItem } from '../../commands/modes/items';
+import { setCueListNextCue } from '../../commands/playback/cue-lists';
+import { moveCueListStep, recordIntoCueListStep } from '../../commands/playback/cue-steps';
 
 /** How modes name a step. */
 export const stepItemId = (cueListId: string, stepId: string) => `${cueListId}:${stepId}`;

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import type { CueList } from '../../../domain/cues/records';
-import { byId } from '../../../domain/engine/show-index';
+import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

@@ -1,18 +1,18 @@
 import { memo } from 'react';
 import { playbackLevel } from '../../../domain/engine/playbacks';
-import { byId } from '../../../domain/engine/show-index';
 import type { ControlWindow } from '../../../domain/layout/records';
 import type { Executor, Playback } from '../../../domain/playback/records';
+import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { useTileGrid } from '../../layout/tile-grid';
-import { fireExecutor, pressFlashExecutor } from '../../playback/executors';
-import { useHold } from '../../playback/use-hold';
+import { useTileGrid } from '../../commands/layout/tile-grid';
+import { fireExecutor, pressFlashExecutor } from '../../commands/playback/executors';
+import { useHold } from '../../commands/playback/use-hold';
 import { ButtonDrawingArtwork, EmptySlotCell, Tile } from '../../shared';
-import type { WorkspaceProps } from '../../views/workspace';
 import { contentsName } from '../playbacks/contents-name';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
 import { SlotGrid } from '../tiles/SlotGrid';
+import type { WorkspaceProps } from '../workspace';
 import '../tiles/tiles.css';
 import './executors.css';
 

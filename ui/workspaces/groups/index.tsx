@@ -5,16 +5,16 @@ import type { Group } from '../../../domain/palettes/records';
 import { isGroupFullySelected } from '../../../domain/programmer/selection';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { useTileGrid } from '../../layout/tile-grid';
-import { selectEmptySlot } from '../../modes/items';
-import { useModeMarks } from '../../modes/use-marks';
-import { pressGroup } from '../../programmer/press';
-import { recordGroup } from '../../programmer/record/group';
+import { useTileGrid } from '../../commands/layout/tile-grid';
+import { selectEmptySlot } from '../../commands/modes/items';
+import { useModeMarks } from '../../commands/modes/use-marks';
+import { pressGroup } from '../../commands/programmer/press';
+import { recordGroup } from '../../commands/programmer/record/group';
 import { ButtonDrawingArtwork, IconKey, Key, type Marks, Tile } from '../../shared';
-import type { WorkspaceProps } from '../../views/workspace';
 import { FreeSlot } from '../tiles/FreeSlot';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
 import { SlotGrid } from '../tiles/SlotGrid';
+import type { WorkspaceProps } from '../workspace';
 import '../tiles/tiles.css';
 
 /** Recorded selections by their numbers. */

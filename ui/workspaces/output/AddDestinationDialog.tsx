@@ -3,7 +3,7 @@ import { clampInteger } from '../../../domain/core/numbers';
 import { highestArtnetUniverse, highestUniverse } from '../../../domain/output/universes';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { addOutputDestination } from '../../output/devices';
+import { addOutputDestination } from '../../commands/output/devices';
 import { Choice, Field, ItemEditorDialog, Notice, Select } from '../../shared';
 import { InterfaceSelect } from './InterfaceSelect';
 import { useHostInterfaces } from './use-host-interfaces';

@@ -1,6 +1,6 @@
 import { TriangleAlert } from 'lucide-react';
 import type { AddressConflict } from '../../../domain/engine/records';
-import { byId } from '../../../domain/engine/show-index';
+import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { Icon } from '../../shared';

@@ -1,5 +1,5 @@
 import { channelValueSource, describeDmxChannelSource } from '../../../domain/engine/channel-description';
-import { byId } from '../../../domain/engine/show-index';
+import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { useFrame } from './use-frame';

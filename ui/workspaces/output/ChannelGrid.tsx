@@ -1,7 +1,7 @@
 import { type KeyboardEvent, memo, useCallback } from 'react';
 import { channelValueSource, describeDmxChannelSource } from '../../../domain/engine/channel-description';
 import type { ChannelSource } from '../../../domain/engine/records';
-import { targetFixture } from '../../../domain/engine/show-index';
+import { targetFixture } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { classes, cssVariables, DmxChannel } from '../../shared';
 import { useFrame } from './use-frame';

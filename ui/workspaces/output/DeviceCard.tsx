@@ -3,7 +3,7 @@ import type { OutputDevice, OutputPort } from '../../../domain/output/records';
 import { hasPortList } from '../../../domain/output/routes';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { pressItem } from '../../modes/items';
+import { pressItem } from '../../commands/modes/items';
 import { classes, Dot, Icon } from '../../shared';
 import { useSource } from './hand';
 

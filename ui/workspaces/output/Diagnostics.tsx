@@ -1,6 +1,6 @@
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { outputStateOf } from '../../frame/output-state';
+import { outputStateOf } from '../../commands/output/output-state';
 
 export function Diagnostics({ universe }: { universe: number }) {
   const app = useApp();

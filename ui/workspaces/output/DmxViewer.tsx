@@ -2,7 +2,7 @@ import { Copy } from 'lucide-react';
 import { useState } from 'react';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { copyProgrammerJson } from '../../output/copy-programmer';
+import { copyProgrammerJson } from '../../commands/output/copy-programmer';
 import { Key, Select } from '../../shared';
 import { AddressConflicts } from './AddressConflicts';
 import { ChannelDetails } from './ChannelDetails';

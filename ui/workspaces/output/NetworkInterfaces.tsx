@@ -2,7 +2,7 @@ import { RefreshCw } from 'lucide-react';
 import type { NetworkInterface, StoredNetworkInterface } from '../../../domain/output/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { refreshInterfaces, setInterfaceSwitch } from '../../output/interfaces';
+import { refreshInterfaces, setInterfaceSwitch } from '../../commands/output/interfaces';
 import { classes, Dot, EmptyState, Key, Switch } from '../../shared';
 
 /** Through which doors the light may leave, and where nodes are looked for. */

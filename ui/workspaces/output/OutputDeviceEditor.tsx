@@ -3,7 +3,7 @@ import { draftDevice } from '../../../domain/output/edit-device';
 import type { OutputDevice, OutputPort, RouteProtocol } from '../../../domain/output/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { saveOutputDevice } from '../../output/devices';
+import { saveOutputDevice } from '../../commands/output/devices';
 import { Cell, CheckBox, Field, ItemEditorDialog, Notice, Row, Select, Table } from '../../shared';
 import { InterfaceSelect } from './InterfaceSelect';
 import { protocolOptions } from './protocols';

@@ -7,7 +7,7 @@ import type {
 } from '../../../domain/output/records';
 import { findRouteDevice, routeDisplayState, routeStates } from '../../../domain/output/routes';
 import { useApp } from '../../app/context';
-import { removeRoute } from '../../output/routes';
+import { removeRoute } from '../../commands/output/routes';
 import { classes, Dot, Icon, IconKey } from '../../shared';
 import { useSource } from './hand';
 

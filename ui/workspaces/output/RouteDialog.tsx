@@ -4,8 +4,8 @@ import type { DmxUniverse, OutputRoute, RouteProtocol } from '../../../domain/ou
 import { clampOutputUniverse, highestArtnetUniverse, highestUniverse } from '../../../domain/output/universes';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { removeRoute, updateRoute } from '../../output/routes';
-import { updateUniverse } from '../../output/universes';
+import { removeRoute, updateRoute } from '../../commands/output/routes';
+import { updateUniverse } from '../../commands/output/universes';
 import { CheckBox, Field, ItemEditorDialog, Key, Notice, Select } from '../../shared';
 import { InterfaceSelect } from './InterfaceSelect';
 import { protocolOptions } from './protocols';

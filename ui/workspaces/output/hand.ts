@@ -2,7 +2,7 @@ import { createContext, type DragEvent, type MouseEvent, type PointerEvent, useC
 import type { App } from '../../app/app';
 import { useApp } from '../../app/context';
 import { createStore, type Store, useSlice } from '../../app/store';
-import { type OutputDrag, outputDragType, putOnUniverse, readOutputDrag } from '../../output/drag';
+import { type OutputDrag, outputDragType, putOnUniverse, readOutputDrag } from '../../commands/output/drag';
 import { setPointerCaptureSafely } from '../../shared/page/pointer-capture';
 
 // A device, a port or a route goes onto a universe in three ways: dragged with the mouse, also from another window;

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { scanUsbDevices } from '../../output/devices';
-import { listInterfaces, refreshInterfaces } from '../../output/interfaces';
+import { scanUsbDevices } from '../../commands/output/devices';
+import { listInterfaces, refreshInterfaces } from '../../commands/output/interfaces';
 
 /** A cable can be pulled out while somebody looks at it. */
 const interfacePeriod = 2000;

@@ -2,13 +2,13 @@ import { Plus } from 'lucide-react';
 import type { ControlWindow } from '../../../domain/layout/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { useTileGrid } from '../../layout/tile-grid';
-import { PalettePresetsKey } from '../../panels/PalettePresetsKey';
-import { paletteTypeName } from '../../panels/palette-types';
-import { toggleSpread } from '../../programmer/palettes/press';
-import { recordPalette } from '../../programmer/record/palette';
+import { useTileGrid } from '../../commands/layout/tile-grid';
+import { toggleSpread } from '../../commands/programmer/palettes/press';
+import { recordPalette } from '../../commands/programmer/record/palette';
 import { IconKey, Key } from '../../shared';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
+import { PalettePresetsKey } from './PalettePresetsKey';
+import { paletteTypeName } from './palette-types';
 import { usePaletteType } from './use-palette-type';
 
 /** Keys of its panel's header, and of the workspace itself. */

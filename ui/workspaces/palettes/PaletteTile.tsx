@@ -4,7 +4,7 @@ import { capitalise } from '../../../domain/core/text';
 import type { Palette } from '../../../domain/palettes/records';
 import { paletteRecallLabel, paletteRecallTarget } from '../../../domain/palettes/renumber';
 import { useApp } from '../../app/context';
-import { pressPalette } from '../../programmer/palettes/press';
+import { pressPalette } from '../../commands/programmer/palettes/press';
 import { classes, Icon, type Marks, Tile } from '../../shared';
 import { paletteTypeColour } from '../../shared/tables/attributes';
 import { PalettePreview } from './PalettePreview';

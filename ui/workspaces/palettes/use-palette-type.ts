@@ -2,7 +2,7 @@ import type { ControlWindow } from '../../../domain/layout/records';
 import type { PaletteType } from '../../../domain/palettes/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { updatePanel } from '../../layout/panels';
+import { updatePanel } from '../../commands/layout/panels';
 
 /** The type of palettes that is shown. Each panel has its own, and so has the window. */
 export function usePaletteType(panel: ControlWindow | undefined): [PaletteType, (type: PaletteType) => void] {

@@ -11,9 +11,9 @@ import {
   normaliseHangingPosition,
 } from '../../../domain/visualiser/trusses';
 import { useApp } from '../../app/context';
+import { actionTargetIds, putBackFixtures, updateFixtures } from '../../commands/patch/fixtures';
+import { pressFixture } from '../../commands/programmer/press';
 import { ColourField, NumberField, TextField } from '../../fields';
-import { actionTargetIds, putBackFixtures, updateFixtures } from '../../patch/fixtures';
-import { pressFixture } from '../../programmer/press';
 import { Cell, CheckBox, Key, type Marks, Row, Select } from '../../shared';
 import { FixtureThumbnail } from './FixtureThumbnail';
 

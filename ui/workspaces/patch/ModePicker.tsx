@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { Personality } from '../../../domain/fixtures/records';
 import { useApp } from '../../app/context';
-import { pickFixtureType } from '../../patch/patch-form';
+import { pickFixtureType } from '../../commands/patch/patch-form';
 import { Cell, type Column, EmptyState, Field, Key, Row, RowsInSight, rowHeight, Table } from '../../shared';
 import { FixtureThumbnail } from './FixtureThumbnail';
 import { libraryManufacturers, type PickerFilters, pickerModes } from './picker-modes';

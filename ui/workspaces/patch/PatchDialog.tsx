@@ -1,10 +1,10 @@
 import { type FormEvent, useState } from 'react';
-import { byId } from '../../../domain/engine/show-index';
 import type { Personality } from '../../../domain/fixtures/records';
+import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { addFixtures } from '../../patch/fixtures';
-import { patchForm, pickFixtureType } from '../../patch/patch-form';
+import { addFixtures } from '../../commands/patch/fixtures';
+import { patchForm, pickFixtureType } from '../../commands/patch/patch-form';
 import { EmptyState, ItemEditorDialog } from '../../shared';
 import { DmxDetails } from './DmxDetails';
 import { ModePicker } from './ModePicker';

@@ -7,7 +7,7 @@ import { sortedPatchLocations } from '../../../domain/patch/locations';
 import { hangingPositionOptions, isTrussLayoutType } from '../../../domain/visualiser/trusses';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { chosenLocationId, type PatchForm, patchForm, setAutoAddress } from '../../patch/patch-form';
+import { chosenLocationId, type PatchForm, patchForm, setAutoAddress } from '../../commands/patch/patch-form';
 import { CheckBox, Field, Select } from '../../shared';
 import { FixtureThumbnail } from './FixtureThumbnail';
 

@@ -1,14 +1,14 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import { memo, useCallback, useMemo, useRef, useState } from 'react';
-import { byId } from '../../../domain/engine/show-index';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
 import type { Personality } from '../../../domain/fixtures/records';
 import { type DmxGap, listDmxGaps, universeSize } from '../../../domain/patch/addresses';
 import { fixtureTypeColour } from '../../../domain/patch/fixture-types';
 import type { Fixture } from '../../../domain/patch/records';
+import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { deletePatchGap } from '../../patch/fixtures';
+import { deletePatchGap } from '../../commands/patch/fixtures';
 import { classes, cssVariables, Key } from '../../shared';
 import { type FixtureDrag, useFixtureDrag } from './use-fixture-drag';
 

@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useApp } from '../../app/context';
-import { beginPatchForm } from '../../patch/patch-form';
+import { beginPatchForm } from '../../commands/patch/patch-form';
 import { Key, type Tab, Tabs } from '../../shared';
 import { type OutputTab, OutputWorkspace } from '../output';
 import { CurrentPatch } from './CurrentPatch';

@@ -4,7 +4,7 @@ import { findNearestFreeStartAddress, universeSize } from '../../../domain/patch
 import type { DmxBreakPatch } from '../../../domain/patch/records';
 import type { App } from '../../app/app';
 import { useApp } from '../../app/context';
-import { snapFixture } from '../../patch/fixtures';
+import { snapFixture } from '../../commands/patch/fixtures';
 
 /** A hand that trembles less than this, in pixels, presses. */
 const THRESHOLD = 4;

@@ -1,12 +1,12 @@
 import { Timer } from 'lucide-react';
-import { byId } from '../../../domain/engine/show-index';
 import type { Playback } from '../../../domain/playback/records';
+import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { onBackCueList, onGoCueList } from '../../playback/cue-lists';
-import { setPlaybackFlash, timedFlashPlayback } from '../../playback/flashes';
-import { adjustSpeedMasterTempo } from '../../playback/masters';
-import { useHold } from '../../playback/use-hold';
+import { onBackCueList, onGoCueList } from '../../commands/playback/cue-lists';
+import { setPlaybackFlash, timedFlashPlayback } from '../../commands/playback/flashes';
+import { adjustSpeedMasterTempo } from '../../commands/playback/masters';
+import { useHold } from '../../commands/playback/use-hold';
 import { IconKey, Key } from '../../shared';
 
 interface HandleKeysProps {

@@ -1,12 +1,12 @@
 import { memo } from 'react';
 import type { CueList } from '../../../domain/cues/records';
 import { adjacentCueListSteps, cueListStepLabel } from '../../../domain/cues/transport';
-import { byId } from '../../../domain/engine/show-index';
 import type { Playback } from '../../../domain/playback/records';
+import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { pressPlaybackHandle } from '../../playback/press';
-import { useStepProgress } from '../../playback/use-step-progress';
+import { pressPlaybackHandle } from '../../commands/playback/press';
+import { useStepProgress } from '../../commands/playback/use-step-progress';
 import { ButtonDrawingArtwork, EmptyPlayback, type Marks, PlaybackStrip } from '../../shared';
 import { contentsName } from './contents-name';
 import { HandleKeys } from './HandleKeys';

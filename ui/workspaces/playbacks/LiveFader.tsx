@@ -1,12 +1,12 @@
 import { useEffect, useMemo } from 'react';
 import { playbackLevel } from '../../../domain/engine/playbacks';
-import { byId } from '../../../domain/engine/show-index';
 import { masterHandleRange } from '../../../domain/playback/master-levels';
 import type { Playback } from '../../../domain/playback/records';
+import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { applyPlaybackFaderLevel, beginFaderDrag, endFaderDrag } from '../../playback/faders';
-import { currentLevel } from '../../playback/levels';
+import { applyPlaybackFaderLevel, beginFaderDrag, endFaderDrag } from '../../commands/playback/faders';
+import { currentLevel } from '../../commands/playback/levels';
 import { PlaybackFader } from '../../shared';
 
 /** The fader at its live level. Nothing else of the strip is drawn again while it moves. */

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import type { PlaybackPage } from '../../../domain/playback/records';
 import { useApp } from '../../app/context';
-import { completePageName, renamePlaybackPage } from '../../playback/pages';
+import { completePageName, renamePlaybackPage } from '../../commands/playback/pages';
 
 interface PageNameFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'onBlur'> {
   page: PlaybackPage;

@@ -3,15 +3,15 @@ import type { ControlWindow } from '../../../domain/layout/records';
 import type { PlaybackPage } from '../../../domain/playback/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { NumberField } from '../../fields';
-import { updatePanel } from '../../layout/panels';
+import { updatePanel } from '../../commands/layout/panels';
 import {
   addPlaybackPage,
   deletePlaybackPage,
   markPlaybackPageForDelete,
   selectPlaybackPage,
   setPlaybacksPerPage,
-} from '../../playback/pages';
+} from '../../commands/playback/pages';
+import { NumberField } from '../../fields';
 import { classes, Field, IconKey, Key, PopoverKey } from '../../shared';
 import { PageNameField } from './PageNameField';
 import { useActivePage, usePlaybackPages } from './use-pages';

@@ -1,6 +1,6 @@
-import { byId } from '../../../domain/engine/show-index';
 import { masterHandleRange } from '../../../domain/playback/master-levels';
 import type { Playback } from '../../../domain/playback/records';
+import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { updateShow } from '../../app/show-changes';
 import { useSlice } from '../../app/store';

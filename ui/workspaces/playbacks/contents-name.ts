@@ -1,6 +1,6 @@
-import { byId } from '../../../domain/engine/show-index';
 import type { Playback } from '../../../domain/playback/records';
 import type { Show } from '../../../domain/show/records';
+import { byId } from '../../../domain/show/show-index';
 
 /** What the handle holds, by its present name. */
 export function contentsName(show: Show, { assignedType, assignedId = '' }: Playback): string | undefined {

@@ -1,6 +1,6 @@
 import { type PointerEvent, useState } from 'react';
 import { useApp } from '../../app/context';
-import { movePlaybackPage } from '../../playback/pages';
+import { movePlaybackPage } from '../../commands/playback/pages';
 import { setPointerCaptureSafely } from '../../shared/page/pointer-capture';
 
 interface PageDrag {

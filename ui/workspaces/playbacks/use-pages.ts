@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import type { PlaybackPage } from '../../../domain/playback/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { sortedPlaybackPages } from '../../playback/pages';
+import { sortedPlaybackPages } from '../../commands/playback/pages';
 
 /** In the order of their numbers. */
 export function usePlaybackPages(): PlaybackPage[] {

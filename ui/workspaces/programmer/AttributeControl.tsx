@@ -4,8 +4,8 @@ import type { Attribute, AttributePreset } from '../../../domain/fixtures/record
 import { attributeRange } from '../../../domain/programmer/display-colour';
 import { useApp } from '../../app/context';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
+import { clearAttribute, moveAttribute, setAttribute } from '../../commands/programmer/attributes';
 import { NumberField } from '../../fields';
-import { clearAttribute, moveAttribute, setAttribute } from '../../programmer/attributes';
 import { classes, IconKey, Key } from '../../shared';
 import { FineSlider } from './FineSlider';
 import { useAttributeSummary } from './use-editor';

@@ -7,7 +7,7 @@ import { attributeTargets, summariseAttribute } from '../../../domain/programmer
 import { attributeRange } from '../../../domain/programmer/display-colour';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { clearAttribute, moveAttribute, moveAttributes } from '../../programmer/attributes';
+import { clearAttribute, moveAttribute, moveAttributes } from '../../commands/programmer/attributes';
 import { ColourPicker } from './ColourPicker';
 import { useEditedFixtures } from './use-editor';
 

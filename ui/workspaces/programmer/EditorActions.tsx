@@ -7,7 +7,7 @@ import {
   redoProgrammer,
   toggleBlind,
   undoProgrammer,
-} from '../../programmer/commands';
+} from '../../commands/programmer/commands';
 import { IconKey, Key } from '../../shared';
 
 /** Keys of its panel's header, and of the workspace itself. */

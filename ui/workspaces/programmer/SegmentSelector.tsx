@@ -1,10 +1,10 @@
-import { fixturePersonality } from '../../../domain/engine/show-index';
 import type { Segment } from '../../../domain/fixtures/records';
 import type { Fixture } from '../../../domain/patch/records';
 import { cellSelections, hasNoSegmentSelection, isSegmentIndexSelected } from '../../../domain/programmer/selection';
+import { fixturePersonality } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { selectCells, toggleCell, toggleCellIndex } from '../../programmer/selection';
+import { selectCells, toggleCell, toggleCellIndex } from '../../commands/programmer/selection';
 import { Key } from '../../shared';
 import { CellSelector } from './CellSelector';
 import { useEditedFixtures } from './use-editor';

@@ -3,11 +3,11 @@ import { attributeFamilyLabels, colourMixingKeys } from '../../../domain/fixture
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
+import { stepHighlight, toggleHighlight } from '../../commands/programmer/highlight';
 import { overlapDirectionLabels } from '../../fields/OverlapDirectionSelect';
-import { stepHighlight, toggleHighlight } from '../../programmer/highlight';
 import { EmptyState, Key, Tabs } from '../../shared';
 import { attributeFamilyIcons } from '../../shared/tables/attributes';
-import type { WorkspaceProps } from '../../views/workspace';
+import type { WorkspaceProps } from '../workspace';
 import { AttributeControl } from './AttributeControl';
 import { ColourControls, mixesColour } from './ColourControls';
 import { EditorActions } from './EditorActions';

@@ -1,5 +1,4 @@
 import { useMemo } from 'react';
-import { baseFixtureId } from '../../../domain/engine/show-index';
 import { isChannelFunctionModeActive } from '../../../domain/fixtures/channel-functions';
 import type { Attribute } from '../../../domain/fixtures/records';
 import {
@@ -9,9 +8,10 @@ import {
   listBankAttributes,
 } from '../../../domain/programmer/attribute-banks';
 import { attributeTargets, summariseAttribute } from '../../../domain/programmer/attribute-values';
+import { baseFixtureId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { editedFixtures } from '../../programmer/attributes';
+import { editedFixtures } from '../../commands/programmer/attributes';
 
 export function useEditedFixtures() {
   const app = useApp();

@@ -5,8 +5,8 @@ import { attributeRange } from '../../../domain/programmer/display-colour';
 import { useApp } from '../../app/context';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
 import { useSlice } from '../../app/store';
-import { editedTargets } from '../../programmer/attributes';
-import { setProgrammerValues, whileDragging } from '../../programmer/values';
+import { editedTargets } from '../../commands/programmer/attributes';
+import { setProgrammerValues, whileDragging } from '../../commands/programmer/values';
 import { useEditedFixtures } from './use-editor';
 
 const keys = ['pan', 'tilt'] as const;

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useApp } from '../../app/context';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
-import { whileDragging } from '../../programmer/values';
+import { whileDragging } from '../../commands/programmer/values';
 
 const STEP_MS = 1000 / 30;
 

@@ -1,10 +1,10 @@
 import { Download, RefreshCw } from 'lucide-react';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
+import { checkForUpdates, downloadUpdate, installUpdate } from '../../commands/updates';
 import { Key, Progress } from '../../shared';
 import { appVersion } from '../../shared/version';
 import { SUPPORT_URL } from './support';
-import { checkForUpdates, downloadUpdate, installUpdate } from './updates';
 
 export function About() {
   const app = useApp();

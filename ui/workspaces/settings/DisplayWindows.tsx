@@ -2,11 +2,11 @@ import { messageOf } from '../../../domain/core/text';
 import type { BridgeResult } from '../../../host/bridge/channels';
 import { useApp } from '../../app/context';
 import { updateDesktopPreferences } from '../../app/preferences';
+import { defaultWindowChrome } from '../../app/storage/window-settings';
 import { useSlice } from '../../app/store';
 import type { WindowChrome } from '../../app/stores/window';
 import { setWindowChrome, windowId } from '../../app/window-chrome';
 import { CheckBox, Field, Key, Select } from '../../shared';
-import { defaultWindowChrome } from '../../storage/window-settings';
 import { listWindows } from './display-windows';
 
 const sidebars = [

@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { lockInterface, type Outcome, removeAdminPin, saveAdminPin } from '../../frame/lock/access';
+import { lockInterface, type Outcome, removeAdminPin, saveAdminPin } from '../../commands/lock/access';
 import { Field, Key } from '../../shared';
 
 const empty = { current: '', next: '', confirmation: '' };

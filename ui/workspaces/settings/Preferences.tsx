@@ -1,9 +1,9 @@
 import { type ReactNode, useId } from 'react';
+import { confirmsDestructiveActions } from '../../app/ask';
 import { useApp } from '../../app/context';
 import { updateDesktopPreferences } from '../../app/preferences';
 import { setShowSetting } from '../../app/show-changes';
 import { useSlice } from '../../app/store';
-import { confirmsDestructiveActions } from '../../frame/ask';
 import { CheckBox, Choice } from '../../shared';
 import type { Theme } from '../../theme/theme';
 

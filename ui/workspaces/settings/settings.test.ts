@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import type { KestraneBridge, UpdaterState, WindowContext } from '../../../host/bridge/channels';
 import { createTestApp, fakeBridge } from '../../app/testing';
+import { checkForUpdates, downloadUpdate, followUpdates, installUpdate } from '../../commands/updates';
 import { listWindows } from './display-windows';
-import { checkForUpdates, downloadUpdate, followUpdates, installUpdate } from './updates';
 
 describe('the windows in Settings', () => {
   const display = (id: number) => ({ id, label: `Display ${id}` }) as WindowContext['displays'][number];

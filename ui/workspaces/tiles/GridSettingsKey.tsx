@@ -1,8 +1,8 @@
 import { Settings } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { GridSettings } from '../../../domain/layout/records';
-import { GridFields } from '../../layout/GridFields';
 import { IconKey, PopoverKey } from '../../shared';
+import { GridFields } from './GridFields';
 
 interface GridSettingsKeyProps {
   label: string;

@@ -1,11 +1,11 @@
 import { type FormEvent, useState } from 'react';
-import { byId } from '../../../../domain/engine/show-index';
 import { draftPlayback, findPlaybackDraftProblem, type PlaybackDraft } from '../../../../domain/playback/editing';
 import type { Playback } from '../../../../domain/playback/records';
+import { byId } from '../../../../domain/show/show-index';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
-import { savePlaybackDraft } from '../../../playback/edit-playback';
-import { includePlayback } from '../../../programmer/include';
+import { savePlaybackDraft } from '../../../commands/playback/edit-playback';
+import { includePlayback } from '../../../commands/programmer/include';
 import { CheckBox, ItemEditorDialog, Key } from '../../../shared';
 import { AssignmentFields } from './AssignmentFields';
 import './editor.css';

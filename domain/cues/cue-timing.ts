@@ -1,0 +1,185 @@
+import { cueListTimecodePosition } from './clock';
+import type { Cue, CueList, CueListStep, CueValue, TimingCurve, ValueTiming } from './records';
+
+/** Seconds. */
+export type FullTiming = Required<ValueTiming>;
+
+export function applyFadeCurve(progress: number, curve: TimingCurve | undefined): number {
+  const x = progress > 0 ? Math.min(1, progress) : 0;
+  switch (curve) {
+    case 'ease-in':
+      return x * x;
+    case 'ease-out':
+      return 1 - (1 - x) ** 2;
+    case 'ease-in-out':
+      return x < 0.5 ? 2 * x * x : 1 - (2 - 2 * x) ** 2 / 2;
+    case 'step':
+      return x >= 1 ? 1 : 0;
+    default:
+      return x;
+  }
+}
+
+const seconds = (value: number | undefined, fallback: number) =>
+  Math.max(0, Number.isFinite(value) ? (value as number) : fallback);
+
+/** Lays a timing over defaults. One that sets only a fade time sets the fade-out to the same time. */
+export function resolveTiming(
+  timing: ValueTiming | undefined,
+  fadeTime: number,
+  delayTime: number,
+  fadeOutTime = fadeTime,
+  delayOutTime = 0,
+): FullTiming {
+  return {
+    fadeTime: seconds(timing?.fadeTime, fadeTime),
+    delayTime: seconds(timing?.delayTime, delayTime),
+    fadeOutTime: seconds(timing?.fadeOutTime, seconds(timing?.fadeTime, fadeOutTime)),
+    delayOutTime: seconds(timing?.delayOutTime, delayOutTime),
+    curve: timing?.curve ?? 'linear',
+  };
+}
+
+/** Value over fixture over step over cue. A step's own fade time leaves the fade-out to the cue. */
+export function layeredTiming(
+  cue: Cue,
+  step: CueListStep | undefined,
+  fixtureTiming: ValueTiming | undefined,
+  valueTiming: ValueTiming | undefined,
+): FullTiming {
+  const fade = Math.max(0, step?.fadeTime ?? cue.fadeIn ?? 0);
+  const delay = Math.max(0, step?.delayTime ?? cue.delayIn ?? 0);
+  const fadeOut = seconds(cue.fadeOut, fade);
+  const delayOut = Math.max(0, cue.delayOut ?? 0);
+  const fixture = resolveTiming(fixtureTiming, fade, delay, fadeOut, delayOut);
+  const value = resolveTiming(
+    valueTiming,
+    fixture.fadeTime,
+    fixture.delayTime,
+    fixture.fadeOutTime,
+    fixture.delayOutTime,
+  );
+  return { ...value, curve: valueTiming?.curve ?? fixture.curve };
+}
+
+export function effectiveValueTiming(
+  cue: Cue,
+  step: CueListStep | undefined,
+  targetId: string,
+  value: Pick<CueValue, 'timing'>,
+): FullTiming {
+  const fixtureTiming = Object.hasOwn(cue.fixtureTimings, targetId) ? cue.fixtureTimings[targetId] : undefined;
+  return layeredTiming(cue, step, fixtureTiming, value.timing);
+}
+
+/** How far a value has come, 0..1, so many milliseconds after its fade was started. */
+export function timingProgress(timing: FullTiming, elapsedMs: number, fadesOut: boolean): number {
+  const delay = (fadesOut ? timing.delayOutTime : timing.delayTime) * 1000;
+  const fade = (fadesOut ? timing.fadeOutTime : timing.fadeTime) * 1000;
+  if (elapsedMs < delay) return 0;
+  return fade === 0 ? 1 : applyFadeCurve((elapsedMs - delay) / fade, timing.curve);
+}
+
+/** How far a release has brought a value home. Values without an out time of their own take the release's. */
+export function releaseProgress(timing: FullTiming | undefined, elapsedMs: number, releaseMs: number): number {
+  const delay = (timing?.delayOutTime ?? 0) * 1000;
+  const out = delay + (timing?.fadeOutTime ?? 0) * 1000;
+  const span = out === 0 ? releaseMs : out;
+  if (elapsedMs < delay) return 0;
+  if (span <= delay) return 1;
+  return applyFadeCurve((elapsedMs - delay) / Math.max(1, span - delay), timing?.curve);
+}
+
+export function elapsedMs(time: number, startedAt: number): number {
+  return Math.max(0, time * 1000 - startedAt);
+}
+
+/** Milliseconds since the current step began: on the song's clock where a show cue plays the list. */
+export function stepElapsedMs(cueList: CueList, activatedAt: number | undefined, time: number): number {
+  if (cueList.showCuePlayback) {
+    const step = cueList.steps[currentStepIndex(cueList)];
+    return Math.max(0, cueListTimecodePosition(cueList, time * 1000) - (step?.timecodeStart ?? 0)) * 1000;
+  }
+  return elapsedMs(time, cueList.stepStartedAt ?? activatedAt ?? time * 1000);
+}
+
+/** Linear progress of the step's own delay and fade. */
+export function stepFadeProgress(step: CueListStep, elapsed: number): number {
+  const delay = Math.max(0, step.delayTime ?? step.cue.delayIn ?? 0) * 1000;
+  const fade = Math.max(0, step.fadeTime ?? step.cue.fadeIn ?? 0) * 1000;
+  if (elapsed < delay) return 0;
+  return fade === 0 ? 1 : Math.min(1, (elapsed - delay) / fade);
+}
+
+export function currentStepIndex(cueList: CueList): number {
+  return clampStepIndex(cueList, cueList.currentStepIndex);
+}
+
+export function clampStepIndex(cueList: CueList, index: number): number {
+  return Math.max(0, Math.min(index, cueList.steps.length - 1));
+}
+
+/** A list that follows timecode waits for the start of its step. */
+export function isStepReached(cueList: CueList, step: CueListStep, time: number): boolean {
+  if (cueList.manualTimecodeStep || cueList.mode !== 'timecode' || !Number.isFinite(step.timecodeStart)) return true;
+  return cueListTimecodePosition(cueList, time * 1000) >= (step.timecodeStart as number);
+}
+
+/** Where a step's effects and pixel looks count from. */
+export interface StepStart {
+  /** Seconds. */
+  startedAt: number;
+  /** On timecode the start is worked out anew in every calculation; the step's own start on the clock stays the same. */
+  timecodeStart?: number;
+}
+
+/** On timecode, the instant at which the clock passed the step's start; else the given start. All in seconds. */
+export function timecodeAlignedStart(cueList: CueList, stepIndex: number, time: number, fallback: number): StepStart {
+  const start = cueList.steps[stepIndex]?.timecodeStart;
+  const onTimecode = cueList.showCuePlayback !== undefined || cueList.mode === 'timecode';
+  if (!onTimecode || cueList.manualTimecodeStep || !Number.isFinite(start)) return { startedAt: fallback };
+  const passed = Math.max(0, cueListTimecodePosition(cueList, time * 1000) - (start as number));
+  return { startedAt: time - passed, timecodeStart: start };
+}
+
+/** The step that follows, as move in dark sees it; -1 at the end of the list. */
+export function followingStepIndex(cueList: CueList, stepIndex: number): number {
+  const { steps, nextStepIndex } = cueList;
+  const linked = steps[stepIndex]?.linkStepId;
+  if (linked) {
+    const target = steps.findIndex((step) => step.id === linked);
+    if (target >= 0) return target;
+  }
+  if (Number.isFinite(nextStepIndex) && nextStepIndex !== stepIndex) {
+    return clampStepIndex(cueList, nextStepIndex as number);
+  }
+  const forward = cueList.direction !== 'reverse';
+  const next = stepIndex + (forward ? 1 : -1);
+  if (next >= 0 && next < steps.length) return next;
+  if (!cueList.loop || steps.length === 0) return -1;
+  return forward ? 0 : steps.length - 1;
+}
+
+/** What a cue list plays at this moment. */
+export interface CueListStepState {
+  cueList: CueList;
+  step: CueListStep;
+  stepIndex: number;
+  elapsedMs: number;
+  /** Linear progress 0..1 of the step's own delay and fade. */
+  progress: number;
+}
+
+/** Nothing while the list is idle, or waits for the timecode of its step. */
+export function activeCueListState(cueList: CueList, time: number, activatedAt?: number): CueListStepState | undefined {
+  if (!cueList.active) return undefined;
+  const stepIndex = currentStepIndex(cueList);
+  const step = cueList.steps[stepIndex];
+  if (!step || !isStepReached(cueList, step, time)) return undefined;
+  const elapsed = stepElapsedMs(cueList, activatedAt, time);
+  return { cueList, step, stepIndex, elapsedMs: elapsed, progress: stepFadeProgress(step, elapsed) };
+}
+
+export function stepLabel(step: CueListStep): string {
+  return step.label || step.cue.name;
+}

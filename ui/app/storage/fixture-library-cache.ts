@@ -1,0 +1,69 @@
+import { isRecord } from '../../../domain/core/maps';
+import { builtInPersonalities } from '../../../domain/fixtures/built-in-types';
+import {
+  clearDeletedPersonalityMarkers,
+  type DeletedPersonalityMarker,
+  filterDeletedPersonalities,
+  mergeDeletedPersonalityMarkers,
+} from '../../../domain/fixtures/library';
+import { mergeFixtureLibraries, reduceLibraryForCache } from '../../../domain/fixtures/library-merge';
+import type { Personality } from '../../../domain/fixtures/records';
+import { parseStoredJson } from '../../../domain/layout/grids';
+import { type PageStorage, readText, writeText } from './page-storage';
+
+// The fixture library lies in the host's file. The page keeps a copy without pictures, so that a window can start before
+// the host has read it, and the marks of types that the operator removed.
+
+const CACHE_KEY = 'kestrane.fixtureLibrary';
+const TOMBSTONES_KEY = 'kestrane.fixtureLibraryTombstones';
+
+export function readFixtureLibraryCache(storage: PageStorage): Personality[] {
+  return withoutDeletedTypes(storage, mergeFixtureLibraries(builtInPersonalities, readCache(storage)));
+}
+
+function readCache(storage: PageStorage): Personality[] {
+  const stored = readText(storage, CACHE_KEY);
+  if (!stored) return [];
+  try {
+    const cache: unknown = JSON.parse(stored);
+    const list = isRecord(cache) ? cache.personalities : cache;
+    return Array.isArray(list) ? (list.filter(isRecord) as unknown as Personality[]) : [];
+  } catch (error) {
+    console.warn('Could not load app fixture library cache:', error);
+    writeText(storage, CACHE_KEY, null);
+    return [];
+  }
+}
+
+/** Answers why there is no copy, when the storage has no room for it. */
+export function writeFixtureLibraryCache(storage: PageStorage, library: readonly Personality[]): unknown {
+  const cache = JSON.stringify({ version: 2, personalities: reduceLibraryForCache(library) });
+  const error = writeText(storage, CACHE_KEY, cache);
+  // An old copy would be taken for the present one.
+  if (error !== undefined) writeText(storage, CACHE_KEY, null);
+  return error;
+}
+
+export function withoutDeletedTypes(storage: PageStorage, library: readonly Personality[]): Personality[] {
+  return filterDeletedPersonalities(library, readLibraryTombstones(storage));
+}
+
+export function readLibraryTombstones(storage: PageStorage): DeletedPersonalityMarker[] {
+  const stored = parseStoredJson(readText(storage, TOMBSTONES_KEY));
+  if (!Array.isArray(stored)) return [];
+  return stored.filter((marker) => isRecord(marker) && marker.id && marker.mode);
+}
+
+function writeLibraryTombstones(storage: PageStorage, markers: DeletedPersonalityMarker[]): void {
+  const error = writeText(storage, TOMBSTONES_KEY, JSON.stringify(markers));
+  if (error !== undefined) console.warn('Could not save deleted fixture personality markers:', error);
+}
+
+export function markLibraryPersonalitiesDeleted(storage: PageStorage, personalities: readonly Personality[]): void {
+  writeLibraryTombstones(storage, mergeDeletedPersonalityMarkers(readLibraryTombstones(storage), personalities));
+}
+
+/** They were added to the library again. */
+export function unmarkLibraryPersonalitiesDeleted(storage: PageStorage, personalities: readonly Personality[]): void {
+  writeLibraryTombstones(storage, clearDeletedPersonalityMarkers(readLibraryTombstones(storage), personalities));
+}

@@ -1,0 +1,184 @@
+import { clampTenths, isFiniteNumber } from '../../../domain/core/numbers';
+import { isOverlapDirection } from '../../../domain/core/order';
+import { mergeLiveShowState } from '../../../domain/engine/live-show';
+import type { SavedLayout } from '../../../domain/layout/records';
+import type { RuntimeLevels } from '../../../domain/playback/records';
+import { withoutStacks } from '../../../domain/programmer/empty';
+import type { Programmer } from '../../../domain/programmer/records';
+import { normaliseRigDrawings } from '../../../domain/rig-drawings/drawings';
+import { applyChange, findChange } from '../../../domain/show/changes';
+import type { Show } from '../../../domain/show/records';
+import { unpackShow } from '../../../domain/show/storage';
+import type { SharedAppState } from '../../../host/bridge/channels';
+import { isHistoryOn } from '../history';
+import { watch } from '../store';
+import { isEdit } from '../stores/show';
+import type { TimingState } from '../stores/timing';
+import { markShowDirty } from '../unsaved';
+import { takeShow } from '../views';
+import type { SharedRow } from './shared-value';
+
+// What the windows of one console have in common.
+
+/** The show and the file that it belongs to. They travel together: a show beside the path of another would overwrite it. */
+export interface SharedDocument {
+  show: Show;
+  path: string;
+  /** The same show opened again begins anew. */
+  origin?: string | undefined;
+}
+
+export function documentRow(): SharedRow<SharedDocument> {
+  // An edit is to be autosaved and saved; by the records alone it can't be told from a GO.
+  let edited = false;
+  let received: { edited?: boolean; isWhole?: boolean; views?: SavedLayout[] } = {};
+  return {
+    delay: 35,
+    travelsAsChange: true,
+    isOther: (value, known) => value.show.id !== known.show.id || value.origin !== known.origin,
+    read(app) {
+      const { show, path, origin } = app.show.getState();
+      return { show, path, origin };
+    },
+    follow: (app, changed) =>
+      app.show.subscribe(({ show, path, lastChange }, before) => {
+        if (show === before.show && path === before.path) return;
+        if (isEdit(lastChange)) edited = true;
+        changed();
+      }),
+    pack(app, { show, path, origin }, known) {
+      const holdsEdit = edited;
+      edited = false;
+      if (known?.show.id !== show.id || known.origin !== origin) {
+        const first = app.sync.origin;
+        if (first?.id !== origin || first?.show.id !== show.id) return { show, currentShowPath: path };
+        const change = findChange(first?.show, show) ?? { fields: {} };
+        return { showOrigin: origin, showChange: { id: show.id, change }, currentShowPath: path };
+      }
+      // Also a path alone names its show: it must never become that of one that another window has opened meanwhile.
+      const change = findChange(known.show, show) ?? { fields: {} };
+      return {
+        showChange: { id: show.id, change, ...(holdsEdit && { edited: true }) },
+        ...(path !== known.path && { currentShowPath: path }),
+      };
+    },
+    failed(app) {
+      edited = true;
+      // The host doesn't have it any more.
+      app.sync.origin = undefined;
+    },
+    unpack(_, state, known) {
+      const { showChange, savedLayouts, currentShowPath } = state;
+      const show = readShow(state, known.show);
+      const isOfThis = state.show !== undefined || showChange === undefined || showChange.id === known.show.id;
+      const path = isOfThis && typeof currentShowPath === 'string' ? currentShowPath : known.path;
+      if (show === known.show && path === known.path) return undefined;
+      received = { edited: showChange?.edited, isWhole: state.show !== undefined, views: savedLayouts };
+      // It is the same show from now on, however it came here.
+      return { show, path, origin: state.show ? undefined : known.origin };
+    },
+    write(app, { show, path, origin }) {
+      const lastChange = received.edited || received.isWhole ? 'received' : 'runtime';
+      if (show.id === app.show.getState().show.id) app.show.setState({ show, path, origin, lastChange });
+      else takeShow(app, { show, path, origin, lastChange }, received.views);
+      // A save that ended before the edit came has cleared the flag.
+      if (received.edited) markShowDirty(app);
+    },
+  };
+}
+
+function readShow(state: SharedAppState, known: Show): Show {
+  const { showPatch, showChange, rigDrawings } = state;
+  let show = known;
+  // It is as the other window has it, which is all that a loaded show can be: bringing it into shape once more could
+  // only make the two differ.
+  if (state.show) {
+    const whole = unpackShow(state.show as unknown as Record<string, unknown>) as unknown as Show;
+    show = showChange?.id === whole.id ? (applyChange(whole, showChange.change) as Show) : whole;
+  } else if (showPatch) show = mergeLiveShowState(known, showPatch);
+  else if (showChange?.id === known.id) show = applyChange(known, showChange.change) as Show;
+  return rigDrawings ? { ...show, rigDrawings: normaliseRigDrawings(rigDrawings) } : show;
+}
+
+export const programmerRow: SharedRow<Programmer> = {
+  delay: 20,
+  read: (app) => app.programmer.getState().programmer,
+  write(app, programmer) {
+    const own = isHistoryOn(app) ? programmer : withoutStacks(programmer);
+    app.programmer.setState({ programmer: own, live: own });
+  },
+  follow: (app, changed) => watch(app.programmer, (state) => state.programmer, changed),
+  // The stacks hold many times the values, and stay as they are while a value is dragged.
+  pack(_, { undoStack, redoStack, ...programmer }, known) {
+    const stacks = undoStack === known?.undoStack && redoStack === known.redoStack ? {} : { undoStack, redoStack };
+    return { programmer: { ...programmer, ...stacks } };
+  },
+  unpack: (_, { programmer }, known) =>
+    programmer && {
+      blind: programmer.blind,
+      values: programmer.values,
+      fixtureMacroDmx: programmer.fixtureMacroDmx,
+      undoStack: programmer.undoStack ?? known.undoStack,
+      redoStack: programmer.redoStack ?? known.redoStack,
+    },
+};
+
+export const sceneSelectionRow: SharedRow<string[]> = {
+  delay: 0,
+  read: (app) => app.programmer.getState().selectedSceneObjectIds,
+  write: (app, selectedSceneObjectIds) => app.programmer.setState({ selectedSceneObjectIds }),
+  follow: (app, changed) => watch(app.programmer, (state) => state.selectedSceneObjectIds, changed),
+  pack: (_, selectedSceneObjectIds) => ({ selectedSceneObjectIds }),
+  unpack(app, { selectedSceneObjectIds }) {
+    if (!Array.isArray(selectedSceneObjectIds)) return undefined;
+    const selected = new Set(selectedSceneObjectIds);
+    return app.show
+      .getState()
+      .show.sceneObjects.map((object) => object.id)
+      .filter((id) => selected.has(id));
+  },
+};
+
+export const levelsRow: SharedRow<RuntimeLevels> = {
+  delay: 20,
+  read: (app) => app.playback.getState().levels,
+  write: (app, levels) => app.playback.setState({ levels }),
+  follow: (app, changed) => watch(app.playback, (state) => state.levels, changed),
+  pack: (_, playbackRuntimeLevels) => ({ playbackRuntimeLevels }),
+  unpack: (_, state) => state.playbackRuntimeLevels,
+};
+
+export const viewsRow: SharedRow<SavedLayout[]> = {
+  delay: 35,
+  read: (app) => app.show.getState().savedLayouts,
+  write: (app, savedLayouts) => app.show.setState({ savedLayouts }),
+  follow: (app, changed) => watch(app.show, (state) => state.savedLayouts, changed),
+  pack: (_, savedLayouts) => ({ savedLayouts }),
+  unpack: (_, state) => state.savedLayouts,
+};
+
+type Timing = Pick<TimingState, 'fadeTime' | 'fixtureOffset' | 'overlapDirection'>;
+
+export const timingRow: SharedRow<Timing> = {
+  delay: 20,
+  read(app) {
+    const { fadeTime, fixtureOffset, overlapDirection } = app.timing.getState();
+    return { fadeTime, fixtureOffset, overlapDirection };
+  },
+  write: (app, timing) => app.timing.setState(timing),
+  follow: (app, changed) => app.timing.subscribe(changed),
+  pack: (_, timing) => ({
+    globalFadeTime: timing.fadeTime,
+    globalFixtureOffset: timing.fixtureOffset,
+    globalOverlapDirection: timing.overlapDirection,
+  }),
+  unpack(_, { globalFadeTime, globalFixtureOffset, globalOverlapDirection }, known) {
+    const isGiven = isFiniteNumber(globalFadeTime) || isFiniteNumber(globalFixtureOffset) || globalOverlapDirection;
+    if (!isGiven) return undefined;
+    return {
+      fadeTime: isFiniteNumber(globalFadeTime) ? clampTenths(globalFadeTime, 60) : known.fadeTime,
+      fixtureOffset: isFiniteNumber(globalFixtureOffset) ? clampTenths(globalFixtureOffset, 10) : known.fixtureOffset,
+      overlapDirection: isOverlapDirection(globalOverlapDirection) ? globalOverlapDirection : known.overlapDirection,
+    };
+  },
+};

@@ -1,0 +1,285 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { seededRandom } from '../../../domain/core/order';
+import { createNewShow } from '../../../domain/show/new-show';
+import { startApp } from '../../start/start';
+import { replaceShow } from '../files/open-show';
+import { saveCurrentShow } from '../files/show-commands';
+import { updateProgrammer } from '../programmer-changes';
+import { updateShow, updateShowRuntime } from '../show-changes';
+import { createTestApp, createTestClock, createTestHost, pass, type TestApp, type TestClock } from '../testing';
+
+let clock: TestClock;
+let host: ReturnType<typeof createTestHost>;
+let first: TestApp;
+let second: TestApp;
+
+const open = (windowId: string, methods = {}) => {
+  const app = createTestApp({ clock, bridge: host.connect(windowId, methods) });
+  startApp(app);
+  return app;
+};
+const showOf = (app: TestApp) => app.show.getState().show;
+const rename = (app: TestApp, name: string) =>
+  updateShow(app, (show) => {
+    show.name = name;
+  });
+const go = (app: TestApp, step: number) =>
+  updateShowRuntime(app, ({ cueLists: [cueList] }) => {
+    if (cueList) cueList.currentStepIndex = step;
+  });
+const stepOf = (app: TestApp) => showOf(app).cueLists[0]?.currentStepIndex;
+const setLevel = (app: TestApp, id: string, fader: number) =>
+  app.playback.setState(({ levels }) => ({ levels: { ...levels, [id]: { ...levels[id], fader } } }));
+
+/** All that windows have in common. */
+const common = (app: TestApp) => {
+  const { show, path, savedLayouts } = app.show.getState();
+  const { programmer, selectedSceneObjectIds } = app.programmer.getState();
+  const { levels } = app.playback.getState();
+  const { fadeTime, fixtureOffset } = app.timing.getState();
+  const all = { show, path, savedLayouts, programmer, selectedSceneObjectIds, levels, fadeTime, fixtureOffset };
+  return JSON.parse(JSON.stringify(all));
+};
+
+const saved: (string | undefined)[] = [];
+/** What the first window has told the host. */
+const dirty: boolean[] = [];
+
+beforeEach(async () => {
+  clock = createTestClock();
+  host = createTestHost(clock);
+  saved.length = 0;
+  dirty.length = 0;
+  const saveShow = async (_: unknown, path?: string) => {
+    saved.push(path);
+    return { ok: true, path: path ?? '/new.kestrane.json' };
+  };
+  first = open('window-1', { saveShow, setShowDirtyState: (isDirty: boolean) => dirty.push(isDirty) });
+  await pass(clock, 100);
+  second = open('window-2', { saveShow });
+  await pass(clock, 100);
+});
+
+const warn = vi.spyOn(console, 'warn');
+afterEach(() => expect(warn).not.toHaveBeenCalled());
+
+describe('several windows on one show', () => {
+  it('gives a window that opens later the whole state', async () => {
+    rename(second, 'Tour');
+    setLevel(first, 'pb-1-1', 40);
+    updateProgrammer(second, ({ values }) => {
+      values.spot = { dimmer: { value: 50, source: 'manual', updatedAt: 1 } };
+    });
+    await pass(clock, 100);
+    const third = open('window-3');
+    await pass(clock, 100);
+    expect(common(third)).toEqual(common(first));
+    expect(common(third)).toMatchObject({ show: { name: 'Tour' }, levels: { 'pb-1-1': { fader: 40 } } });
+  });
+
+  it('sends an edit and a GO of one event together, and nothing comes back', async () => {
+    const before = host.published.length;
+    rename(second, 'Tour');
+    go(second, 1);
+    await pass(clock, 200);
+    expect(host.published).toHaveLength(before + 1);
+    expect(showOf(first).name).toBe('Tour');
+    expect(stepOf(first)).toBe(1);
+  });
+
+  it('says each thing once when two windows change something at the same moment', async () => {
+    const before = host.published.length;
+    rename(first, 'Tour');
+    go(second, 2);
+    await pass(clock, 300);
+    expect([showOf(second).name, stepOf(first)]).toEqual(['Tour', 2]);
+    expect(host.published).toHaveLength(before + 2);
+  });
+
+  it('shows both palettes when two windows record into the same free place', async () => {
+    const record = (app: TestApp, id: string) =>
+      updateShow(app, ({ palettes }) => palettes.push({ ...palettes[0], id, number: 50 } as never));
+    record(first, 'a');
+    record(second, 'b');
+    await pass(clock, 300);
+    const numbers = showOf(second).palettes.flatMap(({ id, number }) => (number >= 50 ? [[id, number]] : []));
+    expect(numbers.sort()).toEqual([
+      ['a', 50],
+      ['b', 51],
+    ]);
+    expect(common(second)).toEqual(common(first));
+  });
+
+  it('counts an edit as unsaved that comes from another window after the save', async () => {
+    rename(second, 'Later');
+    expect(await saveCurrentShow(first)).toBe(true);
+    expect(dirty.at(-1)).toBe(false);
+    await pass(clock, 100);
+    expect([showOf(first).name, dirty.at(-1)]).toEqual(['Later', true]);
+    // A GO is not worth a question.
+    dirty.length = 0;
+    updateShowRuntime(second, () => {});
+    await pass(clock, 100);
+    expect(dirty).toEqual([]);
+  });
+
+  it('sends again what the host did not get, still as an edit', async () => {
+    const bridge = host.connect('window-3');
+    const third = createTestApp({ clock, bridge });
+    startApp(third);
+    await pass(clock, 100);
+    vi.spyOn(bridge, 'publishSharedAppState').mockRejectedValueOnce(new Error('The connection was interrupted'));
+    rename(third, 'Tour');
+    await pass(clock, 100);
+    expect(warn).toHaveBeenCalledTimes(1);
+    warn.mockClear();
+    dirty.length = 0;
+    await pass(clock, 1000);
+    expect([showOf(first).name, dirty]).toEqual(['Tour', [true]]);
+  });
+
+  it('joins again when it has missed something, and keeps its own changes', async () => {
+    host.lost.add('window-2');
+    rename(first, 'Missed');
+    await pass(clock, 100);
+    host.lost.clear();
+    go(second, 2);
+    setLevel(first, 'pb-1-1', 60);
+    await pass(clock, 300);
+    expect(showOf(second).name).toBe('Missed');
+    expect(common(second)).toEqual(common(first));
+    expect(stepOf(first)).toBe(2);
+  });
+
+  it('loses nothing while live changes come all the time', async () => {
+    const stop = clock.every(30, () => go(first, ((stepOf(first) ?? 0) + 1) % 3));
+    for (let turn = 1; turn <= 10; turn += 1) {
+      const app = turn % 2 ? second : first;
+      updateShow(app, (show) => show.macros.push({ id: `macro-${turn}`, name: `Macro ${turn}` } as never));
+      setLevel(second, 'pb-1-1', turn);
+      setLevel(first, 'pb-1-2', turn);
+      await pass(clock, 100);
+    }
+    stop();
+    await pass(clock, 200);
+    expect(showOf(first).macros.filter(({ name }) => /^Macro \d+$/.test(name))).toHaveLength(10);
+    expect(common(second)).toEqual(common(first));
+    expect(first.playback.getState().levels).toMatchObject({ 'pb-1-1': { fader: 10 }, 'pb-1-2': { fader: 10 } });
+  });
+
+  it.each(['seed1', 'seed7', 'seed113', 'seed232'])('agrees whatever the windows do at once (%s)', async (seed) => {
+    const random = seededRandom(seed);
+    const pick = (count: number) => Math.floor(random() * count);
+    const deeds: ((app: TestApp, turn: number) => void)[] = [
+      (app, turn) => rename(app, `Name ${turn}`),
+      (app, turn) => turn % 5 === 0 && replaceShow(app, createNewShow({ name: `Show ${turn}` }), `/new-${turn}`),
+      (app) => go(app, pick(3)),
+      (app, turn) => setLevel(app, `pb-1-${pick(3) + 1}`, turn % 100),
+      (app, turn) => app.timing.setState({ fadeTime: turn % 60 }),
+      (app, turn) => app.show.setState({ path: `/show-${turn}` }),
+      (app, turn) => updateShow(app, (show) => show.palettes.unshift({ ...show.palettes[0], id: `p${turn}` } as never)),
+      (app) => updateShow(app, (show) => show.palettes.splice(pick(show.palettes.length), 1)),
+      (app, turn) =>
+        updateProgrammer(app, ({ values }) => {
+          values[`f${pick(3)}`] = { dimmer: { value: turn % 100, source: 'manual', updatedAt: turn } };
+        }),
+      (app) =>
+        app.show.setState(({ savedLayouts }) => ({ savedLayouts: savedLayouts.map((v) => ({ ...v, slot: pick(9) })) })),
+    ];
+    for (let turn = 0; turn < 400; turn += 1) {
+      deeds[pick(deeds.length)]?.(pick(2) ? first : second, turn);
+      await pass(clock, pick(12));
+    }
+    await pass(clock, 300);
+    expect(common(second)).toEqual(common(first));
+    expect(host.state?.show).toEqual(common(first).show);
+    expect(host.state?.currentShowPath).toBe(common(first).path);
+  });
+
+  it('opens a show everywhere together with its file', async () => {
+    first.show.setState({ path: '/old' });
+    await pass(clock, 100);
+    const show = createNewShow({ name: 'Other' });
+    replaceShow(second, show, '/other');
+    go(first, 2);
+    const seen = new Set<string>();
+    first.show.subscribe(({ show: { name }, path }) => seen.add(`${name} ${path}`));
+    await pass(clock, 200);
+    expect([...seen].filter((pair) => pair !== 'Kestrane Show /old')).toEqual(['Other /other']);
+    expect(common(first)).toEqual(common(second));
+    expect(first.show.getState().path).toBe('/other');
+    // The same file a second time, and then another one.
+    replaceShow(second, createNewShow({ name: 'Third' }), '/other');
+    await pass(clock, 200);
+    replaceShow(second, createNewShow({ name: 'Fourth' }), '/fourth');
+    await pass(clock, 200);
+    expect(await saveCurrentShow(first)).toBe(true);
+    expect(saved).toEqual(['/fourth']);
+  });
+
+  it('does not mix the old show into one that was just opened', async () => {
+    rename(first, 'Old');
+    await pass(clock, 36);
+    replaceShow(second, createNewShow({ name: 'Other' }), '/other');
+    await pass(clock, 300);
+    expect([showOf(first).name, showOf(second).name]).toEqual(['Other', 'Other']);
+  });
+
+  it('never gives a new show the file of the old one', async () => {
+    replaceShow(first, createNewShow({ name: 'Other' }), '/other');
+    await pass(clock, 2);
+    // The second window has not heard of it yet, and has just saved the old show under another name.
+    expect(showOf(second).name).not.toBe('Other');
+    second.show.setState({ path: '/old' });
+    await pass(clock, 300);
+    for (const window of [first, second, open('window-3')]) {
+      await pass(clock, 100);
+      expect([showOf(window).name, window.show.getState().path]).toEqual(['Other', '/other']);
+    }
+  });
+
+  it('takes over a new show although a change of the old one is under way', async () => {
+    updateShowRuntime(second, ({ cueLists }) => cueLists.pop());
+    await pass(clock, 34);
+    replaceShow(first, createNewShow({ name: 'Other' }), '/other');
+    await pass(clock, 300);
+    expect(showOf(second).name).toBe('Other');
+    expect(common(second)).toEqual(common(first));
+  });
+
+  it('opens a show everywhere that follows closely on an edit', async () => {
+    rename(second, 'Edited');
+    await pass(clock, 37);
+    replaceShow(second, createNewShow({ name: 'Other' }), '/other');
+    setLevel(second, 'pb-1-1', 70);
+    await pass(clock, 300);
+    expect(showOf(first).name).toBe('Other');
+    expect(common(first)).toEqual(common(second));
+  });
+
+  it('takes over the panels of a new show, and leaves those of a show that it has', async () => {
+    const show = createNewShow({ name: 'Other' });
+    const view = { ...show.views[0], id: 'wide', windows: [{ id: 'x', view: 'patch', x: 1, y: 1, w: 9, h: 9 }] };
+    replaceShow(first, { ...show, views: [view as never], activeViewId: 'wide' }, '');
+    await pass(clock, 200);
+    const panels = () => second.layout.getState().windows.map(({ id }) => id);
+    expect(panels()).toEqual(['x']);
+    second.layout.setState({ windows: [] });
+    rename(first, 'Again');
+    await pass(clock, 30);
+    expect(panels()).toEqual([]);
+  });
+
+  it('leaves alone what belongs to another show or does not exist', async () => {
+    const bridge = host.connect('window-3');
+    rename(second, 'Mine');
+    bridge.publishSharedAppState({
+      showPatch: { ...showOf(first), id: 'another', cueLists: [] },
+      selectedSceneObjectIds: ['nothing'],
+    });
+    await pass(clock, 200);
+    expect(showOf(first).name).toBe('Mine');
+    expect(showOf(first).cueLists.length).toBeGreaterThan(0);
+    expect(first.programmer.getState().selectedSceneObjectIds).toEqual([]);
+  });
+});

@@ -1,0 +1,120 @@
+import { mapUnchanged } from '../../../domain/core/identity';
+import { createId } from '../../../domain/core/ids';
+import { capitalise, messageOf } from '../../../domain/core/text';
+import { normaliseControlLayout, updatePanelById } from '../../../domain/layout/control-layout';
+import type { GridRectangle } from '../../../domain/layout/grid-placement';
+import { tileGridOf } from '../../../domain/layout/grids';
+import type { ControlWindow, PanelKind } from '../../../domain/layout/records';
+import { normaliseViewWindow, panelTitles } from '../../../domain/layout/views';
+import type { PaletteType } from '../../../domain/palettes/records';
+import type { App } from '../../app/app';
+import { ask } from '../../app/ask';
+import { recordUndoHistory } from '../../app/history';
+import { markShowDirty } from '../../app/unsaved';
+import { storeActiveView } from '../../app/views';
+
+/** What the operator sees a panel do before it is gone. */
+const CLOSING_MS = 340;
+
+/**
+ * Changes a panel of the screen, or one inside a control layout. Without history it is something that happens all the
+ * time, such as a dragged edge or a moved camera; only that goes on while the interface is locked.
+ */
+export function updatePanel(
+  app: App,
+  panelId: string,
+  patch: Partial<ControlWindow>,
+  { history = true }: { history?: boolean } = {},
+): void {
+  if (history && app.window.getState().locked) return;
+  if (history) recordUndoHistory(app, 'Update panel');
+  const { windows, controlGrid } = app.layout.getState();
+  const changed = mapUnchanged(windows, (panel) => {
+    if (panel.id !== panelId) return updatePanelById(panel, panelId, patch);
+    const fitted = normaliseViewWindow({ ...panel, ...patch }, controlGrid);
+    return { ...fitted, title: patch.title ?? panelTitle(fitted, panel.title) };
+  });
+  if (changed !== windows) app.layout.setState({ windows: changed });
+}
+
+/** The end of a drag that has changed the arrangement. */
+export function commitPanels(app: App): void {
+  storeActiveView(app);
+  markShowDirty(app);
+}
+
+export function addPanel(
+  app: App,
+  view: PanelKind = 'fixtures',
+  area?: GridRectangle,
+  paletteType: PaletteType = 'colour',
+): void {
+  recordUndoHistory(app, 'Add panel');
+  const { windows, controlGrid } = app.layout.getState();
+  const tiles = tileGridOf(view);
+  const label = panelTitles.get(view);
+  const highest = Math.max(0, ...windows.map((panel) => panel.controlLayout?.number ?? 0));
+  const added: Partial<ControlWindow> = {
+    id: createId('window'),
+    view,
+    paletteType,
+    title: view === 'palettes' ? `${capitalise(paletteType)} Palettes` : (label ?? 'Panel'),
+    ...(view === 'control-layout' && { controlLayout: normaliseControlLayout({ number: highest + 1 }) }),
+    x: 1,
+    y: 1,
+    w: Math.min(4, controlGrid.columns),
+    h: Math.min(3, controlGrid.rows),
+    ...area,
+    gridRows: tiles.rows,
+    gridColumns: tiles.columns,
+    playbacksPerPage: 12,
+    ...(view === 'visualiser' && {
+      visualiserLayoutId: app.show.getState().show.activeVisualiserLayoutId,
+      visualiserMode: '2d',
+    }),
+  };
+  const panel = normaliseViewWindow(added, controlGrid);
+  app.layout.setState({ windows: [panel, ...windows], addedWindowId: panel.id, drawer: null });
+  app.status.say(`Added ${label ?? 'panel'} panel`);
+}
+
+export async function closePanel(app: App, panelId: string): Promise<void> {
+  const title = app.layout.getState().windows.find(({ id }) => id === panelId)?.title;
+  if (title === undefined || !(await ask(app, { title: `Close ${title}?`, action: 'Close Panel' }))) return;
+  recordUndoHistory(app, `Close ${title} panel`);
+  const remove = () =>
+    app.layout.setState(({ windows, closingWindowIds }) => ({
+      windows: windows.filter(({ id }) => id !== panelId),
+      closingWindowIds: closingWindowIds.filter((id) => id !== panelId),
+    }));
+  if (globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches) {
+    remove();
+    return;
+  }
+  app.layout.setState(({ closingWindowIds }) => ({ closingWindowIds: [...closingWindowIds, panelId] }));
+  app.clock.after(CLOSING_MS, remove);
+}
+
+/** The tracking sheet in a window of its own, or as a panel where there can be no further window. */
+export async function openTrackingSheetWindow(app: App): Promise<void> {
+  if (!app.bridge) {
+    addPanel(app, 'tracking-sheet');
+    return;
+  }
+  const failed = 'Could not open Tracking Sheet window';
+  try {
+    const reply = await app.bridge.openPanelWindow(
+      'tracking-sheet',
+      app.playback.getState().selectedCueListId ?? undefined,
+    );
+    app.status.say(reply.ok ? 'Opened Tracking Sheet window' : reply.error || failed);
+  } catch (error) {
+    app.status.say(`${failed}: ${messageOf(error)}`);
+  }
+}
+
+function panelTitle({ view, paletteType, controlLayout }: ControlWindow, before: string): string {
+  if (view === 'control-layout' && controlLayout) return `${controlLayout.number} ${controlLayout.name}`;
+  const label = panelTitles.get(view);
+  return label && view === 'palettes' ? `${capitalise(paletteType ?? 'colour')} ${label}` : (label ?? before);
+}

@@ -1,0 +1,92 @@
+import type { Personality } from '../../../../domain/fixtures/records';
+import { exchangeOriginalFixtures } from '../../../../domain/patch/exchange';
+import type { Show } from '../../../../domain/show/records';
+import { byId } from '../../../../domain/show/show-index';
+import type { App } from '../../../app/app';
+import { ask } from '../../../app/ask';
+import { updateShow } from '../../../app/show-changes';
+import { markLibraryPersonalitiesDeleted } from '../../../app/storage/fixture-library-cache';
+import type { ModesState } from '../../../app/stores/modes';
+import { pauseAudioOfStoppedLists } from '../../playback/audio';
+import { markCount, resetGlobalMode } from '../global-modes';
+import { deleteFromShow } from './show-rows';
+import { deleteFromWindow } from './window-rows';
+
+/** What the operator sees of the items before they are gone. */
+const ANIMATION_MS = 240;
+
+type Marks = ModesState['deleteMarks'];
+
+/** Deletes everything that is marked, after the short moment in which it disappears. */
+export function deleteMarkedItems(app: App, immediate = false): void {
+  if (markCount(app) === 0) {
+    app.status.say('Delete mode: select at least one item');
+  } else if (immediate || globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches) {
+    deleteNow(app);
+  } else if (!app.modes.getState().deleteAnimation) {
+    app.modes.setState({ deleteConfirmationOpen: false, deleteAnimation: true });
+    app.clock.after(ANIMATION_MS, () => {
+      app.modes.setState({ deleteAnimation: false });
+      // Whoever cancels in that moment keeps everything.
+      if (markCount(app) > 0) deleteNow(app);
+    });
+  }
+}
+
+function deleteNow(app: App): void {
+  const { show } = app.show.getState();
+  const marks = app.modes.getState().deleteMarks;
+  if (show.playbackPages.every((page) => marks['playback-page'].includes(page.id))) {
+    app.modes.setState({ deleteConfirmationOpen: false });
+    app.status.say('A show must contain at least one playback page');
+    return;
+  }
+  const kept = deleteFixtureTypes(app, show, marks);
+  const deleted: Marks = {
+    ...marks,
+    personality: marks.personality.filter((id) => !kept.some((type) => type.id === id)),
+  };
+  const now = app.clock.now();
+  updateShow(app, (draft) => deleteFromShow(draft, deleted, now));
+  deleteFromWindow(app, deleted, show);
+  pauseAudioOfStoppedLists(app, show);
+  resetGlobalMode(app);
+  report(app, deleted, kept);
+}
+
+/** Types that patched fixtures use stay, and those that come back with Put Back. Answers with them. */
+function deleteFixtureTypes(app: App, show: Show, marks: Marks): Personality[] {
+  const { fixtures, fixtureExchanges, personalities } = show;
+  const { fixtureLibrary } = app.show.getState();
+  const known = byId([...personalities, ...fixtureLibrary]);
+  const marked = marks.personality.flatMap((id) => known.get(id) ?? []);
+  if (marked.length === 0) return [];
+  const used = new Set([
+    ...[...fixtures, ...fixtureExchanges.flatMap(exchangeOriginalFixtures)].map((fixture) => fixture.personalityId),
+    ...fixtureExchanges.map((exchange) => exchange.replacementPersonalityId),
+  ]);
+  const deleted = new Set(marked.filter((type) => !used.has(type.id)));
+  if (deleted.size > 0) {
+    markLibraryPersonalitiesDeleted(app.storage, [...deleted]);
+    app.show.setState({ fixtureLibrary: fixtureLibrary.filter((type) => !deleted.has(type)) });
+  }
+  return marked.filter((type) => !deleted.has(type));
+}
+
+function report(app: App, deleted: Marks, kept: readonly Personality[]): void {
+  const count = Object.values(deleted).reduce((sum, ids) => sum + ids.length, 0);
+  const cueLists = deleted['cue-list'].length;
+  const done = `Deleted or cleared ${count} item(s)`;
+  if (kept.length > 0) {
+    const names = kept.map(({ manufacturer, model, mode }) => `${manufacturer} ${model} ${mode}`).join(', ');
+    const types = kept.length > 1 ? 'types are' : 'type is';
+    const reason = `Could not delete ${names}; the fixture ${types} used by the current patch or a temporary fixture exchange.`;
+    const message = count > 0 ? `${done}. ${reason}` : reason;
+    app.status.say(message);
+    ask(app, { title: 'Not everything was deleted', text: message, action: 'OK', isNotice: true });
+  } else if (cueLists === count) {
+    app.status.say(cueLists === 1 ? 'Deleted cue stack' : `Deleted ${cueLists} cue stacks`);
+  } else {
+    app.status.say(done);
+  }
+}

@@ -1,0 +1,51 @@
+import { createRecord } from '../../../../domain/core/maps';
+import { exchangeReplacementIds } from '../../../../domain/patch/exchange';
+import type { FixtureExchange } from '../../../../domain/patch/records';
+import { snapshot } from '../../../../domain/patch/snapshot';
+import { allStoredCues, changeStoredValues } from '../../../../domain/patch/transfer-values';
+import { withoutEffectTargets } from '../../../../domain/programmer/effect-targets';
+import { mirrorActiveLayout } from '../../../../domain/scene/locations';
+import type { Show } from '../../../../domain/show/records';
+import { baseFixtureId } from '../../../../domain/show/show-index';
+
+/** Takes fixtures and their cells out of everything that names them. Changes the show. */
+export function removeFixtures(show: Show, ids: ReadonlySet<string>): void {
+  const goes = (targetId: string) => ids.has(baseFixtureId(targetId));
+  const without = (targetIds: string[]) => (targetIds.some(goes) ? targetIds.filter((id) => !goes(id)) : targetIds);
+
+  show.fixtures = show.fixtures.filter((fixture) => !ids.has(fixture.id));
+  show.fixtureSelectionOrder = without(show.fixtureSelectionOrder);
+  show.fixtureExchanges = show.fixtureExchanges.flatMap((exchange) => withoutReplacements(exchange, ids));
+  for (const group of show.groups) group.fixtureIds = without(group.fixtureIds);
+  for (const master of show.masters) {
+    master.fixtureIds = without(master.fixtureIds);
+    master.excludedFixtureIds = without(master.excludedFixtureIds);
+  }
+  for (const layout of show.visualiserLayouts) {
+    for (const id of ids) delete layout.fixtures[id];
+    if (layout.fixtureIds) layout.fixtureIds = without(layout.fixtureIds);
+    if (layout.individualFixtureIds) layout.individualFixtureIds = without(layout.individualFixtureIds);
+  }
+  if (show.visualiserLayouts.length > 0) mirrorActiveLayout(show);
+  else for (const id of ids) delete show.visualiserLayout[id];
+  for (const layout of show.pixelMapperLayouts) {
+    if (layout.cells.some((cell) => ids.has(cell.fixtureId))) {
+      layout.cells = layout.cells.filter((cell) => !ids.has(cell.fixtureId));
+    }
+  }
+  changeStoredValues(show, (values) => {
+    const dropped = Object.keys(values).filter(goes);
+    return dropped.length > 0 ? { dropped, added: createRecord() } : undefined;
+  });
+  for (const item of [show, ...allStoredCues(show), ...show.palettes]) {
+    item.effects = withoutEffectTargets(snapshot(item.effects), goes);
+  }
+}
+
+/** An exchange lasts as long as one of its replacements is there. */
+function withoutReplacements(exchange: FixtureExchange, ids: ReadonlySet<string>): FixtureExchange[] {
+  const replacements = exchangeReplacementIds(exchange);
+  const left = replacements.filter((id) => !ids.has(id));
+  if (left.length === replacements.length) return [exchange];
+  return left.length > 0 ? [{ ...exchange, fixtureId: left[0], replacementFixtureIds: left }] : [];
+}

@@ -1,0 +1,27 @@
+import type { App } from '../../app/app';
+import type { RecordConflict } from '../../app/stores/dialogs';
+import { resetGlobalMode } from './global-modes';
+
+/** Asks whether a recording joins what is there or takes its place. Nothing is stored before the answer. */
+export function askRecordOver(app: App, conflict: RecordConflict): void {
+  app.dialogs.setState({ recordConflict: conflict });
+}
+
+export function resolveRecordConflict(app: App, choice: 'merge' | 'replace'): void {
+  const { recordConflict } = app.dialogs.getState();
+  if (!recordConflict) return;
+  const { kind, targetName, resolve } = recordConflict;
+  const stored = resolve(choice);
+  app.dialogs.setState({ recordConflict: null });
+  resetGlobalMode(app);
+  if (!stored) app.status.say(kind === 'cue-list-step' ? 'Cue target not found' : `${targetName} was not found`);
+  else if (kind === 'layout') app.status.say(`Overrode ${targetName}`);
+  else app.status.say(choice === 'merge' ? `Merged into ${targetName}` : `Replaced ${targetName}`);
+}
+
+/** A question about a recording was closed without an answer. */
+export function cancelRecording(app: App): void {
+  app.dialogs.setState({ recordConflict: null, groupRecordChoice: null });
+  resetGlobalMode(app);
+  app.status.say('Record cancelled');
+}

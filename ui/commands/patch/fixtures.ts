@@ -1,0 +1,94 @@
+import { messageOf } from '../../../domain/core/text';
+import * as patch from '../../../domain/patch/edit-patch';
+import {
+  type ExchangeEdit,
+  type ExchangeRequest,
+  exchangeFixtures as planExchange,
+} from '../../../domain/patch/exchange-fixtures';
+import { putBackFixtures as planReturn } from '../../../domain/patch/put-back';
+import type { Fixture } from '../../../domain/patch/records';
+import type { Show } from '../../../domain/show/records';
+import type { App } from '../../app/app';
+import { produce } from '../../app/produce';
+import { cancelProgrammerFade, setProgrammer } from '../../app/programmer-changes';
+import { updateShow } from '../../app/show-changes';
+import { chosenLocationId, patchForm } from './patch-form';
+
+// What changes the patch. Each command says in the status line what came of it.
+
+/** Patches what the form asks for, and moves it on to where the next fixtures can go. False when there is no room. */
+export function addFixtures(app: App): boolean {
+  const { show, fixtureLibrary } = app.show.getState();
+  const form = patchForm(app);
+  const request = { ...form.getState(), locationId: chosenLocationId(show, form.getState()) };
+  const patchInto = (draft: Show) => patch.patchFromForm(draft, fixtureLibrary, request);
+  let result: ReturnType<typeof patchInto> | undefined;
+  try {
+    const patched = produce(show, (draft) => {
+      result = patchInto(draft);
+    });
+    updateShow(app, (draft) => Object.assign(draft, patched), result?.undoLabel);
+  } catch (error) {
+    app.status.say(messageOf(error));
+    return false;
+  }
+  if (result) {
+    form.setState(result.form);
+    app.status.say(result.status);
+  }
+  return true;
+}
+
+/** Makes the same change to each of these fixtures, as one step to undo. */
+export function updateFixtures(app: App, fixtureIds: readonly string[], change: patch.FixtureChange): void {
+  carryOut(app, patch.updateFixtures(app.show.getState().show, fixtureIds, change));
+}
+
+/** What was begun at a selected fixture is meant for all selected ones. */
+export function actionTargetIds(app: App, fixtureId: string): string[] {
+  const { fixtures } = app.show.getState().show;
+  const selected = fixtures.filter((fixture) => fixture.selected).map(({ id }) => id);
+  return selected.includes(fixtureId) ? selected : [fixtureId];
+}
+
+export function snapFixture(app: App, fixtureId: string, universe: number, address: number): void {
+  carryOut(app, patch.snapFixture(app.show.getState().show, fixtureId, universe, address));
+}
+
+export function deletePatchGap(app: App, gap: { universe: number; start: number; end: number }): void {
+  carryOut(app, patch.deletePatchGap(app.show.getState().show, gap));
+}
+
+export interface ExchangeOptions extends Omit<ExchangeRequest, 'fixtureIds' | 'personality'> {
+  /** Of the replacements. */
+  personalityId: string;
+}
+
+/** Puts fixtures of another type in the places of these. False when it is not possible. */
+export function exchangeFixtures(app: App, fixtureIds: readonly string[], options: ExchangeOptions): boolean {
+  const { show, fixtureLibrary } = app.show.getState();
+  const personality = fixtureLibrary.find(({ id }) => id === options.personalityId);
+  if (!personality) return false;
+  return carryOut(app, planExchange(show, { ...options, fixtureIds, personality }));
+}
+
+/** Makes one fixture another type, for good, with other changes that were made to it at the same time. */
+export function replaceFixturePersonality(app: App, id: string, personalityId: string, fixture: Fixture): boolean {
+  const overrides = new Map([[id, fixture]]);
+  return exchangeFixtures(app, [id], { personalityId, mode: 'permanent', count: 1, overrides });
+}
+
+/** Brings back what was exchanged for these fixtures. */
+export function putBackFixtures(app: App, fixtureIds: readonly string[]): boolean {
+  return carryOut(app, planReturn(app.show.getState().show, fixtureIds));
+}
+
+function carryOut(app: App, { status, undoLabel, apply, changeProgrammer }: ExchangeEdit): boolean {
+  if (apply) updateShow(app, apply, undoLabel);
+  if (changeProgrammer) {
+    cancelProgrammerFade(app);
+    setProgrammer(app, changeProgrammer(app.programmer.getState().live));
+  }
+  if (status) app.status.say(status);
+  return apply !== undefined;
+}

@@ -1,0 +1,77 @@
+import type { Personality } from '../../../domain/fixtures/records';
+import { findNextFreePatchPosition } from '../../../domain/patch/addresses';
+import { nextFreeFixtureNumber, type PatchRequest } from '../../../domain/patch/patch-fixtures';
+import type { Show } from '../../../domain/show/records';
+import type { App } from '../../app/app';
+import { createStore, type Store } from '../../app/store';
+
+/** What the next fixtures are to be. An empty `personalityId` is a type that is still to be chosen. */
+export type PatchForm = Required<
+  Pick<
+    PatchRequest,
+    'personalityId' | 'count' | 'universe' | 'address' | 'startNumber' | 'trussChord' | 'namePrefix' | 'autoAddress'
+  > & { createDefaults: boolean }
+> & {
+  /** Empty for none; absent while nobody has chosen one. */
+  locationId?: string;
+};
+
+const forms = new WeakMap<App, Store<PatchForm>>();
+
+/** It stays filled in while other workspaces are open. */
+export function patchForm(app: App): Store<PatchForm> {
+  let form = forms.get(app);
+  if (!form) {
+    form = createStore<PatchForm>(() => ({
+      personalityId: '',
+      count: 1,
+      universe: 1,
+      address: 1,
+      startNumber: 1,
+      trussChord: 'middle',
+      namePrefix: '',
+      autoAddress: true,
+      createDefaults: true,
+    }));
+    forms.set(app, form);
+  }
+  return form;
+}
+
+/** Where the fixtures go: a location that is gone, or was never chosen, gives way to the show's usual one. */
+export function chosenLocationId(show: Show, { locationId }: PatchForm): string {
+  const exists = (id: string | undefined) => show.patchLocations.some((location) => location.id === id);
+  if (locationId === '' || (locationId !== undefined && exists(locationId))) return locationId;
+  if (exists(show.defaultPatchLocationId)) return show.defaultPatchLocationId;
+  return show.patchLocations[0]?.id ?? '';
+}
+
+/** For new fixtures, of which nothing is known yet. */
+export function beginPatchForm(app: App): void {
+  const startNumber = nextFreeFixtureNumber(app.show.getState().show.fixtures);
+  patchForm(app).setState({ personalityId: '', count: 1, startNumber, namePrefix: '' });
+}
+
+/** Chooses the type of the new fixtures. The chosen one again, or none, leaves the choice open. */
+export function pickFixtureType(app: App, personality?: Personality): void {
+  const form = patchForm(app);
+  if (!personality || personality.id === form.getState().personalityId) {
+    form.setState({ personalityId: '', namePrefix: '' });
+    return;
+  }
+  form.setState({ personalityId: personality.id, namePrefix: '' });
+  if (form.getState().autoAddress) findAddress(app, personality);
+}
+
+export function setAutoAddress(app: App, autoAddress: boolean): void {
+  const form = patchForm(app);
+  form.setState({ autoAddress });
+  const { personalityId } = form.getState();
+  const personality = app.show.getState().fixtureLibrary.find(({ id }) => id === personalityId);
+  if (autoAddress && personality) findAddress(app, personality);
+}
+
+function findAddress(app: App, personality: Personality): void {
+  const free = findNextFreePatchPosition(app.show.getState().show, personality);
+  if (free) patchForm(app).setState(free);
+}

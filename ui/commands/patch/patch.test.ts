@@ -1,0 +1,99 @@
+import { describe, expect, it } from 'vitest';
+import { testPersonality } from '../../../domain/patch/test-records';
+import { undoShow } from '../../app/history';
+import type { TestApp } from '../../app/testing';
+import { createDesk, programmed, saidBy, select, showOf } from '../programmer/test-desk';
+import { setProgrammerValue } from '../programmer/values';
+import { actionTargetIds, addFixtures, exchangeFixtures, putBackFixtures, updateFixtures } from './fixtures';
+import { beginPatchForm, chosenLocationId, patchForm, pickFixtureType, setAutoAddress } from './patch-form';
+
+const wash = testPersonality('wash', 'dimmer red green blue', { model: 'Wash', footprint: 30 });
+const huge = testPersonality('huge', 'dimmer', { model: 'Wall', footprint: 600 });
+
+function deskWithTypes(): TestApp {
+  const app = createDesk();
+  app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: [...fixtureLibrary, wash, huge] }));
+  return app;
+}
+
+const undoLabels = (app: TestApp) => app.history.getState().undo.map(({ label }) => label);
+const places = (app: TestApp) =>
+  showOf(app).fixtures.map((fixture) => `${fixture.fixtureNumber} ${fixture.universe}.${fixture.address}`);
+
+describe('the patch form', () => {
+  it('leads new fixtures of the chosen type to free numbers and addresses', () => {
+    const app = deskWithTypes();
+    const form = patchForm(app);
+    beginPatchForm(app);
+    pickFixtureType(app, wash);
+    expect(form.getState()).toMatchObject({ personalityId: 'wash', startNumber: 5, universe: 1, address: 46 });
+    form.setState({ count: 2, namePrefix: 'Side' });
+    expect(addFixtures(app)).toBe(true);
+    expect(saidBy(app)).toBe('Patched 2 Wash fixture(s) in universe 1; default groups and palettes created or updated');
+    expect(places(app).slice(5)).toEqual(['5 1.46', '6 1.76']);
+    expect(showOf(app).fixtures.at(-1)?.name).toBe('Side 2');
+    expect(form.getState()).toMatchObject({ startNumber: 7, universe: 1, address: 106 });
+    expect(undoLabels(app).at(-1)).toBe('Patch 2 Wash fixture(s)');
+
+    beginPatchForm(app);
+    expect(form.getState()).toMatchObject({ personalityId: '', count: 1, startNumber: 7, namePrefix: '' });
+  });
+
+  it('changes nothing when the fixtures have no room, and there is nothing to undo', () => {
+    const app = deskWithTypes();
+    const before = [showOf(app), undoLabels(app)];
+    pickFixtureType(app, huge);
+    expect(addFixtures(app)).toBe(false);
+    expect(saidBy(app)).toBe('Wall has an invalid 600-channel footprint');
+    expect([showOf(app), undoLabels(app)]).toEqual(before);
+  });
+
+  it('keeps an address that was typed until it is to find one itself', () => {
+    const app = deskWithTypes();
+    const form = patchForm(app);
+    setAutoAddress(app, false);
+    form.setState({ universe: 3, address: 7 });
+    pickFixtureType(app, wash);
+    expect(form.getState()).toMatchObject({ universe: 3, address: 7 });
+    setAutoAddress(app, true);
+    expect(form.getState()).toMatchObject({ universe: 1, address: 46 });
+    pickFixtureType(app, wash);
+    expect(form.getState()).toMatchObject({ personalityId: '', namePrefix: '' });
+  });
+
+  it('goes back to the usual location when the chosen one is gone', () => {
+    const app = createDesk();
+    const { patchLocations } = showOf(app);
+    const usual = patchLocations[0]?.id;
+    const chosen = (locationId?: string) => chosenLocationId(showOf(app), { ...patchForm(app).getState(), locationId });
+    expect([chosen(), chosen('gone'), chosen('')]).toEqual([usual, usual, '']);
+  });
+});
+
+it('a change that begins at a selected fixture reaches all of them, in one step', () => {
+  const app = createDesk();
+  select(app, '1', '3', 'bar');
+  expect(actionTargetIds(app, '2')).toEqual(['2']);
+  const steps = undoLabels(app).length;
+  updateFixtures(app, actionTargetIds(app, '3'), { universe: 2 });
+  expect(places(app)).toEqual(['1 2.10', '2 1.20', '3 2.30', '4 1.40', '9 2.100']);
+  expect(undoLabels(app)).toHaveLength(steps + 1);
+  undoShow(app);
+  expect(places(app)).toEqual(['1 1.10', '2 1.20', '3 1.30', '4 1.40', '9 1.100']);
+});
+
+it('an exchange takes what the programmer holds along, and so does the way back', () => {
+  const app = deskWithTypes();
+  setProgrammerValue(app, '2', 'red', 70);
+  expect(exchangeFixtures(app, ['2'], { personalityId: 'unknown', mode: 'temporary' })).toBe(false);
+  expect(exchangeFixtures(app, ['2'], { personalityId: 'wash', mode: 'temporary' })).toBe(true);
+  const replacement = showOf(app).fixtures.find(({ personalityId }) => personalityId === 'wash');
+  expect(replacement).toMatchObject({ fixtureNumber: 2, name: 'Spot 2' });
+  expect(programmed(app)).toMatchObject({ [`${replacement?.id} red`]: 70 });
+
+  expect(putBackFixtures(app, ['1'])).toBe(false);
+  expect(saidBy(app)).toBe('No temporary fixture exchanges are selected');
+  expect(putBackFixtures(app, [replacement?.id ?? ''])).toBe(true);
+  expect(saidBy(app)).toBe('Put back 1 fixture(s) and restored their previous personalities');
+  expect(programmed(app)).toEqual({ '2 red': 70 });
+});

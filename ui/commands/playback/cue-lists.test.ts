@@ -1,0 +1,183 @@
+import { expect, test } from 'vitest';
+import type { CueList } from '../../../domain/cues/records';
+import { normaliseShowCue } from '../../../domain/cues/show-cue-timeline';
+import { startShowCue } from '../../../domain/cues/show-cues';
+import { updateProgrammer } from '../../app/programmer-changes';
+import { updateShow } from '../../app/show-changes';
+import { cancelGlobalMode, toggleGlobalMode, toggleModeLatch } from '../modes/global-modes';
+import { resolveRecordConflict } from '../modes/record-conflict';
+import {
+  createEmptyCueList,
+  goCueListByNumber,
+  jumpCueList,
+  onBackCueList,
+  onGoCueList,
+  openCueList,
+  pauseCueList,
+  releaseCueList,
+  resumeCueList,
+  setCueListNextCue,
+  updateCueListStep,
+} from './cue-lists';
+import { moveCueListStep, recordIntoCueListStep, updateAudioTimelineCues } from './cue-steps';
+import { movePlaybackFader } from './faders';
+import { movePlaybackPage } from './pages';
+import { createShowCue, deleteShowCue, runShowCueCommand, updateShowCue } from './show-cues';
+import { createDesk, holdOn, levelsOf, listOf, ONE, playbackOf, saidBy, showOf, TWO } from './test-desk';
+
+const undoLabels = (app: ReturnType<typeof createDesk>) => app.history.getState().undo.map((entry) => entry.label);
+
+test('the transport of a cue list', () => {
+  const app = createDesk((show) => Object.assign(show.cueLists[0] ?? {}, { mode: 'timecode' }));
+  const steps: [() => void, string, Partial<CueList>][] = [
+    [() => onGoCueList(app, 'list'), 'Cue list Go', { active: true, currentStepIndex: 0 }],
+    [() => jumpCueList(app, 'list', 'step-3'), 'Jumped cue list', { currentStepIndex: 2 }],
+    [() => onBackCueList(app, 'list'), 'Cue list Back', { currentStepIndex: 1 }],
+    [() => setCueListNextCue(app, 'list', 'step-1'), 'Next cue set to 1 Cue 1', { nextStepIndex: 0 }],
+    [() => goCueListByNumber(app, 1), 'Cue list Go', { currentStepIndex: 0 }],
+    [() => pauseCueList(app, 'list'), 'Cue list paused', { paused: true, timecodeRunning: false }],
+    [() => resumeCueList(app, 'list'), 'Cue list resumed', { paused: false, timecodeRunning: true }],
+    [() => setCueListNextCue(app, 'list', 'gone'), 'Cue target not found', { nextStepIndex: undefined }],
+    [() => goCueListByNumber(app, 9), 'Cue list 9 not found', { currentStepIndex: 0 }],
+  ];
+  for (const [act, status, fields] of steps) {
+    app.clock.advance(600);
+    act();
+    expect(saidBy(app)).toBe(status);
+    expect(listOf(app)).toMatchObject(fields);
+  }
+  // GO is not to be taken back.
+  expect(undoLabels(app)).toEqual([
+    ...['Show change', 'Show change', 'Set cue-list next cue', 'Show change', 'Show change'],
+  ]);
+});
+
+test('a release takes down every fader that holds the list', () => {
+  const app = createDesk((show) => holdOn(show, TWO, { assignedType: 'cue-list', assignedId: 'list' }));
+  movePlaybackFader(app, ONE, 100);
+  movePlaybackFader(app, TWO, 50);
+  app.clock.advance(200);
+  releaseCueList(app, 'list');
+  expect(listOf(app)).toMatchObject({ active: false, releaseState: { behaviour: 'timed' } });
+  for (const id of [ONE, TWO]) {
+    expect(playbackOf(app, id)).toMatchObject({ level: 0, flashLevel: 0, active: false });
+    expect(levelsOf(app, id)).toEqual({ fader: 0, flash: 0 });
+  }
+});
+
+test('whoever takes a list in hand takes it off its show cue', () => {
+  const app = createDesk((show) => {
+    const songs = [{ id: 'song', name: 'Overture', cueListId: 'list', masterStartTime: 0 }];
+    const showCue = normaliseShowCue({ id: 'tour', songs }, 0);
+    show.showCues = [showCue];
+    startShowCue(show, showCue, Date.UTC(2024, 0, 1, 20));
+  });
+  app.clock.advance(3000);
+  onGoCueList(app, 'list');
+  expect(showOf(app).showCues[0]).toMatchObject({ running: false, playbackMode: 'manual', position: 3 });
+  const commands: [Parameters<typeof runShowCueCommand>[2], string][] = [
+    ['go-song', 'Manual Song: Overture'],
+    ['jump-song', 'Prepared Overture'],
+    ['stop', 'Show Cue stop'],
+  ];
+  for (const [command, status] of commands) {
+    runShowCueCommand(app, 'tour', command, 'song');
+    expect(saidBy(app)).toBe(status);
+  }
+  expect(app.playback.getState().selectedCueListId).toBe('list');
+  updateShow(app, ({ showCues }) => Object.assign(showCues[0] ?? {}, { timecodeSource: 'ltc' }));
+  runShowCueCommand(app, 'tour', 'jump-song', 'song');
+  expect(saidBy(app)).toBe('Prepared Overture; waiting for external timecode');
+});
+
+test('a show cue is made, edited and deleted; its cue lists stay', () => {
+  const app = createDesk();
+  const id = createShowCue(app);
+  const songs = [{ id: 'song', name: '', cueListId: '', masterStartTime: 0, enabled: true, notes: '' }];
+  updateShowCue(app, id, { songs });
+  updateShowCue(app, id, { songs: songs.map((song) => ({ ...song, cueListId: 'list' })) });
+  expect(showOf(app).showCues).toMatchObject([
+    { id, name: 'Show Cue 1', running: false, songs: [{ name: 'Cue List 1' }] },
+  ]);
+  runShowCueCommand(app, id, 'run');
+  updateShowCue(app, id, { name: 'Tour' });
+  expect(showOf(app).showCues).toMatchObject([{ name: 'Tour', running: false }]);
+  openCueList(app, 'list');
+  deleteShowCue(app, id);
+  expect([showOf(app).showCues, listOf(app)?.showCuePlayback]).toEqual([[], undefined]);
+  expect(app.playback.getState().selectedCueListId).toBe('list');
+});
+
+test.each([
+  ['step-1', 'step-3', ['step-2', 'step-3', 'step-1']],
+  ['step-3', 'step-1', ['step-3', 'step-1', 'step-2']],
+])('%s moved onto %s: the list goes on with the same cues', (source, target, order) => {
+  const app = createDesk((show) => {
+    const releaseState = { behaviour: 'preserve', stepIndex: 2, startedAt: 0, duration: 0 };
+    Object.assign(show.cueLists[0] ?? {}, { currentStepIndex: 0, nextStepIndex: 1, releaseState });
+  });
+  app.modes.setState({ globalMode: 'move' });
+  moveCueListStep(app, 'list', source, target);
+  const list = listOf(app);
+  const idAt = (index = -1) => list?.steps[index]?.id;
+  expect(list?.steps.map(({ id }) => id)).toEqual(order);
+  expect([list?.currentStepIndex, list?.nextStepIndex, list?.releaseState?.stepIndex].map(idAt)).toEqual([
+    ...['step-1', 'step-2', 'step-3'],
+  ]);
+  expect([saidBy(app), app.modes.getState().globalMode]).toEqual(['Moved cue', 'none']);
+  moveCueListStep(app, 'list', source, 'gone');
+  expect(saidBy(app)).toBe('Cue target not found');
+});
+
+test('a cancelled batch of moves brings cues and pages back into their order', () => {
+  const app = createDesk((show) => Object.assign(show.cueLists[0] ?? {}, { currentStepIndex: 1 }));
+  const order = () => [
+    listOf(app)?.steps.map(({ id }) => id),
+    listOf(app)?.currentStepIndex,
+    showOf(app).playbackPages.map(({ number }) => number),
+  ];
+  const before = order();
+  toggleGlobalMode(app, 'move');
+  toggleModeLatch(app);
+  moveCueListStep(app, 'list', 'step-1', 'step-3');
+  movePlaybackPage(app, 'page-3', 'page-1', 'before');
+  expect([order(), app.modes.getState().moveCount]).toEqual([[['step-2', 'step-3', 'step-1'], 0, [2, 3, 1]], 2]);
+  cancelGlobalMode(app);
+  expect(order()).toEqual(before);
+});
+
+test('a recording into a cue waits for the answer, and tells when the cue is gone', () => {
+  const app = createDesk();
+  recordIntoCueListStep(app, 'list', 'step-2');
+  expect(saidBy(app)).toBe('No values match the channel record mode');
+  updateProgrammer(app, ({ values }) => {
+    values.lamp = { dimmer: { value: 40, source: 'manual', updatedAt: 0 } };
+  });
+  recordIntoCueListStep(app, 'list', 'step-2');
+  expect(app.dialogs.getState().recordConflict).toMatchObject({ targetName: 'Cue 2 Cue 2' });
+  resolveRecordConflict(app, 'replace');
+  const cue = listOf(app)?.steps[1]?.cue;
+  expect(cue).toMatchObject({ number: 2, values: { lamp: { dimmer: { value: 40 } } } });
+  expect(showOf(app).cues).toContain(cue);
+  expect(saidBy(app)).toBe('Replaced Cue 2 Cue 2');
+  recordIntoCueListStep(app, 'list', 'step-2');
+  updateShow(app, ({ cueLists }) => cueLists.splice(0));
+  resolveRecordConflict(app, 'merge');
+  expect(saidBy(app)).toBe('Cue target not found');
+});
+
+test('an edited cue is the same in the list and among the cues of the show', () => {
+  const app = createDesk();
+  const cue = listOf(app)?.steps[0]?.cue;
+  if (!cue) throw new Error('The list has no cue.');
+  updateCueListStep(app, 'list', 'step-1', { label: 'Storm', cue: { ...cue, name: 'Storm' } });
+  expect(showOf(app).cues).toContain(listOf(app)?.steps[0]?.cue);
+  expect(cue.name).toBe('Cue 1');
+  updateAudioTimelineCues(app, 'list', [
+    { stepId: 'step-1', fields: { timecodeEnd: 4 } },
+    { stepId: 'step-2', fields: { timecodeStart: 4 } },
+  ]);
+  expect(listOf(app)?.steps.map((step) => step.followMode)).toEqual(['wait-for-go', 'timecode', 'wait-for-go']);
+  expect(createEmptyCueList(app)).toBe(showOf(app).cueLists[1]?.id);
+  expect(saidBy(app)).toBe('Created cue list 2');
+});

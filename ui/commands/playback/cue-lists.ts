@@ -1,0 +1,169 @@
+import { pauseCueListTimecode, startCueListTimecode } from '../../../domain/cues/clock';
+import { createCueList } from '../../../domain/cues/factories';
+import type { Cue, CueList, CueListStep } from '../../../domain/cues/records';
+import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
+import {
+  advanceCueList,
+  cueListStepLabel,
+  goCueList,
+  jumpToCueListStep,
+  releaseCueListRuntime,
+} from '../../../domain/cues/transport';
+import { darkenCueListHandles } from '../../../domain/playback/handles';
+import type { Show } from '../../../domain/show/records';
+import { byId } from '../../../domain/show/show-index';
+import type { App } from '../../app/app';
+import { updateShow, updateShowRuntime } from '../../app/show-changes';
+import { stopCueListAudio } from './audio';
+
+// The transport of cue lists. Whoever takes a list in hand takes it off the show cue that plays it. GO is a thing of the
+// moment; everything else can be undone.
+
+type Command = (cueList: CueList, now: number, show: Show) => void;
+
+export function findCueList(app: App, cueListId: string | null | undefined): CueList | undefined {
+  return byId(app.show.getState().show.cueLists).get(cueListId ?? '');
+}
+
+function command(app: App, cueListId: string, change: Command, { isRuntime = false } = {}): boolean {
+  if (!findCueList(app, cueListId)) return false;
+  const now = app.clock.now();
+  const update = isRuntime ? updateShowRuntime : updateShow;
+  update(app, (show) => {
+    const cueList = show.cueLists.find(({ id }) => id === cueListId);
+    if (!cueList) return;
+    detachCueListFromShowCue(show, cueList, now);
+    change(cueList, now, show);
+  });
+  return true;
+}
+
+export function onGoCueList(app: App, cueListId: string): void {
+  if (command(app, cueListId, goCueList, { isRuntime: true })) app.status.say('Cue list Go');
+}
+
+export function goCueListByNumber(app: App, number: number): void {
+  const cueList = app.show.getState().show.cueLists.find((list) => list.number === number);
+  if (cueList) onGoCueList(app, cueList.id);
+  else app.status.say(`Cue list ${number} not found`);
+}
+
+export function onBackCueList(app: App, cueListId: string): void {
+  const cueList = findCueList(app, cueListId);
+  if (!cueList) return;
+  if (cueList.steps.length > 0) command(app, cueListId, (list, now) => advanceCueList(list, -1, now));
+  app.status.say('Cue list Back');
+}
+
+export function jumpCueList(app: App, cueListId: string, stepId: string): void {
+  const jumped = command(app, cueListId, (cueList, now) => {
+    const index = cueList.steps.findIndex(({ id }) => id === stepId);
+    if (index >= 0) jumpToCueListStep(cueList, index, now);
+  });
+  if (jumped) app.status.say('Jumped cue list');
+}
+
+export function pauseCueList(app: App, cueListId: string): void {
+  const paused = command(app, cueListId, (cueList, now) => {
+    pauseCueListTimecode(cueList, now);
+    cueList.paused = true;
+  });
+  if (paused) app.status.say('Cue list paused');
+}
+
+export function resumeCueList(app: App, cueListId: string): void {
+  const resumed = command(app, cueListId, (cueList, now) => {
+    cueList.paused = false;
+    if (cueList.mode === 'timecode') startCueListTimecode(cueList, now);
+  });
+  if (resumed) app.status.say('Cue list resumed');
+}
+
+/** The list goes out as it is set to, and its faders go down with it. */
+export function releaseCueList(app: App, cueListId: string): void {
+  const released = command(app, cueListId, (cueList, now, show) => {
+    pauseCueListTimecode(cueList, now);
+    releaseCueListRuntime(cueList, now);
+    darkenCueListHandles(show.playbacks, cueListId);
+  });
+  if (!released) return;
+  stopCueListAudio(app, [cueListId]);
+  app.status.say('Cue list released');
+}
+
+/** The step that the next GO starts. */
+export function setCueListNextCue(app: App, cueListId: string, stepId: string): void {
+  const cueList = findCueList(app, cueListId);
+  const index = cueList?.steps.findIndex(({ id }) => id === stepId) ?? -1;
+  const step = cueList?.steps[index];
+  if (!step) {
+    app.status.say('Cue target not found');
+    return;
+  }
+  updateCueList(app, cueListId, { nextStepIndex: index }, 'Set cue-list next cue');
+  app.status.say(`Next cue set to ${cueListStepLabel(step)}`);
+}
+
+/** Brings a list onto the screen, in place of whatever workspace is open. */
+export function openCueList(app: App, cueListId: string): void {
+  if (!findCueList(app, cueListId)) return;
+  app.playback.setState({ selectedCueListId: cueListId });
+  const { drawer } = app.layout.getState();
+  app.layout.setState({ trackingSheetVisible: false, showCuesOpen: false, ...(drawer && { drawer: 'cue-list' }) });
+}
+
+/** Answers with the id of the new list. */
+export function createEmptyCueList(app: App): string {
+  const { cueLists } = app.show.getState().show;
+  const cueList = createCueList(Math.max(0, ...cueLists.map(({ number }) => number)) + 1);
+  updateShow(app, (show) => show.cueLists.push(cueList));
+  app.status.say(`Created cue list ${cueList.number}`);
+  return cueList.id;
+}
+
+export function updateCueList(app: App, cueListId: string, fields: Partial<CueList>, label?: string): void {
+  if (!findCueList(app, cueListId)) return;
+  updateShow(
+    app,
+    (show) => {
+      const cueList = show.cueLists.find(({ id }) => id === cueListId);
+      if (cueList) Object.assign(cueList, fields);
+    },
+    label,
+  );
+}
+
+export interface StepChange {
+  stepId: string;
+  fields: Partial<CueListStep>;
+}
+
+/** A step that is given a time on the clock follows the clock. */
+export function updateCueListSteps(app: App, cueListId: string, changes: readonly StepChange[], label?: string): void {
+  const steps = findCueList(app, cueListId)?.steps;
+  if (!changes.some(({ stepId }) => steps?.some(({ id }) => id === stepId))) return;
+  updateShow(
+    app,
+    (show) => {
+      const cueList = show.cueLists.find(({ id }) => id === cueListId);
+      for (const { stepId, fields } of changes) {
+        const step = cueList?.steps.find(({ id }) => id === stepId);
+        if (!step) continue;
+        Object.assign(step, fields, Number.isFinite(fields.timecodeStart) && { followMode: 'timecode' });
+        if (fields.cue) storeCue(show, fields.cue);
+      }
+    },
+    label,
+  );
+}
+
+/** The cue of a step stands in the show's list of cues as well. */
+export function storeCue({ cues }: Show, cue: Cue): void {
+  const index = cues.findIndex(({ id }) => id === cue.id);
+  if (index < 0) cues.push(cue);
+  else cues[index] = cue;
+}
+
+export function updateCueListStep(app: App, cueListId: string, stepId: string, fields: Partial<CueListStep>): void {
+  updateCueListSteps(app, cueListId, [{ stepId, fields }]);
+}

@@ -1,0 +1,85 @@
+import { mergeCueRecording } from '../../../domain/cues/recording';
+import type { Cue } from '../../../domain/cues/records';
+import { replaceCueListSteps } from '../../../domain/cues/steps';
+import { cueListStepLabel } from '../../../domain/cues/transport';
+import type { App } from '../../app/app';
+import { updateShow } from '../../app/show-changes';
+import { resetGlobalMode } from '../modes/global-modes';
+import { askRecordOver } from '../modes/record-conflict';
+import { createRecordedCue } from '../programmer/record/cue';
+import { findCueList, type StepChange, storeCue, updateCueListSteps } from './cue-lists';
+
+/** Asks whether the programmer's look joins the cue of a step or takes its place. */
+export function recordIntoCueListStep(app: App, cueListId: string, stepId: string): void {
+  const step = findStep(app, cueListId, stepId);
+  const recorded = createRecordedCue(app, step?.cue.number ?? 1);
+  if (!recorded) return;
+  if (!step) {
+    app.status.say('Cue target not found');
+    return;
+  }
+  const cue = { ...recorded, name: step.label || step.cue.name };
+  askRecordOver(app, {
+    kind: 'cue-list-step',
+    targetId: stepId,
+    targetName: `Cue ${cueListStepLabel(step)}`,
+    resolve: (choice) => recordOverStep(app, cueListId, stepId, cue, choice),
+  });
+}
+
+function findStep(app: App, cueListId: string, stepId: string) {
+  return findCueList(app, cueListId)?.steps.find(({ id }) => id === stepId);
+}
+
+/** False when the step is gone. */
+function recordOverStep(
+  app: App,
+  cueListId: string,
+  stepId: string,
+  recorded: Cue,
+  choice: 'merge' | 'replace',
+): boolean {
+  const existing = findStep(app, cueListId, stepId)?.cue;
+  if (!existing) return false;
+  const cue = mergeCueRecording(existing, recorded, choice);
+  updateShow(app, (show) => {
+    const step = show.cueLists.find(({ id }) => id === cueListId)?.steps.find(({ id }) => id === stepId);
+    if (step) step.cue = cue;
+    storeCue(show, cue);
+  });
+  return true;
+}
+
+/** Puts a step into the place of another one. What the list plays, and what comes next, stay the same cues. */
+export function moveCueListStep(app: App, cueListId: string, sourceId: string, targetId: string): void {
+  if (sourceId === targetId) {
+    app.status.say('Move source cleared');
+    return;
+  }
+  const steps = findCueList(app, cueListId)?.steps ?? [];
+  const source = steps.find(({ id }) => id === sourceId);
+  const target = steps.findIndex(({ id }) => id === targetId);
+  const isFound = source !== undefined && target >= 0;
+  if (isFound) {
+    const moved = steps.filter((step) => step !== source).toSpliced(target, 0, source);
+    updateShow(
+      app,
+      ({ cueLists }) => {
+        const cueList = cueLists.find(({ id }) => id === cueListId);
+        if (cueList) replaceCueListSteps(cueList, moved);
+      },
+      'Move cue-list cue',
+    );
+  }
+  const { latch, moveCount } = app.modes.getState();
+  if (!latch) resetGlobalMode(app);
+  else if (isFound) app.modes.setState({ moveCount: moveCount + 1 });
+  if (!isFound) app.status.say('Cue target not found');
+  else app.status.say(latch ? 'Moved cue; select another cue or Confirm' : 'Moved cue');
+}
+
+/** Cues that were dragged or edited on the timeline of the list's music. */
+export function updateAudioTimelineCues(app: App, cueListId: string, changes: readonly StepChange[]): void {
+  const label = changes.length > 1 ? `Move ${changes.length} audio timeline cues` : 'Edit audio timeline cue';
+  updateCueListSteps(app, cueListId, changes, label);
+}

@@ -1,0 +1,19 @@
+import { applyPlaybackDraft, type PlaybackDraft } from '../../../domain/playback/editing';
+import type { App } from '../../app/app';
+import { updateShow } from '../../app/show-changes';
+import { pauseAudioOfStoppedLists } from './audio';
+import { takeStoredLevels } from './levels';
+
+/** Stores what the editor of a handle has made of it. */
+export function savePlaybackDraft(app: App, playbackId: string, draft: PlaybackDraft): void {
+  const before = app.show.getState().show;
+  const now = app.clock.now();
+  let hasNewLevels = false;
+  updateShow(app, (show) => {
+    hasNewLevels = applyPlaybackDraft(show, playbackId, draft, now);
+  });
+  if (hasNewLevels) takeStoredLevels(app, [playbackId]);
+  pauseAudioOfStoppedLists(app, before);
+  const isMaster = draft.contents === 'master';
+  app.status.say(isMaster ? `Updated ${draft.master.name.trim()}` : `Updated playback ${draft.handleNumber}`);
+}

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { upsertExecutor } from '../../../domain/playback/executors';
+import type { Executor } from '../../../domain/playback/records';
+import { updateShowRuntime } from '../../app/show-changes';
+import { fireExecutor, pressFlashExecutor } from './executors';
+import { setPlaybackFader } from './faders';
+import { releasePlayback } from './release';
+import { createDesk, levelsOf, ONE, playbackOf, saidBy, THREE, TWO } from './test-desk';
+
+function createExecutors(...executors: Partial<Executor>[]) {
+  return createDesk((show) => {
+    for (const [index, fields] of executors.entries()) upsertExecutor(show, index + 1, fields);
+  });
+}
+
+test('an executor turns its playback on and off, and takes down what other executors have raised', () => {
+  const app = createExecutors(
+    { playbackId: ONE, fadeOut: 2 },
+    { playbackId: TWO, clearOtherExecutors: true },
+    { playbackId: 'gone' },
+    {},
+  );
+  setPlaybackFader(app, THREE, 70);
+  fireExecutor(app, 1);
+  fireExecutor(app, 2);
+  app.clock.advance(1000);
+  expect(levelsOf(app, ONE)?.fader).toBeCloseTo(50, -1);
+  app.clock.advance(1100);
+  const faders = () => [ONE, TWO, THREE].map((id) => levelsOf(app, id)?.fader);
+  expect(faders()).toEqual([0, 100, 70]);
+  expect(playbackOf(app, TWO)?.faderExecutorId).toBeDefined();
+  fireExecutor(app, 2);
+  expect(faders()).toEqual([0, 0, 70]);
+  expect(playbackOf(app, TWO)?.faderExecutorId).toBeUndefined();
+  const answers = [3, 4].map((number) => {
+    fireExecutor(app, number);
+    return saidBy(app);
+  });
+  expect(answers).toEqual(['Executor playback is missing', 'Executor is empty']);
+});
+
+test('of two flash executors on one playback the one that was pressed last holds the light', () => {
+  const app = createExecutors({ playbackId: TWO, action: 'flash' }, { playbackId: TWO, action: 'flash' });
+  const flash = () => levelsOf(app, TWO)?.flash;
+  pressFlashExecutor(app, 1, 100);
+  pressFlashExecutor(app, 2, 80);
+  pressFlashExecutor(app, 1, 0);
+  expect(flash()).toBe(80);
+  // Somebody presses Record meanwhile.
+  app.modes.setState({ globalMode: 'record' });
+  pressFlashExecutor(app, 1, 100);
+  expect(flash()).toBe(80);
+  pressFlashExecutor(app, 2, 0);
+  expect(flash()).toBe(0);
+});
+
+test('a release frees the playback of its executor', () => {
+  const app = createExecutors({ playbackId: TWO });
+  fireExecutor(app, 1);
+  releasePlayback(app, TWO);
+  expect(app.playback.getState().executorLinks).toEqual({});
+  expect(playbackOf(app, TWO)).toMatchObject({ level: 0, faderExecutorId: undefined });
+  updateShowRuntime(app, (show) => upsertExecutor(show, 1, { name: 'Storm' }));
+  expect(app.show.getState().show.executors).toMatchObject([{ number: 1, name: 'Storm', playbackId: TWO }]);
+});

@@ -1,0 +1,68 @@
+import type { Executor } from '../../../domain/playback/records';
+import type { App } from '../../app/app';
+import { recordCueToExecutor } from '../programmer/record/cue';
+import { linkPlaybackExecutor } from './executor-links';
+import { setPlaybackFader } from './faders';
+import { setPlaybackFlash, timedFlashPlayback } from './flashes';
+import { currentLevel, findPlayback } from './levels';
+
+// An executor is a key that plays a playback in its own way and in its own time.
+
+function findExecutor(app: App, number: number): Executor | undefined {
+  return app.show.getState().show.executors.find((executor) => executor.number === number);
+}
+
+/** A press on an executor. One that flashes plays only while it is held. */
+export function fireExecutor(app: App, number: number): void {
+  const { globalMode } = app.modes.getState();
+  if (globalMode === 'record') recordCueToExecutor(app, number);
+  if (globalMode === 'edit') app.status.say('Edit mode: select a playback');
+  if (globalMode === 'record' || globalMode === 'edit') return;
+  const executor = findExecutor(app, number);
+  if (!executor?.playbackId) {
+    app.status.say('Executor is empty');
+    return;
+  }
+  const playback = findPlayback(app, executor.playbackId);
+  if (!playback) {
+    app.status.say('Executor playback is missing');
+    return;
+  }
+  const { id: executorId, action, fadeIn, fadeOut, timedDuration: duration } = executor;
+  if (action === 'timed-flash') {
+    clearOtherExecutors(app, executor);
+    timedFlashPlayback(app, playback.id, { fadeIn, fadeOut, duration, executorId });
+  } else if (action === 'toggle') {
+    const isOff = currentLevel(app, playback, 'fader') <= 0;
+    if (isOff) clearOtherExecutors(app, executor);
+    setPlaybackFader(app, playback.id, isOff ? 100 : 0, { fadeIn, fadeOut, executorId });
+  }
+}
+
+/** A flash executor is pressed, with the strength of the press, or let go at 0. */
+export function pressFlashExecutor(app: App, number: number, level: number): void {
+  const executor = findExecutor(app, number);
+  if (!executor?.playbackId || executor.action !== 'flash') return;
+  const { id: executorId, playbackId, fadeIn, fadeOut } = executor;
+  if (level > 0) {
+    if (app.modes.getState().globalMode !== 'none') return;
+    clearOtherExecutors(app, executor);
+  } else {
+    // Whoever took the flash over keeps it. A mode that came on meanwhile does not keep the light on.
+    const holder = app.playback.getState().executorLinks[`${playbackId}:flash`];
+    if (holder?.executorId !== executorId) return;
+  }
+  setPlaybackFlash(app, playbackId, level, { fadeIn, fadeOut, executorId });
+}
+
+/** Fades out what other executors have brought up. What was raised by hand stays. */
+export function clearOtherExecutors(app: App, executor: Executor): void {
+  if (!executor.clearOtherExecutors) return;
+  const { executorLinks } = app.playback.getState();
+  for (const { executorId, playbackId, channel, fadeOut } of Object.values(executorLinks)) {
+    if (executorId === executor.id || playbackId === executor.playbackId) continue;
+    linkPlaybackExecutor(app, playbackId, channel, 0);
+    const fade = channel === 'fader' ? setPlaybackFader : setPlaybackFlash;
+    fade(app, playbackId, 0, { fadeOut });
+  }
+}

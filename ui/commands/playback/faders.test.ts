@@ -1,0 +1,193 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createMasterDraft, draftPlayback } from '../../../domain/playback/editing';
+import { createNewShow } from '../../../domain/show/new-show';
+import { replaceShow } from '../../app/files/open-show';
+import { undoShow } from '../../app/history';
+import { updateShow } from '../../app/show-changes';
+import { watch } from '../../app/store';
+import { audioElementFor } from '../../shared/page/audio-elements';
+import { savePlaybackDraft } from './edit-playback';
+import { applyPlaybackFaderLevel, beginFaderDrag, endFaderDrag, movePlaybackFader, setPlaybackFader } from './faders';
+import { setPlaybackFlash, timedFlashPlayback } from './flashes';
+import { followShowIdentity, releasePlayback } from './release';
+import { createDesk, holdOn, levelsOf, listOf, ONE, playbackOf, showOf, THREE, TWO } from './test-desk';
+
+test('a fader starts its cue list when it comes up, and only then', () => {
+  const app = createDesk();
+  movePlaybackFader(app, ONE, 30);
+  movePlaybackFader(app, ONE, 60);
+  expect(listOf(app)).toMatchObject({ active: true, currentStepIndex: 0 });
+  expect(playbackOf(app, ONE)).toMatchObject({ active: true, level: 0 });
+  app.clock.advance(180);
+  expect(playbackOf(app, ONE)).toMatchObject({ active: true, level: 60 });
+});
+
+test('a fade leaves from the level on stage, writes 30 times a second at most, and arrives exactly', () => {
+  const app = createDesk((show) => holdOn(show, TWO, { level: 20, active: true }));
+  const levels: (number | undefined)[] = [];
+  watch(
+    app.playback,
+    (state) => state.levels[TWO]?.fader,
+    (level) => levels.push(level),
+  );
+  setPlaybackFader(app, TWO, 90.3, { fadeIn: 1 });
+  expect(playbackOf(app, TWO)?.level).toBe(90.3);
+  app.clock.advance(990);
+  expect(levels[0]).toBe(20);
+  expect(levels[1]).toBeLessThan(24);
+  expect(levels.length).toBeLessThanOrEqual(31);
+  expect(levels).toEqual(levels.toSorted((a = 0, b = 0) => a - b));
+  app.clock.advance(40);
+  expect(levels.at(-1)).toBe(90.3);
+});
+
+test('of two fades of a fader only the last one arrives', () => {
+  const app = createDesk((show) => holdOn(show, ONE, { level: 100, active: true, releaseCueListOnFaderZero: true }));
+  updateShow(app, ({ cueLists }) => Object.assign(cueLists[0] ?? {}, { active: true }));
+  setPlaybackFader(app, ONE, 0, { fadeOut: 1 });
+  app.clock.advance(500);
+  setPlaybackFader(app, ONE, 100, { fadeIn: 1 });
+  app.clock.advance(3000);
+  expect(levelsOf(app, ONE)?.fader).toBe(100);
+  expect(listOf(app)?.active).toBe(true);
+});
+
+test.each([
+  [
+    'a fade to 0 releases the list when it has ended',
+    (app) => setPlaybackFader(app, ONE, 0, { fadeOut: 1 }),
+    'releases',
+  ],
+  ['a hand at 0 stops it', (app) => [beginFaderDrag(app, ONE), endFaderDrag(app, ONE, 0)], 'stops'],
+  ['so does the release of the playback', (app) => releasePlayback(app, ONE), 'stops'],
+  ['not when the list plays elsewhere', (app) => releasePlayback(app, ONE, { preserveCueList: true }), 'goes on'],
+  [
+    'a flash that ends leaves it alone',
+    (app) => [setPlaybackFlash(app, ONE, 100), setPlaybackFlash(app, ONE, 0)],
+    'goes on',
+  ],
+] satisfies [string, (app: ReturnType<typeof createDesk>) => unknown, string][])('%s', (_, act, outcome) => {
+  const app = createDesk((show) => {
+    holdOn(show, ONE, { level: 100, active: true, releaseCueListOnFaderZero: true });
+    const playing = {
+      active: true,
+      mode: 'timecode',
+      timecodeRunning: true,
+      timecodeStartedAt: Date.UTC(2024, 0, 1, 20),
+    };
+    Object.assign(show.cueLists[0] ?? {}, playing);
+  });
+  app.clock.advance(2000);
+  act(app);
+  const list = listOf(app);
+  if (outcome === 'releases') expect(list?.active).toBe(true);
+  app.clock.advance(1100);
+  const after = listOf(app);
+  expect(after?.active).toBe(outcome === 'goes on');
+  expect(after?.timecodeRunning).toBe(outcome === 'goes on');
+  expect(after?.releaseState !== undefined).toBe(outcome === 'releases');
+  if (outcome === 'stops') expect(after?.timecodePausedAt).toBe(2);
+});
+
+test('a move of a controller does not come back after the playback was released', () => {
+  const app = createDesk();
+  movePlaybackFader(app, TWO, 80);
+  app.clock.advance(100);
+  releasePlayback(app, TWO);
+  app.clock.advance(300);
+  expect(playbackOf(app, TWO)).toMatchObject({ level: 0, active: false });
+  updateShow(app, (show) => holdOn(show, THREE, { label: 'Other' }), 'Rename');
+  undoShow(app);
+  expect(playbackOf(app, TWO)).toMatchObject({ level: 0, active: false });
+});
+
+test('a raised handle that gets other contents stands where they begin', () => {
+  const app = createDesk();
+  movePlaybackFader(app, TWO, 80);
+  const playback = playbackOf(app, TWO);
+  if (!playback) throw new Error('The desk has no such handle.');
+  const draft = draftPlayback(showOf(app), playback);
+  const master = createMasterDraft(showOf(app), 'speed');
+  savePlaybackDraft(app, TWO, { ...draft, contents: 'master', master, masterMin: 0, masterMax: 200 });
+  expect(levelsOf(app, TWO)).toEqual({ fader: 50, flash: 0 });
+  savePlaybackDraft(app, TWO, { ...draft, contents: 'empty' });
+  app.clock.advance(300);
+  expect([levelsOf(app, TWO)?.fader, playbackOf(app, TWO)?.level]).toEqual([0, 0]);
+});
+
+test('the music of a list stops with it', () => {
+  const pause = vi.fn();
+  vi.stubGlobal(
+    'Audio',
+    class {
+      pause = pause;
+      load() {}
+    },
+  );
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const app = createDesk();
+  audioElementFor('list', 'overture.mp3');
+  pause.mockClear();
+  movePlaybackFader(app, ONE, 80);
+  expect(pause).not.toHaveBeenCalled();
+  releasePlayback(app, ONE);
+  expect(pause).toHaveBeenCalledOnce();
+});
+
+test('the keyboard only commits what it has moved', () => {
+  const app = createDesk((show) => holdOn(show, TWO, { level: 33.4, active: true }));
+  const before = showOf(app);
+  endFaderDrag(app, TWO, 33);
+  expect(showOf(app)).toBe(before);
+  beginFaderDrag(app, TWO);
+  applyPlaybackFaderLevel(app, TWO, 34);
+  endFaderDrag(app, TWO, 34);
+  expect(playbackOf(app, TWO)?.level).toBe(34);
+});
+
+test('a master follows the fader that was touched last, also when it goes to 0', () => {
+  const app = createDesk((show) => holdOn(show, TWO, { assignedType: 'master', assignedId: 'master', level: 50 }));
+  const touches: [number, () => void][] = [
+    [1000, () => beginFaderDrag(app, TWO)],
+    [2000, () => movePlaybackFader(app, TWO, 20)],
+    [3000, () => setPlaybackFader(app, TWO, 0)],
+  ];
+  for (const [time, touch] of touches) {
+    app.clock.advance(1000);
+    touch();
+    expect(playbackOf(app, TWO)?.activatedAt).toBe(Date.UTC(2024, 0, 1, 20) + time);
+  }
+});
+
+test('a timed flash goes up, holds and comes down; another press begins anew', () => {
+  const app = createDesk();
+  const at = (milliseconds: number) => {
+    app.clock.advance(milliseconds);
+    return Math.round(levelsOf(app, TWO)?.flash ?? 0);
+  };
+  const flash = () => timedFlashPlayback(app, TWO, { fadeIn: 0.2, duration: 1, fadeOut: 0.5 });
+  flash();
+  expect([at(240), at(900)]).toEqual([100, 100]);
+  expect(at(310)).toBeLessThan(70);
+  flash();
+  expect(at(1150)).toBe(100);
+  expect(at(600)).toBe(0);
+  expect(playbackOf(app, TWO)?.active).toBe(false);
+  flash();
+  app.clock.advance(500);
+  setPlaybackFlash(app, TWO, 100);
+  expect(at(5000)).toBe(100);
+});
+
+test('nothing of a show goes on in the next one', () => {
+  const app = createDesk();
+  followShowIdentity(app);
+  setPlaybackFader(app, TWO, 100, { fadeIn: 5 });
+  timedFlashPlayback(app, ONE);
+  movePlaybackFader(app, THREE, 70);
+  replaceShow(app, createNewShow({ name: 'Next' }), '');
+  const opened = showOf(app);
+  app.clock.advance(10_000);
+  expect(app.playback.getState().levels).toEqual({});
+  expect(showOf(app)).toBe(opened);
+});

@@ -1,0 +1,164 @@
+import { clampPercent } from '../../../domain/core/numbers';
+import {
+  heldCueList,
+  isMasterPlayback,
+  releaseHeldCueListAtZero,
+  setStoredLevel,
+  startHeldCueList,
+  stopCueList,
+} from '../../../domain/playback/levels';
+import type { Playback } from '../../../domain/playback/records';
+import type { Show } from '../../../domain/show/records';
+import type { App } from '../../app/app';
+import { updateShowRuntime } from '../../app/show-changes';
+import { pauseAudioOfStoppedLists } from './audio';
+import { linkPlaybackExecutor } from './executor-links';
+import { fadePlaybackLevel } from './fades';
+import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
+import { channelKey, motionOf, stop } from './motion';
+
+/** So long after its last move, the level of a controller's fader goes into the show. */
+const COMMIT_MS = 180;
+
+/** Seconds; the playback's own times where they are absent. */
+export interface LevelTimes {
+  fadeIn?: number;
+  fadeOut?: number;
+  /** The executor that asks for it. */
+  executorId?: string;
+}
+
+/** Changes a playback as it runs. */
+export function changePlayback(
+  app: App,
+  playbackId: string,
+  change: (playback: Playback, show: Show, now: number) => void,
+): void {
+  const now = app.clock.now();
+  updateShowRuntime(app, (show) => {
+    const playback = show.playbacks.find(({ id }) => id === playbackId);
+    if (playback) change(playback, show, now);
+  });
+}
+
+export function refreshPlaybackActive(app: App, playbackId: string): void {
+  const playback = findPlayback(app, playbackId);
+  if (!playback) return;
+  const { level, flashLevel = 0 } = playback;
+  const active =
+    Math.max(level, flashLevel, currentLevel(app, playback, 'fader'), currentLevel(app, playback, 'flash')) > 0;
+  if (active === playback.active) return;
+  changePlayback(app, playbackId, (changed) => {
+    changed.active = active;
+  });
+}
+
+/** Takes the fader to a level in its fade time. */
+export function setPlaybackFader(
+  app: App,
+  playbackId: string,
+  value: number,
+  { fadeIn, fadeOut, executorId }: LevelTimes = {},
+): void {
+  const playback = findPlayback(app, playbackId);
+  if (!playback) return;
+  stop(motionOf(app).commits, playbackId);
+  linkPlaybackExecutor(app, playbackId, 'fader', value, { executorId, fadeOut });
+  const target = clampPercent(value);
+  const current = currentLevel(app, playback, 'fader');
+  const seconds = target >= current ? (fadeIn ?? playback.faderFadeIn) : (fadeOut ?? playback.faderFadeOut);
+  // The output stays at this level while the stored one goes ahead.
+  setPlaybackRuntimeLevel(app, playbackId, 'fader', current, { preservePixelMapperPhase: false });
+  changePlayback(app, playbackId, (changed, show, now) => setStoredLevel(show, changed, 'fader', target, current, now));
+  fadePlaybackLevel(app, playbackId, 'fader', target, seconds, () => {
+    refreshPlaybackActive(app, playbackId);
+    if (target === 0) releaseCueListAtFaderZero(app, playbackId);
+  });
+}
+
+function releaseCueListAtFaderZero(app: App, playbackId: string): void {
+  const playback = findPlayback(app, playbackId);
+  if (!playback?.releaseCueListOnFaderZero) return;
+  const { levels } = app.playback.getState();
+  changePlayback(app, playbackId, (changed, show, now) => releaseHeldCueListAtZero(show, changed, levels, now));
+}
+
+/** A fader that a controller, a macro or a remote moves. The show gets its level when it has come to rest. */
+export function movePlaybackFader(app: App, playbackId: string, value: number): void {
+  const playback = findPlayback(app, playbackId);
+  if (!playback) return;
+  const isResting = !motionOf(app).commits.has(playbackId);
+  if (isMasterPlayback(playback) && currentLevel(app, playback, 'fader') > 0 && isResting) touch(app, playbackId);
+  applyPlaybackFaderLevel(app, playbackId, value);
+  scheduleFaderCommit(app, playbackId, value);
+}
+
+/** A master follows the fader that was touched last. */
+function touch(app: App, playbackId: string): void {
+  changePlayback(app, playbackId, (playback, _, now) => {
+    playback.active = true;
+    playback.activatedAt = now;
+  });
+}
+
+/** Puts the fader to a level at once. What the show has stored stays until the level is committed. */
+export function applyPlaybackFaderLevel(app: App, playbackId: string, value: number): void {
+  const playback = findPlayback(app, playbackId);
+  if (!playback) return;
+  linkPlaybackExecutor(app, playbackId, 'fader', 0);
+  stop(motionOf(app).fades, channelKey(playbackId, 'fader'));
+  const before = currentLevel(app, playback, 'fader');
+  setPlaybackRuntimeLevel(app, playbackId, 'fader', value);
+  if (before > 0 || !(clampPercent(value) > 0)) return;
+  changePlayback(app, playbackId, (changed, show, now) => {
+    changed.active = true;
+    changed.activatedAt = now;
+    startHeldCueList(show, changed, now);
+  });
+}
+
+export function scheduleFaderCommit(app: App, playbackId: string, value: number): void {
+  const { commits } = motionOf(app);
+  stop(commits, playbackId);
+  const commit = () => {
+    commits.delete(playbackId);
+    commitPlaybackFaderLevel(app, playbackId, value);
+  };
+  commits.set(playbackId, app.clock.after(COMMIT_MS, commit));
+}
+
+/** A hand has taken the fader on the screen. */
+export function beginFaderDrag(app: App, playbackId: string): void {
+  const { touched } = motionOf(app);
+  const playback = findPlayback(app, playbackId);
+  if (!playback || touched.has(playbackId)) return;
+  touched.add(playbackId);
+  if (isMasterPlayback(playback)) touch(app, playbackId);
+}
+
+/** The hand has let go. */
+export function endFaderDrag(app: App, playbackId: string, value: number): void {
+  const { touched, commits } = motionOf(app);
+  if (!touched.delete(playbackId)) return;
+  stop(commits, playbackId);
+  commitPlaybackFaderLevel(app, playbackId, value);
+}
+
+/** Writes the level into the show. False when the show has it already. */
+export function commitPlaybackFaderLevel(app: App, playbackId: string, value: number): boolean {
+  const before = app.show.getState().show;
+  const playback = findPlayback(app, playbackId);
+  if (!playback) return false;
+  const level = clampPercent(value);
+  const stopsList = level === 0 && playback.releaseCueListOnFaderZero && playback.assignedType === 'cue-list';
+  const active = !stopsList && (level > 0 || (playback.flashLevel ?? 0) > 0);
+  if (playback.level === level && playback.active === active) return false;
+  changePlayback(app, playbackId, (changed, show, now) => {
+    changed.level = level;
+    changed.active = active;
+    const cueList = stopsList && heldCueList(show, changed);
+    if (cueList) stopCueList(cueList, now);
+  });
+  pauseAudioOfStoppedLists(app, before);
+  return true;
+}

@@ -1,0 +1,93 @@
+import { ownValue } from '../../../domain/core/maps';
+import { clampPercent } from '../../../domain/core/numbers';
+import { type LevelChannel, liveLevels } from '../../../domain/playback/levels';
+import { effectSpeedOffsets, pixelLayerOffsets } from '../../../domain/playback/phase-offsets';
+import type { Playback, RuntimeLevels } from '../../../domain/playback/records';
+import type { Show } from '../../../domain/show/records';
+import { byId } from '../../../domain/show/show-index';
+import type { App } from '../../app/app';
+import { stopMotion } from './motion';
+
+// The live levels of this moment. They change many times a second, so they are no part of the show, which only knows where
+// each fader was put last. The output takes them in place of the stored ones.
+
+export function findPlayback(app: App, playbackId: string): Playback | undefined {
+  return byId(app.show.getState().show.playbacks).get(playbackId);
+}
+
+/** The live level of one channel, else the stored one. */
+export function currentLevel(app: App, playback: Playback, channel: LevelChannel): number {
+  return liveLevels(playback, app.playback.getState().levels)[channel];
+}
+
+export function setPlaybackRuntimeLevel(
+  app: App,
+  playbackId: string,
+  channel: LevelChannel,
+  value: number,
+  { preservePixelMapperPhase = true } = {},
+): void {
+  const playback = findPlayback(app, playbackId);
+  const { levels } = app.playback.getState();
+  const level = clampPercent(value);
+  if (!playback || ownValue(levels, playbackId)?.[channel] === level) return;
+  const next = { ...levels, [playbackId]: { ...liveLevels(playback, levels), [channel]: level } };
+  const keepsPhase = preservePixelMapperPhase && drivesPixelLayers(app, playback);
+  // In one go, so that no picture is calculated with the one and without the other.
+  app.playback.setState({ levels: next, ...(keepsPhase && { layerPhaseOffsets: layerOffsets(app, next) }) });
+}
+
+function drivesPixelLayers(app: App, { assignedType, assignedId }: Playback): boolean {
+  if (assignedType !== 'master') return false;
+  const master = byId(app.show.getState().show.masters).get(assignedId ?? '');
+  return master?.type === 'speed' && master.pixelLayerIds.length > 0;
+}
+
+/** Keeps the layers of the pixel mapper where they are while their speed changes. To be called before the change. */
+export function rephasePixelMapperLayers(
+  app: App,
+  nextLevels: RuntimeLevels,
+  time = app.clock.now() / 1000,
+  nextShow = app.show.getState().show,
+): void {
+  app.playback.setState({ layerPhaseOffsets: layerOffsets(app, nextLevels, time, nextShow) });
+}
+
+function layerOffsets(
+  app: App,
+  nextLevels: RuntimeLevels,
+  time = app.clock.now() / 1000,
+  nextShow: Show = app.show.getState().show,
+): Record<string, number> {
+  const { levels, layerPhaseOffsets } = app.playback.getState();
+  const now = { show: app.show.getState().show, levels };
+  return pixelLayerOffsets(now, { show: nextShow, levels: nextLevels }, layerPhaseOffsets, time);
+}
+
+/** Keeps running effects where they are while their speed is edited. To be called before the edit. */
+export function rephaseEffectSpeeds(
+  app: App,
+  nextLevels: RuntimeLevels,
+  time = app.clock.now() / 1000,
+  nextShow = app.show.getState().show,
+): void {
+  const { levels, effectPhaseOffsets } = app.playback.getState();
+  const now = { show: app.show.getState().show, levels };
+  app.playback.setState({
+    effectPhaseOffsets: effectSpeedOffsets(now, { show: nextShow, levels: nextLevels }, effectPhaseOffsets, time),
+  });
+}
+
+/**
+ * Brings the live levels of playbacks to the stored ones that a change has just set, and ends whatever was still moving
+ * them. Without that a fader that was ever moved would go on giving its old level.
+ */
+export function takeStoredLevels(app: App, playbackIds: Iterable<string>): void {
+  for (const id of playbackIds) {
+    stopMotion(app, id);
+    const playback = findPlayback(app, id);
+    if (!playback) continue;
+    setPlaybackRuntimeLevel(app, id, 'fader', playback.level);
+    setPlaybackRuntimeLevel(app, id, 'flash', playback.flashLevel ?? 0);
+  }
+}

@@ -1,0 +1,63 @@
+import { isPlaybackAssigned } from '../../../domain/playback/handles';
+import type { Playback } from '../../../domain/playback/records';
+import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import { byId } from '../../../domain/show/show-index';
+import type { App } from '../../app/app';
+import { updateShow } from '../../app/show-changes';
+import { resetGlobalMode } from '../modes/global-modes';
+import { pressItem } from '../modes/items';
+import { recordCueToPlayback } from '../programmer/record/cue';
+
+/** A press on the key of a playback handle. */
+export function pressPlaybackHandle(app: App, playback: Playback): void {
+  const { id, label, handleNumber } = playback;
+  const { globalMode, moveSource } = app.modes.getState();
+  const isEmpty = playback.assignedType === 'empty';
+  if (isEmpty && (globalMode === 'none' || globalMode === 'delete')) return;
+  if (globalMode === 'move' && !moveSource && !isPlaybackAssigned(playback)) {
+    app.status.say('Move mode: select a programmed playback before choosing an empty handle');
+    return;
+  }
+  if (globalMode === 'edit') app.playback.setState({ selectedPlaybackId: id });
+  const record = () =>
+    playback.assignedType === 'master' ? addFixturesToMaster(app, playback) : recordCueToPlayback(app, id);
+  if (!pressItem(app, { kind: 'playback', id, label, slot: handleNumber, record })) selectPlayback(app, playback);
+}
+
+function selectPlayback(app: App, playback: Playback): void {
+  app.playback.setState({ selectedPlaybackId: playback.id });
+  if (playback.assignedType !== 'master') return;
+  const master = byId(app.show.getState().show.masters).get(playback.assignedId ?? '');
+  // The next palette then colours the master.
+  if (master?.type === 'colour') app.programmer.setState({ recalledPaletteId: master.colourPaletteId ?? null });
+}
+
+/** Record mode gives a master the selected fixtures. A grand master leaves them alone from then on. */
+function addFixturesToMaster(app: App, { label, assignedId = '' }: Playback): void {
+  const { show } = app.show.getState();
+  const selected = selectedFixturesInOrder(show).map(({ id }) => id);
+  if (selected.length === 0) {
+    app.status.say('Select fixtures before adding them to a master');
+    return;
+  }
+  const master = byId(show.masters).get(assignedId);
+  if (!master) {
+    resetGlobalMode(app);
+    app.status.say(`${label} was not found`);
+    return;
+  }
+  const list = master.type === 'grand' ? 'excludedFixtureIds' : 'fixtureIds';
+  const now = app.clock.now();
+  updateShow(
+    app,
+    ({ masters }) => {
+      const changed = masters.find(({ id }) => id === assignedId);
+      if (changed) Object.assign(changed, { [list]: [...new Set([...master[list], ...selected])], updatedAt: now });
+    },
+    `Add fixtures to ${label}`,
+  );
+  resetGlobalMode(app);
+  app.status.say(
+    master.type === 'grand' ? `${label}: added fixtures to exclusions` : `${label}: added selected fixtures`,
+  );
+}

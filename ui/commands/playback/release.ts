@@ -1,0 +1,53 @@
+import { dark } from '../../../domain/playback/handles';
+import { heldCueList, stopCueList } from '../../../domain/playback/levels';
+import type { App } from '../../app/app';
+import { watch } from '../../app/store';
+import { pauseAudioOfStoppedLists } from './audio';
+import { linkPlaybackExecutor, storedExecutorLinks } from './executor-links';
+import { changePlayback } from './faders';
+import { findPlayback, setPlaybackRuntimeLevel } from './levels';
+import { stopAllMotion, stopMotion } from './motion';
+
+/** Takes a playback off the stage at once, and with it its cue list unless that is still played elsewhere. */
+export function releasePlayback(app: App, playbackId: string, { preserveCueList = false } = {}): void {
+  if (!findPlayback(app, playbackId)) return;
+  const before = app.show.getState().show;
+  stopMotion(app, playbackId);
+  for (const channel of ['fader', 'flash'] as const) {
+    linkPlaybackExecutor(app, playbackId, channel, 0);
+    setPlaybackRuntimeLevel(app, playbackId, channel, 0);
+  }
+  changePlayback(app, playbackId, (playback, show, now) => {
+    Object.assign(playback, dark);
+    const cueList = preserveCueList ? undefined : heldCueList(show, playback);
+    if (cueList) stopCueList(cueList, now);
+  });
+  pauseAudioOfStoppedLists(app, before);
+}
+
+/**
+ * Another show starts with its own stored levels, and nothing of the old one goes on moving them. One that came from
+ * another window brings its live levels along.
+ */
+export function followShowIdentity(app: App): () => void {
+  app.playback.setState({ executorLinks: storedExecutorLinks(app.show.getState().show) });
+  const stopWatching = watch(
+    app.show,
+    ({ show }) => show.id,
+    () => {
+      stopAllMotion(app);
+      const { show, lastChange } = app.show.getState();
+      if (lastChange === 'received') return;
+      app.playback.setState({
+        levels: {},
+        executorLinks: storedExecutorLinks(show),
+        effectPhaseOffsets: {},
+        layerPhaseOffsets: {},
+      });
+    },
+  );
+  return () => {
+    stopWatching();
+    stopAllMotion(app);
+  };
+}

@@ -1,0 +1,50 @@
+import { snapshot } from '../../../domain/patch/snapshot';
+import { withoutEffectTargets } from '../../../domain/programmer/effect-targets';
+import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import { baseFixtureId } from '../../../domain/show/show-index';
+import type { App } from '../../app/app';
+import { cancelPixelMapFade, cancelProgrammerFade, updateProgrammer } from '../../app/programmer-changes';
+import { updateShow } from '../../app/show-changes';
+import { selectFixtures } from './selection';
+
+/** The Clear key: first the selection goes, with the next press the programmer. */
+export function pressClear(app: App): void {
+  const { show } = app.show.getState();
+  if (selectedFixturesInOrder(show).length > 0) {
+    selectFixtures(app, []);
+    app.status.say('Fixture and group selection cleared; press Clear again to clear the programmer');
+  } else if (isSomethingToClear(app)) {
+    clearProgrammer(app);
+  } else {
+    app.status.say('Selection and programmer are already clear');
+  }
+}
+
+/** True while the programmer, its effects or its pixel map give anything. */
+export function isSomethingToClear(app: App): boolean {
+  const { show } = app.show.getState();
+  const { values } = app.programmer.getState().live;
+  return Object.keys(values).length > 0 || show.effects.length > 0 || show.pixelMapper.enabled;
+}
+
+/** Takes values and effects off the stage: all of them, or those of the selected fixtures. */
+export function clearProgrammer(app: App, scope: 'all' | 'selected' = 'all'): void {
+  cancelProgrammerFade(app);
+  cancelPixelMapFade(app);
+  const selected = new Set(selectedFixturesInOrder(app.show.getState().show).map((fixture) => fixture.id));
+  const goes = (targetId: string) => scope === 'all' || selected.has(baseFixtureId(targetId));
+  updateProgrammer(app, ({ values }) => {
+    for (const targetId of Object.keys(values)) if (goes(targetId)) delete values[targetId];
+  });
+  updateShow(app, (show) => {
+    show.pixelMapper.enabled = false;
+    show.pixelMapper.masterOpacity = 1;
+    show.effects = withoutEffectTargets(snapshot(show.effects), goes);
+  });
+  app.programmer.setState({ recalledPaletteId: null });
+  app.status.say(
+    scope === 'all'
+      ? 'Programmer values and effects cleared'
+      : 'Selected fixtures cleared from programmer effects and values',
+  );
+}

@@ -1,0 +1,29 @@
+import type { DmxFrame } from '../../../domain/engine/records';
+import type { OutputEngineResult } from '../../../domain/engine/runtime';
+import type { Fixture } from '../../../domain/patch/records';
+import { computeFixtureDisplayColour } from '../../../domain/programmer/display-colour';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+
+const indexes = new WeakMap<OutputEngineResult, ReadonlyMap<number, DmxFrame>>();
+
+/** The frames of a result by universe, found once for all tiles. */
+function framesOf(result: OutputEngineResult): ReadonlyMap<number, DmxFrame> {
+  let index = indexes.get(result);
+  if (!index) {
+    index = new Map(result.engine.frames.map((frame) => [frame.universe, frame]));
+    indexes.set(result, index);
+  }
+  return index;
+}
+
+/** What the lamp of a fixture does: its colour at full, and how bright it is. Renders again only when that changes. */
+export function useFixtureLight(fixture: Fixture): { colour: string; level: number } {
+  const app = useApp();
+  const light = useSlice(app.output, ({ displayed }) => {
+    const { colour, intensity } = computeFixtureDisplayColour(app.show.getState().show, framesOf(displayed), fixture);
+    return `${intensity} ${colour}`;
+  });
+  const space = light.indexOf(' ');
+  return { level: Number(light.slice(0, space)), colour: light.slice(space + 1) };
+}

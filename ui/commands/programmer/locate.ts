@@ -1,0 +1,20 @@
+import { locateValues } from '../../../domain/programmer/locate';
+import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import type { App } from '../../app/app';
+import { updateProgrammer } from '../../app/programmer-changes';
+
+/** Makes the selected fixtures easy to find: light on, white, straight ahead. */
+export function locateFixtures(app: App): void {
+  const { show } = app.show.getState();
+  const selected = selectedFixturesInOrder(show);
+  if (selected.length === 0) {
+    app.status.say('Select fixtures before Locate');
+    return;
+  }
+  const { values } = app.programmer.getState().live;
+  const located = locateValues(show, values, app.clock.now());
+  updateProgrammer(app, (programmer) => {
+    programmer.values = located;
+  });
+  app.status.say(`Located ${selected.length} fixture(s)`);
+}

@@ -1,0 +1,169 @@
+import { describe, expect, it } from 'vitest';
+import { createPlaybackHandle } from '../../../../domain/show/defaults';
+import type { Show } from '../../../../domain/show/records';
+import { undoShow } from '../../../app/history';
+import { undoProgrammer } from '../../../app/programmer-changes';
+import type { TestApp } from '../../../app/testing';
+import { clearProgrammer } from '../clear';
+import { createDesk, programmed, saidBy, select, showOf, testPalette } from '../test-desk';
+import { setProgrammerValue } from '../values';
+import { pressPalette, toggleSpread } from './press';
+
+const red = testPalette('Red', { red: 100 });
+const blue = testPalette('Blue', { blue: 100, red: 0 }, { number: 2 });
+const wide = testPalette('Wide', { zoom: 80 }, { type: 'beam' });
+
+const press = (app: TestApp, id: string) => {
+  const palette = showOf(app).palettes.find((entry) => entry.id === id);
+  if (palette) pressPalette(app, palette);
+};
+
+const desk = (setUp: (show: Show) => void = () => {}) =>
+  createDesk((show) => {
+    show.palettes = [red, blue, wide];
+    setUp(show);
+  });
+
+describe('a press on a palette', () => {
+  it('recalls it for the selection and releases it the next time', () => {
+    const app = desk();
+    press(app, 'Red');
+    expect(saidBy(app)).toBe('Select fixtures before recalling Red');
+    select(app, '1', '2');
+    press(app, 'Red');
+    expect([programmed(app), saidBy(app)]).toEqual([{ '1 red': 100, '2 red': 100 }, 'Recalled Red']);
+    press(app, 'Red');
+    expect(saidBy(app)).toBe('Released Red; held current look');
+    expect(app.programmer.getState().live.values['1']?.red).toMatchObject({ value: 100, source: 'manual' });
+    undoProgrammer(app);
+    expect(app.programmer.getState().live.values['1']?.red?.paletteId).toBe('Red');
+  });
+
+  it('gives it to other fixtures that were selected since', () => {
+    const app = desk();
+    for (const id of ['1', '2']) {
+      select(app, id);
+      press(app, 'Wide');
+    }
+    expect(programmed(app)).toEqual({ '1 zoom': 80, '2 zoom': 80 });
+    press(app, 'Wide');
+    expect(programmed(app)).toEqual({});
+  });
+
+  it('fades in and out over time, one fixture after the other, and lets the hand win', () => {
+    const app = desk();
+    app.timing.setState({ fadeTime: 2, fixtureOffset: 1 });
+    select(app, '1', '2');
+    press(app, 'Wide');
+    expect(saidBy(app)).toBe('Recalled Wide over 2.0s with 1.0s normal overlap');
+    app.clock.advance(510);
+    expect(programmed(app)).toEqual({ '1 zoom': 40 });
+    expect(app.programmer.getState().programmer.values).toEqual({});
+    setProgrammerValue(app, '1', 'zoom', 7);
+    app.clock.advance(2000);
+    expect(programmed(app)).toEqual({ '1 zoom': 7, '2 zoom': 80 });
+    expect(app.programmer.getState()).toMatchObject({ fadeActive: false, programmer: app.programmer.getState().live });
+
+    app.timing.setState({ fixtureOffset: 0 });
+    press(app, 'Wide');
+    expect(saidBy(app)).toBe('Released Wide from the programmer over 2.0s');
+    app.clock.advance(1020);
+    expect(programmed(app)).toEqual({ '1 zoom': 7, '2 zoom': 40 });
+    app.clock.advance(1020);
+    expect(programmed(app)).toEqual({ '1 zoom': 7 });
+  });
+
+  it('goes to what plays beneath when it is released', () => {
+    const app = desk((show) => {
+      const cue = {
+        id: 'cue',
+        number: 1,
+        name: '',
+        values: { 1: { zoom: { value: 30 } } },
+        fixtureTimings: {},
+        effects: [],
+      };
+      show.cues = [cue] as unknown as Show['cues'];
+      show.playbacks = [
+        { ...createPlaybackHandle('page-1', 1), assignedType: 'cue', assignedId: 'cue', level: 100, active: true },
+      ];
+    });
+    select(app, '1');
+    press(app, 'Wide');
+    app.timing.setState({ fadeTime: 1 });
+    press(app, 'Wide');
+    app.clock.advance(510);
+    expect(programmed(app)).toEqual({ '1 zoom': 55 });
+  });
+
+  it.each([
+    ['cleared', clearProgrammer],
+    ['taken back', undoProgrammer],
+    ['taken back with the show', undoShow],
+  ])('ends when the programmer is %s', (_, act) => {
+    const app = desk();
+    app.timing.setState({ fadeTime: 2, fixtureOffset: 1 });
+    select(app, '1', '2');
+    press(app, 'Wide');
+    app.clock.advance(500);
+    act(app);
+    app.clock.advance(3000);
+    expect(programmed(app)).toEqual({});
+  });
+
+  it('colours the colour master on the selected handle instead', () => {
+    const app = desk((show) => {
+      show.masters = [{ id: 'm', number: 1, name: 'Colour Master 1', type: 'colour' }] as Show['masters'];
+      show.playbacks = [{ ...createPlaybackHandle('page-1', 1), id: 'pb', assignedType: 'master', assignedId: 'm' }];
+    });
+    app.playback.setState({ selectedPlaybackId: 'pb' });
+    press(app, 'Red');
+    expect([showOf(app).masters[0]?.colourPaletteId, saidBy(app)]).toEqual(['Red', 'Applied Red to Colour Master 1']);
+    press(app, 'Red');
+    expect([showOf(app).masters[0]?.colourPaletteId, saidBy(app)]).toEqual([
+      undefined,
+      'Cleared Colour Master 1 colour',
+    ]);
+  });
+});
+
+it('spreads from one palette to another over at least two fixtures', () => {
+  const app = desk();
+  toggleSpread(app);
+  select(app, '1');
+  press(app, 'Red');
+  expect(saidBy(app)).toBe('Select at least two fixtures before spreading palettes');
+  select(app, '1', '2', '3');
+  press(app, 'Red');
+  expect(saidBy(app)).toBe('Spread start: Red. Select the end palette.');
+  press(app, 'Blue');
+  expect(saidBy(app)).toBe('Spread Red to Blue across 3 fixtures in normal direction');
+  expect(programmed(app)).toEqual({
+    ...{ '1 red': 100, '2 red': 50, '3 red': 0 },
+    ...{ '1 blue': 100, '2 blue': 100, '3 blue': 100 },
+  });
+  expect(app.programmer.getState()).toMatchObject({ spreadActive: false, recalledPaletteId: null });
+});
+
+it('starts and stops the effects of a palette', () => {
+  const effect = {
+    id: 'e',
+    definitionId: 'dimmer-chase',
+    runMode: 'infinite',
+    fixtureIds: ['1'],
+    enabled: true,
+    startedAt: 0,
+  };
+  const app = desk((show) => {
+    show.palettes = [testPalette('Chase', {}, { type: 'effects', values: {}, effects: [effect] as never })];
+  });
+  select(app, '2', '3');
+  press(app, 'Chase');
+  expect(showOf(app).effects).toMatchObject([{ fixtureIds: ['2', '3'], paletteId: 'Chase', enabled: true }]);
+  app.timing.setState({ fadeTime: 1 });
+  press(app, 'Chase');
+  app.clock.advance(1000);
+  expect(showOf(app).effects).toHaveLength(1);
+  app.clock.advance(60);
+  expect(showOf(app).effects).toEqual([]);
+});

@@ -1,0 +1,128 @@
+import type { EffectInstance } from '../../../../domain/effects/records';
+import type { Palette } from '../../../../domain/palettes/records';
+import type { Master } from '../../../../domain/playback/records';
+import { type Fade, type FadeEntry, planRecall } from '../../../../domain/programmer/recall';
+import { selectedFixturesInOrder, selectedTargetIds } from '../../../../domain/programmer/selection';
+import { removeRivals } from '../../../../domain/programmer/values';
+import type { Show } from '../../../../domain/show/records';
+import { baseFixtureId } from '../../../../domain/show/show-index';
+import type { App } from '../../../app/app';
+import { recordUndoHistory } from '../../../app/history';
+import { cancelPixelMapFade, cancelProgrammerFade, rememberValues } from '../../../app/programmer-changes';
+import { updateShow } from '../../../app/show-changes';
+import { startEffect } from '../include';
+import { latestOutput } from '../latest-output';
+import { fadeProgrammer } from './fade';
+import { fadeInPixelMap } from './pixel-map';
+import { paletteTiming } from './timing';
+
+/** Brings a palette to the selected fixtures, or its colour to the colour master that is selected. */
+export function recallPalette(app: App, palette: Palette): void {
+  const master = selectedColourMaster(app, palette);
+  if (master) recallIntoMaster(app, master, palette);
+  else recallOnFixtures(app, palette);
+}
+
+export function recallOnFixtures(app: App, palette: Palette): void {
+  const { show } = app.show.getState();
+  const fixtures = selectedFixturesInOrder(show);
+  if (fixtures.length === 0) {
+    app.status.say(`Select fixtures before recalling ${palette.name}`);
+    return;
+  }
+  const timing = paletteTiming(app, palette, 'in');
+  const { fade, overlap, direction } = timing;
+  recordUndoHistory(app, `Recall ${palette.name}`);
+  cancelProgrammerFade(app);
+  cancelPixelMapFade(app);
+  app.programmer.setState({ recalledPaletteId: palette.id });
+  recallValues(app, show, palette, planRecall(show, palette, fixtures, timing, latestOutput(app, { preview: true })));
+  if (palette.effects.length > 0) startEffects(app, palette, fade);
+  if (palette.pixelMapper) fadeInPixelMap(app, palette.pixelMapper, fade);
+  const over = ` over ${fade.toFixed(1)}s with ${overlap.toFixed(1)}s ${direction} overlap`;
+  app.status.say(`Recalled ${palette.name}${fade > 0 || overlap > 0 ? over : ''}`);
+}
+
+function recallValues(app: App, show: Show, palette: Palette, plan: Fade): void {
+  if (plan.entries.length === 0) return;
+  const incoming = new Map<string, Record<string, true>>();
+  for (const { targetId, key } of plan.entries) {
+    incoming.set(targetId, Object.assign(incoming.get(targetId) ?? Object.create(null), { [key]: true }));
+  }
+  const begun = new Set<FadeEntry>();
+  const startedAt = app.clock.now();
+  fadeProgrammer(app, rememberValues(app.programmer.getState().live, 50), plan, (edit, entry, value) => {
+    const { targetId, key } = entry;
+    const target = edit.target(targetId);
+    const held = target[key];
+    // Set by hand since the fade began: the hand wins.
+    if (held && held.paletteId !== palette.id && held.updatedAt > startedAt) return;
+    if (!begun.has(entry)) removeRivals(show, targetId, target, incoming.get(targetId) ?? {});
+    begun.add(entry);
+    target[key] = { value, source: 'palette', updatedAt: app.clock.now(), paletteId: palette.id };
+  });
+}
+
+function startEffects(app: App, palette: Palette, fade: number): void {
+  const now = app.clock.now() / 1000;
+  updateShow(
+    app,
+    (show) => {
+      if (palette.effectAction !== 'retrigger')
+        show.effects = show.effects.filter((own) => own.paletteId !== palette.id);
+      for (const effect of palette.effects) {
+        const fixtureIds = effectTargets(show, palette, effect);
+        if (fixtureIds.length === 0) continue;
+        const running = { ...startEffect(effect, now), fixtureIds, paletteId: palette.id };
+        show.effects.push({ ...running, fadeInStartedAt: now, fadeInDuration: fade });
+      }
+    },
+    undefined,
+    { history: false },
+  );
+  app.output.setState({ clockNow: now });
+}
+
+/** The selection; of a palette for certain fixtures only these, with cells counting for their fixture and it for them. */
+function effectTargets(show: Show, { recallScope }: Palette, { fixtureIds }: EffectInstance): string[] {
+  const selected = selectedTargetIds(show);
+  if (recallScope !== 'fixture') return selected;
+  const own = new Set(fixtureIds);
+  const wholes = new Set(fixtureIds.filter((id) => id === baseFixtureId(id)));
+  const named = new Set(fixtureIds.map(baseFixtureId));
+  return selected.filter(
+    (id) => own.has(id) || wholes.has(baseFixtureId(id)) || (id === baseFixtureId(id) && named.has(id)),
+  );
+}
+
+/** The colour master on the selected handle, for a palette that has a colour. */
+export function selectedColourMaster(app: App, { type }: Palette): Master | undefined {
+  if (type !== 'colour' && type !== 'all') return undefined;
+  const { playbacks, masters } = app.show.getState().show;
+  const { selectedPlaybackId } = app.playback.getState();
+  const handle = playbacks.find(({ id }) => id === selectedPlaybackId);
+  if (handle?.assignedType !== 'master') return undefined;
+  return masters.find(({ id, type: kind }) => id === handle.assignedId && kind === 'colour');
+}
+
+/** The master takes the colour, or gives it back when it has it already. */
+function recallIntoMaster(app: App, { id, name, colourPaletteId }: Master, palette: Palette): void {
+  const next = colourPaletteId === palette.id ? undefined : palette.id;
+  const duration = app.timing.getState().fadeTime;
+  const now = app.clock.now();
+  const transition = { fromPaletteId: colourPaletteId, toPaletteId: next, startedAt: now / 1000, duration };
+  updateShow(
+    app,
+    ({ masters }) => {
+      const master = masters.find((entry) => entry.id === id);
+      if (!master) return;
+      master.colourPaletteId = next;
+      master.colourTransition = duration > 0 ? transition : undefined;
+      master.updatedAt = now;
+    },
+    next ? `Set ${name} colour` : `Clear ${name} colour`,
+  );
+  app.programmer.setState({ recalledPaletteId: next ?? null });
+  const over = duration > 0 ? ` over ${duration.toFixed(1)}s` : '';
+  app.status.say(next ? `Applied ${palette.name} to ${name}${over}` : `Cleared ${name} colour${over}`);
+}

@@ -1,0 +1,169 @@
+import { computeFanTiming, orderByDirection } from '../../../../domain/core/order';
+import { calculateDmxFrames } from '../../../../domain/engine/calculate';
+import { slimShowForEngine } from '../../../../domain/engine/engine-show';
+import type { Palette } from '../../../../domain/palettes/records';
+import { attributeFamily, resolveAttributeDefinition } from '../../../../domain/programmer/attribute-banks';
+import { readLiveAttributeValue } from '../../../../domain/programmer/live-values';
+import type { Fade, FadeEntry, FadeTiming } from '../../../../domain/programmer/recall';
+import type { Programmer } from '../../../../domain/programmer/records';
+import { selectedFixturesInOrder } from '../../../../domain/programmer/selection';
+import { ValueEdit } from '../../../../domain/programmer/values';
+import type { Show } from '../../../../domain/show/records';
+import { fixturePersonality, targetFixture } from '../../../../domain/show/show-index';
+import type { App } from '../../../app/app';
+import { recordUndoHistory } from '../../../app/history';
+import {
+  cancelPixelMapFade,
+  cancelProgrammerFade,
+  rememberValues,
+  setProgrammer,
+} from '../../../app/programmer-changes';
+import { updateShowRuntime } from '../../../app/show-changes';
+import { latestOutput } from '../latest-output';
+import { fadeProgrammer } from './fade';
+import { fadeOutPixelMap } from './pixel-map';
+import { paletteTiming } from './timing';
+
+/**
+ * Takes a palette out of the programmer. Colours and positions stay as they are, now set by hand; everything else fades to
+ * what the rest of the show gives.
+ */
+export function releasePalette(app: App, palette: Palette): void {
+  const { id, name } = palette;
+  const timing = paletteTiming(app, palette, 'out');
+  recordUndoHistory(app, `Release ${name}`);
+  cancelProgrammerFade(app);
+  cancelPixelMapFade(app);
+  const { show } = app.show.getState();
+  const { live } = app.programmer.getState();
+  const { held, leaving } = splitValues(show, palette, live);
+  if (held.length + leaving.length > 0) {
+    const kept = holdValues(app, show, live, held);
+    const from = { ...rememberValues(live, 50), values: kept };
+    const plan = planRelease(app, show, palette, { ...live, values: kept }, leaving, timing);
+    if (leaving.length === 0) setProgrammer(app, from);
+    else {
+      fadeProgrammer(app, from, plan, (edit, { targetId, key }, value, fraction) => {
+        if (edit.values[targetId]?.[key]?.paletteId !== id) return;
+        if (fraction === 1) edit.remove(targetId, key);
+        else edit.target(targetId)[key] = { value, source: 'palette', updatedAt: app.clock.now(), paletteId: id };
+      });
+    }
+  }
+  releaseEffects(app, id, timing.fade);
+  if (palette.pixelMapper) fadeOutPixelMap(app, name, timing.fade);
+  app.output.setState({ clockNow: app.clock.now() / 1000 });
+  app.programmer.setState({ recalledPaletteId: null });
+  app.status.say(
+    held.length > 0
+      ? `Released ${name}; held current look`
+      : `Released ${name} from the programmer over ${timing.fade.toFixed(1)}s`,
+  );
+}
+
+interface Place {
+  targetId: string;
+  key: string;
+}
+
+function splitValues(show: Show, { id, type }: Palette, { values }: Programmer): { held: Place[]; leaving: Place[] } {
+  const places = Object.entries(values).flatMap(([targetId, entries]) =>
+    Object.keys(entries)
+      .filter((key) => entries[key]?.paletteId === id)
+      .map((key) => ({ targetId, key })),
+  );
+  const isHeld = ({ targetId, key }: Place) => {
+    if (key === 'pan' || key === 'tilt' || type === 'colour') return true;
+    const fixture = type === 'all' ? targetFixture(show, targetId) : undefined;
+    const attribute = fixture && resolveAttributeDefinition(fixturePersonality(show, fixture), key);
+    return attribute !== undefined && attributeFamily(attribute) === 'colour';
+  };
+  return { held: places.filter(isHeld), leaving: places.filter((place) => !isHeld(place)) };
+}
+
+function holdValues(app: App, show: Show, { values }: Programmer, held: readonly Place[]): Programmer['values'] {
+  const output = latestOutput(app, { preview: true });
+  const edit = new ValueEdit(values);
+  for (const { targetId, key } of held) {
+    const fixture = key === 'pan' || key === 'tilt' ? targetFixture(show, targetId) : undefined;
+    const target = edit.target(targetId);
+    const value = fixture ? readLiveAttributeValue(show, fixture, targetId, key, output) : (target[key]?.value ?? 0);
+    target[key] = { value, source: 'manual', updatedAt: app.clock.now() };
+  }
+  return edit.values;
+}
+
+/** Each value goes to what comes to light when it is gone. */
+function planRelease(
+  app: App,
+  show: Show,
+  palette: Palette,
+  programmer: Programmer,
+  leaving: readonly Place[],
+  { fade, overlap, direction }: FadeTiming,
+): Fade {
+  if (leaving.length === 0) return { entries: [], duration: 0 };
+  const below = outputWithout(app, show, palette, programmer, leaving);
+  const fixtures = leaving.map(({ targetId }) => targetFixture(show, targetId));
+  const present = new Set(fixtures);
+  const selected = selectedFixturesInOrder(show).filter((fixture) => present.has(fixture));
+  const order = [...new Set([...selected, ...fixtures])];
+  const timing = computeFanTiming(orderByDirection(order.length, direction), fade, overlap);
+  const delays = new Map(order.map((fixture, index) => [fixture, timing.delaySeconds[index] ?? 0]));
+  const entries = leaving.map(({ targetId, key }, index): FadeEntry => {
+    const fixture = fixtures[index];
+    const home = fixture && resolveAttributeDefinition(fixturePersonality(show, fixture), key)?.homeValue;
+    const to = below.storableValue(targetId, key) ?? (fixture && below.storableValue(fixture.id, key)) ?? home ?? 0;
+    return {
+      targetId,
+      key,
+      from: programmer.values[targetId]?.[key]?.value ?? to,
+      to,
+      delay: delays.get(fixture) ?? 0,
+    };
+  });
+  return { entries, duration: timing.fixtureFadeSeconds };
+}
+
+function outputWithout(app: App, show: Show, palette: Palette, programmer: Programmer, leaving: readonly Place[]) {
+  const edit = new ValueEdit(programmer.values);
+  for (const { targetId, key } of leaving) edit.remove(targetId, key);
+  const { levels, effectPhaseOffsets, layerPhaseOffsets } = app.playback.getState();
+  const rest: Show = {
+    ...slimShowForEngine(show),
+    effects: show.effects.filter((effect) => effect.paletteId !== palette.id),
+    pixelMapper: palette.pixelMapper ? { ...show.pixelMapper, enabled: false } : show.pixelMapper,
+  };
+  return calculateDmxFrames(rest, { ...programmer, values: edit.values }, levels, app.clock.now() / 1000, {
+    previewBlind: programmer.blind,
+    effectSpeedPhaseOffsets: effectPhaseOffsets,
+    pixelMapperLayerPhaseOffsets: layerPhaseOffsets,
+  });
+}
+
+function releaseEffects(app: App, paletteId: string, fade: number): void {
+  const now = app.clock.now() / 1000;
+  const isRunning = app.show.getState().show.effects.some((effect) => effect.paletteId === paletteId);
+  if (!isRunning) return;
+  if (fade <= 0) {
+    updateShowRuntime(app, (show) => {
+      show.effects = show.effects.filter((effect) => effect.paletteId !== paletteId);
+    });
+    return;
+  }
+  updateShowRuntime(app, ({ effects }) => {
+    for (const effect of effects) {
+      if (effect.paletteId !== paletteId) continue;
+      const { fadeInStartedAt = now, fadeInDuration = 0 } = effect;
+      effect.fadeOutFromLevel =
+        fadeInDuration > 0 ? Math.min(1, Math.max(0, (now - fadeInStartedAt) / fadeInDuration)) : 1;
+      effect.fadeOutStartedAt = now;
+      effect.fadeOutDuration = fade;
+    }
+  });
+  app.clock.after(fade * 1000 + 50, () =>
+    updateShowRuntime(app, (show) => {
+      show.effects = show.effects.filter((effect) => effect.paletteId !== paletteId || effect.fadeOutStartedAt !== now);
+    }),
+  );
+}

@@ -1,0 +1,98 @@
+import { describe, expect, it } from 'vitest';
+import { undoProgrammer } from '../../app/programmer-changes';
+import { updateShow } from '../../app/show-changes';
+import { clearProgrammer, pressClear } from './clear';
+import { stepHighlight, toggleHighlight } from './highlight';
+import { includePalette } from './include';
+import { locateFixtures } from './locate';
+import { toggleCell } from './selection';
+import { createDesk, programmed, saidBy, select, showOf, testPalette } from './test-desk';
+import { clearProgrammerAttribute, setProgrammerValue, setProgrammerValues, whileDragging } from './values';
+
+describe('values set by hand', () => {
+  it('can be taken back one by one, a drag in one go', () => {
+    const app = createDesk();
+    for (let value = 1; value <= 21; value += 1) setProgrammerValue(app, '1', 'dimmer', value);
+    setProgrammerValue(app, '1', 'dimmer', 80, 'manual', whileDragging);
+    setProgrammerValue(app, '1', 'dimmer', Number.NaN);
+    expect(app.programmer.getState().live.undoStack).toHaveLength(20);
+    undoProgrammer(app);
+    expect(programmed(app)).toEqual({ '1 dimmer': 20 });
+  });
+
+  it('are cleared for the selected fixtures and their cells alone', () => {
+    const app = createDesk((show) => {
+      show.fixtures.push({ ...show.fixtures[0], id: '12' } as (typeof show.fixtures)[0]);
+      show.effects = [
+        { id: 'a', fixtureIds: ['1', 'bar.a'] },
+        { id: 'b', fixtureIds: ['1', '2'] },
+      ] as never;
+      show.pixelMapper.enabled = true;
+    });
+    select(app, '1', 'bar');
+    setProgrammerValues(
+      app,
+      ['1', '12', 'bar.a', 'bar'].map((fixtureId) => ({ fixtureId, attribute: 'red', value: 5 })),
+    );
+    clearProgrammerAttribute(app, 'red', [{ id: 'bar' }]);
+    expect(saidBy(app)).toBe('Cleared red from 1 selected fixture(s)');
+    expect(Object.keys(programmed(app))).toEqual(['1 red', '12 red']);
+    clearProgrammer(app, 'selected');
+    expect(programmed(app)).toEqual({ '12 red': 5 });
+    expect(showOf(app).effects.map(({ id, fixtureIds }) => [id, fixtureIds])).toEqual([['b', ['2']]]);
+    expect(showOf(app).pixelMapper.enabled).toBe(false);
+  });
+});
+
+it('Clear takes the selection first, then the programmer', () => {
+  const app = createDesk();
+  const said = () => {
+    pressClear(app);
+    return saidBy(app);
+  };
+  select(app, '1');
+  locateFixtures(app);
+  expect(saidBy(app)).toBe('Located 1 fixture(s)');
+  expect(said()).toBe('Fixture and group selection cleared; press Clear again to clear the programmer');
+  expect(said()).toBe('Programmer values and effects cleared');
+  expect(said()).toBe('Selection and programmer are already clear');
+});
+
+it('Highlight goes through the selection and stays on it', () => {
+  const app = createDesk();
+  const highlighted = () => app.programmer.getState().highlightedFixtureId;
+  toggleHighlight(app);
+  expect(saidBy(app)).toBe('Select fixtures before enabling highlight');
+  select(app, '3', '1', '4');
+  toggleHighlight(app);
+  stepHighlight(app, -1);
+  expect([highlighted(), saidBy(app)]).toEqual(['4', 'Highlighting fixture 4']);
+  stepHighlight(app, 1);
+  expect(highlighted()).toBe('3');
+  select(app, '2', '1');
+  expect(highlighted()).toBe('2');
+  select(app);
+  expect(highlighted()).toBeNull();
+});
+
+it('Include loads a palette as values of the programmer', () => {
+  const app = createDesk((show) => {
+    show.palettes = [testPalette('Red', { red: 70 }), testPalette('Nothing', {}, { values: {} })];
+  });
+  includePalette(app, 'Nothing');
+  expect(saidBy(app)).toBe('Nothing has no stored values to include');
+  includePalette(app, 'Red');
+  expect(app.programmer.getState().live.values).toMatchObject({ 1: { red: { value: 70, source: 'include' } } });
+  expect(app.programmer.getState().live.values['1']?.red).not.toHaveProperty('paletteId');
+  expect(saidBy(app)).toBe('Included Red into programmer');
+});
+
+it('choosing something is no edit of the show', () => {
+  const app = createDesk();
+  updateShow(app, (show) => show.groups);
+  const entries = app.history.getState().undo.length;
+  select(app, 'bar');
+  toggleCell(app, 'bar', 'a');
+  expect(app.history.getState().undo).toHaveLength(entries);
+  expect(app.show.getState().lastChange).toBe('selection');
+});

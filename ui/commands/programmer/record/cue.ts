@@ -1,0 +1,162 @@
+import { createCueFromProgrammer, createCueList, createCueListStep } from '../../../../domain/cues/factories';
+import { firstFreeCueNumber, suggestInsertCueNumber } from '../../../../domain/cues/numbers';
+import { mergeCueRecording } from '../../../../domain/cues/recording';
+import type { Cue, CueList } from '../../../../domain/cues/records';
+import { insertCueListStep } from '../../../../domain/cues/steps';
+import { snapshotRunningEffects } from '../../../../domain/effects/snapshots';
+import { stopAbandonedCueLists } from '../../../../domain/playback/abandoned-lists';
+import { upsertExecutor } from '../../../../domain/playback/executors';
+import { dark } from '../../../../domain/playback/handles';
+import type { Playback } from '../../../../domain/playback/records';
+import { createPlaybackHandle } from '../../../../domain/show/defaults';
+import type { Show } from '../../../../domain/show/records';
+import type { App } from '../../../app/app';
+import { updateShow } from '../../../app/show-changes';
+import { endRecordMode } from '../../modes/global-modes';
+import { askRecordOver } from '../../modes/record-conflict';
+import { pauseAudioOfStoppedLists } from '../../playback/audio';
+import { takeStoredLevels } from '../../playback/levels';
+import { pixelMapperSnapshot, valuesToRecord } from './contents';
+
+// The look that the programmer makes becomes a cue: on a playback handle, on an executor, or as a step of a cue list.
+
+/** The present look as a cue; nothing, and a word about it, when there is none. */
+export function createRecordedCue(app: App, number: number): Cue | undefined {
+  const { show } = app.show.getState();
+  const { recordMode } = app.modes.getState();
+  const { effects, pixelMapper } = show;
+  const values = valuesToRecord(app);
+  if (Object.keys(values).length === 0 && effects.length === 0 && !pixelMapper.enabled) {
+    app.status.say(`No values match the ${recordMode} record mode`);
+    return undefined;
+  }
+  const pixels = pixelMapper.enabled ? pixelMapperSnapshot(show) : undefined;
+  const programmer = app.programmer.getState().live;
+  return createCueFromProgrammer(
+    programmer,
+    number,
+    undefined,
+    snapshotRunningEffects(effects),
+    pixels,
+    recordMode,
+    values,
+  );
+}
+
+export function nextFreeCueNumber({ cues, cueLists }: Show): number {
+  return firstFreeCueNumber(
+    [...cues, ...cueLists.flatMap((list) => list.steps.map((step) => step.cue))].map((cue) => cue.number),
+  );
+}
+
+/** Onto a handle. One that holds a cue asks first; anything else that it holds makes room. */
+export function recordCueToPlayback(app: App, playbackId: string, number?: number): void {
+  const { show } = app.show.getState();
+  const playback = show.playbacks.find(({ id }) => id === playbackId);
+  const cue = playback && createRecordedCue(app, number ?? nextFreeCueNumber(show));
+  if (!cue) return;
+  if (playback.assignedType === 'cue' && show.cues.some(({ id }) => id === playback.assignedId)) {
+    const resolve = (choice: 'merge' | 'replace') => recordOverPlayback(app, playbackId, cue, choice);
+    askRecordOver(app, { kind: 'playback', targetId: playbackId, targetName: playback.label, resolve });
+    return;
+  }
+  updateShow(app, (draft) => {
+    draft.cues.push(cue);
+    const handle = draft.playbacks.find(({ id }) => id === playbackId);
+    if (handle) holdCue(handle, cue);
+    stopAbandonedCueLists(draft, show.playbacks, app.clock.now());
+  });
+  pauseAudioOfStoppedLists(app, show);
+  takeStoredLevels(app, [playbackId]);
+  app.status.say(`Recorded Cue ${cue.number} to playback`);
+  endRecordMode(app);
+}
+
+function holdCue(handle: Playback, cue: Cue): void {
+  Object.assign(handle, {
+    assignedType: 'cue',
+    assignedId: cue.id,
+    label: cue.legend,
+    colour: cue.colour,
+    ...dark,
+    activatedAt: 0,
+  });
+}
+
+/** False when the handle no longer holds a cue. */
+function recordOverPlayback(app: App, playbackId: string, recorded: Cue, choice: 'merge' | 'replace'): boolean {
+  const { cues, playbacks } = app.show.getState().show;
+  const playback = playbacks.find(({ id }) => id === playbackId);
+  const existing = playback?.assignedType === 'cue' ? cues.find(({ id }) => id === playback.assignedId) : undefined;
+  if (!existing) return false;
+  const cue = mergeCueRecording(existing, recorded, choice);
+  updateShow(app, (show) => {
+    show.cues[cues.indexOf(existing)] = cue;
+  });
+  return true;
+}
+
+/** Onto a free handle of the page that is open, which the executor then fires. */
+export function recordCueToExecutor(app: App, executorNumber: number): void {
+  const { show } = app.show.getState();
+  const { activePageId } = app.playback.getState();
+  const cue = createRecordedCue(app, nextFreeCueNumber(show));
+  if (!cue) return;
+  const onPage = show.playbacks
+    .filter((playback) => playback.pageId === activePageId)
+    .sort((a, b) => a.handleNumber - b.handleNumber);
+  const free = onPage.find((playback) => playback.assignedType === 'empty');
+  const playbackId = free?.id ?? '';
+  const added = free ? undefined : createPlaybackHandle(activePageId, (onPage.at(-1)?.handleNumber ?? 0) + 1);
+  updateShow(app, (draft) => {
+    draft.cues.push(cue);
+    if (added) draft.playbacks.push(added);
+    const handle = draft.playbacks.find(({ id }) => id === (added?.id ?? playbackId));
+    if (handle) holdCue(handle, cue);
+    const fields = { playbackId: added?.id ?? playbackId, name: `Executor ${executorNumber}` };
+    upsertExecutor(draft, executorNumber, fields, app.clock.now());
+  });
+  takeStoredLevels(app, [playbackId]);
+  app.status.say(`Recorded Cue ${cue.number} to executor ${executorNumber}`);
+  endRecordMode(app);
+}
+
+export interface StepPlace {
+  /** From 0. */
+  index?: number;
+  /** Seconds on the clock of the list. */
+  timecode?: number;
+}
+
+/** As a step of a cue list: at its end, unless a place is given. Without a list it begins a new one. */
+export function recordCueToCueList(app: App, cueListId?: string, { index, timecode }: StepPlace = {}): void {
+  const { show } = app.show.getState();
+  const cueList = show.cueLists.find(({ id }) => id === cueListId);
+  const place = cueList && insertPlace(cueList, { index, timecode });
+  const steps = cueList?.steps ?? [];
+  const numbers = steps.map((step) => step.cue.number);
+  const number = place === undefined ? firstFreeCueNumber(numbers) : suggestInsertCueNumber(steps, place, numbers);
+  const cue = createRecordedCue(app, number);
+  if (!cue) return;
+  const step = createCueListStep(cue);
+  if (timecode !== undefined && Number.isFinite(timecode)) {
+    Object.assign(step, { timecodeStart: Math.max(0, timecode), followMode: 'timecode' });
+  }
+  const added = cueList ? undefined : createCueList(Math.max(0, ...show.cueLists.map((list) => list.number)) + 1);
+  updateShow(app, (draft) => {
+    if (added) draft.cueLists.push(added);
+    const list = draft.cueLists.find(({ id }) => id === (added ?? cueList)?.id);
+    if (list) insertCueListStep(list, step, place ?? list.steps.length);
+    draft.cues.push(cue);
+  });
+  const name = (cueList ?? added)?.name || 'cue list';
+  app.status.say(place === undefined ? `Recorded ${step.label} into ${name}` : `Inserted ${step.label} into ${name}`);
+  endRecordMode(app);
+}
+
+function insertPlace({ steps }: CueList, { index, timecode }: StepPlace): number | undefined {
+  if (index !== undefined) return Math.min(steps.length, Math.max(0, Math.trunc(index)));
+  if (timecode === undefined || !Number.isFinite(timecode)) return undefined;
+  const later = steps.findIndex((step) => (step.timecodeStart ?? 0) > timecode);
+  return later < 0 ? steps.length : later;
+}

@@ -1,0 +1,99 @@
+import { createId } from '../../../../domain/core/ids';
+import { copyRecord } from '../../../../domain/core/maps';
+import type { CueValues } from '../../../../domain/cues/records';
+import { mergeEffects, snapshotRunningEffects } from '../../../../domain/effects/snapshots';
+import { nextFreePaletteNumber } from '../../../../domain/palettes/names';
+import { generatePaletteName, hasGeneratedName, paletteValuesToRecord } from '../../../../domain/palettes/recording';
+import type { Palette, PaletteType } from '../../../../domain/palettes/records';
+import { updatePaletteReferences } from '../../../../domain/palettes/references';
+import { selectedTargetIds } from '../../../../domain/programmer/selection';
+import type { Show } from '../../../../domain/show/records';
+import type { App } from '../../../app/app';
+import { updateShow } from '../../../app/show-changes';
+import { endRecordMode } from '../../modes/global-modes';
+import { askRecordOver } from '../../modes/record-conflict';
+import { pulseRecordedSlot } from '../../modes/recorded-slot';
+import { pixelMapperSnapshot, valuesToRecord } from './contents';
+
+type Contents = Pick<Palette, 'values' | 'effects' | 'pixelMapper' | 'mode'>;
+
+/** Stores what the programmer holds of one kind, under the given number or the lowest free one. */
+export function recordPalette(app: App, type: PaletteType, number?: number): void {
+  const { show } = app.show.getState();
+  const contents = contentsOf(show, type, valuesToRecord(app));
+  if (!contents) {
+    app.status.say(`No matching values for ${app.modes.getState().recordMode} recording`);
+    return;
+  }
+  const slot = number ?? nextFreePaletteNumber(show.palettes, type);
+  const existing = show.palettes.find((palette) => palette.type === type && palette.number === slot);
+  if (existing) {
+    const { id, name } = existing;
+    const resolve = (choice: 'merge' | 'replace') => recordOver(app, id, contents, choice);
+    askRecordOver(app, { kind: 'palette', targetId: id, targetName: name, resolve });
+    return;
+  }
+  const palette: Palette = {
+    id: createId('palette'),
+    number: slot,
+    name: generatePaletteName(type, slot, contents.values),
+    type,
+    recallScope: 'global',
+    effectAction: 'start-stop',
+    ...contents,
+    updatedAt: app.clock.now(),
+  };
+  updateShow(app, ({ palettes }) => palettes.push(palette));
+  app.status.say(`Recorded ${type} palette ${slot}`);
+  pulseRecordedSlot(app, `palette:${type}:${slot}`);
+  endRecordMode(app);
+}
+
+/** Nothing when there is nothing of that kind. */
+function contentsOf(show: Show, type: PaletteType, recorded: CueValues): Contents | undefined {
+  const isSelected = show.fixtures.some((fixture) => fixture.selected);
+  const values = paletteValuesToRecord(show, type, recorded);
+  const takesEffects = type === 'effects' || type === 'all';
+  const targets = isSelected ? new Set(selectedTargetIds(show)) : undefined;
+  const effects = takesEffects ? snapshotRunningEffects(show.effects, targets) : [];
+  const takesPixels = type === 'pixel-map' || (type === 'all' && show.pixelMapper.enabled);
+  if (Object.keys(values).length === 0 && effects.length === 0 && !takesPixels) return undefined;
+  return {
+    mode: isSelected ? 'selected' : 'programmed',
+    values,
+    effects,
+    ...(takesPixels && { pixelMapper: pixelMapperSnapshot(show) }),
+  };
+}
+
+/** False when the palette is gone. */
+function recordOver(app: App, id: string, contents: Contents, choice: 'merge' | 'replace'): boolean {
+  const existing = app.show.getState().show.palettes.find((palette) => palette.id === id);
+  if (!existing) return false;
+  const changed = choice === 'replace' ? replaced(existing, contents) : merged(existing, contents);
+  const palette = { ...changed, mode: contents.mode, updatedAt: app.clock.now() };
+  updateShow(app, (show) => {
+    show.palettes = show.palettes.map((entry) => (entry.id === id ? palette : entry));
+    updatePaletteReferences(show, [id]);
+  });
+  return true;
+}
+
+function replaced(palette: Palette, { values, effects, pixelMapper }: Contents): Palette {
+  const { type, number } = palette;
+  const name = hasGeneratedName(palette) ? generatePaletteName(type, number, values) : palette.name;
+  return { ...palette, name, values, effects, pixelMapper };
+}
+
+function merged(palette: Palette, { values, effects, pixelMapper }: Contents): Palette {
+  const joined = copyRecord(palette.values);
+  for (const [targetId, entries] of Object.entries(values)) {
+    joined[targetId] = copyRecord({ ...joined[targetId], ...entries });
+  }
+  return {
+    ...palette,
+    values: joined,
+    effects: mergeEffects(palette.effects, effects),
+    pixelMapper: pixelMapper ?? palette.pixelMapper,
+  };
+}

@@ -1,0 +1,174 @@
+import { describe, expect, it } from 'vitest';
+import { makeList } from '../../../../domain/cues/test-lists';
+import type { TestApp } from '../../../app/testing';
+import { deleteMarkedItems } from '../../modes/delete/delete-marked';
+import { markForDelete } from '../../modes/delete/marks';
+import { toggleGlobalMode } from '../../modes/global-modes';
+import { resolveRecordConflict } from '../../modes/record-conflict';
+import { setPlaybackRuntimeLevel } from '../../playback/levels';
+import { createDesk, saidBy, select, showOf } from '../test-desk';
+import { setProgrammerValue } from '../values';
+import { recordCueToCueList, recordCueToExecutor, recordCueToPlayback } from './cue';
+import { chooseGroupTargets, recordGroup } from './group';
+import { recordPalette } from './palette';
+import { createDefaultPalettePresets } from './presets';
+
+const handle = (app: TestApp, id = 'pb-1-1') => showOf(app).playbacks.find((playback) => playback.id === id);
+
+describe('recording a group', () => {
+  it('takes the lowest free number, and asks before it changes a group', () => {
+    const app = createDesk((show) => {
+      show.groups = [1, 2, 4].map((number) => ({
+        id: `g${number}`,
+        number,
+        name: `Group ${number}`,
+        fixtureIds: ['1'],
+      }));
+    });
+    recordGroup(app);
+    expect(saidBy(app)).toBe('Select fixtures before recording a group');
+    select(app, '3', '2');
+    recordGroup(app);
+    expect(showOf(app).groups.at(-1)).toMatchObject({ number: 3, name: '2-3 Spot', fixtureIds: ['3', '2'] });
+    expect(app.modes.getState().recordedSlot).toBe('group:3');
+    app.clock.advance(700);
+    expect(app.modes.getState().recordedSlot).toBeNull();
+
+    toggleGlobalMode(app, 'record');
+    recordGroup(app, { number: 1 });
+    resolveRecordConflict(app, 'merge');
+    expect(showOf(app).groups[0]).toMatchObject({ name: 'Group 1', fixtureIds: ['1', '3', '2'] });
+    expect([saidBy(app), app.modes.getState().globalMode]).toEqual(['Merged into Group 1', 'none']);
+    recordGroup(app, { number: 1, strategy: 'replace' });
+    expect(showOf(app).groups[0]).toMatchObject({ name: 'Group 1', fixtureIds: ['3', '2'] });
+  });
+
+  it('asks whether it holds fixtures or cells', () => {
+    const app = createDesk();
+    select(app, '1', 'bar');
+    recordGroup(app);
+    expect(showOf(app).groups).toEqual([]);
+    chooseGroupTargets(app, 'sub-fixtures');
+    expect(showOf(app).groups[0]?.fixtureIds).toEqual(['1', 'bar.a', 'bar.b']);
+  });
+
+  it('says so when the group was deleted while it asked', () => {
+    const app = createDesk((show) => {
+      show.groups = [{ id: 'g', number: 1, name: 'Front', fixtureIds: [] }];
+    });
+    select(app, '1');
+    recordGroup(app, { number: 1 });
+    markForDelete(app, 'group', ['g']);
+    deleteMarkedItems(app, true);
+    resolveRecordConflict(app, 'replace');
+    expect([saidBy(app), showOf(app).groups]).toEqual(['Front was not found', []]);
+  });
+});
+
+describe('recording a palette', () => {
+  it('stores what is of its type, and names a colour', () => {
+    const app = createDesk();
+    recordPalette(app, 'colour');
+    expect(saidBy(app)).toBe('No matching values for channel recording');
+    setProgrammerValue(app, '1', 'red', 100);
+    setProgrammerValue(app, '1', 'zoom', 30);
+    recordPalette(app, 'colour', 5);
+    expect(saidBy(app)).toBe('Recorded colour palette 5');
+    expect(showOf(app).palettes).toMatchObject([
+      { number: 5, name: 'Red', mode: 'programmed', values: { 1: { red: { value: 100 } } } },
+    ]);
+    expect(Object.keys(showOf(app).palettes[0]?.values['1'] ?? {})).toEqual(['red']);
+  });
+
+  it('leaves cues as they look when it is changed and then deleted', () => {
+    const app = createDesk();
+    setProgrammerValue(app, '1', 'red', 100);
+    recordPalette(app, 'colour');
+    const [palette] = showOf(app).palettes;
+    app.programmer.setState(({ live }) => ({
+      live: {
+        ...live,
+        values: { 1: { red: { value: 100, source: 'palette', updatedAt: 0, paletteId: palette?.id } } },
+      },
+    }));
+    recordCueToCueList(app);
+    setProgrammerValue(app, '1', 'red', 40);
+    recordPalette(app, 'colour', 1);
+    resolveRecordConflict(app, 'replace');
+    markForDelete(app, 'palette', [palette?.id ?? '']);
+    deleteMarkedItems(app, true);
+    const { cues, cueLists, palettes } = showOf(app);
+    expect(palettes).toEqual([]);
+    expect([cues[0], cueLists[0]?.steps[0]?.cue].map((cue) => cue?.values['1']?.red?.value)).toEqual([40, 40]);
+  });
+
+  it('makes those that the fixtures bring along', () => {
+    const app = createDesk();
+    createDefaultPalettePresets(app, 'gobo');
+    expect(saidBy(app)).toBe('No gobo controls found for patched fixture(s)');
+    select(app, '2');
+    createDefaultPalettePresets(app, 'beam');
+    expect(saidBy(app)).toBe('Default beam palettes: 3 created for selected fixture(s)');
+    createDefaultPalettePresets(app, 'beam');
+    expect(saidBy(app)).toBe('Default beam palettes: 3 updated for selected fixture(s)');
+    expect(showOf(app).palettes.every(({ values }) => Object.keys(values).join() === '2')).toBe(true);
+  });
+});
+
+describe('recording a cue', () => {
+  it('onto a handle leaves it at 0, and stops the cue list that it held', () => {
+    const app = createDesk((show) => {
+      show.cueLists = [makeList([{}, {}], { id: 'list', active: true })];
+      Object.assign(show.playbacks[0] ?? {}, { assignedType: 'cue-list', assignedId: 'list', active: true });
+    });
+    recordCueToPlayback(app, 'pb-1-1');
+    expect(saidBy(app)).toBe('No values match the channel record mode');
+    setPlaybackRuntimeLevel(app, 'pb-1-1', 'fader', 80);
+    setProgrammerValue(app, '1', 'dimmer', 50);
+    recordCueToPlayback(app, 'pb-1-1');
+    expect(saidBy(app)).toBe('Recorded Cue 3 to playback');
+    expect(handle(app)).toMatchObject({ assignedType: 'cue', label: 'Cue 3', level: 0, active: false });
+    expect(app.playback.getState().levels['pb-1-1']?.fader).toBe(0);
+    expect(showOf(app).cueLists[0]?.active).toBe(false);
+
+    setProgrammerValue(app, '2', 'dimmer', 60);
+    recordCueToPlayback(app, 'pb-1-1');
+    resolveRecordConflict(app, 'merge');
+    expect(saidBy(app)).toBe('Merged into Cue 3');
+    expect(Object.keys(showOf(app).cues[0]?.values ?? {})).toEqual(['1', '2']);
+  });
+
+  it('onto an executor takes a free handle, or makes one', () => {
+    const app = createDesk((show) => {
+      show.playbacks = show.playbacks.filter(({ pageId }) => pageId === show.playbackPages[0]?.id);
+      for (const playback of show.playbacks.slice(1)) playback.assignedType = 'macro';
+    });
+    setProgrammerValue(app, '1', 'dimmer', 50);
+    recordCueToExecutor(app, 7);
+    recordCueToExecutor(app, 8);
+    const { executors, playbacks } = showOf(app);
+    expect(saidBy(app)).toBe('Recorded Cue 2 to executor 8');
+    expect(executors.map(({ number, name, playbackId }) => [number, name, playbackId])).toEqual([
+      [7, 'Executor 7', 'pb-1-1'],
+      [8, 'Executor 8', playbacks.at(-1)?.id],
+    ]);
+    expect(playbacks.at(-1)).toMatchObject({ handleNumber: 13, assignedType: 'cue' });
+  });
+
+  it('into a cue list finds its place and number', () => {
+    const app = createDesk((show) => {
+      show.cueLists = [
+        makeList([{ timecodeStart: 10 }, { timecodeStart: 15 }], { id: 'list', name: 'Show', currentStepIndex: 1 }),
+      ];
+    });
+    setProgrammerValue(app, '1', 'dimmer', 50);
+    recordCueToCueList(app, 'list', { timecode: 12 });
+    const [list] = showOf(app).cueLists;
+    expect(list?.steps[1]).toMatchObject({ cue: { number: 1.5 }, followMode: 'timecode', timecodeStart: 12 });
+    expect([list?.currentStepIndex, saidBy(app)]).toEqual([2, 'Inserted Cue 1.5 into Show']);
+    recordCueToCueList(app, 'list');
+    expect(saidBy(app)).toBe('Recorded Cue 3 into Show');
+    recordCueToCueList(app);
+    expect(showOf(app).cueLists[1]).toMatchObject({ number: (list?.number ?? 0) + 1, steps: [{ cue: { number: 1 } }] });
+  });
+});

@@ -1,0 +1,42 @@
+import type { Group } from '../../../domain/palettes/records';
+import * as selection from '../../../domain/programmer/selection';
+import type { Show } from '../../../domain/show/records';
+import type { App } from '../../app/app';
+import { updateSelection } from '../../app/show-changes';
+
+/** Selects exactly these fixtures, in this order; with `add` besides those that are selected. */
+export function selectFixtures(app: App, ids: readonly string[], add = false): void {
+  change(app, (show) => selection.selectFixtures(show, ids, add));
+}
+
+export function toggleFixtureSelection(app: App, id: string): void {
+  change(app, (show) => selection.toggleFixture(show, id));
+}
+
+/** Adds a group to the selection, or takes it out. */
+export function selectGroup(app: App, group: Group, remove = false): void {
+  change(app, (show) => selection.selectGroup(show, group, remove));
+  app.status.say(remove ? `Removed ${group.name} from selection` : `Selected ${group.name}`);
+}
+
+/** Chooses cells of selected fixtures, by fixture id, or leaves them out. */
+export function selectCells(app: App, cells: ReadonlyMap<string, readonly string[]>, select: boolean): void {
+  change(app, (show) => selection.selectCells(show, cells, select));
+}
+
+/** Without a cell the fixture becomes one whole target. */
+export function toggleCell(app: App, fixtureId: string, cellId: string | null): void {
+  change(app, (show) => selection.toggleCell(show, fixtureId, cellId));
+}
+
+/** The cell with this index in all selected fixtures at once; null makes them whole targets. */
+export function toggleCellIndex(app: App, index: number | null): void {
+  change(app, (show) => selection.toggleCellIndex(show, index));
+}
+
+function change(app: App, select: (show: Show) => selection.Selection): void {
+  const { show } = app.show.getState();
+  const { fixtures, fixtureSelectionOrder } = select(show);
+  if (fixtures === show.fixtures && fixtureSelectionOrder === show.fixtureSelectionOrder) return;
+  updateSelection(app, (draft) => Object.assign(draft, { fixtures, fixtureSelectionOrder }));
+}

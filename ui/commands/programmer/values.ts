@@ -1,0 +1,55 @@
+import { isFiniteNumber } from '../../../domain/core/numbers';
+import type { ProgrammerSource } from '../../../domain/programmer/records';
+import { setValues, type ValueChange, ValueEdit } from '../../../domain/programmer/values';
+import { baseFixtureId } from '../../../domain/show/show-index';
+import type { App } from '../../app/app';
+import { cancelProgrammerFade, type ProgrammerChangeOptions, updateProgrammer } from '../../app/programmer-changes';
+
+/** What goes on while a finger moves: no step of it can be undone by itself. */
+export const whileDragging: ProgrammerChangeOptions = { history: false, undo: false };
+
+/** Puts values into the programmer, and so onto the stage. Many of them are one change. */
+export function setProgrammerValues(
+  app: App,
+  changes: readonly ValueChange[],
+  options: ProgrammerChangeOptions = {},
+): void {
+  const valid = changes.filter(({ value }) => isFiniteNumber(value));
+  if (valid.length === 0) return;
+  const { values } = app.programmer.getState().live;
+  const next = setValues(app.show.getState().show, values, valid, app.clock.now());
+  const recipe = (programmer: { values: typeof next }) => {
+    programmer.values = next;
+  };
+  updateProgrammer(app, recipe, undefined, options);
+}
+
+export function setProgrammerValue(
+  app: App,
+  fixtureId: string,
+  attribute: string,
+  value: number,
+  source: ProgrammerSource = 'manual',
+  options: ProgrammerChangeOptions = {},
+): void {
+  setProgrammerValues(app, [{ fixtureId, attribute, value, source }], options);
+}
+
+/** Gives one attribute of these fixtures and their cells back to whatever plays below. */
+export function clearProgrammerAttribute(app: App, attribute: string, fixtures: readonly { id: string }[]): void {
+  const ids = new Set(fixtures.map(({ id }) => id));
+  const holding = (values: Record<string, object>) =>
+    Object.keys(values).filter(
+      (targetId) => ids.has(baseFixtureId(targetId)) && Object.hasOwn(values[targetId] ?? {}, attribute),
+    );
+  if (holding(app.programmer.getState().live.values).length === 0) return;
+  cancelProgrammerFade(app);
+  const { values } = app.programmer.getState().live;
+  const edit = new ValueEdit(values);
+  for (const targetId of holding(values)) edit.remove(targetId, attribute);
+  const recipe = (programmer: { values: typeof values }) => {
+    programmer.values = edit.values;
+  };
+  updateProgrammer(app, recipe, `Clear ${attribute}`);
+  app.status.say(`Cleared ${attribute} from ${fixtures.length} selected fixture(s)`);
+}

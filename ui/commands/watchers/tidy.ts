@@ -1,0 +1,46 @@
+import type { EffectInstance } from '../../../domain/effects/records';
+import { isEffectRunComplete } from '../../../domain/effects/run';
+import { resolveEffectTargets } from '../../../domain/effects/targets';
+import { masterFactor } from '../../../domain/engine/masters';
+import type { RuntimeLevels } from '../../../domain/playback/records';
+import type { Show } from '../../../domain/show/records';
+import type { App } from '../../app/app';
+import { updateShowRuntime } from '../../app/show-changes';
+
+// What has run its course leaves the show.
+
+export function endColourTransitions(app: App, time: number): void {
+  const hasEnded = ({ colourTransition }: Show['masters'][number]) =>
+    colourTransition !== undefined && time >= colourTransition.startedAt + colourTransition.duration;
+  if (!app.show.getState().show.masters.some(hasEnded)) return;
+  updateShowRuntime(app, ({ masters }) => {
+    for (const master of masters) if (hasEnded(master)) master.colourTransition = undefined;
+  });
+}
+
+export function removeFinishedEffects(app: App, time: number): void {
+  const { show } = app.show.getState();
+  const { levels } = app.playback.getState();
+  const finished = show.effects.filter((effect) => effect.releaseOnComplete && isComplete(show, levels, effect, time));
+  if (finished.length === 0) return;
+  const ids = new Set(finished.map(({ id }) => id));
+  updateShowRuntime(app, (draft) => {
+    draft.effects = draft.effects.filter(({ id }) => !ids.has(id));
+  });
+  const { recalledPaletteId } = app.programmer.getState();
+  const wasOf = ({ paletteId }: EffectInstance) => recalledPaletteId !== null && paletteId === recalledPaletteId;
+  if (finished.some(wasOf) && !app.show.getState().show.effects.some(wasOf)) {
+    app.programmer.setState({ recalledPaletteId: null });
+  }
+}
+
+/** A speed master makes a run last longer, for the slowest of its targets. At 0 it stands still. */
+function isComplete(show: Show, levels: RuntimeLevels, effect: EffectInstance, time: number): boolean {
+  const targets = resolveEffectTargets(show, effect);
+  const factors = targets.map((targetId) => masterFactor(show, levels, targetId, 'speed'));
+  const factor = factors.length > 0 ? Math.min(...factors) : 1;
+  if (factor === 0) return false;
+  const { parameters } = effect;
+  const paced = { ...effect, parameters: { ...parameters, speed: parameters.speed * factor } };
+  return isEffectRunComplete(paced, time, targets.length);
+}

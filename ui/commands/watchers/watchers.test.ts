@@ -1,0 +1,121 @@
+import { describe, expect, it } from 'vitest';
+import type { CueList, ShowCue } from '../../../domain/cues/records';
+import { normaliseEffectInstance } from '../../../domain/effects/instance';
+import type { EffectInstance } from '../../../domain/effects/records';
+import { updateShow, updateShowRuntime } from '../../app/show-changes';
+import { createTestApp } from '../../app/testing';
+import { startWatchers } from './watchers';
+
+/** A desk whose first cue list has three steps and runs. */
+function createDesk(change: (list: CueList, now: number) => void) {
+  const app = createTestApp();
+  updateShow(app, (show) => {
+    const [list] = show.cueLists as [CueList];
+    const [step] = list.steps as [CueList['steps'][0]];
+    list.steps = [0, 1, 2].map((index) => ({ ...step, id: `step-${index}`, fadeTime: 0, delayTime: 0 }));
+    Object.assign(list, { active: true, currentStepIndex: 0, stepStartedAt: app.clock.now() });
+    change(list, app.clock.now());
+  });
+  const stop = startWatchers(app);
+  const list = () => app.show.getState().show.cueLists[0] as CueList;
+  return { app, list, stop };
+}
+
+const follow = { followMode: 'auto-follow', followTime: 0.5 } as const;
+
+describe('cue lists that go on by themselves', () => {
+  it('follow within a tenth of a second of their time, also while something else changes the show all the time', () => {
+    const { app, list } = createDesk(({ steps }) => Object.assign(steps[0] as object, follow));
+    for (let time = 0; time < 480; time += 30) {
+      updateShowRuntime(app, (show) => {
+        Object.assign(show.masters, {});
+        show.cueLists[0] = { ...(show.cueLists[0] as CueList) };
+      });
+      app.clock.advance(30);
+    }
+    expect(list().currentStepIndex).toBe(0);
+    app.clock.advance(120);
+    expect(list().currentStepIndex).toBe(1);
+  });
+
+  it('stay when they are paused, and on their last step', () => {
+    const paused = createDesk((list) => {
+      Object.assign(list.steps[0] as object, follow);
+      list.paused = true;
+    });
+    paused.app.clock.advance(2000);
+    expect(paused.list().currentStepIndex).toBe(0);
+
+    const atEnd = createDesk((list) => {
+      Object.assign(list.steps[2] as object, follow);
+      list.currentStepIndex = 2;
+    });
+    const startedAt = atEnd.list().stepStartedAt;
+    atEnd.app.clock.advance(2000);
+    expect(atEnd.list()).toMatchObject({ currentStepIndex: 2, stepStartedAt: startedAt });
+  });
+
+  it('jump to the step that their timecode has reached', () => {
+    const { app, list } = createDesk((cueList, now) => {
+      for (const [index, step] of cueList.steps.entries()) step.timecodeStart = index * 10;
+      Object.assign(cueList, { mode: 'timecode', timecodeRunning: true, timecodeStartedAt: now, timecodePausedAt: 9 });
+    });
+    app.clock.advance(900);
+    expect(list().currentStepIndex).toBe(0);
+    app.clock.advance(200);
+    expect(list().currentStepIndex).toBe(1);
+  });
+});
+
+it('stops the cue lists of a show cue when its timecode from outside is silent for longer than 0.75 s', () => {
+  const { app, list } = createDesk((cueList, now) => {
+    const clock = { songId: 'song', localTime: 0, anchoredAt: now, running: true, source: 'ltc' as const };
+    Object.assign(cueList, { showCuePlayback: { showCueId: 'tour', ...clock }, timecodeRunning: true });
+  });
+  updateShow(app, (show) => {
+    const state = { playbackMode: 'timecode', timecodeSource: 'ltc', running: true, lastReceivedAt: app.clock.now() };
+    show.showCues = [{ id: 'tour', name: 'Tour', songs: [], frameRate: 25, position: 0, ...state } as ShowCue];
+  });
+  app.clock.advance(740);
+  expect(list().paused).toBe(false);
+  app.clock.advance(60);
+  expect(list()).toMatchObject({ paused: true, timecodeRunning: false, showCuePlayback: { running: false } });
+});
+
+it('removes an effect after its run, which a speed master makes longer', () => {
+  const app = createTestApp();
+  const start = app.clock.now() / 1000;
+  const pulse = normaliseEffectInstance({
+    id: 'pulse',
+    definitionId: 'pulse',
+    fixtureIds: ['fixture-default-mac-viper'],
+    parameters: { speed: 1 },
+    runMode: 'single',
+    releaseOnComplete: true,
+    startedAt: start,
+    paletteId: 'palette-blue',
+  }) as EffectInstance;
+  updateShow(app, (show) => {
+    show.effects = [pulse];
+    const fixtureIds = ['fixture-default-mac-viper'];
+    const none = { groupIds: [], pixelLayerIds: [], excludedFixtureIds: [], excludedGroupIds: [] };
+    const speed = { id: 'speed', number: 1, name: 'Speed', type: 'speed' as const, level: 50, bpm: 120, updatedAt: 0 };
+    show.masters = [{ ...speed, fixtureIds, ...none }];
+  });
+  app.programmer.setState({ recalledPaletteId: 'palette-blue' });
+  startWatchers(app);
+  const left = (seconds: number) => {
+    app.output.setState({ clockNow: start + seconds });
+    return [app.show.getState().show.effects.length, app.programmer.getState().recalledPaletteId];
+  };
+  expect(left(1.9)).toEqual([1, 'palette-blue']);
+  // At 0 it stands still.
+  const turn = (level: number) =>
+    updateShow(app, ({ masters }) => {
+      for (const master of masters) master.level = level;
+    });
+  turn(0);
+  expect(left(2.1)).toEqual([1, 'palette-blue']);
+  turn(50);
+  expect(left(2.2)).toEqual([0, null]);
+});

@@ -1,0 +1,120 @@
+import { Trash2 } from 'lucide-react';
+import { describeDeleteConfirmation } from '../../../domain/cues/delete-question';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { deleteMarkedItems } from '../../commands/modes/delete/delete-marked';
+import { cancelDeleteConfirmation } from '../../commands/modes/delete/marks';
+import { cancelPlaybackMove, resolvePlaybackMove } from '../../commands/modes/move/move';
+import { cancelRecording, resolveRecordConflict } from '../../commands/modes/record-conflict';
+import { chooseGroupTargets } from '../../commands/programmer/record/group';
+import { Dialog, Key } from '../../shared';
+
+/** The questions that modes ask. At most one of them is open. */
+export function ModeDialogs() {
+  return (
+    <>
+      <RecordConflictDialog />
+      <GroupRecordTargetDialog />
+      <DeleteConfirmationDialog />
+      <PlaybackMoveDialog />
+    </>
+  );
+}
+
+function RecordConflictDialog() {
+  const app = useApp();
+  const conflict = useSlice(app.dialogs, (state) => state.recordConflict);
+  if (!conflict) return null;
+  const isView = conflict.kind === 'layout';
+  return (
+    <Dialog
+      title={`Record over ${conflict.targetName}?`}
+      subtitle={
+        isView
+          ? 'Override the saved panel arrangement or cancel.'
+          : 'Replace its contents or merge the current selection/programmer into it.'
+      }
+      onClose={() => cancelRecording(app)}
+      actions={
+        <>
+          <Key onClick={() => cancelRecording(app)}>Cancel</Key>
+          {!isView && <Key onClick={() => resolveRecordConflict(app, 'merge')}>Merge</Key>}
+          <Key look="danger" onClick={() => resolveRecordConflict(app, 'replace')}>
+            {isView ? 'Override' : 'Replace'}
+          </Key>
+        </>
+      }
+    />
+  );
+}
+
+function GroupRecordTargetDialog() {
+  const app = useApp();
+  const isOpen = useSlice(app.dialogs, (state) => state.groupRecordChoice !== null);
+  if (!isOpen) return null;
+  return (
+    <Dialog
+      title="Record fixture group"
+      subtitle="Save the selected fixtures as whole fixtures, or retain the selected sub-fixture elements."
+      onClose={() => cancelRecording(app)}
+      actions={
+        <>
+          <Key onClick={() => cancelRecording(app)}>Cancel</Key>
+          <Key onClick={() => chooseGroupTargets(app, 'fixtures')}>Fixtures</Key>
+          <Key onClick={() => chooseGroupTargets(app, 'sub-fixtures')}>Sub-fixtures</Key>
+        </>
+      }
+    />
+  );
+}
+
+function DeleteConfirmationDialog() {
+  const app = useApp();
+  const isOpen = useSlice(app.modes, (state) => state.deleteConfirmationOpen);
+  const marks = useSlice(app.modes, (state) => state.deleteMarks);
+  const playbacks = useSlice(app.show, ({ show }) => show.playbacks);
+  if (!isOpen) return null;
+  const cueLists = new Set<string | undefined>(marks['cue-list']);
+  const emptied = playbacks.filter(
+    (playback) => playback.assignedType === 'cue-list' && cueLists.has(playback.assignedId),
+  );
+  const { title, description } = describeDeleteConfirmation(marks, emptied.length);
+  return (
+    <Dialog
+      title={title}
+      subtitle={description}
+      onClose={() => cancelDeleteConfirmation(app)}
+      actions={
+        <>
+          <Key onClick={() => cancelDeleteConfirmation(app)}>Cancel</Key>
+          <Key look="danger" icon={Trash2} onClick={() => deleteMarkedItems(app)}>
+            Delete
+          </Key>
+        </>
+      }
+    />
+  );
+}
+
+function PlaybackMoveDialog() {
+  const app = useApp();
+  const move = useSlice(app.modes, (state) => state.playbackMove);
+  if (!move) return null;
+  return (
+    <Dialog
+      title={`Move onto ${move.targetLabel}?`}
+      subtitle="Swap the two playback locations, or replace the destination playback. Replace clears its handle; the source location becomes empty."
+      closeLabel="Cancel move"
+      onClose={() => cancelPlaybackMove(app)}
+      actions={
+        <>
+          <Key onClick={() => cancelPlaybackMove(app)}>Cancel</Key>
+          <Key onClick={() => resolvePlaybackMove(app, 'swap')}>Swap</Key>
+          <Key look="danger" onClick={() => resolvePlaybackMove(app, 'replace')}>
+            Replace
+          </Key>
+        </>
+      }
+    />
+  );
+}

@@ -1,0 +1,61 @@
+import { Check, RotateCcw } from 'lucide-react';
+import type { AutosaveCandidate } from '../../../host/bridge/channels';
+import { useApp } from '../../app/context';
+import { closeRecoveryDialog, restoreRecoveryVersion } from '../../app/files/recovery';
+import { useSlice } from '../../app/store';
+import { Dialog, Key } from '../../shared';
+import { formatByteSize } from '../../shared/format';
+import './files.css';
+
+/** The versions of the show that the desk has kept: at the start when one is newer than the file, or at any time. */
+export function RecoveryDialog() {
+  const app = useApp();
+  const recovery = useSlice(app.dialogs, (state) => state.recovery);
+  const busy = useSlice(app.dialogs, (state) => state.recoveryBusy);
+  if (!recovery || recovery.candidates.length === 0) return null;
+  const isManual = recovery.mode === 'manual';
+  const newest = recovery.candidates.find(({ valid }) => valid);
+  const what = isManual
+    ? 'Choose the current autosave or an earlier retained version.'
+    : 'Kestrane found changes newer than the last saved show. Choose a recovery version or continue without them.';
+  return (
+    <Dialog
+      className="recovery-dialog"
+      title="Recover a show"
+      subtitle={`${what} Invalid files are listed but cannot be opened.`}
+      actions={
+        <Key icon={isManual ? undefined : Check} disabled={busy} onClick={() => closeRecoveryDialog(app)}>
+          {isManual ? 'Close' : 'Continue Without Recovery'}
+        </Key>
+      }
+    >
+      <ul className="recovery-versions">
+        {recovery.candidates.map((candidate) => (
+          <li key={candidate.id} className={candidate.valid ? undefined : 'invalid'}>
+            <b>{candidate.name}</b>
+            <span>{describe(candidate)}</span>
+            <span className="caption">{describeFile(candidate)}</span>
+            <Key
+              look={candidate === newest ? 'primary' : undefined}
+              icon={RotateCcw}
+              disabled={busy || !candidate.valid}
+              onClick={() => restoreRecoveryVersion(app, candidate.id)}
+            >
+              Recover
+            </Key>
+          </li>
+        ))}
+      </ul>
+    </Dialog>
+  );
+}
+
+function describe({ current, savedAt, size }: AutosaveCandidate): string {
+  const kind = current ? 'Current autosave' : 'Recovery version';
+  const date = savedAt ? new Date(savedAt).toLocaleString() : 'Unknown date';
+  return `${kind} · ${date} · ${formatByteSize(size)}`;
+}
+
+function describeFile({ version, errors }: AutosaveCandidate): string {
+  return `Show file v${version ?? '?'} · ${errors.length > 0 ? errors.join('; ') : 'Validated'}`;
+}

@@ -1,0 +1,67 @@
+import type { ControlLayoutItemKind, SavedLayout } from '../../../domain/layout/records';
+import { isPlaybackAssigned } from '../../../domain/playback/handles';
+import type { Playback } from '../../../domain/playback/records';
+import type { Show } from '../../../domain/show/records';
+import { paletteTypeName } from '../palettes/palette-types';
+
+/** Something that a single control can drive. */
+export interface ControlTarget {
+  id: string;
+  name: string;
+  groupId?: string;
+  groupName?: string;
+}
+
+/** "Page 10" comes after "Page 9". */
+const byNumber = new Intl.Collator('en', { numeric: true }).compare;
+
+/** What there is for controls of this kind. Panels and texts drive nothing. */
+export function controlTargets(
+  kind: ControlLayoutItemKind,
+  show: Show,
+  views: readonly SavedLayout[],
+): ControlTarget[] {
+  switch (kind) {
+    case 'playback':
+      return playbackTargets(show);
+    case 'palette':
+      return show.palettes
+        .map(({ id, number, name, type }) => ({
+          id,
+          name: `${number} ${name}`,
+          groupId: type,
+          groupName: paletteTypeName(type),
+        }))
+        .sort((a, b) => compareTexts(a.groupName, b.groupName) || byNumber(a.name, b.name));
+    case 'executor':
+      return show.executors.map(({ id, number, name }) => ({ id, name: `${number} ${name}` }));
+    case 'view':
+      return views.map(({ id, slot, name }) => ({ id, name: `${slot} ${name}` }));
+    default:
+      return [];
+  }
+}
+
+function playbackTargets(show: Show): ControlTarget[] {
+  const pages = new Map(show.playbackPages.map((page) => [page.id, `${page.number} ${page.name}`]));
+  return show.playbacks
+    .filter(isPlaybackAssigned)
+    .map((playback) => ({
+      id: playback.id,
+      name: `${playback.handleNumber} ${contentName(show, playback) ?? playback.label}`,
+      groupId: playback.pageId,
+      groupName: pages.get(playback.pageId) ?? 'Other',
+    }))
+    .sort((a, b) => byNumber(a.groupName, b.groupName) || byNumber(a.name, b.name));
+}
+
+function contentName(show: Show, { assignedType, assignedId }: Playback): string | undefined {
+  const lists: Partial<Record<Playback['assignedType'], readonly { id: string; name: string }[]>> = {
+    cue: show.cues,
+    'cue-list': show.cueLists,
+    macro: show.macros,
+  };
+  return lists[assignedType]?.find(({ id }) => id === assignedId)?.name;
+}
+
+const compareTexts = (a: string, b: string) => (a < b ? -1 : Number(a > b));
