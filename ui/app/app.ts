@@ -1,9 +1,7 @@
-import type { OutputWorker } from '../../domain/engine/client';
 import type { KestraneBridge } from '../../host/bridge/channels';
 import type { Theme } from '../theme/theme';
 import type { Clock } from './clock';
-import type { ShowWriter, WriterWorker, WrittenShow } from './files/show-writer';
-import type { FrameSource, SenderWorker } from './output/sending';
+import type { ShowWriter, WrittenShow } from './files/show-writer';
 import type { Status } from './status';
 import type { PageStorage } from './storage/page-storage';
 import type { Store } from './store';
@@ -19,6 +17,7 @@ import type { ShowState } from './stores/show';
 import type { TimingState } from './stores/timing';
 import type { WindowState } from './stores/window';
 import type { SharedState } from './sync/shared-state';
+import type { StartWorker } from './workers';
 
 /** What the app does with the browser's page itself. Tests pass one without a picture. */
 export interface Page {
@@ -45,12 +44,8 @@ export interface Surroundings {
   /** The query of the window's address. */
   query: URLSearchParams;
   page: Page;
-  /** Starts the worker that makes shows into bytes. Without it the page does that. */
-  startShowWriter?: () => WriterWorker | undefined;
-  /** Starts the worker that calculates the light. Without it the page does that. */
-  startOutputEngine?: () => OutputWorker & FrameSource;
-  /** Starts the worker that sends the light. */
-  startSender?: () => SenderWorker;
+  /** Absent where there are no background threads. */
+  startWorker?: StartWorker;
 }
 
 /**

@@ -1,9 +1,17 @@
 import type { Surroundings } from '../app/app';
 import { pageClock } from '../app/clock';
 import type { WrittenShow } from '../app/files/show-writer';
+import type { Workers } from '../app/workers';
 import { detectTouchInterface } from '../shared/page/touch';
 import { showTheme } from '../theme/theme';
 import { isTabletBuild } from './tablet/plugin';
+
+/** Each is built into a file of its own, which only an address written out like this tells the build. */
+const workers: { [Name in keyof Workers]: () => Workers[Name] } = {
+  'show-writer': () => new Worker(new URL('../../workers/show-writer.ts', import.meta.url), { type: 'module' }),
+  'output-engine': () => new Worker(new URL('../../workers/output-engine.ts', import.meta.url), { type: 'module' }),
+  'dmx-sender': () => new Worker(new URL('../../workers/dmx-sender.ts', import.meta.url), { type: 'module' }),
+};
 
 /** The surroundings of a real window. */
 export function pageSurroundings(): Surroundings {
@@ -11,12 +19,8 @@ export function pageSurroundings(): Surroundings {
     bridge: window.kestrane,
     storage: localStorage,
     clock: pageClock,
-    // A tablet's host has no line of its own for a worker.
-    startShowWriter: isTabletBuild()
-      ? undefined
-      : () => new Worker(new URL('../../workers/show-writer.ts', import.meta.url), { type: 'module' }),
-    startOutputEngine: () => new Worker(new URL('../../workers/output-engine.ts', import.meta.url), { type: 'module' }),
-    startSender: () => new Worker(new URL('../../workers/dmx-sender.ts', import.meta.url), { type: 'module' }),
+    // A tablet's host has no line of its own for a worker that writes shows.
+    startWorker: (name) => (name === 'show-writer' && isTabletBuild() ? undefined : workers[name]()),
     query: new URLSearchParams(location.search),
     page: {
       hasTouchScreen: detectTouchInterface(),

@@ -7,7 +7,7 @@ import { shareSendStatus } from './share-status';
 
 /** Begins to calculate the light of this window, and to send it whenever this is the primary one. */
 export function startOutput(app: App): () => void {
-  const engine = app.startOutputEngine?.();
+  const engine = app.startWorker?.('output-engine');
   let sending: Sending | undefined;
   let running = false;
 
@@ -23,7 +23,7 @@ export function startOutput(app: App): () => void {
   const follow = (isPrimary: boolean) => {
     sending?.stop();
     sending = undefined;
-    const worker = isPrimary && app.bridge && app.startSender?.();
+    const worker = isPrimary && app.bridge && app.startWorker?.('dmx-sender');
     if (!worker || !app.bridge) return;
     sending = new Sending(app, app.bridge, worker, engine, () => loop.tickWithoutDisplay());
     sending.pulse(running);
@@ -33,7 +33,7 @@ export function startOutput(app: App): () => void {
   const isPrimary = () => app.window.getState().context?.isPrimary === true;
   follow(isPrimary());
   const stopWatching = watch(app.window, isPrimary, follow);
-  const stopSharing = app.bridge && app.startSender && shareSendStatus(app);
+  const stopSharing = app.bridge && app.startWorker && shareSendStatus(app);
   return () => {
     stopWatching();
     stopSharing?.();

@@ -5,7 +5,7 @@ import { addDestination, type Destination, takeDiscovered, takeUsbDevices } from
 import { clearOfflineDevices } from '../../../domain/output/edit-routes';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
-import { carryOut } from './carry-out';
+import { changeRouting } from './change-routing';
 
 /** Asks all Art-Net nodes on the chosen interfaces who they are. */
 export async function discoverDevices(app: App): Promise<void> {
@@ -49,11 +49,11 @@ export async function scanUsbDevices(app: App, { byItself = false } = {}): Promi
 }
 
 export function addOutputDestination(app: App, destination: Destination): void {
-  carryOut(app, addDestination(app.show.getState().show, destination, currentIsoTime()));
+  changeRouting(app, addDestination(app.show.getState().show, destination, currentIsoTime()));
 }
 
 export function clearOffline(app: App): void {
-  carryOut(app, clearOfflineDevices());
+  changeRouting(app, clearOfflineDevices());
 }
 
 /** Answers why the device can't be stored like this, if it can't. */

@@ -2,17 +2,18 @@ import * as edit from '../../../domain/output/edit-universes';
 import type { DmxUniverse } from '../../../domain/output/records';
 import type { App } from '../../app/app';
 import { askUnlessSwitchedOff } from '../../app/ask';
-import { carryOut, change } from './carry-out';
+import { carryOut } from '../carry-out';
+import { changeRouting } from './change-routing';
 
 /** Answers with the number of the new universe. */
 export function addUniverse(app: App): number {
   const added = edit.addUniverse(app.show.getState().show);
-  change(app, added);
+  carryOut(app, added);
   return added.universe;
 }
 
 export function updateUniverse(app: App, universe: number, fields: Partial<DmxUniverse>): void {
-  change(app, edit.updateUniverse(app.show.getState().show, universe, fields));
+  carryOut(app, edit.updateUniverse(app.show.getState().show, universe, fields));
 }
 
 /** True when it has gone. */
@@ -22,5 +23,5 @@ export async function removeUniverse(app: App, universe: number): Promise<boolea
   const isSure =
     !question || (await askUnlessSwitchedOff(app, { title: question, action: 'Remove', isDangerous: true }));
   // What stands in its way is said here too.
-  return isSure && carryOut(app, remove());
+  return isSure && changeRouting(app, remove());
 }

@@ -1,17 +1,13 @@
 import { messageOf } from '../../../domain/core/text';
 import * as patch from '../../../domain/patch/edit-patch';
-import {
-  type ExchangeEdit,
-  type ExchangeRequest,
-  exchangeFixtures as planExchange,
-} from '../../../domain/patch/exchange-fixtures';
+import { type ExchangeRequest, exchangeFixtures as planExchange } from '../../../domain/patch/exchange-fixtures';
 import { putBackFixtures as planReturn } from '../../../domain/patch/put-back';
 import type { Fixture } from '../../../domain/patch/records';
 import type { Show } from '../../../domain/show/records';
 import type { App } from '../../app/app';
 import { produce } from '../../app/produce';
-import { cancelProgrammerFade, setProgrammer } from '../../app/programmer-changes';
 import { updateShow } from '../../app/show-changes';
+import { carryOut } from '../carry-out';
 import { chosenLocationId, patchForm } from './patch-form';
 
 // What changes the patch. Each command says in the status line what came of it.
@@ -81,14 +77,4 @@ export function replaceFixturePersonality(app: App, id: string, personalityId: s
 /** Brings back what was exchanged for these fixtures. */
 export function putBackFixtures(app: App, fixtureIds: readonly string[]): boolean {
   return carryOut(app, planReturn(app.show.getState().show, fixtureIds));
-}
-
-function carryOut(app: App, { status, undoLabel, apply, changeProgrammer }: ExchangeEdit): boolean {
-  if (apply) updateShow(app, apply, undoLabel);
-  if (changeProgrammer) {
-    cancelProgrammerFade(app);
-    setProgrammer(app, changeProgrammer(app.programmer.getState().live));
-  }
-  if (status) app.status.say(status);
-  return apply !== undefined;
 }

@@ -3,7 +3,8 @@ import { findNextFreePatchPosition } from '../../../domain/patch/addresses';
 import { nextFreeFixtureNumber, type PatchRequest } from '../../../domain/patch/patch-fixtures';
 import type { Show } from '../../../domain/show/records';
 import type { App } from '../../app/app';
-import { createStore, type Store } from '../../app/store';
+import { perApp } from '../../app/per-app';
+import { createStore } from '../../app/store';
 
 /** What the next fixtures are to be. An empty `personalityId` is a type that is still to be chosen. */
 export type PatchForm = Required<
@@ -16,27 +17,20 @@ export type PatchForm = Required<
   locationId?: string;
 };
 
-const forms = new WeakMap<App, Store<PatchForm>>();
-
 /** It stays filled in while other workspaces are open. */
-export function patchForm(app: App): Store<PatchForm> {
-  let form = forms.get(app);
-  if (!form) {
-    form = createStore<PatchForm>(() => ({
-      personalityId: '',
-      count: 1,
-      universe: 1,
-      address: 1,
-      startNumber: 1,
-      trussChord: 'middle',
-      namePrefix: '',
-      autoAddress: true,
-      createDefaults: true,
-    }));
-    forms.set(app, form);
-  }
-  return form;
-}
+export const patchForm = perApp(() =>
+  createStore<PatchForm>(() => ({
+    personalityId: '',
+    count: 1,
+    universe: 1,
+    address: 1,
+    startNumber: 1,
+    trussChord: 'middle',
+    namePrefix: '',
+    autoAddress: true,
+    createDefaults: true,
+  })),
+);
 
 /** Where the fixtures go: a location that is gone, or was never chosen, gives way to the show's usual one. */
 export function chosenLocationId(show: Show, { locationId }: PatchForm): string {

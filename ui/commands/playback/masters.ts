@@ -11,6 +11,7 @@ import { masterMaximumLevel } from '../../../domain/playback/masters';
 import type { Master, MasterType } from '../../../domain/playback/records';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
+import { perApp } from '../../app/per-app';
 import { produce } from '../../app/produce';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { setPlaybackFader } from './faders';
@@ -35,7 +36,7 @@ export function setMasterLevel(app: App, type: MasterType, number: number, value
 }
 
 /** The last tap on each speed master of this window, in monotonic milliseconds. */
-const taps = new WeakMap<App, Map<string, number>>();
+const taps = perApp(() => new Map<string, number>());
 
 /** The tempo keys of a speed master. */
 export function adjustSpeedMasterTempo(app: App, playbackId: string, action: 'tap' | 'half' | 'double'): void {
@@ -63,8 +64,7 @@ export function adjustSpeedMasterTempo(app: App, playbackId: string, action: 'ta
 }
 
 function tapTempo(app: App, masterId: string): number | undefined {
-  const last = taps.get(app) ?? new Map<string, number>();
-  taps.set(app, last);
+  const last = taps(app);
   const now = app.clock.monotonic();
   const before = last.get(masterId);
   last.set(masterId, now);

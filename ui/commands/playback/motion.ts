@@ -1,5 +1,6 @@
 import type { LevelChannel } from '../../../domain/playback/levels';
 import type { App } from '../../app/app';
+import { perApp } from '../../app/per-app';
 
 /** What moves by itself in this window. Each entry is the function that stops it. */
 interface Motion {
@@ -13,16 +14,12 @@ interface Motion {
   touched: Set<string>;
 }
 
-const motions = new WeakMap<App, Motion>();
-
-export function motionOf(app: App): Motion {
-  let motion = motions.get(app);
-  if (!motion) {
-    motion = { fades: new Map(), holds: new Map(), commits: new Map(), touched: new Set() };
-    motions.set(app, motion);
-  }
-  return motion;
-}
+export const motionOf = perApp<Motion>(() => ({
+  fades: new Map(),
+  holds: new Map(),
+  commits: new Map(),
+  touched: new Set(),
+}));
 
 export const channelKey = (playbackId: string, channel: LevelChannel) => `${playbackId}:${channel}`;
 

@@ -1,0 +1,16 @@
+import type { OutputWorker } from '../../domain/engine/client';
+import type { WriterWorker } from './files/show-writer';
+import type { FrameSource, SenderWorker } from './output/sending';
+
+/** The background threads of a window, each by the name of its file in `workers/`, and how it is spoken to. */
+export interface Workers {
+  /** Makes shows into bytes. Without it the page does that. */
+  'show-writer': WriterWorker;
+  /** Calculates the light. Without it the page does that. */
+  'output-engine': OutputWorker & FrameSource;
+  /** Sends the light. */
+  'dmx-sender': SenderWorker;
+}
+
+/** Answers with nothing where the platform has no such thread. */
+export type StartWorker = <Name extends keyof Workers>(name: Name) => Workers[Name] | undefined;
