@@ -1,7 +1,9 @@
+import { useEffect } from 'react';
 import type { App } from './app/app';
 import { AppProvider } from './app/context';
 import { createApp } from './app/create-app';
 import { Frame } from './frame/Frame';
+import { installPage } from './start/install';
 import { mountRenderer, showPlatformFailure } from './start/mount';
 import { pageSurroundings } from './start/page';
 import { startApp } from './start/start';
@@ -15,6 +17,7 @@ function Console() {
     app = createApp(pageSurroundings());
     startApp(app);
   }
+  useEffect(() => app && installPage(app), []);
   return (
     <AppProvider value={app}>
       <Frame />

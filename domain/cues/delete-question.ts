@@ -1,24 +1,12 @@
-export type DeleteCategory =
-  | 'fixture'
-  | 'personality'
-  | 'group'
-  | 'palette'
-  | 'playback'
-  | 'playback-page'
-  | 'cue-list'
-  | 'cue-list-step'
-  | 'layout'
-  | 'midi-mapping'
-  | 'output-device'
-  | 'patch-location'
-  | 'power-source';
-
-/** What the operator reads before a deletion. `emptiedHandles` counts the playback handles that lose their cue list. */
+/**
+ * What the operator reads before these items are deleted; they come by their kind. `emptiedHandles` counts the playback
+ * handles that lose their cue list.
+ */
 export function describeDeleteConfirmation(
-  items: Partial<Record<DeleteCategory, readonly unknown[]>>,
+  items: Readonly<Record<string, readonly unknown[] | undefined>>,
   emptiedHandles = 0,
 ): { title: string; description: string } {
-  const count = (category: string) => items[category as DeleteCategory]?.length ?? 0;
+  const count = (category: string) => items[category]?.length ?? 0;
   const total = Object.keys(items).reduce((sum, category) => sum + count(category), 0);
   const cueLists = count('cue-list');
   if (cueLists === 0 || cueLists < total) {

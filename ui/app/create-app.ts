@@ -15,7 +15,7 @@ import { readStoredAutosave } from './storage/page-autosave';
 import { readSettings } from './storage/settings';
 import { readStoredPreferences, readWindowChrome } from './storage/window-settings';
 import { createStore } from './store';
-import type { DialogsState } from './stores/dialogs';
+import { noDialogs } from './stores/dialogs';
 import type { HistoryState } from './stores/history';
 import type { LayoutState } from './stores/layout';
 import { type ModesState, noMode } from './stores/modes';
@@ -122,16 +122,7 @@ export function createApp(surroundings: Surroundings): App {
       drawerWidth: Math.max(drawerArea.min, stored.layout.drawerWidth || drawerArea.initial(page.width || 1200)),
       drawer: null,
     })),
-    dialogs: createStore<DialogsState>(() => ({
-      itemEditor: null,
-      cueStepEditor: null,
-      recordConflict: null,
-      groupRecordChoice: null,
-      newShow: 'closed',
-      recovery: null,
-      recoveryBusy: false,
-      question: null,
-    })),
+    dialogs: createStore(() => noDialogs),
     services: createStore<ServicesState>(() => ({
       ...stored.services,
       updates: { check: null, updater: null, busy: false, message: '' },

@@ -1,4 +1,3 @@
-import { useEffect } from 'react';
 import type { UserSetting } from '../../domain/show/records';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
@@ -8,7 +7,6 @@ import { classes, cssVariables } from '../shared';
 import { View } from '../workspaces/View';
 import { Dialogs } from './dialogs/Dialogs';
 import './frame.css';
-import { installFrame } from './install';
 import { LockKey } from './lock/LockKey';
 import { Sidebar } from './Sidebar';
 import { sidebarWidth, useChrome, useWindowWidth } from './sizes';
@@ -20,7 +18,6 @@ export function Frame() {
   const app = useApp();
   const popOutPanel = useSlice(app.window, (state) => state.popOutPanel);
   const locked = useSlice(app.window, (state) => state.locked);
-  useEffect(() => installFrame(app), [app]);
   return (
     <>
       {popOutPanel ? (

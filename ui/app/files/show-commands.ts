@@ -111,7 +111,7 @@ export function startNewShow(app: App): void {
   const show = createNewShow({ hasTouchScreen: app.page.hasTouchScreen, library: app.show.getState().fixtureLibrary });
   replaceShow(app, show, '');
   markShowClean(app);
-  app.dialogs.setState({ newShow: 'closed' });
+  app.dialogs.setState({ newShow: null });
   closeDrawer(app);
   app.status.say('Created new show');
 }

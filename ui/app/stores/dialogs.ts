@@ -1,10 +1,8 @@
 import type { AutosaveCandidate } from '../../../host/bridge/channels';
-
-export type ItemEditorTargetKind =
-  'fixture' | 'group' | 'palette' | 'playback' | 'executor' | 'output-device' | 'layout';
+import type { ItemKind } from './modes';
 
 export interface ItemEditorTarget {
-  kind: ItemEditorTargetKind;
+  kind: ItemKind;
   id: string;
 }
 
@@ -32,16 +30,28 @@ export interface Question {
   answer(yes: boolean): void;
 }
 
+/** What is open over the window. `ui/frame/dialogs/Dialogs.tsx` says what is drawn for it. */
 export interface DialogsState {
   itemEditor: ItemEditorTarget | null;
   cueStepEditor: { cueListId: string; stepId: string } | null;
   recordConflict: RecordConflict | null;
   /** Record a group of whole fixtures, or of the selected cells? */
   groupRecordChoice: { number?: number; strategy?: 'merge' | 'replace' } | null;
-  newShow: 'closed' | 'open' | 'busy';
+  newShow: 'open' | 'busy' | null;
   recovery: { mode: 'startup' | 'manual'; candidates: AutosaveCandidate[] } | null;
   /** While versions are listed or one is loaded. */
   recoveryBusy: boolean;
   /** Asked with `ask`. */
   question: Question | null;
 }
+
+export const noDialogs: DialogsState = {
+  itemEditor: null,
+  cueStepEditor: null,
+  recordConflict: null,
+  groupRecordChoice: null,
+  newShow: null,
+  recovery: null,
+  recoveryBusy: false,
+  question: null,
+};

@@ -5,6 +5,7 @@ import type { Show } from '../../../domain/show/records';
 
 export type GlobalMode = 'none' | 'record' | 'edit' | 'move' | 'delete';
 
+/** What each of them can do stands in `ui/commands/modes/item-kinds.ts`. */
 const ITEM_KINDS = [
   'fixture',
   'personality',
@@ -12,6 +13,7 @@ const ITEM_KINDS = [
   'palette',
   'playback',
   'playback-page',
+  'executor',
   'cue-list',
   'cue-list-step',
   'layout',

@@ -1,11 +1,11 @@
 import type { PaletteType } from '../../../domain/palettes/records';
 import type { App } from '../../app/app';
-import type { ItemEditorTargetKind } from '../../app/stores/dialogs';
 import type { ItemKind } from '../../app/stores/modes';
 import { recordGroup } from '../programmer/record/group';
 import { recordPalette } from '../programmer/record/palette';
 import { markForDelete } from './delete/marks';
 import { resetGlobalMode } from './global-modes';
+import { hasEditor, itemKinds } from './item-kinds';
 import { handleMoveSelection, moveSourceTo } from './move/move';
 
 export interface PressedItem {
@@ -50,19 +50,14 @@ export function pressItem(app: App, item: PressedItem): boolean {
   }
 }
 
-/** The kinds with an editor. Edit mode acts on nothing else. */
-export const editableKinds: ReadonlySet<ItemKind> = new Set<ItemEditorTargetKind & ItemKind>([
-  'playback',
-  'output-device',
-]);
-
 function openItemEditor(app: App, kind: ItemKind, id: string): void {
-  if (!editableKinds.has(kind)) {
-    app.status.say('Edit mode: select a playback');
+  if (!hasEditor(kind)) {
+    const names = Object.values(itemKinds).flatMap(({ editor }) => editor ?? []);
+    app.status.say(`Edit mode: select a ${new Intl.ListFormat('en-GB', { type: 'disjunction' }).format(names)}`);
     return;
   }
   resetGlobalMode(app);
-  app.dialogs.setState({ itemEditor: { kind: kind as ItemEditorTargetKind, id } });
+  app.dialogs.setState({ itemEditor: { kind, id } });
 }
 
 /** A press on a free slot, which only Record and Move can use. */

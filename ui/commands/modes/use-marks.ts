@@ -1,12 +1,13 @@
 import { useMemo } from 'react';
-import type { Show } from '../../../domain/show/records';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import type { ItemKind } from '../../app/stores/modes';
+import type { ItemKind, ModesState } from '../../app/stores/modes';
 import type { Marks } from '../../shared';
-import { editableKinds } from './items';
-import { isNumberedKind, numberedLists, numberOf } from './move/places';
+import { hasEditor, type Item, itemKinds } from './item-kinds';
+import { placeOf } from './move/places';
+
+type Places = NonNullable<ModesState['moveBatch']>;
 
 /** What the mode that is on says about items of a kind: to be spread into their tiles or rows. */
 export function useModeMarks(kind: ItemKind): (id: string) => Pick<Marks, 'target' | 'deleteMarked' | 'moveSource'> {
@@ -14,11 +15,11 @@ export function useModeMarks(kind: ItemKind): (id: string) => Pick<Marks, 'targe
   const mode = useSlice(app.modes, (state) => state.globalMode);
   const marked = useSlice(app.modes, (state) => state.deleteMarks[kind]);
   const source = useSlice(app.modes, (state) => (state.moveSource?.kind === kind ? state.moveSource.id : undefined));
-  const before = useSlice(app.modes, (state) => state.moveBatch?.show);
-  const show = useSlice(app.show, (state) => (before ? state.show : undefined));
-  const moved = useMemo(() => (before && show ? movedIds(kind, before, show) : undefined), [kind, before, show]);
+  const before = useSlice(app.modes, (state) => state.moveBatch);
+  const now = useSlice(app.show, (state) => (before ? state : undefined));
+  const moved = useMemo(() => (before && now ? movedIds(kind, before, now) : undefined), [kind, before, now]);
   return useMemo(() => {
-    const target = mode !== 'none' && (mode !== 'edit' || editableKinds.has(kind));
+    const target = mode !== 'none' && (mode !== 'edit' || hasEditor(kind));
     const marks = new Set(mode === 'delete' ? marked : []);
     return (id) => ({
       target,
@@ -29,17 +30,14 @@ export function useModeMarks(kind: ItemKind): (id: string) => Pick<Marks, 'targe
 }
 
 /** Items that stand elsewhere than when the latched batch began. */
-function movedIds(kind: ItemKind, before: Show, show: Show): Set<string> {
-  if (kind === 'playback') {
-    const old = byId(before.playbacks);
-    const hasMoved = ({ id, pageId, handleNumber }: Show['playbacks'][number]) => {
-      const handle = old.get(id);
-      return handle && (handle.pageId !== pageId || handle.handleNumber !== handleNumber);
-    };
-    return new Set(show.playbacks.filter(hasMoved).map(({ id }) => id));
-  }
-  if (!isNumberedKind(kind)) return new Set();
-  const old = byId(numberedLists[kind](before));
-  const items = numberedLists[kind](show);
-  return new Set(items.filter((item) => numberOf(old.get(item.id) ?? item) !== numberOf(item)).map(({ id }) => id));
+function movedIds(kind: ItemKind, before: Places, now: Places): Set<string> {
+  const { list, move } = itemKinds[kind];
+  if (!list || !move) return new Set();
+  const old = byId(list(before.show, before.savedLayouts));
+  const hasMoved = (item: Item) => placeOf(old.get(item.id) ?? item) !== placeOf(item);
+  return new Set(
+    list(now.show, now.savedLayouts)
+      .filter(hasMoved)
+      .map(({ id }) => id),
+  );
 }

@@ -1,39 +1,54 @@
+import { type ComponentType, Suspense } from 'react';
+import type { App } from '../../app/app';
 import { useApp } from '../../app/context';
-import { useSlice } from '../../app/store';
-import { Dialog, Key } from '../../shared';
-import { ModeDialogs } from './ModeDialogs';
+import { type Store, useSlice } from '../../app/store';
+import {
+  DeleteConfirmationDialog,
+  GroupRecordTargetDialog,
+  PlaybackMoveDialog,
+  RecordConflictDialog,
+} from './ModeDialogs';
 import { NewShowDialog } from './NewShowDialog';
+import { QuestionDialog } from './QuestionDialog';
 import { RecoveryDialog } from './RecoveryDialog';
 import { ShowItemEditor } from './ShowItemEditor';
 
-/** Every question and editor that can lie over the whole window. Each is drawn only while its store says so. */
-const dialogs = [ShowItemEditor, ModeDialogs, NewShowDialog, RecoveryDialog, QuestionDialog];
+const dialogs = ({ dialogs }: App) => dialogs;
+const modes = ({ modes }: App) => modes;
+
+/**
+ * Every question and editor that can lie over the whole window, from whichever place it was opened: where its state is,
+ * and what is drawn for as long as that is set.
+ */
+const rows = {
+  itemEditor: row(dialogs, (state) => state.itemEditor, ShowItemEditor),
+  recordConflict: row(dialogs, (state) => state.recordConflict, RecordConflictDialog),
+  groupRecordChoice: row(dialogs, (state) => state.groupRecordChoice, GroupRecordTargetDialog),
+  deleteConfirmation: row(modes, (state) => state.deleteConfirmationOpen, DeleteConfirmationDialog),
+  playbackMove: row(modes, (state) => state.playbackMove, PlaybackMoveDialog),
+  newShow: row(dialogs, (state) => state.newShow, NewShowDialog),
+  recovery: row(dialogs, (state) => state.recovery, RecoveryDialog),
+  question: row(dialogs, (state) => state.question, QuestionDialog),
+};
 
 export function Dialogs() {
-  return dialogs.map((Entry) => <Entry key={Entry.name} />);
+  return Object.entries(rows).map(([name, Entry]) => <Entry key={name} />);
 }
 
-/** What was asked with `ask`. */
-function QuestionDialog() {
-  const app = useApp();
-  const question = useSlice(app.dialogs, (state) => state.question);
-  if (!question) return null;
-  const { title, text, action, isDangerous, isNotice, answer } = question;
-  return (
-    <Dialog
-      key={title}
-      title={title}
-      subtitle={text}
-      closeLabel="Cancel"
-      onClose={() => answer(false)}
-      actions={
-        <>
-          {!isNotice && <Key onClick={() => answer(false)}>Cancel</Key>}
-          <Key look={isDangerous ? 'danger' : 'primary'} onClick={() => answer(true)}>
-            {action}
-          </Key>
-        </>
-      }
-    />
-  );
+/** The dialog gets what was found as its `subject`, and begins anew each time it opens. */
+function row<State, Subject>(
+  storeOf: (app: App) => Store<State>,
+  find: (state: State) => Subject | null | false,
+  Content: ComponentType<{ subject: Subject }>,
+) {
+  return function Entry() {
+    const subject = useSlice(storeOf(useApp()), find);
+    return (
+      subject && (
+        <Suspense>
+          <Content subject={subject} />
+        </Suspense>
+      )
+    );
+  };
 }

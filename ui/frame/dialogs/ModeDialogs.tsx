@@ -2,6 +2,8 @@ import { Trash2 } from 'lucide-react';
 import { describeDeleteConfirmation } from '../../../domain/cues/delete-question';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
+import type { RecordConflict } from '../../app/stores/dialogs';
+import type { ModesState } from '../../app/stores/modes';
 import { deleteMarkedItems } from '../../commands/modes/delete/delete-marked';
 import { cancelDeleteConfirmation } from '../../commands/modes/delete/marks';
 import { cancelPlaybackMove, resolvePlaybackMove } from '../../commands/modes/move/move';
@@ -9,22 +11,10 @@ import { cancelRecording, resolveRecordConflict } from '../../commands/modes/rec
 import { chooseGroupTargets } from '../../commands/programmer/record/group';
 import { Dialog, Key } from '../../shared';
 
-/** The questions that modes ask. At most one of them is open. */
-export function ModeDialogs() {
-  return (
-    <>
-      <RecordConflictDialog />
-      <GroupRecordTargetDialog />
-      <DeleteConfirmationDialog />
-      <PlaybackMoveDialog />
-    </>
-  );
-}
+// The questions that modes ask. At most one of them is open.
 
-function RecordConflictDialog() {
+export function RecordConflictDialog({ subject: conflict }: { subject: RecordConflict }) {
   const app = useApp();
-  const conflict = useSlice(app.dialogs, (state) => state.recordConflict);
-  if (!conflict) return null;
   const isView = conflict.kind === 'layout';
   return (
     <Dialog
@@ -48,10 +38,8 @@ function RecordConflictDialog() {
   );
 }
 
-function GroupRecordTargetDialog() {
+export function GroupRecordTargetDialog() {
   const app = useApp();
-  const isOpen = useSlice(app.dialogs, (state) => state.groupRecordChoice !== null);
-  if (!isOpen) return null;
   return (
     <Dialog
       title="Record fixture group"
@@ -68,12 +56,10 @@ function GroupRecordTargetDialog() {
   );
 }
 
-function DeleteConfirmationDialog() {
+export function DeleteConfirmationDialog() {
   const app = useApp();
-  const isOpen = useSlice(app.modes, (state) => state.deleteConfirmationOpen);
   const marks = useSlice(app.modes, (state) => state.deleteMarks);
   const playbacks = useSlice(app.show, ({ show }) => show.playbacks);
-  if (!isOpen) return null;
   const cueLists = new Set<string | undefined>(marks['cue-list']);
   const emptied = playbacks.filter(
     (playback) => playback.assignedType === 'cue-list' && cueLists.has(playback.assignedId),
@@ -96,10 +82,8 @@ function DeleteConfirmationDialog() {
   );
 }
 
-function PlaybackMoveDialog() {
+export function PlaybackMoveDialog({ subject: move }: { subject: NonNullable<ModesState['playbackMove']> }) {
   const app = useApp();
-  const move = useSlice(app.modes, (state) => state.playbackMove);
-  if (!move) return null;
   return (
     <Dialog
       title={`Move onto ${move.targetLabel}?`}

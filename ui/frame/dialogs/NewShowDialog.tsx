@@ -5,13 +5,11 @@ import { useSlice } from '../../app/store';
 import { Dialog, Key } from '../../shared';
 
 /** Asks what becomes of the present show before there is a new one. */
-export function NewShowDialog() {
+export function NewShowDialog({ subject: state }: { subject: 'open' | 'busy' }) {
   const app = useApp();
-  const state = useSlice(app.dialogs, ({ newShow }) => newShow);
   const name = useSlice(app.show, ({ show }) => show.name);
-  if (state === 'closed') return null;
   const busy = state === 'busy';
-  const close = () => app.dialogs.setState({ newShow: 'closed' });
+  const close = () => app.dialogs.setState({ newShow: null });
   return (
     <Dialog
       title="Create a new show?"

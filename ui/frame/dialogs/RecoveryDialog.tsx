@@ -3,16 +3,16 @@ import type { AutosaveCandidate } from '../../../host/bridge/channels';
 import { useApp } from '../../app/context';
 import { closeRecoveryDialog, restoreRecoveryVersion } from '../../app/files/recovery';
 import { useSlice } from '../../app/store';
+import type { DialogsState } from '../../app/stores/dialogs';
 import { Dialog, Key } from '../../shared';
 import { formatByteSize } from '../../shared/format';
 import './files.css';
 
 /** The versions of the show that the desk has kept: at the start when one is newer than the file, or at any time. */
-export function RecoveryDialog() {
+export function RecoveryDialog({ subject: recovery }: { subject: NonNullable<DialogsState['recovery']> }) {
   const app = useApp();
-  const recovery = useSlice(app.dialogs, (state) => state.recovery);
   const busy = useSlice(app.dialogs, (state) => state.recoveryBusy);
-  if (!recovery || recovery.candidates.length === 0) return null;
+  if (recovery.candidates.length === 0) return null;
   const isManual = recovery.mode === 'manual';
   const newest = recovery.candidates.find(({ valid }) => valid);
   const what = isManual

@@ -1,24 +1,19 @@
 import { type FormEvent, useState } from 'react';
 import { draftDevice } from '../../../domain/output/edit-device';
-import type { OutputDevice, OutputPort, RouteProtocol } from '../../../domain/output/records';
+import type { OutputPort, RouteProtocol } from '../../../domain/output/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { saveOutputDevice } from '../../commands/output/devices';
 import { Cell, CheckBox, Field, ItemEditorDialog, Notice, Row, Select, Table } from '../../shared';
+import type { ItemEditorProps } from '../item-editors';
 import { InterfaceSelect } from './InterfaceSelect';
 import { protocolOptions } from './protocols';
 import './dialogs.css';
 
-export function OutputDeviceEditor({ id }: { id: string }) {
-  const app = useApp();
-  const device = useSlice(app.show, ({ show }) => show.outputDevices.find((entry) => entry.id === id));
-  return device ? <OpenDevice device={device} /> : null;
-}
-
 const addressHints = { artnet: '255.255.255.255 or node IP', sacn: 'blank for multicast' };
 
 /** What a device is and where it stands. Its routes follow it. */
-function OpenDevice({ device }: { device: OutputDevice }) {
+export function OutputDeviceEditor({ item: device, close }: ItemEditorProps<'output-device'>) {
   const app = useApp();
   const stored = useSlice(app.show, ({ show }) => show.networkInterfaces);
   const [draft, setDraft] = useState(() => draftDevice(device));
@@ -26,7 +21,6 @@ function OpenDevice({ device }: { device: OutputDevice }) {
   const change = (fields: Partial<typeof draft>) => setDraft((last) => ({ ...last, ...fields }));
   const changePort = (id: string, fields: Partial<OutputPort>) =>
     change({ ports: draft.ports.map((port) => (port.id === id ? { ...port, ...fields } : port)) });
-  const close = () => app.dialogs.setState({ itemEditor: null });
   const { type } = draft;
 
   const save = (event: FormEvent) => {

@@ -1,16 +1,18 @@
 import type { Personality } from '../../../../domain/fixtures/records';
 import { exchangeOriginalFixtures } from '../../../../domain/patch/exchange';
+import { snapshot } from '../../../../domain/patch/snapshot';
+import { stopAbandonedCueLists } from '../../../../domain/playback/abandoned-lists';
 import type { Show } from '../../../../domain/show/records';
 import { byId } from '../../../../domain/show/show-index';
 import type { App } from '../../../app/app';
 import { ask } from '../../../app/ask';
 import { updateShow } from '../../../app/show-changes';
 import { markLibraryPersonalitiesDeleted } from '../../../app/storage/fixture-library-cache';
-import type { ModesState } from '../../../app/stores/modes';
+import type { ItemKind, ModesState } from '../../../app/stores/modes';
 import { pauseAudioOfStoppedLists } from '../../playback/audio';
 import { markCount, resetGlobalMode } from '../global-modes';
-import { deleteFromShow } from './show-rows';
-import { deleteFromWindow } from './window-rows';
+import { itemKinds } from '../item-kinds';
+import { settleWindow } from './settle-window';
 
 /** What the operator sees of the items before they are gone. */
 const ANIMATION_MS = 240;
@@ -47,8 +49,16 @@ function deleteNow(app: App): void {
     personality: marks.personality.filter((id) => !kept.some((type) => type.id === id)),
   };
   const now = app.clock.now();
-  updateShow(app, (draft) => deleteFromShow(draft, deleted, now));
-  deleteFromWindow(app, deleted, show);
+  const parts = Object.entries(itemKinds)
+    .map(([kind, row]) => ({ row, ids: new Set(deleted[kind as ItemKind]) }))
+    .filter(({ ids }) => ids.size > 0);
+  updateShow(app, (draft) => {
+    const handles = snapshot(draft.playbacks);
+    for (const { row, ids } of parts) row.remove?.(draft, ids, now);
+    stopAbandonedCueLists(draft, handles, now);
+  });
+  for (const { row, ids } of parts) row.forget?.(app, ids);
+  settleWindow(app, deleted, show);
   pauseAudioOfStoppedLists(app, show);
   resetGlobalMode(app);
   report(app, deleted, kept);

@@ -7,6 +7,8 @@ import { withoutEffectTargets } from '../../../../domain/programmer/effect-targe
 import { mirrorActiveLayout } from '../../../../domain/scene/locations';
 import type { Show } from '../../../../domain/show/records';
 import { baseFixtureId } from '../../../../domain/show/show-index';
+import type { App } from '../../../app/app';
+import { updateProgrammer } from '../../../app/programmer-changes';
 
 /** Takes fixtures and their cells out of everything that names them. Changes the show. */
 export function removeFixtures(show: Show, ids: ReadonlySet<string>): void {
@@ -48,4 +50,14 @@ function withoutReplacements(exchange: FixtureExchange, ids: ReadonlySet<string>
   const left = replacements.filter((id) => !ids.has(id));
   if (left.length === replacements.length) return [exchange];
   return left.length > 0 ? [{ ...exchange, fixtureId: left[0], replacementFixtureIds: left }] : [];
+}
+
+/** The programmer lets go of them. */
+export function forgetFixtures(app: App, ids: ReadonlySet<string>): void {
+  const targets = Object.keys(app.programmer.getState().live.values).filter((id) => ids.has(baseFixtureId(id)));
+  if (targets.length === 0) return;
+  const forget = ({ values }: { values: Record<string, unknown> }) => {
+    for (const id of targets) delete values[id];
+  };
+  updateProgrammer(app, forget, undefined, { history: false, undo: false });
 }

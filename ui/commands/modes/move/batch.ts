@@ -6,7 +6,8 @@ import { byId } from '../../../../domain/show/show-index';
 import type { App } from '../../../app/app';
 import { updateShow } from '../../../app/show-changes';
 import type { ModesState } from '../../../app/stores/modes';
-import { numberedLists, numberOf, setNumber } from './places';
+import { itemKinds } from '../item-kinds';
+import { numberOf, setNumber } from './places';
 
 type MoveBatch = NonNullable<ModesState['moveBatch']>;
 
@@ -26,9 +27,10 @@ export function putBackMoves(app: App, { show: before, savedLayouts }: MoveBatch
 }
 
 function putBackPlaces(show: Show, before: Show): void {
-  for (const list of Object.values(numberedLists)) {
-    const old = byId(list(before));
-    for (const item of list(show)) setNumber(item, numberOf(old.get(item.id) ?? item));
+  for (const { list, move } of Object.values(itemKinds)) {
+    if (!list || move !== 'number') continue;
+    const old = byId(list(before, []));
+    for (const item of list(show, [])) setNumber(item, numberOf(old.get(item.id) ?? item));
   }
   const pages = byId(before.playbackPages);
   for (const page of show.playbackPages) page.number = pages.get(page.id)?.number ?? page.number;

@@ -6,7 +6,8 @@ import { updateShow } from '../../../app/show-changes';
 import type { ItemKind } from '../../../app/stores/modes';
 import { currentLevel } from '../../playback/levels';
 import { releasePlayback } from '../../playback/release';
-import { isNumberedKind, type NumberedKind, numberedLists, numberOf, setNumber } from './places';
+import { type ItemKindRow, itemKinds } from '../item-kinds';
+import { numberOf, setNumber } from './places';
 
 /** A press on an item in Move mode: the first one is to be moved, the second one tells where. */
 export function handleMoveSelection(app: App, kind: ItemKind, id: string, label: string, slot: number): void {
@@ -56,14 +57,8 @@ export function moveItemToSlot(
   choice?: 'swap' | 'replace',
 ): void {
   const place = Math.max(1, Math.round(slot));
-  const name =
-    kind === 'playback'
-      ? movePlayback(app, sourceId, targetId, choice)
-      : kind === 'layout'
-        ? moveView(app, sourceId, place, targetId)
-        : isNumberedKind(kind)
-          ? moveNumbered(app, kind, sourceId, place, targetId)
-          : undefined;
+  const { list, move } = itemKinds[kind];
+  const name = list && move && ways[move](app, { list, sourceId, slot: place, targetId, choice });
   if (name === undefined) app.status.say('Move target is not compatible with the selected item');
   else if (name !== null) finishMove(app, name, place);
 }
@@ -78,17 +73,31 @@ function finishMove(app: App, name: string, slot: number): void {
   app.status.say(`Moved ${name} to slot ${slot}${latch ? '; select another item or Confirm' : ''}`);
 }
 
-// Each of these answers with the name of what was moved, with null when nothing is to be done yet, and with nothing when
-// there is no such item.
+interface Move {
+  list: NonNullable<ItemKindRow['list']>;
+  sourceId: string;
+  slot: number;
+  targetId?: string | undefined;
+  choice?: 'swap' | 'replace' | undefined;
+}
 
-function moveNumbered(app: App, kind: NumberedKind, sourceId: string, slot: number, targetId?: string) {
-  const listOf = numberedLists[kind];
-  const source = listOf(app.show.getState().show).find((item) => item.id === sourceId);
+/**
+ * Each answers with the name of what was moved, with null when nothing is to be done yet, and with nothing when there is
+ * no such item.
+ */
+const ways: Record<NonNullable<ItemKindRow['move']>, (app: App, move: Move) => string | null | undefined> = {
+  number: moveNumbered,
+  slot: moveView,
+  handle: movePlayback,
+};
+
+function moveNumbered(app: App, { list, sourceId, slot, targetId }: Move) {
+  const source = list(app.show.getState().show, []).find((item) => item.id === sourceId);
   if (!source) return undefined;
   updateShow(
     app,
     (show) => {
-      const items = listOf(show);
+      const items = list(show, []);
       const moved = items.find((item) => item.id === sourceId);
       const target = items.find((item) =>
         targetId ? item.id === targetId : item.id !== sourceId && item.type === source.type && numberOf(item) === slot,
@@ -101,7 +110,7 @@ function moveNumbered(app: App, kind: NumberedKind, sourceId: string, slot: numb
   return source.name;
 }
 
-function moveView(app: App, sourceId: string, slot: number, targetId?: string) {
+function moveView(app: App, { sourceId, slot, targetId }: Move) {
   const { savedLayouts } = app.show.getState();
   const source = savedLayouts.find((view) => view.id === sourceId);
   if (!source) return undefined;
@@ -115,7 +124,7 @@ function moveView(app: App, sourceId: string, slot: number, targetId?: string) {
   return source.name;
 }
 
-function movePlayback(app: App, sourceId: string, targetId?: string, choice?: 'swap' | 'replace') {
+function movePlayback(app: App, { sourceId, targetId, choice }: Move) {
   const { playbacks } = app.show.getState().show;
   const source = playbacks.find((playback) => playback.id === sourceId);
   const target = playbacks.find((playback) => playback.id === targetId);

@@ -1,30 +1,12 @@
-import type { PaletteType } from '../../../../domain/palettes/records';
-import type { Show } from '../../../../domain/show/records';
-import type { ItemKind } from '../../../app/stores/modes';
+import type { Item } from '../item-kinds';
 
-/** Items that stand on a number of their own, and can give it to another one. */
-interface Numbered {
-  id: string;
-  name: string;
-  /** Each type of palettes counts for itself. */
-  type?: PaletteType;
-  number?: number;
-  fixtureNumber?: number;
-}
+export const numberOf = (item: Item): number => item.fixtureNumber ?? item.number ?? 0;
 
-export const numberedLists = {
-  fixture: (show: Show): Numbered[] => show.fixtures,
-  group: (show: Show): Numbered[] => show.groups,
-  palette: (show: Show): Numbered[] => show.palettes,
-} satisfies { [Kind in ItemKind]?: (show: Show) => Numbered[] };
-
-export type NumberedKind = keyof typeof numberedLists;
-
-export const isNumberedKind = (kind: ItemKind): kind is NumberedKind => Object.hasOwn(numberedLists, kind);
-
-export const numberOf = (item: Numbered): number => item.fixtureNumber ?? item.number ?? 0;
-
-export function setNumber(item: Numbered, number: number): void {
+export function setNumber(item: Item, number: number): void {
   if (item.fixtureNumber === undefined) item.number = number;
   else item.fixtureNumber = number;
 }
+
+/** Where an item stands, in whichever way its kind is moved. Two places are the same when these are. */
+export const placeOf = (item: Item): string | number =>
+  item.handleNumber === undefined ? (item.slot ?? numberOf(item)) : `${item.pageId}:${item.handleNumber}`;

@@ -1,12 +1,9 @@
 import { type FormEvent, useState } from 'react';
 import { draftPlayback, findPlaybackDraftProblem, type PlaybackDraft } from '../../../../domain/playback/editing';
-import type { Playback } from '../../../../domain/playback/records';
-import { byId } from '../../../../domain/show/show-index';
 import { useApp } from '../../../app/context';
-import { useSlice } from '../../../app/store';
 import { savePlaybackDraft } from '../../../commands/playback/edit-playback';
-import { includePlayback } from '../../../commands/programmer/include';
 import { CheckBox, ItemEditorDialog, Key } from '../../../shared';
+import type { ItemEditorProps } from '../../item-editors';
 import { AssignmentFields } from './AssignmentFields';
 import './editor.css';
 import { HandleFields } from './HandleFields';
@@ -17,19 +14,12 @@ export interface DraftProps {
   change(fields: Partial<PlaybackDraft>): void;
 }
 
-export function PlaybackEditor({ id }: { id: string }) {
-  const app = useApp();
-  const playback = useSlice(app.show, ({ show }) => byId(show.playbacks).get(id));
-  return playback ? <OpenEditor playback={playback} /> : null;
-}
-
 /** How a handle behaves, and what it holds. Nothing reaches the show before Save. */
-function OpenEditor({ playback }: { playback: Playback }) {
+export function PlaybackEditor({ item: playback, close, include }: ItemEditorProps<'playback'>) {
   const app = useApp();
   const [draft, setDraft] = useState(() => draftPlayback(app.show.getState().show, playback));
   const [problem, setProblem] = useState<string>();
   const change = (fields: Partial<PlaybackDraft>) => setDraft((last) => ({ ...last, ...fields }));
-  const close = () => app.dialogs.setState({ itemEditor: null });
 
   const save = (event: FormEvent) => {
     event.preventDefault();
@@ -49,9 +39,7 @@ function OpenEditor({ playback }: { playback: Playback }) {
       className="playback-editor"
       onClose={close}
       onSubmit={save}
-      footerStart={
-        isPlain && contents !== 'macro' && <Key onClick={() => includePlayback(app, playback.id)}>Include</Key>
-      }
+      footerStart={isPlain && contents !== 'macro' && <Key onClick={include}>Include</Key>}
     >
       {problem && (
         <p className="editor-error" role="alert">

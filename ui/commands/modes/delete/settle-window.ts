@@ -1,17 +1,14 @@
 import type { Show } from '../../../../domain/show/records';
-import { baseFixtureId } from '../../../../domain/show/show-index';
 import type { App } from '../../../app/app';
-import { updateProgrammer } from '../../../app/programmer-changes';
 import type { ModesState } from '../../../app/stores/modes';
 import { takeStoredLevels } from '../../playback/levels';
+import { itemKinds } from '../item-kinds';
 
-/** Brings what the window remembers beside the show into line with a deletion. `before` is the show as it was. */
-export function deleteFromWindow(app: App, marks: ModesState['deleteMarks'], before: Show): void {
+/** After a deletion: what the window has chosen, opened and raised is there. `before` is the show as it was. */
+export function settleWindow(app: App, marks: ModesState['deleteMarks'], before: Show): void {
   const { show } = app.show.getState();
-  forgetFixtures(app, new Set(marks.fixture));
-  forgetViews(app, new Set(marks.layout));
   settlePlaybacks(app, before, show);
-  closeEditors(app, show);
+  closeEditors(app);
 
   const { activePageId, selectedPlaybackId, selectedCueListId } = app.playback.getState();
   const has = (list: readonly { id: string }[], id: string | null) => list.some((item) => item.id === id);
@@ -21,20 +18,6 @@ export function deleteFromWindow(app: App, marks: ModesState['deleteMarks'], bef
     selectedPlaybackId: isGone ? null : selectedPlaybackId,
     selectedCueListId: has(show.cueLists, selectedCueListId) ? selectedCueListId : null,
   });
-}
-
-function forgetFixtures(app: App, ids: ReadonlySet<string>): void {
-  const targets = Object.keys(app.programmer.getState().live.values).filter((id) => ids.has(baseFixtureId(id)));
-  if (targets.length === 0) return;
-  const forget = ({ values }: { values: Record<string, unknown> }) => {
-    for (const id of targets) delete values[id];
-  };
-  updateProgrammer(app, forget, undefined, { history: false, undo: false });
-}
-
-function forgetViews(app: App, ids: ReadonlySet<string>): void {
-  if (ids.size === 0) return;
-  app.show.setState((state) => ({ savedLayouts: state.savedLayouts.filter((view) => !ids.has(view.id)) }));
 }
 
 function settlePlaybacks(app: App, before: Show, show: Show): void {
@@ -50,11 +33,11 @@ function settlePlaybacks(app: App, before: Show, show: Show): void {
   app.playback.setState({ levels: Object.fromEntries(Object.entries(levels).filter(([id]) => left.has(id))) });
 }
 
-function closeEditors(app: App, show: Show): void {
+function closeEditors(app: App): void {
+  const { show, savedLayouts } = app.show.getState();
   const { itemEditor, cueStepEditor } = app.dialogs.getState();
-  const lists = { playback: show.playbacks, 'output-device': show.outputDevices };
-  const edited = itemEditor && lists[itemEditor.kind as keyof typeof lists];
-  if (edited && !edited.some(({ id }) => id === itemEditor.id)) app.dialogs.setState({ itemEditor: null });
+  const items = itemEditor && itemKinds[itemEditor.kind].list?.(show, savedLayouts);
+  if (items && !items.some(({ id }) => id === itemEditor.id)) app.dialogs.setState({ itemEditor: null });
   const steps = show.cueLists.find(({ id }) => id === cueStepEditor?.cueListId)?.steps ?? [];
   if (cueStepEditor && !steps.some(({ id }) => id === cueStepEditor.stepId)) {
     app.dialogs.setState({ cueStepEditor: null });

@@ -2,16 +2,16 @@ import type { App } from '../app/app';
 import { watch } from '../app/store';
 import { followInterfaceLock } from '../commands/lock/access';
 import { followUpdates } from '../commands/updates';
+import { runCommand } from '../frame/commands';
+import { installShortcuts } from '../frame/shortcuts';
 import { installDragToScroll } from '../shared/page/drag-to-scroll';
 import { installFingerPresses } from '../shared/page/finger-presses';
 import { installBlurOnOutsidePointer } from '../shared/page/focus-release';
-import { dismissStartupSplash } from '../start/splash';
-import { isStarted } from '../start/start';
-import { runCommand } from './commands';
-import { installShortcuts } from './shortcuts';
+import { dismissStartupSplash } from './splash';
+import { isStarted } from './start';
 
-/** Everything that listens for as long as the window is open. Answers with the way to stop. */
-export function installFrame(app: App): () => void {
+/** What listens to the page for as long as it is drawn, after all that `startApp` began. Answers with the way to stop. */
+export function installPage(app: App): () => void {
   const stops = [
     uncoverWhenStarted(app),
     showMode(app),
