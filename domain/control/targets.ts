@@ -5,13 +5,14 @@ import type { PaletteType } from '../palettes/records';
 import { paletteTypes } from '../show/items';
 import type { Show } from '../show/records';
 import type { MidiMapping } from './records';
+import { readTarget, writeTarget } from './target-forms';
 
 export function isPlaybackSelectTarget(targetId: string): boolean {
-  return /^playback:[^:]+:select$/.test(targetId);
+  return readTarget(targetId)?.form === 'playback:<id>:select';
 }
 
 export function isPaletteRecallTarget(targetId: string): boolean {
-  return /^palette:[^:]+:\d+:recall$/.test(targetId);
+  return readTarget(targetId)?.form === 'palette:<type>:<number>:recall';
 }
 
 export function isSelectOrRecallTarget(targetId: string): boolean {
@@ -62,9 +63,10 @@ function attributeTarget(targetLabel: string, personalities: readonly Personalit
     for (const attribute of attributesOf(personality)) names.set(attribute.key, String(attribute.name).toLowerCase());
   }
   for (const [key, name] of names) {
-    if (label === `${name} maximum`) return `attribute:${key}:max`;
-    if (label === `${name} minimum`) return `attribute:${key}:min`;
-    if (label === `reset ${name}`) return `attribute:${key}:reset`;
+    const target = (action: 'max' | 'min' | 'reset') => writeTarget('attribute:<key>:<action>', { key, action });
+    if (label === `${name} maximum`) return target('max');
+    if (label === `${name} minimum`) return target('min');
+    if (label === `reset ${name}`) return target('reset');
   }
   return undefined;
 }
@@ -105,24 +107,27 @@ export function migrateMappingTarget(
   return { ...mapping, targetId, name: targetId, targetLabel: targetId };
 }
 
+const handleKeys = ['level', 'flash', 'timed-flash'] as const;
+
 function migratedTargetId(
   { targetId, targetLabel }: MidiMapping,
   show: TargetedItems,
   storedPalettes: readonly unknown[],
 ): string | undefined {
   const [, kind, id, action] = /^(\w+):([^:]+):([\w-]+)$/.exec(targetId) ?? [];
-  if (kind === 'playback' && /^(?:level|flash|timed-flash)$/.test(action ?? '')) {
+  const handleKey = handleKeys.find((key) => key === action);
+  if (kind === 'playback' && handleKey) {
     // The target picker offers single playbacks too, of any page. Its labels begin so, and they mean just that one.
     const playback = targetLabel.startsWith('Page ') ? undefined : show.playbacks.find((entry) => entry.id === id);
-    return playback && `playback-handle:${playback.handleNumber}:${action}`;
+    return playback && writeTarget(`playback-handle:<number>:${handleKey}`, { number: playback.handleNumber });
   }
   if (kind === 'fixture' && action === 'select') {
     const fixture = show.fixtures.find((entry) => entry.id === id);
-    return fixture && `fixture:${fixture.fixtureNumber}:select`;
+    return fixture && writeTarget('fixture:<number>:select', { number: fixture.fixtureNumber });
   }
   if (kind === 'group' && action === 'select') {
     const group = show.groups.find((entry) => entry.id === id);
-    return group && `group:${group.number}:select`;
+    return group && writeTarget('group:<number>:select', group);
   }
   if (kind === 'palette' && action === 'recall') return recallOf(id, show);
 
@@ -135,5 +140,5 @@ function migratedTargetId(
 
 function recallOf(paletteId: unknown, show: TargetedItems): string | undefined {
   const palette = show.palettes.find((entry) => entry.id === paletteId);
-  return palette && `palette:${palette.type}:${palette.number}:recall`;
+  return palette && writeTarget('palette:<type>:<number>:recall', palette);
 }

@@ -1,10 +1,11 @@
+import { writeTarget } from '../control/target-forms';
 import type { Show } from '../show/records';
 import type { Palette, PaletteType } from './records';
 
 type Numbered = Pick<Palette, 'type' | 'number'>;
 
 /** What a controller is mapped to when it recalls the palette of that type and number. */
-export const paletteRecallTarget = ({ type, number }: Numbered) => `palette:${type}:${number}:recall`;
+const paletteRecallTarget = (palette: Numbered) => writeTarget('palette:<type>:<number>:recall', palette);
 
 export const paletteRecallLabel = ({ type, number, name }: Palette) => `${type} palette ${number} ${name}`;
 

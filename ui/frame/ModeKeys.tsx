@@ -13,7 +13,7 @@ import {
   toggleGlobalMode,
   toggleModeLatch,
 } from '../commands/modes/global-modes';
-import { Icon, Key } from '../shared';
+import { control, Icon, Key } from '../shared';
 
 interface ModeKeyProps {
   mode: Exclude<GlobalMode, 'none'>;
@@ -30,8 +30,7 @@ function ModeKey({ mode, icon, children }: ModeKeyProps) {
       icon={icon}
       className={`mode ${mode}-key`}
       aria-pressed={active}
-      data-midi-control={`global:${mode}`}
-      data-midi-label={children}
+      {...control(children, 'global:<mode>', { mode })}
       onClick={() => (mode === 'delete' ? toggleDeleteMode(app) : toggleGlobalMode(app, mode))}
     >
       {children}
@@ -101,28 +100,20 @@ export function ModeActions() {
             type="checkbox"
             className="visually-hidden"
             checked={latch}
-            data-midi-control="global:latch"
-            data-midi-label="Latch mode"
+            {...control('Latch mode', 'global:latch')}
             onChange={() => toggleModeLatch(app)}
           />
           <Icon of={Lock} />
           Latch
         </label>
       )}
-      <Key
-        stacked
-        icon={X}
-        data-midi-control="global:cancel"
-        data-midi-label="Cancel global mode"
-        onClick={() => cancelGlobalMode(app)}
-      >
+      <Key stacked icon={X} {...control('Cancel global mode', 'global:cancel')} onClick={() => cancelGlobalMode(app)}>
         Cancel
       </Key>
       {latches && latch && (
         <Key
           look={mode === 'delete' ? 'danger' : 'primary'}
-          data-midi-control="global:confirm"
-          data-midi-label="Confirm global mode"
+          {...control('Confirm global mode', 'global:confirm')}
           onClick={() => confirmGlobalMode(app)}
         >
           {`Confirm ${count}`}

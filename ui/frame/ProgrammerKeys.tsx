@@ -2,7 +2,7 @@ import { Eraser, LocateFixed } from 'lucide-react';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
 import { isSomethingToClear, locateFixtures, pressClear } from '../commands/programmer/commands';
-import { Key } from '../shared';
+import { control, Key } from '../shared';
 
 export function ProgrammerKeys() {
   const app = useApp();
@@ -17,8 +17,7 @@ export function ProgrammerKeys() {
         icon={Eraser}
         latched={isSelected || holds}
         holdsProgrammed={holds}
-        data-midi-control="global:clear"
-        data-midi-label="Clear"
+        {...control('Clear', 'global:clear')}
         onClick={() => pressClear(app)}
       >
         Clear
@@ -27,8 +26,7 @@ export function ProgrammerKeys() {
         stacked
         icon={LocateFixed}
         latched={isSelected}
-        data-midi-control="global:locate"
-        data-midi-label="Locate selected fixtures"
+        {...control('Locate selected fixtures', 'global:locate')}
         onClick={() => locateFixtures(app)}
       >
         Locate

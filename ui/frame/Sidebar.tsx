@@ -3,7 +3,7 @@ import type { KeyboardEvent } from 'react';
 import type { App } from '../app/app';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
-import { classes, Icon, Logo, ResizeHandle } from '../shared';
+import { classes, control, Icon, Logo, ResizeHandle } from '../shared';
 import { sidebarArea } from '../shared/tables/areas';
 import { workspaceTabs } from '../shared/tables/workspaces';
 import { isNarrow, resizeSidebar, sidebarWidth, useChrome, useWindowWidth } from './sizes';
@@ -39,8 +39,7 @@ export function Sidebar() {
             aria-label={label}
             aria-expanded={id === open}
             className={classes(id === open && 'active', groupStarts.has(id) && 'begins-group') || undefined}
-            data-midi-control={`workspace:${id}`}
-            data-midi-label={`Open ${label} panel`}
+            {...control(`Open ${label} panel`, 'workspace:<id>', { id })}
             onClick={() => toggleDrawer(app, id)}
           >
             <Icon of={icon} />

@@ -6,7 +6,7 @@ import { useApp } from '../app/context';
 import { recordUndoHistory } from '../app/history';
 import { useSlice } from '../app/store';
 import { NumberField, OverlapDirectionSelect } from '../fields';
-import { Dial, Key, PopoverKey } from '../shared';
+import { control, Dial, Key, PopoverKey } from '../shared';
 
 export function setFadeTime(app: App, seconds: number): void {
   recordUndoHistory(app, 'Set fade time');
@@ -42,10 +42,7 @@ export function LiveTiming() {
           inputMode="decimal"
           format={oneDecimal}
           className=""
-          data-midi-control="global:fade-time"
-          data-midi-label="Global palette fade time"
-          data-midi-min="0"
-          data-midi-max="10"
+          {...control('Global palette fade time', 'global:fade-time')}
           onCommit={(seconds) => setFadeTime(app, seconds)}
         />
       </Dial>
@@ -58,18 +55,14 @@ export function LiveTiming() {
           inputMode="decimal"
           format={oneDecimal}
           className=""
-          data-midi-control="global:fixture-offset"
-          data-midi-label="Global palette overlap"
-          data-midi-min="0"
-          data-midi-max="1"
+          {...control('Global palette overlap', 'global:fixture-offset')}
           onCommit={(seconds) => setOverlap(app, seconds)}
         />
       </Dial>
       <Dial label="Direction" title="Global fixture direction for palette overlap and attribute fan">
         <OverlapDirectionSelect
           value={direction}
-          data-midi-control="global:overlap-direction"
-          data-midi-label="Global fixture direction"
+          {...control('Global fixture direction', 'global:overlap-direction')}
           onChange={(chosen) => chosen && setDirection(app, chosen)}
         />
       </Dial>

@@ -1,6 +1,7 @@
 import { type ChangeEvent, memo, type PointerEvent, useRef } from 'react';
 import { cssVariables } from './css-variables';
 import { gripOffset, levelAt } from './fader-level';
+import { control } from './page/controls';
 import { releasePointerCaptureSafely, setPointerCaptureSafely } from './page/pointer-capture';
 
 export interface PlaybackFaderProps {
@@ -116,8 +117,7 @@ export const PlaybackFader = memo(function PlaybackFader({
       value={value}
       style={cssVariables({ value })}
       aria-label={`${label} level`}
-      data-midi-control={`playback-handle:${handleNumber}:level`}
-      data-midi-label={`Playback handle ${handleNumber} level`}
+      {...control(`Playback handle ${handleNumber} level`, 'playback-handle:<number>:level', { number: handleNumber })}
       onPointerDown={press}
       onPointerMove={move}
       onPointerUp={(event) => {

@@ -26,6 +26,7 @@ export { EmptyPlayback, PlaybackRow, PlaybackStrip } from './PlaybackStrip';
 export { Popover } from './Popover';
 export { PopoverKey } from './PopoverKey';
 export { Progress } from './Progress';
+export { control } from './page/controls';
 export { CountReadout, OutputReadout, StatusLine } from './Readout';
 export { ResizeHandle } from './ResizeHandle';
 export { RowsInSight, rowHeight } from './RowsInSight';

@@ -1,4 +1,5 @@
 import type { MidiMapping, TargetKind } from '../../../domain/control/records';
+import { type RestOfTarget, type TargetForm, targetForms, writeTarget } from '../../../domain/control/target-forms';
 import { slugifyControlLabel } from '../../../domain/control/targets';
 
 // Every control on the screen can be driven by a controller. The attributes `data-midi-...` say how; without them the
@@ -10,6 +11,16 @@ export interface ControllableTarget {
   kind: TargetKind;
   controlMin: number;
   controlMax: number;
+}
+
+/** Names the target that an element is: `<Key {...control('Clear', 'global:clear')}>`. */
+export function control<Form extends TargetForm>(label: string, form: Form, ...parameters: RestOfTarget<Form>) {
+  const { range } = targetForms[form];
+  return {
+    'data-midi-control': writeTarget(form, ...parameters),
+    'data-midi-label': label,
+    ...(range && { 'data-midi-min': String(range[0]), 'data-midi-max': String(range[1]) }),
+  };
 }
 
 const CANDIDATES = 'button, input, select, [data-midi-control]';
@@ -72,8 +83,13 @@ function generatedId(element: HTMLElement, label: string): string {
   const alike = [...scope.querySelectorAll<HTMLElement>('button, input, select')].filter(
     (other) => other.tagName === element.tagName && controlLabel(other) === label,
   );
-  const place = Math.max(0, alike.indexOf(element));
-  return `ui:${slugifyControlLabel(scopeName(scope))}:${tag}:${slugifyControlLabel(label)}:${place}`;
+  const index = Math.max(0, alike.indexOf(element));
+  return writeTarget('ui:<scope>:<tag>:<label>:<index>', {
+    scope: slugifyControlLabel(scopeName(scope)),
+    tag,
+    label: slugifyControlLabel(label),
+    index,
+  });
 }
 
 function scopeName(scope: HTMLElement): string {

@@ -8,7 +8,7 @@ import { useSlice } from '../../app/store';
 import { useTileGrid } from '../../commands/layout/tile-grid';
 import { fireExecutor, pressFlashExecutor } from '../../commands/playback/executors';
 import { useHold } from '../../commands/playback/use-hold';
-import { ButtonDrawingArtwork, EmptySlotCell, Tile } from '../../shared';
+import { ButtonDrawingArtwork, control, EmptySlotCell, Tile } from '../../shared';
 import { contentsName } from '../playbacks/contents-name';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
 import { SlotGrid } from '../tiles/SlotGrid';
@@ -54,8 +54,7 @@ export function ExecutorsWorkspace({ panel }: WorkspaceProps) {
               slot={number}
               interactive={isRecording}
               mode={isRecording ? 'record' : 'none'}
-              data-midi-control={`executor:${number}:fire`}
-              data-midi-label={`Executor ${number}`}
+              {...control(`Executor ${number}`, 'executor:<number>:fire', { number })}
               onSelect={() => fireExecutor(app, number)}
             />
           );
@@ -88,8 +87,7 @@ const ExecutorTile = memo(function ExecutorTile({ executor, playback, isTarget }
       name={name}
       active={level > 0}
       target={isTarget}
-      data-midi-control={`executor:${number}:fire`}
-      data-midi-label={`Executor ${number} ${name}`}
+      {...control(`Executor ${number} ${name}`, 'executor:<number>:fire', { number })}
       data-touch-drag-scroll-ignore={action === 'flash'}
       {...(action === 'flash' && hold)}
       onClick={() => fireExecutor(app, number)}

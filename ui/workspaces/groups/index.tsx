@@ -10,7 +10,7 @@ import { selectEmptySlot } from '../../commands/modes/items';
 import { useModeMarks } from '../../commands/modes/use-marks';
 import { pressGroup } from '../../commands/programmer/press';
 import { recordGroup } from '../../commands/programmer/record/group';
-import { ButtonDrawingArtwork, IconKey, Key, type Marks, Tile } from '../../shared';
+import { ButtonDrawingArtwork, control, IconKey, Key, type Marks, Tile } from '../../shared';
 import { FreeSlot } from '../tiles/FreeSlot';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
 import { SlotGrid } from '../tiles/SlotGrid';
@@ -81,8 +81,7 @@ const GroupTile = memo(function GroupTile({ group, isRecorded, ...marks }: Group
       {...marks}
       className={isRecorded ? 'just-recorded' : undefined}
       aria-pressed={isSelected}
-      data-midi-control={`group:${number}:select`}
-      data-midi-label={`Group ${number} ${name}`}
+      {...control(`Group ${number} ${name}`, 'group:<number>:select', { number })}
       onClick={() => pressGroup(app, group)}
     >
       {buttonDrawingId && <ButtonDrawingArtwork drawings={drawings} drawingId={buttonDrawingId} />}

@@ -2,10 +2,10 @@ import { Timer } from 'lucide-react';
 import { memo } from 'react';
 import { capitalise } from '../../../domain/core/text';
 import type { Palette } from '../../../domain/palettes/records';
-import { paletteRecallLabel, paletteRecallTarget } from '../../../domain/palettes/renumber';
+import { paletteRecallLabel } from '../../../domain/palettes/renumber';
 import { useApp } from '../../app/context';
 import { pressPalette } from '../../commands/programmer/palettes/press';
-import { classes, Icon, type Marks, Tile } from '../../shared';
+import { classes, control, Icon, type Marks, Tile } from '../../shared';
 import { paletteTypeColour } from '../../shared/tables/attributes';
 import { PalettePreview } from './PalettePreview';
 
@@ -35,8 +35,7 @@ export const PaletteTile = memo(function PaletteTile({
       className={classes(isRecorded && 'just-recorded')}
       aria-label={name}
       aria-pressed={marks.recalled}
-      data-midi-control={paletteRecallTarget(palette)}
-      data-midi-label={paletteRecallLabel(palette)}
+      {...control(paletteRecallLabel(palette), 'palette:<type>:<number>:recall', palette)}
       onClick={() => pressPalette(app, palette)}
     >
       <PalettePreview palette={palette} />

@@ -7,7 +7,7 @@ import { onBackCueList, onGoCueList } from '../../commands/playback/cue-lists';
 import { setPlaybackFlash, timedFlashPlayback } from '../../commands/playback/flashes';
 import { adjustSpeedMasterTempo } from '../../commands/playback/masters';
 import { useHold } from '../../commands/playback/use-hold';
-import { IconKey, Key } from '../../shared';
+import { control, IconKey, Key } from '../../shared';
 
 interface HandleKeysProps {
   playback: Playback;
@@ -23,10 +23,8 @@ export function HandleKeys({ playback, hideFlash, hideTimedFlash }: HandleKeysPr
     app.show,
     ({ show }) => assignedType === 'master' && byId(show.masters).get(assignedId)?.type === 'speed',
   );
-  const target = (key: 'flash' | 'timed-flash', label: string) => ({
-    'data-midi-control': `playback-handle:${handleNumber}:${key}`,
-    'data-midi-label': `Playback handle ${handleNumber} ${label}`,
-  });
+  const target = (key: 'flash' | 'timed-flash', label: string) =>
+    control(`Playback handle ${handleNumber} ${label}`, `playback-handle:<number>:${key}`, { number: handleNumber });
 
   if (isSpeedMaster) {
     return (

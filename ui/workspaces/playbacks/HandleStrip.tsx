@@ -7,7 +7,7 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { pressPlaybackHandle } from '../../commands/playback/press';
 import { useStepProgress } from '../../commands/playback/use-step-progress';
-import { ButtonDrawingArtwork, EmptyPlayback, type Marks, PlaybackStrip } from '../../shared';
+import { ButtonDrawingArtwork, control, EmptyPlayback, type Marks, PlaybackStrip } from '../../shared';
 import { contentsName } from './contents-name';
 import { HandleKeys } from './HandleKeys';
 import { LiveFader, LiveLevel } from './LiveFader';
@@ -48,8 +48,7 @@ export const HandleStrip = memo(function HandleStrip({
         number={handleNumber}
         disabled={!isUsable}
         aria-label={`${handleNumber} Empty playback slot`}
-        data-midi-control={`playback:${id}:select`}
-        data-midi-label={`Playback ${handleNumber} empty slot`}
+        {...control(`Playback ${handleNumber} empty slot`, 'playback:<id>:select', { id })}
         className={marks.moveSource ? 'move-source' : undefined}
         onClick={press}
       />
@@ -81,8 +80,7 @@ export const HandleStrip = memo(function HandleStrip({
       cues={cueList && { label: `${cueList.name} cue status`, steps: cueSteps(cueList, progress) }}
       selectKey={{
         'aria-label': `Select ${label}`,
-        'data-midi-control': `playback:${id}:select`,
-        'data-midi-label': `Select ${label}`,
+        ...control(`Select ${label}`, 'playback:<id>:select', { id }),
         onClick: press,
       }}
       artwork={drawingId ? <ButtonDrawingArtwork drawings={drawings} drawingId={drawingId} /> : undefined}

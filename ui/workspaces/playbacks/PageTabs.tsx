@@ -5,7 +5,7 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { useModeMarks } from '../../commands/modes/use-marks';
 import { addPlaybackPage, markPlaybackPageForDelete, selectPlaybackPage } from '../../commands/playback/pages';
-import { classes, IconKey } from '../../shared';
+import { classes, control, IconKey } from '../../shared';
 import { PageNameField } from './PageNameField';
 import { usePageDrag } from './use-page-drag';
 import { useActivePage, usePlaybackPages } from './use-pages';
@@ -48,8 +48,7 @@ export function PageTabs() {
             role="tab"
             aria-selected={id === active?.id}
             data-page={id}
-            data-midi-control={`playback-page:${id}:select`}
-            data-midi-label={`Playback page ${number} ${name}`}
+            {...control(`Playback page ${number} ${name}`, 'playback-page:<id>:select', { id })}
             data-touch-drag-scroll-ignore={mode === 'move'}
             className={classes(
               id === active?.id && 'active',

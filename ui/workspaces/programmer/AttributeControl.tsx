@@ -6,7 +6,7 @@ import { useApp } from '../../app/context';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
 import { clearAttribute, moveAttribute, setAttribute } from '../../commands/programmer/attributes';
 import { NumberField } from '../../fields';
-import { classes, IconKey, Key } from '../../shared';
+import { classes, control, IconKey, Key } from '../../shared';
 import { FineSlider } from './FineSlider';
 import { useAttributeSummary } from './use-editor';
 import type { useFan } from './use-fan';
@@ -32,10 +32,8 @@ export function AttributeControl({ attribute, programmed, fan }: AttributeContro
     if (!fan.move(key, next)) setAttribute(app, key, next);
   };
   const isPosition = key === 'pan' || key === 'tilt';
-  const target = (part: string, label: string) => ({
-    'data-midi-control': `attribute:${key}:${part}`,
-    'data-midi-label': label,
-  });
+  const target = (action: 'clear' | 'min' | 'max' | 'centre' | 'reset', label: string) =>
+    control(label, 'attribute:<key>:<action>', { key, action });
 
   return (
     <FineSlider
@@ -44,7 +42,7 @@ export function AttributeControl({ attribute, programmed, fan }: AttributeContro
       max={max}
       programmed={programmed}
       label={`${name} value`}
-      controlId={`attribute:${key}:value`}
+      attributeKey={key}
       onDrag={move}
     >
       {({ slider, toggle, strip, shown: dragged }) => (
@@ -86,7 +84,7 @@ export function AttributeControl({ attribute, programmed, fan }: AttributeContro
               min={min}
               max={max}
               aria-label={`${name} exact value`}
-              {...target('value', `${name} exact value`)}
+              {...control(`${name} exact value`, 'attribute:<key>:value', { key })}
               onCommit={(next) => move(next)}
             />
           </div>
@@ -135,8 +133,7 @@ function Presets({ attribute, value, onSet }: PresetsProps) {
         <Key
           key={`${preset.label} ${preset.value}`}
           aria-pressed={value !== undefined && isWithinPreset(attribute, preset, value)}
-          data-midi-control={`attribute:${key}:preset:${preset.value}`}
-          data-midi-label={`${name} ${preset.label}`}
+          {...control(`${name} ${preset.label}`, 'attribute:<key>:preset:<value>', { key, value: preset.value })}
           onClick={() => onSet(preset.value)}
         >
           {preset.imageUrl && <img src={preset.imageUrl} alt="" draggable={false} />}

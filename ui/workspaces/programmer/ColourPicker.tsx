@@ -14,7 +14,7 @@ import { useApp } from '../../app/context';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
 import { whileDragging } from '../../commands/programmer/values';
 import { NumberField } from '../../fields';
-import { cssVariables, IconKey } from '../../shared';
+import { control, cssVariables, IconKey } from '../../shared';
 import { releasePointerCaptureSafely, setPointerCaptureSafely } from '../../shared/page/pointer-capture';
 import { FineSlider } from './FineSlider';
 
@@ -78,7 +78,7 @@ function ChannelRow({ channel }: { channel: ColourChannel }) {
       max={max}
       programmed={programmed}
       label={`${label} value`}
-      controlId={`attribute:${key}:value`}
+      attributeKey={key}
       onDrag={onChange}
     >
       {({ slider, shown }) => (
@@ -98,8 +98,7 @@ function ChannelRow({ channel }: { channel: ColourChannel }) {
             look="quiet"
             label={`Clear ${label}`}
             disabled={!programmed}
-            data-midi-control={`attribute:${key}:clear`}
-            data-midi-label={`Clear ${label}`}
+            {...control(`Clear ${label}`, 'attribute:<key>:<action>', { key, action: 'clear' })}
             onClick={onClear}
           />
         </div>

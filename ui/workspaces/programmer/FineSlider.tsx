@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { clampNumber } from '../../../domain/core/numbers';
-import { Key, Slider } from '../../shared';
+import { control, Key, Slider } from '../../shared';
 import { type DragChange, useSteadyChange } from './use-steady-change';
 
 const REACH = 5;
@@ -12,14 +12,14 @@ interface FineSliderProps {
   programmed: boolean;
   /** Accessible name of the slider. */
   label: string;
-  controlId: string;
+  attributeKey: string;
   onDrag: DragChange;
   /** Puts the parts into their places. */
   children(parts: { slider: ReactNode; toggle: ReactNode; strip: ReactNode; shown: number }): ReactNode;
 }
 
 /** A slider with a second one for the last few percent. */
-export function FineSlider({ value, min, max, programmed, label, controlId, onDrag, children }: FineSliderProps) {
+export function FineSlider({ value, min, max, programmed, label, attributeKey, onDrag, children }: FineSliderProps) {
   const { shown, input, release } = useSteadyChange(value, onDrag);
   const [centre, setCentre] = useState<number | null>(null);
   const isFine = centre !== null;
@@ -40,8 +40,7 @@ export function FineSlider({ value, min, max, programmed, label, controlId, onDr
         min={min}
         max={max}
         programmed={programmed}
-        data-midi-control={controlId}
-        data-midi-label={label}
+        {...control(label, 'attribute:<key>:value', { key: attributeKey })}
         onChange={input}
         {...end}
       />

@@ -5,7 +5,7 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { stepHighlight, toggleHighlight } from '../../commands/programmer/highlight';
 import { overlapDirectionLabels } from '../../fields/OverlapDirectionSelect';
-import { EmptyState, Key, Tabs } from '../../shared';
+import { control, EmptyState, Key, Tabs } from '../../shared';
 import { attributeFamilyIcons } from '../../shared/tables/attributes';
 import type { WorkspaceProps } from '../workspace';
 import { AttributeControl } from './AttributeControl';
@@ -42,8 +42,7 @@ export function AttributeEditorWorkspace({ panel }: WorkspaceProps) {
             empty: isEmpty,
             programmed: isProgrammed,
             title: fixtures.length === 0 ? 'Select a fixture to see available attributes' : isEmpty ? why : title,
-            'data-midi-control': `attribute-bank:${id}`,
-            'data-midi-label': `${label} attribute bank`,
+            ...control(`${label} attribute bank`, 'attribute-bank:<bank>', { bank: id }),
           };
         })}
         active={bank}
@@ -101,10 +100,6 @@ function HighlightTools({ fan, canFan, hasActions }: HighlightToolsProps) {
   const highlighted = useSlice(app.programmer, (state) => state.highlightedFixtureId);
   const isOn = highlighted !== null;
   const rest = selected.length - SHOWN;
-  const target = (part: string, label: string) => ({
-    'data-midi-control': `attribute:highlight:${part}`,
-    'data-midi-label': label,
-  });
   return (
     <div className="highlight-tools">
       <p>
@@ -120,19 +115,23 @@ function HighlightTools({ fan, canFan, hasActions }: HighlightToolsProps) {
       </p>
       <Key
         disabled={!isOn}
-        {...target('previous', 'Previous highlighted fixture')}
+        {...control('Previous highlighted fixture', 'attribute:highlight:<direction>', { direction: 'previous' })}
         onClick={() => stepHighlight(app, -1)}
       >
         Prev
       </Key>
-      <Key disabled={!isOn} {...target('next', 'Next highlighted fixture')} onClick={() => stepHighlight(app, 1)}>
+      <Key
+        disabled={!isOn}
+        {...control('Next highlighted fixture', 'attribute:highlight:<direction>', { direction: 'next' })}
+        onClick={() => stepHighlight(app, 1)}
+      >
         Next
       </Key>
       <Key
         latched={isOn}
         disabled={!isOn && selected.length === 0}
         data-midi-kind="toggle"
-        {...target('toggle', 'Highlight')}
+        {...control('Highlight', 'attribute:highlight:toggle')}
         onClick={() => toggleHighlight(app)}
       >
         Highlight
@@ -146,8 +145,7 @@ function HighlightTools({ fan, canFan, hasActions }: HighlightToolsProps) {
               ? `Fan pan and tilt from their starting values using the global ${overlapDirectionLabels[fan.direction]} direction`
               : 'Select at least two fixtures with pan or tilt to use Fan'
           }
-          data-midi-control="attribute:position:fan"
-          data-midi-label="Position fan"
+          {...control('Position fan', 'attribute:position:fan')}
           onClick={fan.toggle}
         >
           Fan
