@@ -6,6 +6,7 @@ import { capitalise } from '../core/text';
 import type { PaletteType } from '../palettes/records';
 import { normalisePaletteType, paletteTypes } from '../show/items';
 import type { UserSetting } from '../show/records';
+import { readShowSetting } from '../show/settings';
 import { UniqueNumbers } from '../show/unique-numbers';
 import { normaliseControlLayout } from './control-layout';
 import {
@@ -174,7 +175,7 @@ export function parsePaletteLayouts(text: string | null | undefined): Record<str
 }
 
 export function visualiserModeOf(userSettings: readonly UserSetting[]): '2d' | '3d' {
-  return userSettings.find((setting) => setting.key === 'visualiserMode')?.value === '3d' ? '3d' : '2d';
+  return readShowSetting(userSettings, 'visualiserMode');
 }
 
 /** Records the panels on the screen into the active saved view; the same list comes back when nothing differs. */

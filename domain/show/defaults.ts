@@ -11,6 +11,7 @@ import { normaliseRigDrawings } from '../rig-drawings/drawings';
 import { ensureTrussSceneObject } from '../visualiser/trusses';
 import { addDemoContent, createDemoSheet } from './demo-content';
 import type { Show } from './records';
+import { createUserSettings } from './settings';
 
 export { defaultViewGrid } from '../layout/grids';
 export { createDefaultView, defaultViewWindows } from '../layout/views';
@@ -108,12 +109,7 @@ export function createDefaultShow(name = defaultShowName): Show {
     outputDevices: [],
     externalTriggers: [],
     midiMappings: [],
-    userSettings: [
-      { key: 'paletteApplyNoSelection', value: false },
-      { key: 'confirmDestructiveActions', value: true },
-      { key: 'onscreenKeyboardEnabled', value: false },
-      { key: 'onscreenKeyboardSelectAll', value: false },
-    ],
+    userSettings: createUserSettings(),
     patchLocations: [location],
     defaultPatchLocationId: location.id,
     visualiserLayout: createRecord(),

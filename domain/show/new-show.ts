@@ -3,6 +3,7 @@ import { createDefaultShow } from './defaults';
 import { demoCueListId } from './demo-content';
 import { normaliseShow } from './normalise';
 import type { Show } from './records';
+import { writeShowSetting } from './settings';
 
 export interface NewShowOptions {
   name?: string;
@@ -14,10 +15,8 @@ export interface NewShowOptions {
 /** The show that a window starts with when there is nothing to go on with. */
 export function createNewShow({ name, hasTouchScreen = false, library }: NewShowOptions = {}): Show {
   const defaults = createDefaultShow(name || undefined);
-  const userSettings = defaults.userSettings.map((setting) =>
-    setting.key === 'onscreenKeyboardEnabled' ? { ...setting, value: hasTouchScreen } : setting,
-  );
-  const show = normaliseShow({ ...defaults, userSettings }, library);
+  writeShowSetting(defaults.userSettings, 'onscreenKeyboardEnabled', hasTouchScreen);
+  const show = normaliseShow(defaults, library);
   const [first] = show.playbacks;
   if (first && show.cueLists.some((cueList) => cueList.id === demoCueListId)) {
     Object.assign(first, {

@@ -1,3 +1,4 @@
+import { readShowSetting } from '../../domain/show/settings';
 import type { App } from './app';
 import type { Question } from './stores/dialogs';
 
@@ -15,10 +16,6 @@ export function ask(app: App, question: Omit<Question, 'answer'>): Promise<boole
 
 /** The same for what operators can choose not to be asked about. */
 export async function askUnlessSwitchedOff(app: App, question: Omit<Question, 'answer'>): Promise<boolean> {
-  return !confirmsDestructiveActions(app.show.getState().show.userSettings) || ask(app, question);
-}
-
-/** On in a show that says nothing of it. */
-export function confirmsDestructiveActions(userSettings: readonly { key: string; value: unknown }[]): boolean {
-  return userSettings.find(({ key }) => key === 'confirmDestructiveActions')?.value !== false;
+  const { userSettings } = app.show.getState().show;
+  return !readShowSetting(userSettings, 'confirmDestructiveActions') || ask(app, question);
 }

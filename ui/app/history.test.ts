@@ -46,8 +46,7 @@ describe('a change of the show', () => {
 
   it('tells the host only what is a change of the operator', () => {
     const { app, dirty } = start();
-    const [setting] = app.show.getState().show.userSettings;
-    setShowSetting(app, setting?.key ?? '', setting?.value);
+    setShowSetting(app, 'confirmDestructiveActions', true);
     setSceneObjectsVisible(app, ['nothing'], false);
     updateShow(app, () => {}, 'Draw', { runtime: true, scope: 'rig-drawings' });
     expect(dirty).toEqual([]);

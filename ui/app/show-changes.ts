@@ -2,6 +2,7 @@ import { currentIsoTime } from '../../domain/core/ids';
 import { withUsedPersonalities } from '../../domain/fixtures/references';
 import { markStaleRigSheets } from '../../domain/rig-drawings/staleness';
 import type { Show } from '../../domain/show/records';
+import { type ShowSettingKey, type ShowSettingValue, writeShowSetting } from '../../domain/show/settings';
 import type { App } from './app';
 import { recordUndoHistory } from './history';
 import { produce } from './produce';
@@ -52,15 +53,13 @@ export function updateShowRuntime(app: App, recipe: ShowRecipe): void {
 }
 
 /** One of the settings that belong to the show. */
-export function setShowSetting(app: App, key: string, value: unknown): void {
+export function setShowSetting<Key extends ShowSettingKey>(app: App, key: Key, value: ShowSettingValue<Key>): void {
   const { userSettings } = app.show.getState().show;
   if (userSettings.some((setting) => setting.key === key && Object.is(setting.value, value))) return;
   markShowDirty(app);
   const changed = change(app, (show) => {
     show.updatedAt = currentIsoTime();
-    const setting = show.userSettings.find((entry) => entry.key === key);
-    if (setting) setting.value = value;
-    else show.userSettings.push({ key, value });
+    writeShowSetting(show.userSettings, key, value);
   });
   setShow(app, changed, 'edit');
 }

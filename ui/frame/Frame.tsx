@@ -1,4 +1,4 @@
-import type { UserSetting } from '../../domain/show/records';
+import { readShowSetting } from '../../domain/show/settings';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
 import { OnScreenKeyboard } from '../fields';
@@ -89,11 +89,9 @@ function WindowStrip() {
 
 function Keyboard() {
   const app = useApp();
-  const enabled = useSlice(app.show, ({ show }) => isOn(show.userSettings, 'onscreenKeyboardEnabled'));
-  const selectAllOnFocus = useSlice(app.show, ({ show }) => isOn(show.userSettings, 'onscreenKeyboardSelectAll'));
+  const enabled = useSlice(app.show, ({ show }) => readShowSetting(show.userSettings, 'onscreenKeyboardEnabled'));
+  const selectAllOnFocus = useSlice(app.show, ({ show }) =>
+    readShowSetting(show.userSettings, 'onscreenKeyboardSelectAll'),
+  );
   return <OnScreenKeyboard enabled={enabled} selectAllOnFocus={selectAllOnFocus} bridge={app.bridge} />;
-}
-
-function isOn(userSettings: readonly UserSetting[], key: string): boolean {
-  return userSettings.some((setting) => setting.key === key && setting.value === true);
 }

@@ -2,6 +2,7 @@ import { OutputEngineClient, type OutputWorker } from '../../../domain/engine/cl
 import { findMovement } from '../../../domain/engine/movement';
 import type { OutputEngineResult } from '../../../domain/engine/runtime';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
+import { readShowSetting } from '../../../domain/show/settings';
 import type { App } from '../app';
 import { watch } from '../store';
 import { EngineInputs } from './engine-input';
@@ -149,9 +150,7 @@ export class OutputLoop {
     const { show } = this.app.show.getState();
     const now = this.app.clock.now();
     const { moves, effectsRun } = findMovement(show, this.app.playback.getState().levels, now);
-    const followsMusic = show.userSettings.some(
-      ({ key, value }) => key === 'automaticTempoDetectionEnabled' && value === true,
-    );
+    const followsMusic = readShowSetting(show.userSettings, 'automaticTempoDetectionEnabled');
     this.period = followsMusic && effectsRun ? musicFramePeriod : framePeriod;
     return moves || this.app.programmer.getState().fadeActive || now - this.levelsMovedAt < levelSettling;
   }

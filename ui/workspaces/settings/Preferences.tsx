@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from 'react';
-import { confirmsDestructiveActions } from '../../app/ask';
+import { readShowSetting } from '../../../domain/show/settings';
 import { useApp } from '../../app/context';
 import { updateDesktopPreferences } from '../../app/preferences';
 import { setShowSetting } from '../../app/show-changes';
@@ -16,7 +16,6 @@ export function Preferences() {
   const app = useApp();
   const { theme, undoHistoryEnabled } = useSlice(app.window, (state) => state.preferences);
   const userSettings = useSlice(app.show, ({ show }) => show.userSettings);
-  const isOn = (key: string) => userSettings.some((setting) => setting.key === key && setting.value === true);
   return (
     <section aria-labelledby="settings-preferences">
       <h3 id="settings-preferences">Preferences</h3>
@@ -39,19 +38,19 @@ export function Preferences() {
       </Setting>
       <Setting
         label="Enable on-screen keyboard for touch input"
-        checked={isOn('onscreenKeyboardEnabled')}
+        checked={readShowSetting(userSettings, 'onscreenKeyboardEnabled')}
         onChange={(enabled) => setShowSetting(app, 'onscreenKeyboardEnabled', enabled)}
       >
         Select a text or number field to open the keyboard. This setting applies to the current show.
       </Setting>
       <Setting
         label="Automatically select entire field contents"
-        checked={isOn('onscreenKeyboardSelectAll')}
+        checked={readShowSetting(userSettings, 'onscreenKeyboardSelectAll')}
         onChange={(enabled) => setShowSetting(app, 'onscreenKeyboardSelectAll', enabled)}
       />
       <Setting
         label="Confirm destructive actions"
-        checked={confirmsDestructiveActions(userSettings)}
+        checked={readShowSetting(userSettings, 'confirmDestructiveActions')}
         onChange={(enabled) => setShowSetting(app, 'confirmDestructiveActions', enabled)}
       />
     </section>
