@@ -1,3 +1,5 @@
+import { inSlices, type Steps } from '../../domain/core/steps';
+
 /** Time as the page sees it. Tests pass one that they move by hand. */
 export interface Clock {
   /** Milliseconds since 1970. */
@@ -8,6 +10,8 @@ export interface Clock {
   after(milliseconds: number, run: () => void): () => void;
   every(milliseconds: number, run: () => void): () => void;
   frame(run: (timestamp: number) => void): () => void;
+  /** Long work, with turns for everybody else in between. */
+  inSlices<Result>(steps: Steps<Result>): Promise<Result>;
 }
 
 export const pageClock: Clock = {
@@ -25,4 +29,5 @@ export const pageClock: Clock = {
     const request = requestAnimationFrame(run);
     return () => cancelAnimationFrame(request);
   },
+  inSlices,
 };

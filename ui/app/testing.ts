@@ -1,3 +1,4 @@
+import { finish } from '../../domain/core/steps';
 import { applyChange } from '../../domain/show/changes';
 import type { Show } from '../../domain/show/records';
 import type { KestraneBridge, SharedAppState, SharedAppStatePatch } from '../../host/bridge/channels';
@@ -51,6 +52,7 @@ export function createTestClock(start = Date.UTC(2024, 0, 1, 20)): TestClock {
     after,
     every,
     frame: (run) => after(16, () => run(time)),
+    inSlices: async (steps) => finish(steps),
     advance(milliseconds) {
       const end = time + milliseconds;
       for (;;) {

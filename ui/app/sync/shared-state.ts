@@ -1,4 +1,3 @@
-import { inSlices } from '../../../domain/core/steps';
 import { prepareColumns } from '../../../domain/engine/cue-columns';
 import type { Show } from '../../../domain/show/records';
 import { unpackInSteps } from '../../../domain/show/storage';
@@ -96,10 +95,11 @@ export class SharedState {
 
   /** A page must not stand still for a show that another window has opened. */
   private async prepare(stored: Show, done = () => {}): Promise<void> {
+    const { clock } = this.app;
     this.preparing++;
     try {
-      const show = await inSlices(unpackInSteps(stored as unknown as Record<string, unknown>));
-      await inSlices(prepareColumns(show as unknown as Show));
+      const show = await clock.inSlices(unpackInSteps(stored as unknown as Record<string, unknown>));
+      await clock.inSlices(prepareColumns(show as unknown as Show));
     } catch (error) {
       console.warn('Could not prepare the show of another window:', error);
     }
