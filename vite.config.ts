@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import path from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 
@@ -11,15 +12,76 @@ const applicationIcon: Plugin = {
   },
 };
 
+/** The workspaces come beside the page's first script, not after it. What they load with `lazy` waits until it is wanted. */
+const workspacesBeside: Plugin = {
+  name: 'workspaces-beside',
+  transformIndexHtml: {
+    order: 'post',
+    handler(_html, { bundle = {}, chunk }) {
+      const files = new Set<string>();
+      const add = (file: string) => {
+        const one = bundle[file];
+        if (one?.type !== 'chunk' || one === chunk || files.has(file)) return;
+        files.add(file);
+        one.imports.forEach(add);
+      };
+      for (const file of chunk?.dynamicImports ?? []) {
+        const one = bundle[file];
+        if (one?.type === 'chunk' && one.moduleIds.some((id) => id.includes('/ui/workspaces/'))) add(file);
+      }
+      return [...files].map((file) => ({
+        tag: 'link',
+        attrs: { rel: 'modulepreload', crossorigin: true, href: `/${file}` },
+        injectTo: 'head',
+      }));
+    },
+  },
+};
+
+interface Modules {
+  getModuleInfo(id: string): { importedIds: string[]; dynamicallyImportedIds: string[] } | null;
+}
+
+let ofWorkspaces: Set<string> | undefined;
+
+/** One file for all that only workspaces import: thirty small ones would make the first picture later. */
+function workspacesTogether(id: string, modules: Modules): string | null {
+  const withImports = (ids: readonly string[], found = new Set<string>()): Set<string> => {
+    for (const one of ids) {
+      if (found.has(one)) continue;
+      found.add(one);
+      withImports(modules.getModuleInfo(one)?.importedIds ?? [], found);
+    }
+    return found;
+  };
+  if (!ofWorkspaces) {
+    const table = modules.getModuleInfo(path.resolve('ui/workspaces/workspaces.ts'));
+    ofWorkspaces = withImports(table?.dynamicallyImportedIds ?? []);
+    for (const one of withImports([path.resolve('ui/index.html')])) ofWorkspaces.delete(one);
+  }
+  return ofWorkspaces.has(id) ? 'workspaces' : null;
+}
+
 // The pages of the windows.
 export default defineConfig({
   root: 'ui',
-  plugins: [react(), applicationIcon],
+  plugins: [react(), applicationIcon, workspacesBeside],
   worker: { format: 'es' },
   build: {
     outDir: '../build/host/site',
     emptyOutDir: true,
     target: 'chrome140',
     chunkSizeWarningLimit: 4000,
+    // One sheet: the look must not depend on which workspace was opened first.
+    cssCodeSplit: false,
+    modulePreload: false,
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          includeDependenciesRecursively: false,
+          groups: [{ name: workspacesTogether, debugName: 'workspaces' }],
+        },
+      },
+    },
   },
 });

@@ -5,7 +5,7 @@ import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
 import { classes, control, Icon, Logo, ResizeHandle } from '../shared';
 import { sidebarArea } from '../shared/tables/areas';
-import { workspaceTabs } from '../shared/tables/workspaces';
+import { workspaceTabs } from '../workspaces/workspaces';
 import { isNarrow, resizeSidebar, sidebarWidth, useChrome, useWindowWidth } from './sizes';
 
 const rows = [{ id: 'show', label: 'Show', icon: Folder }, ...workspaceTabs];

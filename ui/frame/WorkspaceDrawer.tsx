@@ -4,8 +4,8 @@ import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
 import { Drawer } from '../shared';
 import { drawerArea } from '../shared/tables/areas';
-import { workspaceTabs } from '../shared/tables/workspaces';
-import { View, workspaceOf } from '../workspaces/View';
+import { View } from '../workspaces/View';
+import { workspaceOf, workspaceTabs } from '../workspaces/workspaces';
 import { ShowDrawer } from './ShowDrawer';
 import { maxDrawerWidth, resizeDrawer, useChrome, useWindowWidth } from './sizes';
 

@@ -5,9 +5,9 @@ import type { ControlWindow } from '../../domain/layout/records';
 import { useApp } from '../app/context';
 import { closePanel } from '../commands/layout/panels';
 import { classes, IconKey, Panel } from '../shared';
-import { panelIcons } from '../shared/tables/workspaces';
 import { PanelActions } from '../workspaces/PanelActions';
 import { View } from '../workspaces/View';
+import { workspaces } from '../workspaces/workspaces';
 import { PanelSettings } from './PanelSettings';
 import { useArranging } from './use-arranging';
 
@@ -44,7 +44,7 @@ export const GridPanel = memo(function GridPanel({
   return (
     <Panel
       title={title}
-      icon={panelIcons[view] ?? Grid2x2}
+      icon={workspaces[view]?.icon ?? Grid2x2}
       hideHeader={panel.hideHeader && !isEditing}
       area={{ x, y, w, h }}
       className={classes(isArranged && 'layout-mode', isNew && 'entering', isClosing && 'closing')}

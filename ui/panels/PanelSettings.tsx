@@ -2,8 +2,8 @@ import type { ControlWindow, PanelKind } from '../../domain/layout/records';
 import { useApp } from '../app/context';
 import { updatePanel } from '../commands/layout/panels';
 import { CheckBox, Field, Select } from '../shared';
-import { panelViewTypes } from '../shared/tables/workspaces';
-import { KindSettings } from '../workspaces/KindSettings';
+import { OwnSettings } from '../workspaces/OwnSettings';
+import { panelViewTypes } from '../workspaces/workspaces';
 
 const kinds = panelViewTypes.map(({ id, label }) => ({ value: id, label }));
 
@@ -24,7 +24,7 @@ export function PanelSettings({ panel }: { panel: ControlWindow }) {
           onChange={(hideHeader) => change({ hideHeader })}
         />
       </div>
-      <KindSettings panel={panel} change={change} isInGrid />
+      <OwnSettings panel={panel} change={change} isInGrid />
     </fieldset>
   );
 }

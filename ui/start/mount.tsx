@@ -1,5 +1,6 @@
 import { type ReactNode, StrictMode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
+import { loadWorkspaces } from '../workspaces/loading';
 import { RendererErrorBoundary } from './RendererErrorBoundary';
 import { dismissStartupSplash } from './splash';
 import { installIpadBridge } from './tablet/tablet-bridge';
@@ -15,7 +16,7 @@ export async function mountRenderer(drawInterface: () => ReactNode): Promise<voi
   if (!root) throw new Error('The page has no place for the interface.');
   const generation = (root.mountGeneration ?? 0) + 1;
   root.mountGeneration = generation;
-  await Promise.all([installIpadBridge(), fontLoaded()]);
+  await Promise.all([installIpadBridge(), inTime(fontLoaded()), inTime(loadWorkspaces())]);
   if (root.mountGeneration !== generation) return;
   root.renderRoot ??= createRoot(root);
   root.renderRoot.render(
@@ -33,8 +34,11 @@ export function showPlatformFailure(error: unknown): void {
     ?.replaceChildren('Kestrane could not connect to the native app. Close and reopen the app.');
 }
 
-/** Names are fitted into their tiles by their width, so the first picture waits a moment for the font. */
-async function fontLoaded(): Promise<void> {
+/** The first picture waits a moment for what it needs, and does without what takes longer. */
+async function inTime(loading: Promise<unknown>): Promise<void> {
   const late = new Promise((resolve) => setTimeout(resolve, 400));
-  await Promise.race([document.fonts.load('1em "Encode Sans Variable"').catch(() => {}), late]);
+  await Promise.race([loading.catch(() => {}), late]);
 }
+
+/** Names are fitted into their tiles by their width. */
+const fontLoaded = () => document.fonts.load('1em "Encode Sans Variable"');

@@ -1,13 +1,13 @@
 import type { ControlWindow } from '../../domain/layout/records';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
-import { workspaceOf } from './View';
+import { useWorkspacePart } from './loading';
 
 /** The keys that a workspace puts into the header of its panel. */
 export function PanelActions({ panel }: { panel: ControlWindow }) {
   const app = useApp();
   const locked = useSlice(app.window, (state) => state.locked);
-  const Actions = workspaceOf(panel.view).panelActions;
+  const Actions = useWorkspacePart(panel.view, 'panelActions');
   if (locked || !Actions) return null;
   return (
     <div className="panel-actions">

@@ -1,37 +1,46 @@
 import { Suspense } from 'react';
 import type { ControlWindow, PanelKind } from '../../domain/layout/records';
+import { panelTitles } from '../../domain/layout/views';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
 import { EmptyState } from '../shared';
-import { panelViewTypes } from '../shared/tables/workspaces';
+import { forgetFailure, useWorkspace } from './loading';
 import { ViewBoundary } from './ViewBoundary';
-import type { Workspace } from './workspace';
-import { workspaces } from './workspaces';
+import './view.css';
+import { isWorkspace, workspaceOf } from './workspaces';
 
-const rows = new Map<string, Workspace>(Object.entries(workspaces));
+interface ViewProps {
+  id: PanelKind;
+  panel?: ControlWindow;
+}
 
-export const workspaceOf = (id: string): Workspace => rows.get(id) ?? workspaces.settings;
-
-const titles = new Map<string, string>(panelViewTypes.map(({ id, label }) => [id, label]));
-
-/** A workspace, wherever it stands. Ids come from show files too: one that nobody knows leads to the settings. */
-export function View({ id, panel }: { id: PanelKind; panel?: ControlWindow }) {
+/** A workspace, wherever it stands. */
+export function View({ id, panel }: ViewProps) {
   const app = useApp();
   const locked = useSlice(app.window, (state) => state.locked);
-  const { component: Component, whileLocked } = workspaceOf(id);
-  const title = titles.get(id);
-
-  if (locked && !(whileLocked && rows.has(id))) {
-    return <p className="limited-panel-notice">{`Unlock to access ${title ?? 'this panel'}.`}</p>;
-  }
-  if (!Component) {
-    return <EmptyState title={title ?? 'Settings'} body="This version of Kestrane does not have this workspace yet." />;
+  if (locked && !(isWorkspace(id) && workspaceOf(id).whileLocked)) {
+    return <p className="limited-panel-notice">{`Unlock to access ${panelTitles.get(id) ?? 'this panel'}.`}</p>;
   }
   return (
-    <ViewBoundary>
-      <Suspense fallback={<p className="caption">{`Loading ${title?.toLowerCase()}…`}</p>}>
-        <Component panel={panel} />
-      </Suspense>
+    <ViewBoundary onReopen={() => forgetFailure(workspaceOf(id))}>
+      <Content id={id} panel={panel} />
     </ViewBoundary>
   );
+}
+
+function Content({ id, panel }: ViewProps) {
+  const title = panelTitles.get(id);
+  const workspace = useWorkspace(id);
+  if (workspace instanceof Error) throw workspace;
+  const loading = <p className="caption view-loading">{`Loading ${title?.toLowerCase() ?? 'settings'}…`}</p>;
+  if (!workspace) return loading;
+  const { component: Component } = workspace;
+  if (Component) {
+    return (
+      <Suspense fallback={loading}>
+        <Component panel={panel} />
+      </Suspense>
+    );
+  }
+  return <EmptyState title={title ?? 'Settings'} body="This version of Kestrane does not have this workspace yet." />;
 }

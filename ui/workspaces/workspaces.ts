@@ -1,69 +1,104 @@
+import {
+  Activity,
+  BookOpen,
+  Cable,
+  FileSpreadsheet,
+  Grid3x3,
+  Image,
+  Layers,
+  LayoutGrid,
+  Lightbulb,
+  ListTree,
+  type LucideIcon,
+  Music,
+  Paintbrush,
+  Palette,
+  Settings,
+  SlidersVertical,
+  Sparkles,
+  SquarePlay,
+} from 'lucide-react';
 import type { PanelKind } from '../../domain/layout/records';
-import { ControlLayoutEditor } from './control-layout/ControlLayoutEditor';
-import { CueListActions, CueListsWorkspace } from './cue-lists';
-import { ExecutorActions, ExecutorsWorkspace } from './executors';
-import { FixturesWorkspace } from './fixtures';
-import { FixtureGridSettings } from './fixtures/FixtureGridSettings';
-import { GroupActions, GroupsWorkspace } from './groups';
-import { PalettesWorkspace } from './palettes';
-import { PaletteActions } from './palettes/PaletteActions';
-import { PatchWorkspace } from './patch';
-import { PlaybackActions, PlaybacksWorkspace } from './playbacks';
-import { AttributeEditorWorkspace } from './programmer';
-import { EditorActions } from './programmer/EditorActions';
-import { SettingsWorkspace } from './settings';
-import { ViewsWorkspace } from './views';
+import { panelTitles, workspaceIds } from '../../domain/layout/views';
 import type { Workspace } from './workspace';
 
 /**
- * Every workspace that the drawer, a panel or a window of its own can show. Titles and icons stand with the sidebar's, in
- * `shared/tables/workspaces`. A row without a component is a workspace that does not exist yet.
+ * Every workspace that the drawer, a panel or a window of its own can show. Titles and the sidebar's order stand in
+ * `domain/layout/views`, because panels are stored with them.
  */
 export const workspaces: Readonly<Record<PanelKind, Workspace>> = {
-  views: { component: ViewsWorkspace, whileLocked: true },
+  views: { icon: Layers, whileLocked: true, load: () => import('./views') },
   fixtures: {
-    component: FixturesWorkspace,
+    icon: Lightbulb,
     subtitle: 'Compact fixture selection with drag range selection for busking.',
-    panelActions: FixtureGridSettings,
     whileLocked: true,
+    load: () => import('./fixtures'),
   },
   groups: {
-    component: GroupsWorkspace,
+    icon: LayoutGrid,
     subtitle: 'Groups store fixture selection only, keeping programming values separate.',
-    panelActions: GroupActions,
     whileLocked: true,
+    load: () => import('./groups'),
   },
   programmer: {
-    component: AttributeEditorWorkspace,
+    icon: SlidersVertical,
     subtitle:
       'Select a bank, adjust the virtual wheels, enter exact values, recall personality presets, or fan values across selected fixtures.',
-    panelActions: EditorActions,
+    load: () => import('./programmer'),
   },
   palettes: {
-    component: PalettesWorkspace,
+    icon: Palette,
     subtitle: 'Record and recall reusable attribute values. Each palette panel can focus on a different palette type.',
-    panelActions: PaletteActions,
     whileLocked: true,
+    load: () => import('./palettes'),
   },
-  playbacks: { component: PlaybacksWorkspace, panelActions: PlaybackActions, whileLocked: true },
+  playbacks: { icon: SquarePlay, whileLocked: true, load: () => import('./playbacks') },
   executors: {
-    component: ExecutorsWorkspace,
+    icon: Grid3x3,
     subtitle: 'Trigger existing playbacks or record the programmer directly to an executor slot.',
-    panelActions: ExecutorActions,
     whileLocked: true,
+    load: () => import('./executors'),
   },
-  'cue-list': { component: CueListsWorkspace, panelActions: CueListActions },
-  effects: {},
-  'pixel-mapper': {},
-  visualiser: { whileLocked: true },
-  macros: {},
-  'rig-drawings': {},
+  'cue-list': { icon: ListTree, load: () => import('./cue-lists') },
+  effects: { icon: Activity },
+  'pixel-mapper': { icon: Paintbrush, load: () => import('./pixel-mapper') },
+  visualiser: { icon: Image, whileLocked: true },
+  macros: { icon: Sparkles, load: () => import('./macros') },
+  'rig-drawings': { icon: FileSpreadsheet },
   patch: {
-    component: PatchWorkspace,
+    icon: Cable,
     subtitle: 'Add, repatch, rename, and inspect fixture footprints using universe.address addressing.',
+    load: () => import('./patch'),
   },
-  'midi-mapping': {},
-  settings: { component: SettingsWorkspace, subtitle: 'Display, output, and general preferences.' },
-  'control-layout': { component: ControlLayoutEditor, whileLocked: true },
-  'tracking-sheet': {},
+  'midi-mapping': { icon: Music },
+  settings: {
+    icon: Settings,
+    subtitle: 'Display, output, and general preferences.',
+    load: () => import('./settings'),
+  },
+  'control-layout': { icon: LayoutGrid, whileLocked: true, load: () => import('./control-layout') },
+  'tracking-sheet': { icon: BookOpen },
 };
+
+const rows = new Map<string, Workspace>(Object.entries(workspaces));
+
+export const isWorkspace = (id: string): boolean => rows.has(id);
+
+/** Ids come from show files too: one that nobody knows leads to the settings. */
+export const workspaceOf = (id: string): Workspace => rows.get(id) ?? workspaces.settings;
+
+export interface WorkspaceTab {
+  id: PanelKind;
+  label: string;
+  icon: LucideIcon;
+}
+
+/** Every view that a panel can show. */
+export const panelViewTypes: readonly WorkspaceTab[] = [...panelTitles].map(([id, label]) => ({
+  id: id as PanelKind,
+  label,
+  icon: workspaceOf(id).icon,
+}));
+
+/** The workspaces of the sidebar, in its order. */
+export const workspaceTabs: readonly WorkspaceTab[] = panelViewTypes.filter(({ id }) => workspaceIds.includes(id));

@@ -6,8 +6,8 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { ColourField, CommitTextArea, NumberField } from '../../fields';
 import { CheckBox, Field, ItemEditorDialog, Key, Select } from '../../shared';
-import { panelViewTypes } from '../../shared/tables/workspaces';
-import { KindSettings } from '../KindSettings';
+import { OwnSettings } from '../OwnSettings';
+import { panelViewTypes } from '../workspaces';
 import { ControlTargetPicker } from './ControlTargetPicker';
 import { newPanel } from './new-item';
 import { controlTargets } from './targets';
@@ -135,7 +135,7 @@ function PanelFields({ item, change }: FieldsProps) {
           checked={panel.hideHeader === true}
           onChange={(hideHeader) => change({ panel: { ...panel, hideHeader } })}
         />
-        <KindSettings panel={panel} change={(patch) => change({ panel: { ...panel, ...patch } })} />
+        <OwnSettings panel={panel} change={(patch) => change({ panel: { ...panel, ...patch } })} />
       </div>
     </>
   );

@@ -4,9 +4,9 @@ import type { ControlLayoutItem, ControlWindow } from '../../../domain/layout/re
 import { classes, cssVariables, Panel } from '../../shared';
 import type { GridMeasure } from '../../shared/page/cells';
 import { setPointerCaptureSafely } from '../../shared/page/pointer-capture';
-import { panelIcons } from '../../shared/tables/workspaces';
 import { PanelActions } from '../PanelActions';
 import { View } from '../View';
+import { workspaces } from '../workspaces';
 import type { LayoutMode } from './ControlLayoutEditor';
 import { SingleControl } from './SingleControl';
 
@@ -92,7 +92,7 @@ function PanelItem({ panel }: { panel: ControlWindow }) {
   return (
     <Panel
       title={controlLayoutPanelTitle(panel)}
-      icon={panelIcons[panel.view]}
+      icon={workspaces[panel.view]?.icon}
       hideHeader={panel.hideHeader}
       actions={<PanelActions panel={panel} />}
     >

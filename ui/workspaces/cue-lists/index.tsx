@@ -3,7 +3,7 @@ import type { ControlWindow } from '../../../domain/layout/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { classes, EmptyState } from '../../shared';
-import type { WorkspaceProps } from '../workspace';
+import type { WorkspaceParts, WorkspaceProps } from '../workspace';
 import { CueTable } from './CueTable';
 import './cue-lists.css';
 import { ListColumn } from './ListColumn';
@@ -11,8 +11,10 @@ import { ListControls, useListColumn } from './ListControls';
 import { Transport } from './Transport';
 import { useReportedCueList } from './use-shown-list';
 
+export const workspace: WorkspaceParts = { component: CueListsWorkspace, panelActions: CueListActions };
+
 /** One cue list at a time: its transport and its cues. */
-export function CueListsWorkspace({ panel }: WorkspaceProps) {
+function CueListsWorkspace({ panel }: WorkspaceProps) {
   const cueList = useReportedCueList();
   const [showsLists] = useListColumn(panel);
   return (
@@ -40,7 +42,7 @@ export function CueListsWorkspace({ panel }: WorkspaceProps) {
 }
 
 /** The keys of its panel's header. */
-export function CueListActions({ panel }: { panel: ControlWindow }) {
+function CueListActions({ panel }: { panel: ControlWindow }) {
   return panel.hideHeader ? null : <ListControls panel={panel} asIcons />;
 }
 

@@ -12,14 +12,21 @@ import { ButtonDrawingArtwork, control, EmptySlotCell, Tile } from '../../shared
 import { contentsName } from '../playbacks/contents-name';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
 import { SlotGrid } from '../tiles/SlotGrid';
-import type { WorkspaceProps } from '../workspace';
-import '../tiles/tiles.css';
+import { TileGridSettings } from '../tiles/TileGridSettings';
+import type { WorkspaceParts, WorkspaceProps } from '../workspace';
+import '../tiles/slots.css';
 import './executors.css';
+
+export const workspace: WorkspaceParts = {
+  component: ExecutorsWorkspace,
+  panelActions: ExecutorActions,
+  panelSettings: TileGridSettings,
+};
 
 const ROW_HEIGHT = 72;
 
 /** Numbered keys, each of which plays a playback in its own way. */
-export function ExecutorsWorkspace({ panel }: WorkspaceProps) {
+function ExecutorsWorkspace({ panel }: WorkspaceProps) {
   const app = useApp();
   const [grid] = useTileGrid('executors', panel);
   const executors = useSlice(app.show, ({ show }) => show.executors);
@@ -103,7 +110,7 @@ const ExecutorTile = memo(function ExecutorTile({ executor, playback, isTarget }
 });
 
 /** The key of its panel's header, and of the workspace itself. */
-export function ExecutorActions({ panel }: { panel?: ControlWindow }) {
+function ExecutorActions({ panel }: { panel?: ControlWindow }) {
   const [grid, change] = useTileGrid('executors', panel);
   return <GridSettingsKey label="Executor grid settings" grid={grid} onChange={change} />;
 }

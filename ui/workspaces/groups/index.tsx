@@ -14,11 +14,18 @@ import { ButtonDrawingArtwork, control, IconKey, Key, type Marks, Tile } from '.
 import { FreeSlot } from '../tiles/FreeSlot';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
 import { SlotGrid } from '../tiles/SlotGrid';
-import type { WorkspaceProps } from '../workspace';
-import '../tiles/tiles.css';
+import { TileGridSettings } from '../tiles/TileGridSettings';
+import type { WorkspaceParts, WorkspaceProps } from '../workspace';
+import '../tiles/slots.css';
+
+export const workspace: WorkspaceParts = {
+  component: GroupsWorkspace,
+  panelActions: GroupActions,
+  panelSettings: TileGridSettings,
+};
 
 /** Recorded selections by their numbers. */
-export function GroupsWorkspace({ panel }: WorkspaceProps) {
+function GroupsWorkspace({ panel }: WorkspaceProps) {
   const app = useApp();
   const [grid] = useTileGrid('groups', panel);
   const groups = useSlice(app.show, ({ show }) => show.groups);
@@ -91,7 +98,7 @@ const GroupTile = memo(function GroupTile({ group, isRecorded, ...marks }: Group
 });
 
 /** Keys of its panel's header, and of the workspace itself. */
-export function GroupActions({ panel }: { panel?: ControlWindow }) {
+function GroupActions({ panel }: { panel?: ControlWindow }) {
   const app = useApp();
   const [grid, change] = useTileGrid('groups', panel);
   const count = useSlice(app.show, ({ show }) => show.fixtures.filter((fixture) => fixture.selected).length);

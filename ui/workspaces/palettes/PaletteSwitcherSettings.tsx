@@ -1,11 +1,11 @@
 import { paletteTypes } from '../../../domain/show/items';
 import { CheckBox, Icon, Key, PopoverKey } from '../../shared';
 import { paletteTypeIcons } from '../../shared/tables/attributes';
-import type { KindSettingsProps } from '../KindSettings';
+import type { PanelSettingsProps } from '../workspace';
 import { paletteTypeName } from './palette-types';
 
 /** Which types of palettes the panel offers. They keep their order. */
-export function PaletteSwitcherSettings({ panel, change }: KindSettingsProps) {
+export function PaletteSwitcherSettings({ panel, change }: PanelSettingsProps) {
   const offered = new Set(panel.paletteSwitcherTypes ?? paletteTypes);
   const summary = { 0: 'None', [paletteTypes.length]: 'All' }[offered.size] ?? `${offered.size} selected`;
   return (

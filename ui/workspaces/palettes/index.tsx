@@ -11,16 +11,23 @@ import { Choice, EmptyState } from '../../shared';
 import { paletteTypeIcons } from '../../shared/tables/attributes';
 import { FreeSlot } from '../tiles/FreeSlot';
 import { SlotGrid } from '../tiles/SlotGrid';
-import type { WorkspaceProps } from '../workspace';
+import type { WorkspaceParts, WorkspaceProps } from '../workspace';
+import { PalettePanelSettings } from './PalettePanelSettings';
 import { paletteTypeName } from './palette-types';
-import '../tiles/tiles.css';
+import '../tiles/slots.css';
 import { PaletteActions } from './PaletteActions';
 import { PaletteTile } from './PaletteTile';
 import './palettes.css';
 import { usePaletteType } from './use-palette-type';
 
+export const workspace: WorkspaceParts = {
+  component: PalettesWorkspace,
+  panelActions: PaletteActions,
+  panelSettings: PalettePanelSettings,
+};
+
 /** The recorded palettes of one type, or all of them. */
-export function PalettesWorkspace({ panel }: WorkspaceProps) {
+function PalettesWorkspace({ panel }: WorkspaceProps) {
   const app = useApp();
   const [type, selectType] = usePaletteType(panel);
   const [grid] = useTileGrid('palettes', panel);

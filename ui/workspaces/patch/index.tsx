@@ -4,9 +4,12 @@ import { useApp } from '../../app/context';
 import { beginPatchForm } from '../../commands/patch/patch-form';
 import { Key, type Tab, Tabs } from '../../shared';
 import { type OutputTab, OutputWorkspace } from '../output';
+import type { WorkspaceParts } from '../workspace';
 import { CurrentPatch } from './CurrentPatch';
 import { PatchDialog } from './PatchDialog';
 import './patch.css';
+
+export const workspace: WorkspaceParts = { component: PatchWorkspace };
 
 type PatchTab = 'patch' | OutputTab;
 
@@ -17,7 +20,7 @@ const tabs: readonly Tab<PatchTab>[] = [
 ];
 
 /** Which fixtures there are, on which addresses they listen, and where their light is sent. */
-export function PatchWorkspace() {
+function PatchWorkspace() {
   const app = useApp();
   const [tab, setTab] = useState<PatchTab>('patch');
   const [isPatching, setPatching] = useState(false);

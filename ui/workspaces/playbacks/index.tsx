@@ -7,13 +7,20 @@ import { useSlice } from '../../app/store';
 import type { GlobalMode } from '../../app/stores/modes';
 import { useModeMarks } from '../../commands/modes/use-marks';
 import { PlaybackRow } from '../../shared';
-import type { WorkspaceProps } from '../workspace';
+import type { WorkspaceParts, WorkspaceProps } from '../workspace';
 import { HandleStrip } from './HandleStrip';
 import { PageTabs } from './PageTabs';
+import { PlaybackPanelSettings } from './PlaybackPanelSettings';
 import { PlaybackSettingsKey, usePlaybacksPerPage } from './PlaybackSettings';
 import './playbacks.css';
 import { Summary } from './Summary';
 import { useActivePage } from './use-pages';
+
+export const workspace: WorkspaceParts = {
+  component: PlaybacksWorkspace,
+  panelActions: PlaybackActions,
+  panelSettings: PlaybackPanelSettings,
+};
 
 /** What a press on a playback does now. */
 const hints: Record<GlobalMode, string> = {
@@ -25,7 +32,7 @@ const hints: Record<GlobalMode, string> = {
 };
 
 /** The operator's fader wing: the handles of one page. */
-export function PlaybacksWorkspace({ panel }: WorkspaceProps) {
+function PlaybacksWorkspace({ panel }: WorkspaceProps) {
   const app = useApp();
   const locked = useSlice(app.window, (state) => state.locked);
   const mode = useSlice(app.modes, (state) => state.globalMode);
@@ -62,7 +69,7 @@ export function PlaybacksWorkspace({ panel }: WorkspaceProps) {
 }
 
 /** The keys of its panel's header. */
-export function PlaybackActions({ panel }: { panel: ControlWindow }) {
+function PlaybackActions({ panel }: { panel: ControlWindow }) {
   if (panel.hideHeader) return null;
   return (
     <>

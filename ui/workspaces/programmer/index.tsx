@@ -7,7 +7,7 @@ import { stepHighlight, toggleHighlight } from '../../commands/programmer/highli
 import { overlapDirectionLabels } from '../../fields/OverlapDirectionSelect';
 import { control, EmptyState, Key, Tabs } from '../../shared';
 import { attributeFamilyIcons } from '../../shared/tables/attributes';
-import type { WorkspaceProps } from '../workspace';
+import type { WorkspaceParts, WorkspaceProps } from '../workspace';
 import { AttributeControl } from './AttributeControl';
 import { ColourControls, mixesColour } from './ColourControls';
 import { EditorActions } from './EditorActions';
@@ -17,8 +17,10 @@ import { SegmentSelector } from './SegmentSelector';
 import { useAttributes } from './use-editor';
 import { useFan } from './use-fan';
 
+export const workspace: WorkspaceParts = { component: AttributeEditorWorkspace, panelActions: EditorActions };
+
 /** Sets what the selected fixtures do, one bank of attributes at a time. */
-export function AttributeEditorWorkspace({ panel }: WorkspaceProps) {
+function AttributeEditorWorkspace({ panel }: WorkspaceProps) {
   const app = useApp();
   const { fixtures, bank, banks, controls, programmed } = useAttributes();
   const fan = useFan();

@@ -1,10 +1,13 @@
 import { useState } from 'react';
 import { type Tab, Tabs } from '../../shared';
+import type { WorkspaceParts } from '../workspace';
 import { About } from './About';
 import { InterfaceAccess } from './InterfaceAccess';
 import { Preferences } from './Preferences';
 import './settings.css';
 import { DisplayWindows } from './DisplayWindows';
+
+export const workspace: WorkspaceParts = { component: SettingsWorkspace };
 
 /** The other sections come with the services that they are for. */
 const sections = [
@@ -14,7 +17,7 @@ const sections = [
 
 type SectionId = (typeof sections)[number]['id'];
 
-export function SettingsWorkspace() {
+function SettingsWorkspace() {
   const [section, setSection] = useState<SectionId>('interface');
   return (
     <>

@@ -3,7 +3,8 @@ import type { PanelKind } from '../../../domain/layout/records';
 import { useApp } from '../../app/context';
 import { addPanel } from '../../commands/layout/panels';
 import { Dialog, Key } from '../../shared';
-import { panelViewTypes } from '../../shared/tables/workspaces';
+import { panelViewTypes } from '../workspaces';
+import './views.css';
 
 /** What shall stand in the area that was drawn? */
 export function AddPanelDialog({ area, onClose }: { area: GridRectangle; onClose(): void }) {

@@ -12,10 +12,13 @@ import { ButtonDrawingArtwork, Icon, IconKey, Key, type Marks, PopoverKey, Tile 
 import { FreeSlot } from '../tiles/FreeSlot';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
 import { SlotGrid } from '../tiles/SlotGrid';
-import type { WorkspaceProps } from '../workspace';
+import type { WorkspaceParts, WorkspaceProps } from '../workspace';
 import { PanelTypeKeys } from './AddPanelDialog';
-import '../tiles/tiles.css';
+import { ViewPanelSettings } from './ViewPanelSettings';
+import '../tiles/slots.css';
 import './views.css';
+
+export const workspace: WorkspaceParts = { component: ViewsWorkspace, panelSettings: ViewPanelSettings };
 
 const ROW_HEIGHT = 64;
 
@@ -29,7 +32,7 @@ const modeWords: Record<GlobalMode, string> = {
 };
 
 /** The saved arrangements of panels, by slot. */
-export function ViewsWorkspace({ panel }: WorkspaceProps) {
+function ViewsWorkspace({ panel }: WorkspaceProps) {
   const app = useApp();
   const [grid] = useTileGrid('views', panel);
   const views = useSlice(app.show, (state) => state.savedLayouts);
