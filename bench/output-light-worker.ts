@@ -16,7 +16,8 @@ const send = Socket.prototype.send as (this: Socket, packet: Buffer, ...rest: un
 Socket.prototype.send = function (this: Socket, packet: Buffer, ...rest: unknown[]) {
   send.call(this, packet, ...rest);
   const place = placeOf(packet);
-  if (place >= 0) left[place] = now();
+  // One that is repeated left when it was new.
+  if (place >= 0) left[place] ||= now();
 } as Socket['send'];
 
 await import('../host/output/light-worker');

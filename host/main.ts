@@ -1,4 +1,4 @@
-import { resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { DocumentThread } from './documents/document-thread';
@@ -6,6 +6,7 @@ import { explain } from './files';
 import { type Host, startHost } from './host';
 import { keepRunning } from './keep-running';
 import { LightProcess } from './output/light-process';
+import { loadSourceId } from './output/source-id';
 import { systemSockets } from './output/system-sockets';
 import { APPLICATION_NAME, developmentPages } from './settings/build';
 import { defaultUserData } from './settings/folders';
@@ -42,7 +43,10 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 }
 
 const thread = new DocumentThread(new URL('./document-worker.js', import.meta.url), userData);
-const lightProcess = new LightProcess(fileURLToPath(new URL('./light-worker.js', import.meta.url)));
+const lightProcess = new LightProcess(
+  fileURLToPath(new URL('./light-worker.js', import.meta.url)),
+  await loadSourceId(join(userData, 'sacn-source.json')),
+);
 try {
   host = await startHost({
     userData,

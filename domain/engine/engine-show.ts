@@ -1,5 +1,7 @@
 import type { CueList } from '../cues/records';
 import type { Attribute, AttributePreset, ChannelSet, Personality } from '../fixtures/records';
+import type { DmxUniverse } from '../output/records';
+import { patchedUniverses } from '../patch/break-address';
 import type { Fixture } from '../patch/records';
 import type { PowerSource } from '../power/records';
 import type { RigDrawings } from '../rig-drawings/records';
@@ -34,6 +36,7 @@ export function slimShowForEngine(show: Show): Show {
     showCues: noShowCues,
     rigDrawings: engineRigDrawings(show.rigDrawings),
     cueLists: engineCueLists(show.cueLists),
+    dmxUniverses: engineUniverses(show.dmxUniverses, show.fixtures),
   };
 }
 
@@ -102,3 +105,18 @@ const withoutAudioTimeline = memoised(({ audioTimeline, ...cueList }: CueList): 
 export const engineCueLists = memoised((cueLists: CueList[]): CueList[] =>
   cueLists.map((cueList) => (cueList.audioTimeline ? withoutAudioTimeline(cueList) : cueList)),
 );
+
+const lastUniverses = new WeakMap<DmxUniverse[], { fixtures: Fixture[]; used: DmxUniverse[] }>();
+
+/** Only those with fixtures or routes: each one costs a frame. */
+export function engineUniverses(universes: DmxUniverse[], fixtures: Fixture[]): DmxUniverse[] {
+  const last = lastUniverses.get(universes);
+  if (last?.fixtures === fixtures) return last.used;
+  const patched = patchedUniverses(fixtures);
+  let used = universes.filter(({ universe, outputRoutes }) => outputRoutes.length > 0 || patched.has(universe));
+  if (used.length === universes.length) used = universes;
+  else if (last?.used.length === used.length && last.used.every((entry, place) => entry === used[place]))
+    used = last.used;
+  lastUniverses.set(universes, { fixtures, used });
+  return used;
+}

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { createDefaultUniverses } from '../output/universes';
 import { slimShowForEngine } from './engine-show';
 import { extractLiveShowState, mergeLiveShowState, mutateLiveShowState } from './live-show';
 import { attribute, cueList, fixture, fixtureType, playback, show } from './testing/records';
@@ -28,15 +29,28 @@ it('slims the show for the engine, and leaves what did not change the same objec
     fixtures: [fixture('f1', 'used', 1)],
     cueLists,
     rigDrawings: { sheets: [{}] } as never,
+    dmxUniverses: createDefaultUniverses(5),
   });
+  const split = fixture('f2', 'used', 1, { dmxBreaks: { 2: { universe: 4, address: 1 } } });
+  before.fixtures.push(split, fixture('f3', 'used', 1, { universe: 3 }));
   const slim = slimShowForEngine(before);
   expect(slim.personalities.map(({ id }) => id)).toEqual(['used']);
   expect(slim.personalities[0]?.attributes[0]?.presets).toEqual([{ label: 'Wide', value: 100 }]);
   expect(slim.personalities[0]?.metadata).toBeUndefined();
   expect(slim.cueLists[0]).not.toHaveProperty('audioTimeline');
 
+  expect(slim.dmxUniverses.map(({ universe }) => universe)).toEqual([1, 3, 4]);
+  expect(slimShowForEngine({ ...before, fixtures: [...before.fixtures] }).dmxUniverses).toBe(slim.dmxUniverses);
+
   const again = slimShowForEngine({ ...before, blackout: true });
-  for (const key of ['personalities', 'cueLists', 'rigDrawings', 'sceneObjects', 'powerSources'] as const) {
+  for (const key of [
+    'personalities',
+    'dmxUniverses',
+    'cueLists',
+    'rigDrawings',
+    'sceneObjects',
+    'powerSources',
+  ] as const) {
     expect(again[key]).toBe(slim[key]);
   }
 });

@@ -39,6 +39,8 @@ export interface DmxUniverse {
   mergeMode: string;
   priority: number;
   outputRoutes: OutputRoute[];
+  /** Made because a fixture was patched there: it goes when none is any more, unless it was set up. */
+  automatic?: true;
 }
 
 export interface OutputPort {

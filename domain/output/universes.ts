@@ -1,6 +1,9 @@
+import { isSameData } from '../core/identity';
 import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 import { clampInteger, isFiniteNumber } from '../core/numbers';
+import { patchedUniverses } from '../patch/break-address';
+import type { Fixture } from '../patch/records';
 import { flag, text } from './read';
 import type { DmxUniverse, OutputRoute, RouteProtocol } from './records';
 
@@ -41,6 +44,11 @@ export function createDefaultUniverse(universe: number): DmxUniverse {
   };
 }
 
+/** The universe of a fixture that was patched where there was none. */
+export function createAutomaticUniverse(universe: number): DmxUniverse {
+  return { ...createDefaultUniverse(universe), automatic: true };
+}
+
 function createBroadcastRoute(): OutputRoute {
   return {
     id: defaultRouteId,
@@ -65,19 +73,32 @@ export function isReadAsUniverseZero(route: Pick<OutputRoute, 'id' | 'protocol' 
 }
 
 /**
- * All universes of a loaded show, from 1 to the highest that it counts, sets up or has fixtures in. Numbers beyond what
- * can be patched don't count: a mistyped one must not fill the memory.
+ * The universes of a loaded show: those that it counts, those that it sets up and those that fixtures are patched in.
+ * Numbers beyond what can be patched don't count: a mistyped one must not fill the memory.
  */
 export function normaliseUniverses(
   value: unknown,
   storedCount: unknown,
-  fixtures: readonly { universe: number }[],
+  fixtures: readonly Pick<Fixture, 'universe' | 'dmxBreaks'>[],
 ): DmxUniverse[] {
+  const counted = createDefaultUniverses(clampInteger(storedCount, 1, 1, highestUniverse));
+  const patched = [...patchedUniverses(fixtures)].filter((universe) => universe <= highestUniverse);
   const stored = Array.isArray(value) ? value.filter(isRecord).map(normaliseUniverse) : [];
-  let count = clampInteger(storedCount, 1, 1, highestUniverse);
-  for (const { universe } of [...fixtures, ...stored]) count = Math.max(count, Math.min(highestUniverse, universe));
-  const byNumber = new Map(stored.map((universe) => [universe.universe, universe]));
-  return Array.from({ length: count }, (_, index) => byNumber.get(index + 1) ?? createDefaultUniverse(index + 1));
+  const all = [...patched.map(createAutomaticUniverse), ...counted, ...stored];
+  const byNumber = new Map(all.map((universe) => [universe.universe, universe]));
+  return [...byNumber.values()].sort((a, b) => a.universe - b.universe);
+}
+
+/**
+ * What of the universes is written. Those that are as they were made are made again: the first ones by their count, and
+ * those with the first address of a fixture. Older versions fill in all that are missing up to the highest.
+ */
+export function serialiseUniverses(universes: readonly DmxUniverse[], fixtures: readonly Pick<Fixture, 'universe'>[]) {
+  const firstOther = universes.findIndex(({ universe, automatic }, place) => automatic || universe !== place + 1);
+  const count = firstOther < 0 ? universes.length : firstOther;
+  const patched = new Set(fixtures.map(({ universe }) => universe));
+  const isMadeAgain = ({ universe, automatic }: DmxUniverse) => (automatic ? patched.has(universe) : universe <= count);
+  return { count, universes: universes.filter((entry) => !isMadeAgain(entry) || isSetUp(entry)) };
 }
 
 function normaliseUniverse(stored: Record<string, unknown>, index: number): DmxUniverse {
@@ -95,6 +116,7 @@ function normaliseUniverse(stored: Record<string, unknown>, index: number): DmxU
     refreshRate: clampRefreshRate(stored.refreshRate),
     mergeMode: text(stored.mergeMode) || 'htp',
     priority: clampPriority(stored.priority),
+    automatic: stored.automatic === true || undefined,
   };
   const routes = Array.isArray(stored.outputRoutes) ? stored.outputRoutes : olderDestination(settings, stored.id);
   const outputRoutes = routes.map((route, position) => normaliseOutputRoute(route, position, universe));
@@ -206,6 +228,20 @@ export function serialiseUniverse(universe: DmxUniverse) {
     priority: universe.priority,
     outputRoutes: universe.outputRoutes.map(serialiseOutputRoute),
   };
+}
+
+const setUp = new WeakMap<DmxUniverse, boolean>();
+
+/** False for a universe that is still as it was made; its id and the states of its routes don't count. */
+export function isSetUp(universe: DmxUniverse): boolean {
+  const known = setUp.get(universe);
+  if (known !== undefined) return known;
+  const isChanged = !isSameData(
+    serialiseUniverse(universe),
+    serialiseUniverse(createDefaultUniverse(universe.universe)),
+  );
+  setUp.set(universe, isChanged);
+  return isChanged;
 }
 
 function universeNumber(value: unknown, fallback: number): number {

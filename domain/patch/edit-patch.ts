@@ -8,10 +8,9 @@ import {
   findNearestFreeStartAddress,
   findNextFreePatchPosition,
   gapClosingAddresses,
-  highestOf,
   universeSize,
 } from './addresses';
-import { extendUniverses, nextFreeFixtureNumber, type PatchRequest, patchFixtures } from './patch-fixtures';
+import { matchUniverses, nextFreeFixtureNumber, type PatchRequest, patchFixtures } from './patch-fixtures';
 import type { Fixture } from './records';
 import type { ShowEdit } from './show-edit';
 
@@ -91,7 +90,7 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
         const next = updated.get(fixture.id);
         if (next) Object.assign(fixture, next);
       }
-      if (moves) extendUniverses(draft, highestOf([...updated.values()]));
+      if (moves) matchUniverses(draft);
     },
   };
 }
@@ -125,6 +124,7 @@ export function snapFixture(show: Show, fixtureId: string, universe: number, wan
     apply(draft) {
       const target = draft.fixtures.find((entry) => entry.id === fixtureId);
       if (target) Object.assign(target, { universe, address });
+      matchUniverses(draft);
     },
   };
 }

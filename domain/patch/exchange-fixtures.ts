@@ -9,7 +9,7 @@ import { ChannelMap, highestOf, universeSize } from './addresses';
 import { mapPersonalityAttributes } from './attribute-mapping';
 import { exchangeReplacementIds } from './exchange';
 import { fixtureTypeColour, shortModelName } from './fixture-types';
-import { extendUniverses, nextFreeNumber } from './patch-fixtures';
+import { matchUniverses, nextFreeNumber } from './patch-fixtures';
 import type { Fixture, FixtureExchange } from './records';
 import { remapFixtureReferences } from './remap-references';
 import type { ShowEdit } from './show-edit';
@@ -162,5 +162,5 @@ export function replaceFixtures(show: Show, leaving: readonly Fixture[], joining
   show.fixtures = [...show.fixtures.filter((fixture) => !gone.has(fixture.id)), ...joining].sort(byNumber);
   const selected = joining.filter((fixture) => fixture.selected).map((fixture) => fixture.id);
   show.fixtureSelectionOrder = [...show.fixtureSelectionOrder.filter((id) => !gone.has(id)), ...selected];
-  extendUniverses(show, Math.max(show.dmxUniverseCount || 1, highestOf(joining)));
+  matchUniverses(show);
 }

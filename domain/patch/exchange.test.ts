@@ -2,7 +2,8 @@ import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
 import type { Cue } from '../cues/records';
 import type { Personality } from '../fixtures/records';
-import { createDefaultUniverses } from '../output/universes';
+import { addUniverse, updateUniverse } from '../output/edit-universes';
+import { createDefaultUniverses, normaliseUniverses, serialiseUniverses } from '../output/universes';
 import type { Programmer, ProgrammerValue } from '../programmer/records';
 import type { Show } from '../show/records';
 import { deletePatchGap, patchFromForm, snapFixture, updateFixtures } from './edit-patch';
@@ -176,6 +177,31 @@ describe('putting back', () => {
 });
 
 describe('editing the patch', () => {
+  it('takes back the universe of a mistyped number, and none that an operator made', () => {
+    const numbers = (show: Show) => show.dmxUniverses.map(({ universe }) => universe);
+    const move = (show: Show, universe: number) => apply(show, updateFixtures(show, ['f1'], { universe }));
+    let show = rig(lamps(1, 2));
+    show = apply(show, addUniverse(show));
+    show = move(show, 63999);
+    expect(numbers(show)).toEqual([1, 2, 63999]);
+    // Also after the show was saved in between, and whichever way the lamp leaves.
+    const { count, universes } = serialiseUniverses(show.dmxUniverses, show.fixtures);
+    expect([count, universes]).toEqual([2, []]);
+    const reopened = { ...show, dmxUniverses: normaliseUniverses(universes, count, show.fixtures) };
+    expect(numbers(move(reopened, 2))).toEqual([1, 2]);
+    expect(numbers(apply(show, snapFixture(show, 'f1', 1, 1)))).toEqual([1, 2]);
+    // Somebody has set this one up, and in this one is a further DMX break.
+    const named = apply(show, updateUniverse(show, 63999, { name: 'Balcony' }));
+    expect(numbers(move(named, 1))).toEqual([1, 2, 63999]);
+    const split = {
+      ...show,
+      fixtures: [...show.fixtures, testFixture('split', { dmxBreaks: { 2: { universe: 7, address: 1 } } })],
+    };
+    const moved = move(split, 1);
+    expect(numbers(moved)).toEqual([1, 2, 7]);
+    expect(serialiseUniverses(moved.dmxUniverses, moved.fixtures).universes).toMatchObject([{ universe: 7 }]);
+  });
+
   const show = rig(lamps(1, 2, 3));
 
   it.each<[string[], Parameters<typeof updateFixtures>[2], unknown[]]>([

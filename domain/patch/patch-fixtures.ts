@@ -2,12 +2,13 @@ import { createId } from '../core/ids';
 import { clampInteger } from '../core/numbers';
 import { nameMatchKey, normaliseIdentityText, trimmedText } from '../core/text';
 import type { Personality } from '../fixtures/records';
-import { createDefaultUniverses, highestUniverse } from '../output/universes';
+import { createAutomaticUniverse, highestUniverse, isSetUp } from '../output/universes';
 import { createDefaultGroupsAndPalettes, type DefaultsCount, noDefaults } from '../palettes/automatic';
 import { applyPowerDefaults } from '../power/personality-power';
 import type { Show } from '../show/records';
 import { ensureTrussSceneObject, resolveTrussChord } from '../visualiser/trusses';
 import { ChannelMap, highestOf, universeSize } from './addresses';
+import { patchedUniverses } from './break-address';
 import { fixtureTypeColour, isSameFixtureType, shortModelName } from './fixture-types';
 import { defaultLocationLength, isPatchLocationLayoutType } from './locations';
 import type { Fixture, PatchLocation } from './records';
@@ -115,7 +116,7 @@ export function patchFixtures(show: Show, personality: Personality, request: Pat
     ensureTrussSceneObject(show, location);
   }
   show.fixtures.push(...fixtures);
-  extendUniverses(show, highestOf(fixtures, show.dmxUniverses));
+  matchUniverses(show);
   return {
     fixtures,
     personality,
@@ -197,13 +198,17 @@ export function nextFreeNumber(taken: ReadonlySet<number>, start: unknown): numb
   return number;
 }
 
-/** Gives the show all universes up to the highest in use. */
-export function extendUniverses(show: Pick<Show, 'dmxUniverses' | 'dmxUniverseCount'>, highest: number): void {
-  const existing = new Set(show.dmxUniverses.map(({ universe }) => universe));
-  const missing = createDefaultUniverses(highest).filter(({ universe }) => !existing.has(universe));
-  if (missing.length > 0) {
-    show.dmxUniverses.push(...missing);
-    show.dmxUniverses.sort((a, b) => a.universe - b.universe);
-  }
-  show.dmxUniverseCount = Math.max(show.dmxUniverseCount || 1, highest);
+/**
+ * Gives the show the universes that its fixtures are patched in, and takes back those that it got this way and that nothing
+ * uses any more: a mistyped number is gone when it is corrected. What an operator has added or set up stays.
+ */
+export function matchUniverses(show: Pick<Show, 'dmxUniverses' | 'dmxUniverseCount' | 'fixtures'>): void {
+  const universes = snapshot(show.dmxUniverses);
+  const patched = patchedUniverses(snapshot(show.fixtures));
+  const kept = universes.filter((entry) => !entry.automatic || patched.has(entry.universe) || isSetUp(entry));
+  const existing = new Set(kept.map(({ universe }) => universe));
+  const missing = [...patched].filter((universe) => !existing.has(universe)).map(createAutomaticUniverse);
+  if (missing.length === 0 && kept.length === universes.length) return;
+  show.dmxUniverses = [...kept, ...missing].sort((a, b) => a.universe - b.universe);
+  show.dmxUniverseCount = highestOf(show.dmxUniverses);
 }

@@ -42,7 +42,6 @@ describe('loaded fixtures', () => {
     ]);
     expect(show.dmxUniverses.map(({ universe, enabled }) => [universe, enabled])).toEqual([
       [1, true],
-      [2, false],
       [3, false],
     ]);
     expect(normaliseShow({ fixtures: [] }).fixtures).toEqual([]);

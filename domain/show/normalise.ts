@@ -23,6 +23,7 @@ import { normaliseNetworkInterfaces, normaliseOutputDevices } from '../output/de
 import { normaliseUniverses } from '../output/universes';
 import { shortenAutoGroupNames } from '../palettes/group-names';
 import type { Group } from '../palettes/records';
+import { highestOf } from '../patch/addresses';
 import { normalisePatchLocations } from '../patch/locations';
 import { normalisePixelMapperLayouts, normalisePixelMapperSettings } from '../pixel-mapper/layouts';
 import { normaliseMaster } from '../playback/masters';
@@ -287,7 +288,7 @@ function loadPlaybacks(show: Show, { input }: Source): void {
 function loadUniverses(show: Show, source: Source): void {
   const { input } = source;
   show.dmxUniverses = normaliseUniverses(storedList(source, 'dmxUniverses'), input.dmxUniverseCount, show.fixtures);
-  show.dmxUniverseCount = show.dmxUniverses.length;
+  show.dmxUniverseCount = highestOf(show.dmxUniverses);
 }
 
 function loadFixtureExchanges(show: Show): void {

@@ -23,6 +23,7 @@ function richShow(): Show {
   const drawing = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><path d="M0 0L8 8"/></svg>';
   return normaliseShow({
     ...show,
+    dmxUniverseCount: 9,
     fixtures: targets.map((id, index) => ({
       ...model,
       id,
@@ -107,7 +108,7 @@ describe('saving and opening', () => {
     expect(saved.cueLists[0]).toMatchObject({ active: false, audioTimeline: { asset: { path: '/a.mp3' } } });
     expect(saved.cueLists[0]).not.toHaveProperty('showCuePlayback');
     expect(saved.cueLists[0]?.audioTimeline?.asset).not.toHaveProperty('dataUrl');
-    expect([saved.dmxUniverseCount, saved.dmxUniverses]).toEqual([6, []]);
+    expect([saved.dmxUniverseCount, saved.dmxUniverses]).toEqual([9, []]);
     expect(saved.personalities).toEqual([]);
   });
 

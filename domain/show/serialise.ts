@@ -1,13 +1,11 @@
 import { prepareAudioTimelineForSave } from '../audio/timeline';
-import { isSameData } from '../core/identity';
 import { isRecord } from '../core/maps';
 import { clampInteger } from '../core/numbers';
 import type { CueList, ShowCue } from '../cues/records';
 import { showCuePosition } from '../cues/show-cue-timeline';
 import { listShowPersonalityReferences, listUsedPersonalities } from '../fixtures/references';
 import type { ControlWindow, SavedLayout } from '../layout/records';
-import type { DmxUniverse } from '../output/records';
-import { createDefaultUniverse, serialiseUniverse } from '../output/universes';
+import { serialiseUniverses } from '../output/universes';
 import type { Playback } from '../playback/records';
 import { clearRigSheetRenders } from '../rig-drawings/drawings';
 import type { Show } from './records';
@@ -29,10 +27,7 @@ export function serialiseShow(
   options: SerialiseOptions = {},
 ): PackedShow {
   const { packageFixturePersonalities = false, packageAudioAssets = false } = options;
-  const universes = show.dmxUniverses.reduce(
-    (count, { universe }) => Math.max(count, universe),
-    show.dmxUniverseCount || 1,
-  );
+  const universes = serialiseUniverses(show.dmxUniverses, show.fixtures);
   const viewWith = (id: string | undefined) => views.find((view) => view.id === id)?.id;
   return packShow(
     {
@@ -46,26 +41,12 @@ export function serialiseShow(
       views: structuredClone(views) as SavedLayout[],
       activeViewId: viewWith(options.activeViewId) ?? viewWith(show.activeViewId) ?? views[0]?.id ?? '',
       displayWindowCount: clampInteger(options.displayWindowCount, show.displayWindowCount || 1, 1, 16),
-      dmxUniverseCount: universes > 1 ? universes : undefined,
-      dmxUniverses: show.dmxUniverses.filter(isSetUp),
+      dmxUniverseCount: universes.count > 1 ? universes.count : undefined,
+      dmxUniverses: universes.universes,
       rigDrawings: clearRigSheetRenders(show.rigDrawings),
     },
     show.personalities,
   );
-}
-
-const universesSetUp = new WeakMap<DmxUniverse, boolean>();
-
-/** Universes still as they were made are made again; their ids and the states of their routes don't count. */
-function isSetUp(universe: DmxUniverse): boolean {
-  const known = universesSetUp.get(universe);
-  if (known !== undefined) return known;
-  const isChanged = !isSameData(
-    serialiseUniverse(universe),
-    serialiseUniverse(createDefaultUniverse(universe.universe)),
-  );
-  universesSetUp.set(universe, isChanged);
-  return isChanged;
 }
 
 /** A list that a show cue drives is saved as it stands without it. */

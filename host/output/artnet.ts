@@ -41,6 +41,26 @@ function isPacket(packet: Buffer, operation: number, minimumSize: number): boole
   return packet.length >= minimumSize && packet.readUInt16LE(8) === operation && packet.subarray(0, 8).equals(ID);
 }
 
+/** A node with more than four ports answers once for each four; this counts the answers, from 1. */
+export function bindIndex(reply: Buffer): number {
+  return reply[211] || 1;
+}
+
+/** The answers of one node as one device. Routes name the ports of the first one by their ids, so these stay. */
+export function joinPollReplies(replies: ReadonlyMap<number, OutputDevice>): OutputDevice | undefined {
+  const [first, ...others] = [...replies].sort(([a], [b]) => a - b);
+  if (!first) return undefined;
+  const [, device] = first;
+  const ports = [...device.ports];
+  for (const [index, { id, ports: more }] of others) {
+    for (const port of more) {
+      const label = `Port ${ports.length + 1}`;
+      ports.push({ ...port, id: `${id}-bind-${index}-port-${port.portIndex + 1}`, label });
+    }
+  }
+  return { ...device, ports };
+}
+
 /** What a node says about itself. Its address is the one in the packet, whoever passed that on. */
 export function parseArtPollReply(packet: Buffer): OutputDevice | undefined {
   if (!isPacket(packet, OP_POLL_REPLY, 194)) return undefined;

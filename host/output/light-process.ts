@@ -23,7 +23,11 @@ export class LightProcess {
   });
   readonly light = this.calls.remote;
 
-  constructor(private readonly entry: string) {}
+  constructor(
+    private readonly entry: string,
+    /** What sACN receivers know this installation by, in hexadecimal digits. */
+    private readonly sourceId = '',
+  ) {}
 
   /** Takes over the connection of the page that sends the light. */
   connect({ request, head, socket }: PageConnection): void {
@@ -36,7 +40,7 @@ export class LightProcess {
   }
 
   private start(): ChildProcess {
-    const child = fork(this.entry, [], { execArgv: [], serialization: 'advanced' });
+    const child = fork(this.entry, [this.sourceId], { execArgv: [], serialization: 'advanced' });
     let silence = 0;
     const watch = () => {
       silence += 1;

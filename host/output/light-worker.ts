@@ -1,4 +1,5 @@
 import type { Socket } from 'node:net';
+import { constants, setPriority } from 'node:os';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { keepRunning } from '../keep-running';
 import { answerCall } from '../remote-calls';
@@ -11,13 +12,19 @@ import { systemSockets } from './system-sockets';
 
 process.title = `${APPLICATION_NAME} light`;
 keepRunning();
+try {
+  setPriority(constants.priority.PRIORITY_HIGH);
+} catch {
+  // Linux and macOS allow it to few users.
+}
 // The host says when it is over, also after Ctrl+C in a terminal, and takes this process with it however it ends itself.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => {});
 process.on('disconnect', () => process.exit());
 // A name that is being looked up would keep the process for many seconds, and with it the USB interfaces.
 process.on('exit', () => process.kill(process.pid, 'SIGKILL'));
 
-const light = createLight(systemSockets());
+const [, , sourceId = ''] = process.argv;
+const light = createLight({ ...systemSockets(), sourceId: Buffer.from(sourceId, 'hex') });
 const server = new WebSocketServer({ noServer: true, perMessageDeflate: false });
 
 process.on('message', async (message: LightMessage, socket?: Socket) => {

@@ -1,5 +1,7 @@
 import type { DmxFrameAnswer } from '../../domain/output/frame-message';
+import { type Clock, systemClock } from './clock';
 import { FramePort } from './frame-port';
+import { keepLastLook } from './last-look';
 import { createRoutedOutput } from './routed-output';
 import type { SerialPorts } from './serial-ports';
 import { UdpOutputController } from './udp-output';
@@ -10,6 +12,9 @@ import { UsbDmxController } from './usb-dmx';
 export interface Sockets {
   openSocket: OpenUdpSocket;
   serialPorts: SerialPorts;
+  /** What receivers of sACN know this installation by: 16 bytes. */
+  sourceId?: Uint8Array;
+  clock?: Clock;
 }
 
 const CLOSED: DmxFrameAnswer = {
@@ -21,11 +26,11 @@ const CLOSED: DmxFrameAnswer = {
 };
 
 /** Everything that the lamps hang on. The application runs it in a process of its own: see `light-process.ts`. */
-export function createLight({ openSocket, serialPorts }: Sockets) {
-  const artNet = new UdpOutputController({ openSocket });
+export function createLight({ openSocket, serialPorts, sourceId, clock = systemClock }: Sockets) {
+  const artNet = new UdpOutputController({ openSocket, sourceId, clock });
   const usbDmx = new UsbDmxController({ serialPorts });
-  const sendRoutedFrames = createRoutedOutput(artNet, usbDmx);
-  const framePort = new FramePort(sendRoutedFrames);
+  const lastLook = keepLastLook(createRoutedOutput(artNet, usbDmx), clock);
+  const framePort = new FramePort(lastLook.send);
   let isClosed = false;
 
   return {
@@ -33,7 +38,7 @@ export function createLight({ openSocket, serialPorts }: Sockets) {
     ping() {},
     configure: artNet.configure.bind(artNet),
     sendFrames: artNet.sendFrames.bind(artNet),
-    sendRoutedFrames,
+    sendRoutedFrames: lastLook.send,
     /** What the page's sending worker writes. */
     sendFrameMessage: (message: Uint8Array) => (isClosed ? CLOSED : framePort.receive(message)),
     discoverArtNet: artNet.discoverArtNet.bind(artNet),
@@ -42,6 +47,7 @@ export function createLight({ openSocket, serialPorts }: Sockets) {
     findInaccessibleUsbDevices: usbDmx.findInaccessibleDevices.bind(usbDmx),
     closeArtNet() {
       isClosed = true;
+      lastLook.end();
       artNet.close();
     },
     closeUsb: usbDmx.close.bind(usbDmx),

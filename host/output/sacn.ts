@@ -57,6 +57,32 @@ export function sacnMulticastAddress(universe: number): string {
   return `239.255.${number >> 8}.${number & 0xff}`;
 }
 
-function sacnUniverse(universe: number): number {
+export function sacnUniverse(universe: number): number {
   return clampInteger(universe, 1, 1, highestUniverse);
+}
+
+/**
+ * Numbers the packets of all universes in one row. Receivers drop a packet whose number is up to 19 behind the last one of
+ * its universe, and 237 packets or more in between make a later one look like that: then it takes the number after that
+ * last one.
+ */
+export class SacnSequence {
+  private number = 0;
+  private readonly last = new Map<number | string, number>();
+
+  next(universe: number, address: string): number {
+    this.number = (this.number + 1) % 256;
+    const ofUniverse = this.last.get(universe);
+    // A universe can go to several addresses, and each receiver hears only its own.
+    const receiver = `${universe} ${address}`;
+    const isNew = isAhead(this.number, ofUniverse) && isAhead(this.number, this.last.get(receiver));
+    const number = isNew ? this.number : ((ofUniverse ?? 0) + 1) % 256;
+    this.last.set(universe, number).set(receiver, number);
+    return number;
+  }
+}
+
+function isAhead(number: number, last: number | undefined): boolean {
+  const step = last === undefined ? 1 : (number - last + 256) % 256;
+  return step >= 1 && step <= 236;
 }

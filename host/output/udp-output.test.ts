@@ -60,6 +60,29 @@ describe('routed output', () => {
     ]);
   });
 
+  it.each([236, 237, 256, 300])(
+    'sends %i sACN packets a frame of which each receiver takes every one',
+    async (count) => {
+      const { network, output } = setUp();
+      const frames = Array.from({ length: count - 1 }, (_, index) => testFrame(index + 1));
+      const routes = Object.fromEntries(
+        frames.map(({ universe }) => [universe, [testRoute({ protocol: 'sacn', multicast: true, universe })]]),
+      );
+      // One universe goes to two nodes.
+      routes[1] = ['10.0.0.1', '10.0.0.2'].map((targetHost) => testRoute({ protocol: 'sacn', targetHost }));
+      for (let call = 0; call < 20; call++) await output.sendRoutedFrames(frames, routes);
+
+      const last = new Map<string, number>();
+      const dropped = network.packets.filter(({ to, bytes }) => {
+        const number = bytes[111] ?? 0;
+        const step = ((number - (last.get(to) ?? number - 1)) << 24) >> 24;
+        last.set(to, number);
+        return step <= 0 && step > -20;
+      });
+      expect([network.packets.length, dropped.length]).toEqual([20 * count, 0]);
+    },
+  );
+
   it('names the routes that fail and sends the others, also past a node that takes nothing', async () => {
     const { network, output } = setUp();
     network.deliver = (address) => {
@@ -175,11 +198,14 @@ it('sends without routes to the configured destination, when that is enabled', a
 });
 
 describe('discovery', () => {
-  function reply(host: number, name: string): Buffer {
+  function reply(host: number, name: string, bindIndex = 0, net = 0): Buffer {
     const packet = Buffer.alloc(239);
     packet.write('Art-Net\0\0!', 'ascii');
     packet.set([10, 0, 0, host], 10);
     packet.write(name, 26, 'ascii');
+    packet[18] = net;
+    packet[173] = 2;
+    packet[211] = bindIndex;
     return packet;
   }
 
@@ -207,6 +233,28 @@ describe('discovery', () => {
     ]);
     expect(network.openSockets()).toBe(1);
     expect(timecodes).toEqual([]);
+  });
+
+  it('puts the answers of a node with many ports together, in their order', async () => {
+    const { network, clock, output } = setUp();
+    const found = output.discoverArtNet();
+    await settle();
+    const replies = [reply(1, 'last', 3, 5), reply(1, 'old', 0, 9), reply(1, 'second', 2, 4), reply(1, 'first', 1, 1)];
+    for (const packet of replies) network.opened[0]?.options.onPacket?.(packet, '10.0.0.1');
+    await clock.advance(900);
+    expect(
+      (await found).map(({ name, ports }) => [name, ...ports.map((port) => [port.id, port.label, port.universe])]),
+    ).toEqual([
+      [
+        'first',
+        ['artnet-10.0.0.1-port-1', 'Port 1', 0x100],
+        ['artnet-10.0.0.1-port-2', 'Port 2', 0x100],
+        ['artnet-10.0.0.1-bind-2-port-1', 'Port 3', 0x400],
+        ['artnet-10.0.0.1-bind-2-port-2', 'Port 4', 0x400],
+        ['artnet-10.0.0.1-bind-3-port-1', 'Port 5', 0x500],
+        ['artnet-10.0.0.1-bind-3-port-2', 'Port 6', 0x500],
+      ],
+    ]);
   });
 
   it('asks every network of this computer', () => {

@@ -4,11 +4,18 @@ import type { OutputDevice, OutputRoute, RoutesByUniverse } from '../../domain/o
 import { broadcastAddress } from '../../domain/output/universes';
 import type { DmxConfig } from '../bridge/channels';
 import { errorCode } from '../files';
-import { ARTNET_PORT, makeArtDmxPacket, makeArtPollPacket, parseArtPollReply } from './artnet';
+import {
+  ARTNET_PORT,
+  bindIndex,
+  joinPollReplies,
+  makeArtDmxPacket,
+  makeArtPollPacket,
+  parseArtPollReply,
+} from './artnet';
 import { type Clock, systemClock, wait } from './clock';
 import { Neighbours, type ReadNeighbours, readNeighbours } from './neighbours';
 import { listNetworkInterfaces } from './network-interfaces';
-import { makeSacnPacket, SACN_PORT, sacnMulticastAddress } from './sacn';
+import { makeSacnPacket, SACN_PORT, SacnSequence, sacnMulticastAddress, sacnUniverse } from './sacn';
 import { type FindAddress, findAddress, TargetNames } from './target-names';
 import { type OpenUdpSocket, openUdpSocket, type UdpSocket } from './udp-socket';
 
@@ -29,6 +36,7 @@ export interface UdpOutputOptions {
   readNeighbours?: ReadNeighbours;
   listInterfaces?: typeof listNetworkInterfaces;
   clock?: Clock;
+  sourceId?: Uint8Array;
 }
 
 interface Packet {
@@ -41,7 +49,8 @@ interface Packet {
 /** Sends Art-Net and sACN, and finds Art-Net nodes. */
 export class UdpOutputController {
   private config = { ...DEFAULT_ARTNET_CONFIG };
-  private sacnSequence = 0;
+  private readonly sacnSequence = new SacnSequence();
+  private readonly sourceId?: Uint8Array;
   /**
    * One socket for what goes to many, and one for each single address: packets for a node that is switched off wait for
    * seconds in the buffer of their socket, and everything else that it sends waits behind them.
@@ -63,6 +72,7 @@ export class UdpOutputController {
     this.openSocket = options.openSocket ?? openUdpSocket;
     this.listInterfaces = options.listInterfaces ?? listNetworkInterfaces;
     this.clock = options.clock ?? systemClock;
+    this.sourceId = options.sourceId;
     this.names = new TargetNames(options.findAddress ?? findAddress, this.clock);
     this.neighbours = new Neighbours(options.readNeighbours ?? readNeighbours, this.clock);
   }
@@ -108,10 +118,10 @@ export class UdpOutputController {
 
   /** Answers the nodes that report within the time, in the order of their first reports. */
   async discoverArtNet({ targets = [] as readonly string[], timeoutMs = 900 } = {}): Promise<OutputDevice[]> {
-    const devices = new Map<string, OutputDevice>();
+    const nodes = new Map<string, Map<number, OutputDevice>>();
     const hear = (packet: Buffer) => {
       const device = parseArtPollReply(packet);
-      if (device) devices.set(device.id, device);
+      if (device) nodes.set(device.id, (nodes.get(device.id) ?? new Map()).set(bindIndex(packet), device));
     };
     const socket = await this.openSocket({ broadcast: true, onPacket: hear });
     this.discoveries.add(hear);
@@ -125,7 +135,7 @@ export class UdpOutputController {
       this.discoveries.delete(hear);
       socket.close();
     }
-    return [...devices.values()];
+    return [...nodes.values()].flatMap((replies) => joinPollReplies(replies) ?? []);
   }
 
   /** Most nodes answer a poll to the Art-Net port, wherever it came from. What arrives there counts during a discovery. */
@@ -166,8 +176,9 @@ export class UdpOutputController {
   private makePacket({ universe, channels }: SentDmxFrame, route: OutputRoute, address: string): Packet {
     const outputUniverse = route.universe ?? universe;
     if (route.protocol === 'sacn') {
-      this.sacnSequence = (this.sacnSequence + 1) % 256;
-      const bytes = makeSacnPacket(outputUniverse, channels, { priority: route.priority, sequence: this.sacnSequence });
+      const sequence = this.sacnSequence.next(sacnUniverse(outputUniverse), address);
+      const { priority } = route;
+      const bytes = makeSacnPacket(outputUniverse, channels, { priority, sequence, cid: this.sourceId });
       return { bytes, port: route.port || SACN_PORT, address, broadcast: false };
     }
     const bytes = makeArtDmxPacket(outputUniverse, channels);

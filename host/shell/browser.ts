@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { rmSync } from 'node:fs';
+import { constants, setPriority } from 'node:os';
 import path from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { Cdp, type Session } from './cdp';
@@ -39,6 +40,8 @@ export interface BrowserOptions {
   headless: boolean;
   /** More flags; the last argument is the page to open. */
   arguments: string[];
+  /** Takes what processor time the rest of the computer leaves: for work that nobody plays a show with. */
+  inBackground?: boolean;
 }
 
 export class Browser {
@@ -93,6 +96,8 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     detached: process.platform !== 'win32',
   });
   await once(child, 'spawn');
+  // What it starts from now on has the same priority.
+  if (options.inBackground && child.pid) setPriority(child.pid, constants.priority.PRIORITY_LOW);
   const browser = new Browser(child, new Cdp(child));
   const answered = browser.session.send('Browser.getVersion').then(
     () => true,

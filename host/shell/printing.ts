@@ -58,6 +58,7 @@ export async function renderPdf(htmlFile: string, options: PageOptions, proxyPor
       profile,
       proxyPort,
       headless: true,
+      inBackground: true,
       arguments: ['--window-size=1123,794', pathToFileURL(htmlFile).href],
     });
     try {

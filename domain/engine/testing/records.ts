@@ -5,6 +5,7 @@ import type { Cue, CueList, CueListStep, CueValues } from '../../cues/records';
 import { effectDefinitionById } from '../../effects/library';
 import type { EffectInstance } from '../../effects/records';
 import type { Attribute, AttributeGroup, Personality } from '../../fixtures/records';
+import { createDefaultUniverses } from '../../output/universes';
 import type { Fixture } from '../../patch/records';
 import { createMaster } from '../../playback/masters';
 import type { Master, Playback } from '../../playback/records';
@@ -148,7 +149,7 @@ export function show(fields: Partial<Show>): Show {
     effects: [],
     playbacks: [],
     masters: [],
-    dmxUniverses: [1, 2].map((universe) => ({ universe }) as Show['dmxUniverses'][number]),
+    dmxUniverses: createDefaultUniverses(2),
     pixelMapperLayouts: [],
     pixelMapperPalettes: [],
     pixelMapper: { enabled: false, layoutId: '', bpm: 120, layers: [], masterOpacity: 1, previewMode: 'full' },

@@ -13,8 +13,8 @@ export function ChannelDetails({ universe, channel }: { universe: number; channe
   if (channel === undefined) {
     return <p className="output-details caption">Press a channel to see what drives it.</p>;
   }
-  const source = frame?.sources[channel];
-  const value = frame?.channels[channel - 1] ?? 0;
+  const source = frame.sources[channel];
+  const value = frame.channels[channel - 1] ?? 0;
   const { fixtureLine, attributeLine, sourceLine } = describeDmxChannelSource(app.show.getState().show, source, value);
   const isProgrammed = source && channelValueSource(source).valueSource === 'Programmer';
   return (

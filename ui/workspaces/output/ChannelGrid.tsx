@@ -20,7 +20,7 @@ export function ChannelGrid({ universe, channel, onSelect }: ChannelGridProps) {
     (address: number, isSelected: boolean) => onSelect(isSelected ? undefined : address),
     [onSelect],
   );
-  const { channels = [], sources = {} } = frame ?? {};
+  const { channels, sources } = frame;
   let last: string | undefined;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys go from channel to channel

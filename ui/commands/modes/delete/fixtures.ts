@@ -1,5 +1,6 @@
 import { createRecord } from '../../../../domain/core/maps';
 import { exchangeReplacementIds } from '../../../../domain/patch/exchange';
+import { matchUniverses } from '../../../../domain/patch/patch-fixtures';
 import type { FixtureExchange } from '../../../../domain/patch/records';
 import { snapshot } from '../../../../domain/patch/snapshot';
 import { allStoredCues, changeStoredValues } from '../../../../domain/patch/transfer-values';
@@ -16,6 +17,7 @@ export function removeFixtures(show: Show, ids: ReadonlySet<string>): void {
   const without = (targetIds: string[]) => (targetIds.some(goes) ? targetIds.filter((id) => !goes(id)) : targetIds);
 
   show.fixtures = show.fixtures.filter((fixture) => !ids.has(fixture.id));
+  matchUniverses(show);
   show.fixtureSelectionOrder = without(show.fixtureSelectionOrder);
   show.fixtureExchanges = show.fixtureExchanges.flatMap((exchange) => withoutReplacements(exchange, ids));
   for (const group of show.groups) group.fixtureIds = without(group.fixtureIds);
