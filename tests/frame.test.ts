@@ -180,6 +180,37 @@ test('panels are arranged by hand, kept as views, and there again after a restar
   await expect.poll(() => panels(beside)).toEqual(arranged);
 });
 
+test('keys lead through the panels as they stand, from tile to tile, and into an opened workspace', async () => {
+  const page = await openConsole(await startApplication());
+  await page.click('.edit-key');
+  // The free place is a key, and the newest panel stands last.
+  await page.evaluate(`document.querySelector('.free-area').focus()`);
+  await page.press('Enter');
+  await page.click('.panel-types > :first-child');
+  await page.click('.edit-key');
+  await page.evaluate(`(() => {
+    window.met = new Set();
+    document.addEventListener('focusin', ({ target }) => met.add(target.closest('.panel')?.ariaLabel));
+    document.querySelector('.views-panel').tabIndex = -1;
+    document.querySelector('.views-panel').focus();
+  })()`);
+  await Promise.all(Array.from({ length: 60 }, () => page.press('Tab')));
+  const met = await page.evaluate<string[]>('[...met].filter(Boolean)');
+  expect(met).toEqual(['Fixtures', 'Attribute Editor', 'Colour Palettes', 'Playbacks', 'Views']);
+
+  const focused = () => page.evaluate('document.activeElement.ariaLabel');
+  await page.evaluate(`document.querySelector('.tile.palette').focus()`);
+  await page.press('ArrowRight');
+  expect(await focused()).toBe('Blue');
+
+  await page.evaluate(`document.querySelector('[data-midi-control="workspace:groups"]').focus()`);
+  await page.press('Enter');
+  await expect.poll(focused).toBe('Groups panel');
+  await page.press('Tab');
+  await page.press('Enter');
+  await expect.poll(focused).toBe('Groups');
+});
+
 test('a control layout is built by hand, and then its controls work', async () => {
   const page = await openConsole(await startApplication());
   const status = (text: string) =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { freeGridRectangle, gridOccupancy, largestFreeGridRectangle } from './grid-placement';
+import { freeGridAreas, freeGridRectangle, gridOccupancy, largestFreeGridRectangle } from './grid-placement';
 
 const cell = (x: number, y: number) => ({ x, y });
 const item = (x: number, y: number, w = 1, h = 1) => ({ x, y, w, h });
@@ -18,6 +18,12 @@ test('the rectangle between two cells', () => {
   expect(freeGridRectangle([], grid, cell(5, 4), cell(2, 1))).toEqual(item(2, 1, 4, 4));
   expect(freeGridRectangle([], grid, cell(-3, 4), cell(99, 4))).toEqual(item(1, 4, 12, 1));
   expect(freeGridRectangle([item(3, 3)], grid, cell(5, 4), cell(2, 1))).toBeUndefined();
+});
+
+test('all that is free, in rectangles beside each other', () => {
+  expect(freeGridAreas([], grid)).toEqual([item(1, 1, 12, 12)]);
+  expect(freeGridAreas([item(1, 1, 12, 5), item(1, 6, 8, 4)], grid)).toEqual([item(9, 6, 4, 7), item(1, 10, 8, 3)]);
+  expect(freeGridAreas([item(1, 1, 12, 12)], grid)).toEqual([]);
 });
 
 test('the largest free rectangle around a cell', () => {

@@ -73,6 +73,26 @@ export function freeGridRectangle(
   return cells.isFree(rectangle) ? rectangle : undefined;
 }
 
+/** All that is free, in few rectangles beside each other. */
+export function freeGridAreas(items: readonly GridRectangle[], grid: PanelGrid): GridRectangle[] {
+  const areas: GridRectangle[] = [];
+  let cells = new FreeCells(items, grid);
+  for (let y = 1; y <= cells.rows; y += 1) {
+    for (let x = 1; x <= cells.columns; x += 1) {
+      let best = { x, y, w: 0, h: 0 };
+      let w = cells.columns - x + 1;
+      for (let h = 1; y + h - 1 <= cells.rows; h += 1) {
+        while (w > 0 && !cells.isFree({ x, y: y + h - 1, w, h: 1 })) w -= 1;
+        if (w * h > best.w * best.h) best = { x, y, w, h };
+      }
+      if (best.w === 0) continue;
+      areas.push(best);
+      cells = new FreeCells([...items, ...areas], grid);
+    }
+  }
+  return areas;
+}
+
 /** The largest free rectangle around a cell; of equally large ones the topmost, then the lowest, then the leftmost. */
 export function largestFreeGridRectangle(
   items: readonly GridRectangle[],

@@ -30,7 +30,7 @@ export function Sidebar() {
         <Logo />
         <span>Kestrane</span>
       </div>
-      <nav aria-label="Workspaces" className="goes-on">
+      <nav aria-label="Workspaces">
         {rows.map(({ id, label, icon }) => (
           <button
             key={id}

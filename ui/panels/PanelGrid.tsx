@@ -1,8 +1,9 @@
-import { useEffect, useRef, useState } from 'react';
-import type { GridRectangle } from '../../domain/layout/grid-placement';
+import { Plus } from 'lucide-react';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { freeGridAreas, type GridRectangle } from '../../domain/layout/grid-placement';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
-import { cssVariables, EmptyState } from '../shared';
+import { cssVariables, EmptyState, Icon } from '../shared';
 import { AddPanelDialog } from '../workspaces/views/AddPanelDialog';
 import { GridPanel } from './GridPanel';
 import './panels.css';
@@ -20,6 +21,7 @@ export function PanelGrid() {
   const [area, setArea] = useState<GridRectangle | null>(null);
   const element = useRef<HTMLElement>(null);
   const drawing = useDrawnArea(element, isEditing, setArea);
+  const free = useMemo(() => (isEditing ? freeGridAreas(panels, grid) : []), [isEditing, panels, grid]);
 
   // Edit mode begins with the panel that was added last, and whatever was begun in it ends with it.
   useEffect(() => {
@@ -48,12 +50,26 @@ export function PanelGrid() {
           onArrange={setArranged}
         />
       ))}
+      {free.map((place) => (
+        // The hand draws on the grid beneath it. It is a key for those who have no pointer.
+        <button
+          key={`${place.x}:${place.y}`}
+          type="button"
+          className="free-area"
+          aria-label={`Add a panel of ${place.w} × ${place.h}`}
+          style={cssVariables({ ...place })}
+          onClick={() => setArea(place)}
+        >
+          <Icon of={Plus} />
+          <span>Add Panel</span>
+        </button>
+      ))}
       {drawing.preview && (
         <div className="area-preview" style={cssVariables({ ...drawing.preview })}>
           {`${drawing.preview.w} × ${drawing.preview.h}`}
         </div>
       )}
-      {panels.length === 0 && !drawing.preview && (
+      {panels.length === 0 && !isEditing && (
         <EmptyState
           title="No panels"
           body="Press Edit and draw an area for the first one, or recall a view from the sidebar."

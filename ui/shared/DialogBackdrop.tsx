@@ -1,5 +1,6 @@
 import { type ComponentProps, useEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
+import { takeFocus } from './page/take-focus';
 
 const REACHABLE = 'button, input, select, textarea, [href], [tabindex]';
 
@@ -11,8 +12,7 @@ export function DialogBackdrop({ className = 'dialog-backdrop', ...div }: Compon
     const here = backdrop.current;
     if (!here) return;
     // The dialog itself, not its first field: that would call the on-screen keyboard before anybody has read a word.
-    const before = document.activeElement;
-    if (!here.contains(before)) (here.querySelector<HTMLElement>('[role="dialog"]') ?? here).focus();
+    const giveFocusBack = takeFocus(here, here.querySelector<HTMLElement>('[role="dialog"]') ?? here);
 
     const keepInside = (event: KeyboardEvent) => {
       if (event.key !== 'Tab' || !isOnTop(here)) return;
@@ -26,8 +26,7 @@ export function DialogBackdrop({ className = 'dialog-backdrop', ...div }: Compon
     document.addEventListener('keydown', keepInside);
     return () => {
       document.removeEventListener('keydown', keepInside);
-      const focused = document.activeElement;
-      if (before instanceof HTMLElement && (focused === document.body || here.contains(focused))) before.focus();
+      giveFocusBack();
     };
   }, []);
 

@@ -1,9 +1,10 @@
 import { type LucideIcon, X } from 'lucide-react';
-import { type ComponentProps, type ReactNode, useState } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react';
 import { classes } from './classes';
 import { cssVariables } from './css-variables';
 import { Icon } from './Icon';
 import { IconKey } from './Key';
+import { takeFocus } from './page/take-focus';
 import { ResizeHandle } from './ResizeHandle';
 
 interface DrawerProps extends Omit<ComponentProps<'aside'>, 'title' | 'onResize'> {
@@ -45,8 +46,13 @@ export function Drawer({
   const [isPulled, setPulled] = useState(false);
   const isNearlyFull = maxWidth - width < LEAST_BESIDE;
   const shownWidth = isNearlyFull && !isPulled ? maxWidth : width;
+  const drawer = useRef<HTMLElement>(null);
+  // Whoever has opened it goes on in it.
+  useEffect(() => (drawer.current ? takeFocus(drawer.current) : undefined), []);
   return (
     <aside
+      ref={drawer}
+      tabIndex={-1}
       aria-label={`${title} panel`}
       {...aside}
       className={classes('workspace-drawer', side === 'right' && 'from-right', isNearlyFull && 'hides-rest', className)}

@@ -63,7 +63,11 @@ export function Gel({ colour }: { colour: string }) {
 
 /** Where a position palette points, in percent of pan and tilt. */
 export function Aim({ pan, tilt }: { pan: number; tilt: number }) {
-  return <span className="preview aim" style={cssVariables({ pan, tilt })} />;
+  return (
+    <span className="preview aim" style={cssVariables({ pan, tilt })}>
+      {`P${Math.round(pan)} T${Math.round(tilt)}`}
+    </span>
+  );
 }
 
 export function Level({ level }: { level: number }) {

@@ -56,13 +56,13 @@ export const CueRow = memo(function CueRow({
   };
   return (
     <Row cue={cue} {...marks} data-place={place} onPointerDown={pointerDown} onClick={click}>
-      {columns.map(({ id, figure, spare }) => {
+      {columns.map(({ id, figure }) => {
         const Control = cueColumnControls[id];
         const control = Control && <Control step={step} steps={steps} frameRate={frameRate} onChange={change} />;
         return id === 'number' ? (
           <CueNumberCell key={id} number={control} progress={progress} />
         ) : (
-          <Cell key={id} figure={figure} spare={spare} className={`cue-${id}`}>
+          <Cell key={id} figure={figure} className={`cue-${id}`}>
             {control}
           </Cell>
         );

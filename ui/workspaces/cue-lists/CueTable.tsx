@@ -31,10 +31,9 @@ export function CueTable({ cueList }: { cueList: CueList }) {
   const hasName = columns.some((column) => column.id === 'name');
   // Figures are never cut.
   const digits = steps.reduce((most, { cue }) => Math.max(most, String(cue.number).length), 0);
-  const headings: Column[] = columns.map(({ id: column, label, width, figure, spare }) => ({
-    heading: <span className={`cue-${column}`}>{label}</span>,
+  const headings: Column[] = columns.map(({ id: column, label, width, figure }) => ({
+    heading: label,
     figure: figure || column === 'number',
-    spare,
     width:
       column === 'name' ? undefined : `max(${width}px * var(--scale), ${column === 'number' ? 36 + digits * 9 : 0}px)`,
   }));

@@ -9,7 +9,7 @@ import {
   releaseCueList,
   resumeCueList,
 } from '../../commands/playback/cue-lists';
-import { Key } from '../../shared';
+import { FitText, Key } from '../../shared';
 import { CueListTimecodeField } from './CueListTimecodeField';
 
 /** Go, and what it brings. */
@@ -47,9 +47,9 @@ function CueStatus({ cueList }: { cueList: CueList }) {
   const next = steps[nextCueListStepIndex(cueList) ?? -1];
   return (
     <div className="cue-status">
-      <span className={current && 'current'}>
-        {current ? `Current: ${cueListStepLabel(current)}` : 'No current cue'}
-      </span>
+      <div className={current && 'current'}>
+        <FitText>{current ? `Current: ${cueListStepLabel(current)}` : 'No current cue'}</FitText>
+      </div>
       <span className="next">{next ? `Next: ${cueListStepLabel(next)}` : 'No next cue'}</span>
       {mode === 'timecode' && <CueListTimecodeField cueList={cueList} />}
     </div>

@@ -7,13 +7,9 @@ export interface ShownColumn {
   label: string;
   width: number;
   figure: boolean;
-  /** Goes first where there is little room. */
-  spare: boolean;
 }
 
 const figures = new Set(['fadeIn', 'fadeOut', 'delay', 'followTime', 'wait']);
-/** What an operator looks at during a show. */
-const essential = new Set(['number', 'name', 'fadeIn']);
 
 /** The columns that this computer shows, in its order. */
 export function readShownColumns(storage: PageStorage): ShownColumn[] {
@@ -21,5 +17,5 @@ export function readShownColumns(storage: PageStorage): ShownColumn[] {
   return settings
     .filter(({ visible }) => visible)
     .flatMap(({ id }) => cueListColumns.filter((column) => column.id === id))
-    .map(({ id, label, width }) => ({ id, label, width, figure: figures.has(id), spare: !essential.has(id) }));
+    .map(({ id, label, width }) => ({ id, label, width, figure: figures.has(id) }));
 }

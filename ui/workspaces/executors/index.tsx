@@ -33,6 +33,12 @@ function ExecutorsWorkspace({ panel }: WorkspaceProps) {
   const playbacks = useSlice(app.show, ({ show }) => show.playbacks);
   const isRecording = useSlice(app.modes, ({ globalMode }) => globalMode === 'record');
   const highest = Math.max(0, ...executors.map(({ number }) => number));
+  /** What a slot shows; one without a playback in use is free. */
+  const inSlot = (place: number) => {
+    const executor = executors.find(({ number }) => number === place + 1);
+    const playback = executor && byId(playbacks).get(executor.playbackId);
+    return playback && playback.assignedType !== 'empty' ? { executor, playback } : undefined;
+  };
 
   return (
     <div className="executors-workspace">
@@ -47,14 +53,12 @@ function ExecutorsWorkspace({ panel }: WorkspaceProps) {
         count={highest}
         rowHeight={ROW_HEIGHT}
         fill={panel !== undefined}
+        isKey={(place) => isRecording || inSlot(place) !== undefined}
       >
         {(place) => {
           const number = place + 1;
-          const executor = executors.find((candidate) => candidate.number === number);
-          const playback = executor && byId(playbacks).get(executor.playbackId);
-          if (executor && playback && playback.assignedType !== 'empty') {
-            return <ExecutorTile key={executor.id} executor={executor} playback={playback} isTarget={isRecording} />;
-          }
+          const taken = inSlot(place);
+          if (taken) return <ExecutorTile key={taken.executor.id} {...taken} isTarget={isRecording} />;
           return (
             <EmptySlotCell
               key={`slot ${place}`}

@@ -11,7 +11,7 @@ import { useModeMarks } from '../../commands/modes/use-marks';
 import { pressGroup } from '../../commands/programmer/press';
 import { recordGroup } from '../../commands/programmer/record/group';
 import { ButtonDrawingArtwork, control, IconKey, Key, type Marks, Tile } from '../../shared';
-import { FreeSlot } from '../tiles/FreeSlot';
+import { FreeSlot, takesSlots } from '../tiles/FreeSlot';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
 import { SlotGrid } from '../tiles/SlotGrid';
 import { TileGridSettings } from '../tiles/TileGridSettings';
@@ -48,6 +48,7 @@ function GroupsWorkspace({ panel }: WorkspaceProps) {
         rowHeight={58}
         lowRowHeight={44}
         fill={panel !== undefined}
+        isKey={(place) => byNumber.has(place + 1) || takesSlots(mode)}
       >
         {(place) => {
           const group = byNumber.get(place + 1);

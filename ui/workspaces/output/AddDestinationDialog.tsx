@@ -1,10 +1,10 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import { clampInteger } from '../../../domain/core/numbers';
 import { highestArtnetUniverse, highestUniverse } from '../../../domain/output/universes';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { addOutputDestination } from '../../commands/output/devices';
-import { Choice, Field, ItemEditorDialog, Notice, Select } from '../../shared';
+import { Choice, Field, ItemEditorDialog, Select } from '../../shared';
 import { InterfaceSelect } from './InterfaceSelect';
 import { useHostInterfaces } from './use-host-interfaces';
 import './dialogs.css';
@@ -26,6 +26,7 @@ export function AddDestinationDialog({ onClose }: { onClose(): void }) {
   const [routedUniverse, setRoutedUniverse] = useState(String(universes[0]?.universe ?? 1));
   const [networkInterface, setNetworkInterface] = useState('default');
   const [problem, setProblem] = useState<string>();
+  const addressField = useRef<HTMLInputElement>(null);
   const isArtnet = protocol === 'artnet';
   const [lowest, highest] = isArtnet ? [0, highestArtnetUniverse] : [1, highestUniverse];
 
@@ -41,6 +42,7 @@ export function AddDestinationDialog({ onClose }: { onClose(): void }) {
     event.preventDefault();
     if (isArtnet && !address.trim()) {
       setProblem('Manual Art-Net destinations need an IP address or broadcast address.');
+      addressField.current?.focus();
       return;
     }
     addOutputDestination(app, {
@@ -63,7 +65,6 @@ export function AddDestinationDialog({ onClose }: { onClose(): void }) {
       onClose={onClose}
       onSubmit={submit}
     >
-      {problem && <Notice tone="error">{problem}</Notice>}
       <div className="output-protocol">
         <span className="caption">Protocol</span>
         <Choice label="Protocol" tabs={protocols} active={protocol} onSelect={change} />
@@ -71,11 +72,16 @@ export function AddDestinationDialog({ onClose }: { onClose(): void }) {
       <Field label="Name">
         <input value={name} placeholder="Front node" onChange={({ target }) => setName(target.value)} />
       </Field>
-      <Field label={isArtnet ? 'IP / Broadcast' : 'Unicast IP'}>
+      <Field label={isArtnet ? 'IP / Broadcast' : 'Unicast IP'} error={problem} className="wide output-address">
         <input
+          ref={addressField}
           value={address}
+          aria-invalid={problem !== undefined}
           placeholder={isArtnet ? '192.168.1.50' : 'blank for multicast'}
-          onChange={({ target }) => setAddress(target.value)}
+          onChange={({ target }) => {
+            setAddress(target.value);
+            setProblem(undefined);
+          }}
         />
       </Field>
       <Field label={isArtnet ? 'Art-Net Universe' : 'sACN Universe'}>

@@ -81,6 +81,7 @@ function OpenRoute({ universe, route, onClose }: { universe: DmxUniverse; route:
       onSubmit={save}
       footerStart={
         <Key
+          look="danger"
           onClick={() => {
             removeRoute(app, universe.universe, route.id);
             onClose();

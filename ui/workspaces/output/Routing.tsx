@@ -13,6 +13,7 @@ export function Routing({ onShowUniverse }: { onShowUniverse(universe: number): 
   const [hand] = useState(() => createHand(app));
   const holds = useSlice(hand.store, ({ held }) => held !== null);
 
+  useEffect(() => hand.letGo, [hand]);
   useEffect(() => {
     if (!holds) return;
     const key = (event: KeyboardEvent) => {

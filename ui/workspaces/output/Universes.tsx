@@ -9,7 +9,7 @@ import { useSlice } from '../../app/store';
 import { clearOffline } from '../../commands/output/devices';
 import { addUniverse, removeUniverse } from '../../commands/output/universes';
 import { classes, IconKey, Key } from '../../shared';
-import { useHand } from './hand';
+import { taskOf, useHand } from './hand';
 import type { Outputs } from './RouteChip';
 import { RouteDialog } from './RouteDialog';
 import { UniverseCard } from './UniverseCard';
@@ -137,7 +137,7 @@ function Held() {
     <div ref={key} className="output-held">
       {label && (
         <>
-          <p>{`Choose a universe for ${label}`}</p>
+          <p>{taskOf(label)}</p>
           <IconKey icon={X} look="quiet" label={`Let go of ${label}`} onClick={hand.letGo} />
         </>
       )}

@@ -34,7 +34,12 @@ const edge = 56;
 
 export function createHand(app: App): Hand {
   const store = createStore<HandState>(() => empty);
-  const letGo = () => store.setState(empty);
+  const letGo = () => {
+    const { held } = store.getState();
+    store.setState(empty);
+    // The task is over, and so is what the desk has said about it.
+    if (held && app.status.store.getState().text === taskOf(held.label)) app.status.say('Ready');
+  };
   const putDown = (universe: number) => {
     const { held } = store.getState();
     letGo();
@@ -49,7 +54,7 @@ export function createHand(app: App): Hand {
     take(drag, label, from) {
       if (store.getState().held?.from === from) return letGo();
       store.setState({ ...empty, held: { drag, label, from } });
-      app.status.say(`Choose a universe for ${label}`);
+      app.status.say(taskOf(label));
     },
     followFinger(event, drag, label) {
       if (event.pointerType === 'mouse' || !event.isPrimary) return;
@@ -89,6 +94,8 @@ export function createHand(app: App): Hand {
     },
   };
 }
+
+export const taskOf = (label: string) => `Choose a universe for ${label}`;
 
 /** True when the list of universes has moved under the finger. */
 function scrollAtEdge({ x, y }: { x: number; y: number }): boolean {

@@ -30,10 +30,9 @@ export function PalettePreview({ palette }: { palette: Palette }) {
   if (type === 'position') return <Aim pan={summary.pan} tilt={summary.tilt} />;
   const averages = averageValues(values);
   const [first = 0] = averages.values();
-  if ((type === 'gobo' || type === 'beam') && averages.has('gobo')) {
-    return <GoboPreview palette={palette} average={summary.gobo} />;
+  if (type === 'gobo' || (type === 'beam' && averages.has('gobo'))) {
+    return <GoboPreview palette={palette} average={averages.get('gobo') ?? first} />;
   }
-  if (type === 'gobo') return <Level level={first} />;
   const kind = classifyBeamPalette(palette);
   if (kind) {
     return (

@@ -9,7 +9,7 @@ import { useModeMarks } from '../../commands/modes/use-marks';
 import { runningEffectPaletteIds } from '../../commands/programmer/palettes/press';
 import { Choice, EmptyState } from '../../shared';
 import { paletteTypeIcons } from '../../shared/tables/attributes';
-import { FreeSlot } from '../tiles/FreeSlot';
+import { FreeSlot, takesSlots } from '../tiles/FreeSlot';
 import { SlotGrid } from '../tiles/SlotGrid';
 import type { WorkspaceParts, WorkspaceProps } from '../workspace';
 import { PalettePanelSettings } from './PalettePanelSettings';
@@ -89,6 +89,7 @@ function PalettesWorkspace({ panel }: WorkspaceProps) {
         rowHeight={70}
         lowRowHeight={44}
         fill={panel !== undefined && !isGapless}
+        isKey={(place) => (isGapless ? place < palettes.length : byNumber.has(place + 1) || takesSlots(mode))}
       >
         {(place) => {
           const palette = isGapless ? palettes[place] : byNumber.get(place + 1);

@@ -56,9 +56,9 @@ export function PatchFields({ personality, problem }: PatchFieldsProps) {
         </p>
       )}
       <FormNumber ref={count} label="Count" min={1} max={128} {...number('count')} />
-      <FormNumber label="Start No." min={1} {...number('startNumber')} />
       <FormNumber label="Universe" min={1} max={highestUniverse} {...number('universe')} />
       <FormNumber label="Address" min={1} max={universeSize} {...number('address')} />
+      <FormNumber label="Start No." min={1} {...number('startNumber')} />
       <Field label="Location">
         <Select
           value={locationId}

@@ -8,12 +8,14 @@ interface FreeSlotProps {
   onSelect(slot: number): void;
 }
 
-/** Record and Move can use it. */
+/** The modes that can use a free slot. */
+export const takesSlots = (mode: GlobalMode) => mode === 'record' || mode === 'move';
+
 export function FreeSlot({ place, mode, onSelect }: FreeSlotProps) {
   return (
     <EmptySlotCell
       slot={place + 1}
-      interactive={mode === 'record' || mode === 'move'}
+      interactive={takesSlots(mode)}
       mode={mode === 'record' ? 'record' : 'move'}
       onSelect={onSelect}
     />

@@ -1,8 +1,9 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { isSameData } from '../../../domain/core/identity';
 import { fitVisibleRows } from '../../../domain/patch/visible-rows';
 import { TileGrid } from '../../shared';
+import { nextTile } from './next-tile';
 
 const GAP = 4;
 /** Below this height a panel draws its tiles closer. */
@@ -24,6 +25,8 @@ interface SlotGridProps {
   lowRowHeight?: number;
   /** Lets the rows fill the height, as in a panel. */
   fill: boolean;
+  /** Whether there is something to press in a place: the arrow keys go there. */
+  isKey(place: number): boolean;
   /** The place begins at 0. */
   children(place: number): ReactNode;
 }
@@ -36,6 +39,7 @@ export function SlotGrid({
   rowHeight: ownHeight,
   lowRowHeight = ownHeight,
   fill,
+  isKey,
   children,
 }: SlotGridProps) {
   const grid = useRef<HTMLDivElement>(null);
@@ -81,11 +85,31 @@ export function SlotGrid({
 
   const drawn = virtualizer.getVirtualItems();
   const first = drawn[0];
+
+  /** The place that gets the focus as soon as it is drawn. */
+  const wanted = useRef<number>(undefined);
+  const focusWanted = () => {
+    const cell = grid.current?.firstElementChild?.children[(wanted.current ?? -1) - (first?.index ?? 0) * columns];
+    if (!(cell instanceof HTMLElement)) return;
+    wanted.current = undefined;
+    cell.focus();
+  };
+  useLayoutEffect(focusWanted);
+  const goToNext = (event: KeyboardEvent<HTMLElement>) => {
+    const cell = [...event.currentTarget.children].indexOf(event.target as HTMLElement);
+    if (cell < 0 || !event.key.startsWith('Arrow')) return;
+    event.preventDefault();
+    wanted.current = nextTile((first?.index ?? 0) * columns + cell, event.key, { columns, rows: needed, isKey });
+    if (wanted.current === undefined) return;
+    virtualizer.scrollToIndex(Math.floor(wanted.current / columns));
+    focusWanted();
+  };
   return (
     <div ref={grid} className="slots" style={{ height: virtualizer.getTotalSize() }}>
       <TileGrid
         columns={columns}
         tileHeight={rowHeight}
+        onKeyDown={goToNext}
         style={{ transform: `translateY(${(first?.start ?? 0) - space.top}px)` }}
       >
         {drawn.flatMap((row) => Array.from({ length: columns }, (_, column) => children(row.index * columns + column)))}

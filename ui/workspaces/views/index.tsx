@@ -9,7 +9,7 @@ import { useTileGrid } from '../../commands/layout/tile-grid';
 import { pressEmptyViewSlot, pressView, resetView } from '../../commands/layout/views';
 import { useModeMarks } from '../../commands/modes/use-marks';
 import { ButtonDrawingArtwork, Icon, IconKey, Key, type Marks, PopoverKey, Tile } from '../../shared';
-import { FreeSlot } from '../tiles/FreeSlot';
+import { FreeSlot, takesSlots } from '../tiles/FreeSlot';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
 import { SlotGrid } from '../tiles/SlotGrid';
 import type { WorkspaceParts, WorkspaceProps } from '../workspace';
@@ -39,7 +39,6 @@ function ViewsWorkspace({ panel }: WorkspaceProps) {
   const mode = useSlice(app.modes, (state) => state.globalMode);
   const marks = useModeMarks('layout');
   const isReadOnly = panel?.readOnly === true;
-  const takesSlots = mode === 'record' || mode === 'move';
 
   // Who only chooses sees the views without the gaps between them. Who records has always one more slot.
   const places = useMemo(() => {
@@ -54,9 +53,10 @@ function ViewsWorkspace({ panel }: WorkspaceProps) {
       <SlotGrid
         rows={grid.rows}
         columns={grid.columns}
-        count={last + 1 + (takesSlots && !isReadOnly ? 1 : 0)}
+        count={last + 1 + (takesSlots(mode) && !isReadOnly ? 1 : 0)}
         rowHeight={ROW_HEIGHT}
         fill={panel !== undefined}
+        isKey={(place) => places.has(place) || (takesSlots(mode) && !isReadOnly)}
       >
         {(place) => {
           const view = places.get(place);
