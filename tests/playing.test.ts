@@ -90,3 +90,26 @@ test('a look is recorded onto handles, a list is put on a fader, and both play',
   await page.click(control('playback-handle:4:flash'));
   await page.until(`${current} === '2 Cue 2'`);
 });
+
+test('a list follows by itself when the clock of the computer is set back', async () => {
+  const application = await startApplication();
+  const page = await application.window();
+  await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
+  await page.click(control('fixture:1:select'));
+  await page.click(control('global:locate'));
+  await page.click(control('workspace:cue-list'));
+  await page.click('.cue-list-toolbar .key:nth-of-type(1)');
+  for (const cue of [1, 2]) {
+    await page.click('.cue-list-toolbar .key:nth-of-type(2)');
+    await said(page, `Recorded Cue ${cue} into Cue List 2`);
+  }
+  await page.evaluate(`document.querySelector('[aria-label="Follow mode"]').focus()`);
+  await page.press('a', 'u');
+  await page.evaluate(`document.querySelector('[aria-label="Cue fade in"]').select()`);
+  await page.press('4', 'Enter');
+  await page.click('.workspace-drawer .go');
+  const shows = (cue: string) => `document.querySelector('.workspace-drawer').innerText.includes('Current: ${cue}')`;
+  await page.until(shows('1 Cue 1'));
+  await page.evaluate(`{ const { now } = Date; Date.now = () => now() - 3_600_000; }`);
+  await page.until(shows('2 Cue 2'));
+});

@@ -11,7 +11,7 @@ export function anchoredClockTime(clock: ShowCuePlayback, now: number): number {
   return clock.localTime + Math.max(0, now - clock.anchoredAt) / 1000;
 }
 
-export function cueListTimecodePosition(cueList: CueList, now = Date.now()): number {
+export function cueListTimecodePosition(cueList: CueList, now: number): number {
   if (cueList.showCuePlayback) return anchoredClockTime(cueList.showCuePlayback, now);
   const { timecodePausedAt, timecodeOffset, timecodeStartedAt } = cueList;
   const base = Math.max(0, isFiniteNumber(timecodePausedAt) ? timecodePausedAt : (timecodeOffset ?? 0));
@@ -30,7 +30,7 @@ export function stepTimecodeStart(step: CueListStep): number | undefined {
 }
 
 /** The step that the running clock has reached: the last one in the list that has begun, not the one begun last. */
-export function cueListTimecodeStep(cueList: CueList, now = Date.now()): number | undefined {
+export function cueListTimecodeStep(cueList: CueList, now: number): number | undefined {
   return timecodeStepAt(cueList, cueListTimecodePosition(cueList, now));
 }
 

@@ -82,7 +82,7 @@ export function timecodeStepAtTime(cueList: CueList, time: number): number {
 }
 
 /** Where the show cue stands on its master timeline. */
-export function showCuePosition(showCue: ShowCue, now = Date.now()): number {
+export function showCuePosition(showCue: ShowCue, now: number): number {
   const runs = showCue.running && showCue.playbackMode === 'timecode' && showCue.timecodeSource === 'internal';
   return runs ? showCue.position + Math.max(0, now - (showCue.startedAt ?? now)) / 1000 : showCue.position;
 }

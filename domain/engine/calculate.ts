@@ -16,7 +16,7 @@ export function calculateDmxFrames(
   show: Show,
   programmer: Programmer,
   runtimeLevels: RuntimeLevels = {},
-  time = Date.now() / 1000,
+  time: number,
   options: EngineOptions = {},
 ): EngineResult {
   const bringsStores = options.ltpValues || options.ltpPlaybackState || options.effectSpeedPhaseState;

@@ -80,9 +80,9 @@ export function activeColourMasters(show: Show, runtimeLevels: RuntimeLevels, ti
 export function applyMastersToPixelLayers(
   show: Show,
   layers: readonly PixelMapperLayer[],
-  runtimeLevels: RuntimeLevels = {},
-  phaseOffsets: Readonly<Record<string, number>> = {},
-  time = Date.now() / 1000,
+  runtimeLevels: RuntimeLevels,
+  phaseOffsets: Readonly<Record<string, number>> | undefined,
+  time: number,
 ): PixelMapperLayer[] {
   const colourMasters = activeColourMasters(show, runtimeLevels, time);
   return layers.map((layer) => {

@@ -32,6 +32,7 @@ export function updateDevice(show: Show, deviceId: string, draft: DeviceDraft): 
     return { problem: 'Another route already uses that output destination' };
   }
   return {
+    undoLabel: `Edit output device ${device.name}`,
     status: `Updated output device ${device.name}`,
     apply(next) {
       next.outputDevices = next.outputDevices.map((entry) => (entry.id === deviceId ? device : entry));

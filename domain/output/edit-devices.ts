@@ -19,21 +19,22 @@ export function takeDiscovered(show: Show, found: readonly OutputDevice[]): Show
   for (const device of found) {
     devices.set(device.id, { ...device, connection: 'discovered', manual: false, online: true });
   }
-  return replaceDevices(show, [...devices.values()]);
+  return replaceDevices(show, 'Discover output devices', [...devices.values()]);
 }
 
 /** The USB interfaces that are plugged in now, and no other scanned ones. */
 export function takeUsbDevices(show: Show, found: readonly OutputDevice[]): ShowEdit {
   const others = show.outputDevices.filter((device) => device.type !== 'usb' || device.manual);
   const listed = found.map((device) => ({ ...device, type: 'usb', connection: 'usb', manual: false }) as const);
-  return replaceDevices(show, [...others, ...listed]);
+  return replaceDevices(show, 'Scan USB DMX interfaces', [...others, ...listed]);
 }
 
 /** Another look that finds the same devices is no change of the show. */
-function replaceDevices(show: Show, devices: OutputDevice[]): ShowEdit {
+function replaceDevices(show: Show, undoLabel: string, devices: OutputDevice[]): ShowEdit {
   const known = (list: readonly OutputDevice[]) => list.map((device) => ({ ...device, lastSeen: undefined }));
   if (isSameData(known(devices), known(show.outputDevices))) return {};
   return {
+    undoLabel,
     apply(draft) {
       draft.outputDevices = devices;
     },
@@ -82,6 +83,7 @@ export function addDestination(show: Show, destination: Destination, now: string
   };
   const target = show.dmxUniverses.find((entry) => entry.universe === routedUniverse);
   return {
+    undoLabel: `Add ${device.name}`,
     status: target
       ? `Added and routed ${label} destination to Universe ${routedUniverse}`
       : `Added ${label} destination. There is no Universe ${routedUniverse} to route to it`,
@@ -99,6 +101,7 @@ export function switchInterface(
   change: InterfaceSwitches,
 ): ShowEdit {
   return {
+    undoLabel: `Switch ${displayName || name}`,
     apply({ networkInterfaces }) {
       const stored = networkInterfaces.find((entry) => entry.id === id);
       if (stored) Object.assign(stored, change);

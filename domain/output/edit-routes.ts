@@ -62,6 +62,7 @@ export function mapDevicePorts(
   else if (assigned > 0) status = `Assigned ${assigned} output route${assigned === 1 ? '' : 's'}`;
   if (assigned === 0) return { status };
   return {
+    undoLabel: `Route Universe ${universe} to ${device.name}`,
     status,
     apply(draft) {
       for (const [target, route] of routes) addRoute(draft, target, route);
@@ -88,6 +89,7 @@ export function moveRoute(show: Show, sourceUniverse: number, routeId: string, t
     return { status: 'That output is already assigned to another universe' };
   }
   return {
+    undoLabel: `Move route ${route.name}`,
     status: `Moved route to Universe ${targetUniverse}`,
     apply(draft) {
       dropRoute(draft, sourceUniverse, routeId);
@@ -112,6 +114,7 @@ export function updateRoute(
   if (isReadAsUniverseZero(next)) next.id = createId('route');
   return {
     routeId: next.id,
+    undoLabel: `Edit route ${next.name}`,
     apply(draft) {
       const target = findRoute(draft, universe, routeId);
       if (target) Object.assign(target, change, { id: next.id });
@@ -120,12 +123,16 @@ export function updateRoute(
 }
 
 export function removeRoute(universe: number, routeId: string): ShowEdit {
-  return { apply: (draft) => dropRoute(draft, universe, routeId) };
+  return {
+    undoLabel: `Remove route of Universe ${universe}`,
+    apply: (draft) => dropRoute(draft, universe, routeId),
+  };
 }
 
 /** Forgets devices that are gone. Their routes stay, for when they come back. */
 export function clearOfflineDevices(): ShowEdit {
   return {
+    undoLabel: 'Clear offline devices',
     apply(draft) {
       draft.outputDevices = draft.outputDevices.filter((device) => device.online || device.manual);
     },

@@ -34,6 +34,7 @@ export function updateUniverse(show: Show, universe: number, change: Partial<Dmx
     return { status: `Universe ${number} already exists` };
   }
   return {
+    undoLabel: `Edit Universe ${universe}`,
     apply(draft) {
       const target = draft.dmxUniverses.find((entry) => entry.universe === universe);
       if (!target) return;
@@ -72,6 +73,7 @@ export function removeUniverse(show: Show, universe: number): ShowEdit & { quest
   const routes = show.dmxUniverses.find((entry) => entry.universe === universe)?.outputRoutes.length ?? 0;
   return {
     question: `Remove Universe ${universe} and its ${routes === 1 ? 'output route' : `${routes} output routes`}?`,
+    undoLabel: `Remove Universe ${universe}`,
     status: `Removed internal Universe ${universe}`,
     apply(draft) {
       draft.dmxUniverses = draft.dmxUniverses.filter((entry) => entry.universe !== universe);

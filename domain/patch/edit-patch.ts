@@ -83,7 +83,9 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
     updated.set(fixture.id, next);
   }
   if (updated.size === 0) return { status };
+  const [only] = updated.values();
   return {
+    undoLabel: `Edit ${updated.size === 1 && only ? only.name : `${updated.size} fixtures`}`,
     status,
     apply(draft) {
       for (const fixture of draft.fixtures) {

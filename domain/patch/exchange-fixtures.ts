@@ -22,9 +22,9 @@ import {
 } from './transfer-values';
 
 /** An exchange also takes what the programmer holds to the other fixtures. */
-export interface ExchangeEdit extends ShowEdit {
+export type ExchangeEdit = ShowEdit & {
   changeProgrammer?: (programmer: Programmer) => Programmer;
-}
+};
 
 export interface ExchangeRequest {
   fixtureIds: readonly string[];
@@ -82,6 +82,7 @@ export function exchangeFixtures(show: Show, request: ExchangeRequest): Exchange
   const verb = isTemporary ? 'Temporarily exchanged' : 'Permanently replaced';
   const replaced = `${originals.length} fixture(s) with ${replacements.length} ${personality.model} fixture(s)`;
   return {
+    undoLabel: `Exchange ${originals.length} fixture(s)`,
     status: `${verb} ${replaced}; ${mappings.length} attribute mapping(s) applied`,
     changeProgrammer: (programmer) => changeProgrammerValues(programmer, transfer),
     apply(draft) {

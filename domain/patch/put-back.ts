@@ -62,6 +62,7 @@ export function putBackFixtures(show: Show, fixtureIds: readonly string[]): Exch
 
   const count = returns.reduce((total, { originals }) => total + originals.length, 0);
   return {
+    undoLabel: `Put back ${count} fixture(s)`,
     status: `Put back ${count} fixture(s) and restored their previous personalities`,
     changeProgrammer: (programmer) =>
       returns.reduce((current, { returnValues }) => changeProgrammerValues(current, returnValues), programmer),

@@ -4,8 +4,13 @@ import type { Show } from '../show/records';
  * A change, thought through on the present show: what the operator reads and, where it is possible, the change itself.
  * Nothing is written before all of it is known to work.
  */
-export interface ShowEdit {
+export type ShowEdit = {
   status?: string;
-  undoLabel?: string;
-  apply?: (show: Show) => void;
-}
+} & (
+  | {
+      /** Says in the undo history what was done. */
+      undoLabel: string;
+      apply: (show: Show) => void;
+    }
+  | { undoLabel?: undefined; apply?: undefined }
+);

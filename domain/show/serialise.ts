@@ -18,6 +18,8 @@ export interface SerialiseOptions {
   /** A packaged show travels with its fixture types and its audio. */
   packageFixturePersonalities?: boolean;
   packageAudioAssets?: boolean;
+  /** By the clock by which the show runs. */
+  now?: number;
 }
 
 /** The show as it is written to a file, an autosave or a package. Loading it gives back all that is left out here. */
@@ -26,7 +28,7 @@ export function serialiseShow(
   views: readonly SavedLayout[] = show.views,
   options: SerialiseOptions = {},
 ): PackedShow {
-  const { packageFixturePersonalities = false, packageAudioAssets = false } = options;
+  const { packageFixturePersonalities = false, packageAudioAssets = false, now = Date.now() } = options;
   const universes = serialiseUniverses(show.dmxUniverses, show.fixtures);
   const viewWith = (id: string | undefined) => views.find((view) => view.id === id)?.id;
   return packShow(
@@ -36,7 +38,7 @@ export function serialiseShow(
       personalityReferences: listShowPersonalityReferences(show),
       fixturePersonalityMode: packageFixturePersonalities ? 'packaged' : 'references',
       cueLists: show.cueLists.map((cueList) => serialiseCueList(cueList, packageAudioAssets)),
-      showCues: show.showCues.map(serialiseShowCue),
+      showCues: show.showCues.map((showCue) => serialiseShowCue(showCue, now)),
       playbacks: storedPlaybacks(show, views),
       views: structuredClone(views) as SavedLayout[],
       activeViewId: viewWith(options.activeViewId) ?? viewWith(show.activeViewId) ?? views[0]?.id ?? '',
@@ -62,9 +64,9 @@ function serialiseCueList(cueList: CueList, packageAudio: boolean): CueList {
 }
 
 /** A running show cue is saved stopped where it has come to. */
-function serialiseShowCue(showCue: ShowCue): ShowCue {
+function serialiseShowCue(showCue: ShowCue, now: number): ShowCue {
   const { startedAt, lastReceivedAt, activeSongId, armedSongId, ...saved } = showCue;
-  return { ...saved, position: showCuePosition(showCue), running: false };
+  return { ...saved, position: showCuePosition(showCue, now), running: false };
 }
 
 /**

@@ -85,6 +85,8 @@ export interface SharedShowChange {
   change: Change;
   /** True when it holds an edit, and not only what runs or what is selected. */
   edited?: boolean;
+  /** The records that ran on in it, which undo leaves alone. Absent in an edit when there are none, else when it is all. */
+  ran?: string[];
 }
 
 /**
@@ -456,6 +458,8 @@ const DMX_REFUSAL = 'DMX output is managed by the primary window';
 const MAVRIN_REFUSAL = 'Mavrin is managed by the primary window';
 
 export const requests = {
+  /** By which everything moves, in all windows: milliseconds since 1970 that never go back. */
+  getClock: request<() => number>('window:get-clock'),
   getWindowContext: request<() => WindowContext | null>('window:get-context'),
   openWindow: request<(displayId?: number) => BridgeResult<{ context: WindowContext }>>('window:open'),
   openPanelWindow: request<(panelView: PanelView, cueListId?: string) => BridgeResult<{ context: WindowContext }>>(

@@ -38,9 +38,9 @@ export function printableDocument(html: string, options: PageOptions): string {
     style.textContent = '@page { size: ${size} } * { print-color-adjust: exact }';
     document.head.prepend(style);
     addEventListener('load', () => {
-      const latest = Date.now() + ${READY_LIMIT};
+      const latest = performance.now() + ${READY_LIMIT};
       const timer = setInterval(() => {
-        if (!(${READY}) && Date.now() < latest) return;
+        if (!(${READY}) && performance.now() < latest) return;
         clearInterval(timer);
         print();
         parent.postMessage('kestrane-printed', '*');
@@ -92,8 +92,8 @@ export async function renderPdf(htmlFile: string, options: PageOptions, proxyPor
 }
 
 async function until(page: Session, expression: string, limit: number) {
-  const latest = Date.now() + limit;
-  while (Date.now() < latest) {
+  const latest = performance.now() + limit;
+  while (performance.now() < latest) {
     const { result } = await page.send<{ result: { value?: unknown } }>('Runtime.evaluate', { expression });
     if (result.value === true) return;
     await pause(50);

@@ -242,7 +242,7 @@ class BrowserShell implements Shell {
     this.focused = null;
     console.warn('The browser ended unexpectedly. Its windows open again.');
     this.events.emit('browser-died');
-    const now = Date.now();
+    const now = performance.now();
     this.deaths = [...this.deaths.filter((time) => now - time < 60_000), now];
     for (const window of lost) this.inTurn(() => this.revive(window));
   }

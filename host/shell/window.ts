@@ -284,7 +284,7 @@ export class BrowserWindow implements ShellWindow {
     });
     session.on('Inspector.targetCrashed', () => {
       this.events.emit('crashed', 'The page process ended unexpectedly');
-      const now = Date.now();
+      const now = performance.now();
       this.crashes = [...this.crashes.filter((time) => now - time < 60_000), now];
       if (this.crashes.length <= REVIVALS) session.send('Page.reload').catch(() => {});
     });

@@ -5,6 +5,8 @@ import { isPanelView, type Windows } from './windows';
 
 export function windowRequests(shell: Shell, windows: Windows, developerTools: boolean) {
   return {
+    // It begins with the system's clock, and then goes on by itself.
+    getClock: () => performance.timeOrigin + performance.now(),
     getWindowContext: (sender) => (windows.has(sender) ? windows.contextFor(sender) : null),
     openWindow: async (_, displayId) => {
       const window = await windows.create(Number.isFinite(displayId) ? { displayId } : {});

@@ -1,9 +1,15 @@
 import { inSlices, type Steps } from '../../domain/core/steps';
+import type { KestraneBridge } from '../../host/bridge/channels';
 
 /** Time as the page sees it. Tests pass one that they move by hand. */
 export interface Clock {
-  /** Milliseconds since 1970. */
+  /**
+   * For whatever moves: milliseconds since 1970 that never go back, the same in all windows. The system's clock can be set
+   * while a show runs, and then this one goes on without it.
+   */
   now(): number;
+  /** For dates that people read: milliseconds since 1970 by the system's clock. */
+  date(): number;
   /** Milliseconds that never go back. */
   monotonic(): number;
   /** Each of these answers with the way to cancel it. */
@@ -14,8 +20,34 @@ export interface Clock {
   inSlices<Result>(steps: Steps<Result>): Promise<Result>;
 }
 
+/** What the clock of all windows showed when this page's own counted 0. */
+let start = performance.timeOrigin;
+
+/** So long a page waits for an answer. Its own clock does as well while there is one window. */
+const LONGEST_WAY_MS = 1000;
+
+/**
+ * Takes over the host's clock. To be called before anything moves. The answer that took the shortest way says best what
+ * time it is.
+ */
+export async function followHostClock(bridge: Pick<KestraneBridge, 'getClock'> | undefined): Promise<void> {
+  // A tablet's native host has no such clock, and only one window.
+  if (!bridge?.getClock) return;
+  let shortest = LONGEST_WAY_MS;
+  for (let attempt = 0; attempt < 5; attempt += 1) {
+    const asked = performance.now();
+    const late = new Promise<undefined>((resolve) => setTimeout(resolve, LONGEST_WAY_MS));
+    const time = await Promise.race([bridge.getClock(), late]).catch(() => undefined);
+    const way = performance.now() - asked;
+    if (time === undefined || way >= shortest) continue;
+    shortest = way;
+    start = time - asked - way / 2;
+  }
+}
+
 export const pageClock: Clock = {
-  now: () => Date.now(),
+  now: () => start + performance.now(),
+  date: () => Date.now(),
   monotonic: () => performance.now(),
   after(milliseconds, run) {
     const timer = setTimeout(run, milliseconds);

@@ -4,6 +4,7 @@ import type { OutputEngineResult } from '../../domain/engine/runtime';
 import { createEmptyProgrammer } from '../../domain/programmer/empty';
 import type { Programmer } from '../../domain/programmer/records';
 import type { Show } from '../../domain/show/records';
+import { withPastStarts } from '../../domain/show/start-times';
 import { drawerArea } from '../shared/tables/areas';
 import type { App, Surroundings } from './app';
 import { ShowWriter } from './files/show-writer';
@@ -35,7 +36,7 @@ export function createApp(surroundings: Surroundings): App {
   const { bridge, storage, query, page, clock } = surroundings;
   const stored = readSettings(storage);
   const fixtureLibrary = readFixtureLibraryCache(storage);
-  const show = readStoredAutosave(storage, fixtureLibrary, page.hasTouchScreen);
+  const show = withPastStarts(readStoredAutosave(storage, fixtureLibrary, page.hasTouchScreen), clock.now());
   const activeView =
     show.views.find((view) => view.id === show.activeViewId) ??
     show.views.find((view) => view.id === activeSavedLayoutId.read(storage)) ??

@@ -3,9 +3,9 @@ import { createNewShow } from '../../domain/show/new-show';
 import { openShowFromHost, saveCurrentShow, startNewShow } from './files/show-commands';
 import { captureAppSnapshot, recordUndoHistory, redoShow, restoreUndoHistoryEntry, undoShow } from './history';
 import { applyDesktopPreferences } from './preferences';
-import { redoProgrammer, undoProgrammer, updateProgrammer } from './programmer-changes';
+import { redoProgrammer, undoProgrammer } from './programmer-changes';
 import { setSceneObjectsVisible, setShowSetting, updateShow, updateShowRuntime } from './show-changes';
-import { createTestApp, fakeBridge, readDocument, type TestApp } from './testing';
+import { createTestApp, editProgrammer, editShow, fakeBridge, readDocument, type TestApp } from './testing';
 
 function start() {
   const dirty: boolean[] = [];
@@ -34,7 +34,7 @@ describe('a change of the show', () => {
     const { app } = start();
     const before = app.show.getState().show;
     const copy = structuredClone(before);
-    updateShow(app, ({ fixtures: [fixture] }) => {
+    editShow(app, ({ fixtures: [fixture] }) => {
       if (fixture) fixture.name = 'Key light';
     });
     const after = app.show.getState().show;
@@ -102,7 +102,7 @@ describe('undo', () => {
     undoShow(app);
     expect(captureAppSnapshot(app)).toEqual(before);
     expect(app.modes.getState()).toMatchObject({ globalMode: 'none', latch: false });
-    expect(app.playback.getState().levels).toEqual({});
+    expect(app.playback.getState().levels).toEqual({ 'pb-1-1': { fader: 30 } });
   });
 
   it('counts a macro as one change, and its steps still as unsaved', () => {
@@ -149,11 +149,11 @@ describe('undo', () => {
 
   it('is off when the operator switches it off', () => {
     const { app } = start();
-    updateProgrammer(app, () => {});
+    editProgrammer(app, () => {});
     rename(app, 'A');
     applyDesktopPreferences(app, { ...app.window.getState().preferences, undoHistoryEnabled: false });
     rename(app, 'B');
-    updateProgrammer(app, () => {});
+    editProgrammer(app, () => {});
     for (const press of [undoShow, redoShow, undoProgrammer, redoProgrammer]) press(app);
     expect([nameOf(app), status(app), labels(app)]).toEqual(['B', 'Ready', { undo: [], redo: [] }]);
     expect(app.programmer.getState().programmer.undoStack).toEqual([]);
@@ -163,7 +163,7 @@ describe('undo', () => {
 it('takes back values of the programmer by themselves', () => {
   const { app } = start();
   const set = (value: number) =>
-    updateProgrammer(app, ({ values }) => {
+    editProgrammer(app, ({ values }) => {
       values.spot = { dimmer: { value, source: 'manual', updatedAt: 0 } };
     });
   const level = () => app.programmer.getState().live.values.spot?.dimmer?.value;

@@ -1,8 +1,13 @@
 import { createId } from '../../domain/core/ids';
 import { isOverlapDirection } from '../../domain/core/order';
+import type { RuntimeLevels } from '../../domain/playback/records';
 import { withoutStacks } from '../../domain/programmer/empty';
 import { restoreShowTypes, snapshotShowWithoutTypes } from '../../domain/show/history';
+import type { Show } from '../../domain/show/records';
+import { byId } from '../../domain/show/show-index';
 import type { App } from './app';
+import { motionOf } from './motion';
+import { beginMoment, catchUp } from './run-on';
 import type { AppSnapshot, UndoHistoryEntry } from './stores/history';
 import { noMode } from './stores/modes';
 import { markShowDirty } from './unsaved';
@@ -44,6 +49,7 @@ function goToNewest(app: App, from: List, to: List, done: string): void {
     app.status.say(`Nothing to ${from}`);
     return;
   }
+  finishFades(app, entry);
   const back = createUndoHistoryEntry(app, entry.label);
   goTo(app, entry, { [from]: entries.slice(0, -1), [to]: [...others, back].slice(-MAX_ENTRIES) });
   app.status.say(`${done} ${entry.label}`);
@@ -56,6 +62,7 @@ export function restoreUndoHistoryEntry(app: App, id: string): void {
   const entry = undo[place];
   if (!isHistoryOn(app) || !entry) return;
   const newer = undo.slice(place + 1).reverse();
+  finishFades(app, entry);
   const back = createUndoHistoryEntry(app, entry.label);
   goTo(app, entry, { undo: undo.slice(0, place), redo: [...redo, back, ...newer].slice(-MAX_ENTRIES) });
   app.status.say(`Restored before ${entry.label}`);
@@ -69,12 +76,29 @@ export function clearUndoHistory(app: App): void {
 }
 
 function createUndoHistoryEntry(app: App, label: string): UndoHistoryEntry {
-  return { id: createId('history'), label, at: app.clock.now(), state: captureAppSnapshot(app) };
+  const { programmer: fade } = app.fades;
+  return {
+    id: createId('history'),
+    label,
+    at: app.clock.date(),
+    state: captureAppSnapshot(app),
+    since: beginMoment(app),
+    fade,
+  };
+}
+
+/** What the steps that are taken back were still fading in: it is all there when they are done again. */
+function finishFades(app: App, { since }: UndoHistoryEntry): void {
+  for (const fade of [app.fades.programmer, app.fades.pixelMap]) {
+    if (fade && fade.begunAt.number >= since.number) fade.finish();
+  }
 }
 
 function goTo(app: App, entry: UndoHistoryEntry, lists: { [Name in List]?: UndoHistoryEntry[] }): void {
   app.history.setState({ ...lists, listOpen: false, quietUntil: 0 });
-  applyAppSnapshot(app, entry.state);
+  const { state, since, fade } = entry;
+  const programmer = fade ? fade.catchUp(state.programmer) : state.programmer;
+  applyAppSnapshot(app, { ...state, show: catchUp(state.show, since), programmer });
   markShowDirty(app);
 }
 
@@ -109,10 +133,6 @@ export function captureAppSnapshot(app: App): AppSnapshot {
 
 export function applyAppSnapshot(app: App, snapshot: AppSnapshot): void {
   app.history.setState({ restoring: true });
-  // A fade under way would go on into the old state.
-  app.fades.programmer?.();
-  app.fades.pixelMap?.();
-  Object.assign(app.fades, { programmer: null, pixelMap: null });
   const { show, path, fixtureLibrary } = app.show.getState();
   // The show got its first file since: that is still its file.
   const keepsPath = !snapshot.currentShowPath && snapshot.show.id === show.id;
@@ -126,7 +146,7 @@ export function applyAppSnapshot(app: App, snapshot: AppSnapshot): void {
   app.programmer.setState({
     programmer: snapshot.programmer,
     live: snapshot.programmer,
-    fadeActive: false,
+    fadeActive: app.fades.programmer !== null,
     activeBank: snapshot.activeBank,
   });
   app.layout.setState({
@@ -145,8 +165,25 @@ export function applyAppSnapshot(app: App, snapshot: AppSnapshot): void {
     fixtureOffset: snapshot.globalFixtureOffset,
     overlapDirection: isOverlapDirection(snapshot.globalOverlapDirection) ? snapshot.globalOverlapDirection : 'normal',
   });
-  app.playback.setState({ activePageId: snapshot.activePageId, levels: {} });
+  app.playback.setState({ activePageId: snapshot.activePageId, levels: levelsAfter(app, show) });
   app.modes.setState({ ...noMode(), recordPaletteType: snapshot.recordPaletteType });
   app.dialogs.setState({ itemEditor: null, recordConflict: null });
   app.clock.after(0, () => app.history.setState({ restoring: false }));
+}
+
+/** Faders and flashes stay where they are, but for those whose stored level is another now. A hand on them wins. */
+function levelsAfter(app: App, before: Show): RuntimeLevels {
+  const { show } = app.show.getState();
+  if (show.id !== before.id) return {};
+  const levels = { ...app.playback.getState().levels };
+  const old = byId(before.playbacks);
+  const { commits, touched } = motionOf(app);
+  for (const playback of show.playbacks) {
+    const { id, level, flashLevel = 0 } = playback;
+    const known = old.get(id);
+    if (!known || known === playback) continue;
+    if (known.level !== level && !commits.has(id) && !touched.has(id)) levels[id] = { ...levels[id], fader: level };
+    if ((known.flashLevel ?? 0) !== flashLevel) levels[id] = { ...levels[id], flash: flashLevel };
+  }
+  return levels;
 }

@@ -21,7 +21,7 @@ export interface ProgrammerChangeOptions {
 export function updateProgrammer(
   app: App,
   recipe: ProgrammerRecipe,
-  label = 'Programmer change',
+  label: string,
   options: ProgrammerChangeOptions = {},
 ): void {
   if (options.history !== false) recordUndoHistory(app, options.label ?? label);
@@ -69,14 +69,14 @@ function swapValues(app: App, word: 'undo' | 'redo', from: Stack, to: Stack): vo
 
 /** Stops a palette that fades in where it is. */
 export function cancelProgrammerFade(app: App): void {
-  app.fades.programmer?.();
+  app.fades.programmer?.stop();
   app.fades.programmer = null;
   const { live, fadeActive } = app.programmer.getState();
   if (fadeActive) app.programmer.setState({ programmer: live, fadeActive: false });
 }
 
 export function cancelPixelMapFade(app: App): void {
-  app.fades.pixelMap?.();
+  app.fades.pixelMap?.stop();
   app.fades.pixelMap = null;
 }
 

@@ -6,6 +6,7 @@ import { type ShowSettingKey, type ShowSettingValue, writeShowSetting } from '..
 import type { App } from './app';
 import { recordUndoHistory } from './history';
 import { produce } from './produce';
+import { isPartOfEntry, noteRunOn } from './run-on';
 import type { ShowChange } from './stores/show';
 import { markShowDirty } from './unsaved';
 
@@ -24,11 +25,18 @@ export interface ShowChangeOptions {
   runtime?: boolean;
 }
 
-/** An edit of the show, which can be undone. */
+/** An edit of the show, which can be undone. The label says in the undo history what was done. */
+export function updateShow(app: App, recipe: ShowRecipe, label: string, options?: ShowChangeOptions): void;
 export function updateShow(
   app: App,
   recipe: ShowRecipe,
-  label = 'Show change',
+  label: undefined,
+  options: ShowChangeOptions & { history: false },
+): void;
+export function updateShow(
+  app: App,
+  recipe: ShowRecipe,
+  label = '',
   { history = true, scope, runtime = false }: ShowChangeOptions = {},
 ): void {
   const redrawn = runtime && scope === 'rig-drawings';
@@ -38,18 +46,20 @@ export function updateShow(
   setShow(app, finishEdit(app, { ...changed, updatedAt: currentIsoTime() }), scope ?? 'edit');
 }
 
-/** A change of what runs: playbacks, effects, cue lists, show cues, masters. It has no undo. */
+/**
+ * A change of what runs: playbacks, effects, cue lists, show cues, masters. It has no undo, and undo leaves it alone, but
+ * for what is part of an undo entry (`asPartOf`).
+ */
 export function updateShowRuntime(app: App, recipe: ShowRecipe): void {
   markShowDirty(app);
   const updatedAt = currentIsoTime();
-  setShow(
-    app,
-    change(app, (show) => {
-      show.updatedAt = updatedAt;
-      recipe(show);
-    }),
-    'runtime',
-  );
+  const before = app.show.getState().show;
+  const after = change(app, (show) => {
+    show.updatedAt = updatedAt;
+    recipe(show);
+  });
+  noteRunOn(app, before, after);
+  setShow(app, after, isPartOfEntry(app) ? 'part' : 'runtime');
 }
 
 /** One of the settings that belong to the show. */

@@ -5,6 +5,8 @@ import type { KestraneBridge, SharedAppState, SharedAppStatePatch } from '../../
 import type { App, Page, Surroundings } from './app';
 import type { Clock } from './clock';
 import { createApp } from './create-app';
+import { type ProgrammerRecipe, updateProgrammer } from './programmer-changes';
+import { type ShowRecipe, updateShow } from './show-changes';
 import type { PageStorage } from './storage/page-storage';
 
 // For tests: an app in one line, and time that moves only when it is told to.
@@ -48,6 +50,7 @@ export function createTestClock(start = Date.UTC(2024, 0, 1, 20)): TestClock {
   };
   return {
     now: () => start + time,
+    date: () => start + time,
     monotonic: () => time,
     after,
     every,
@@ -98,6 +101,10 @@ export function createTestStorage(stored: Record<string, string> = {}): PageStor
     removeItem: (key) => void texts.delete(key),
   };
 }
+
+/** Edits the show as a command does, whatever it is called in the undo history. */
+export const editShow = (app: App, recipe: ShowRecipe): void => updateShow(app, recipe, 'Edit');
+export const editProgrammer = (app: App, recipe: ProgrammerRecipe): void => updateProgrammer(app, recipe, 'Edit');
 
 /** Lets time pass in small steps, with room for answers in between. */
 export async function pass(clock: TestClock, milliseconds: number): Promise<void> {

@@ -10,7 +10,7 @@ export function currentViews(app: App): SavedLayout[] {
   const { savedLayouts, activeSavedLayoutId } = app.show.getState();
   const { windows, controlGrid } = app.layout.getState();
   const panels = windows.map((panel) => normaliseViewWindow(panel, controlGrid));
-  return recordSavedLayoutWindows(savedLayouts, activeSavedLayoutId, panels, controlGrid, app.clock.now());
+  return recordSavedLayoutWindows(savedLayouts, activeSavedLayoutId, panels, controlGrid, app.clock.date());
 }
 
 /** Brings the active view up to date at once. */

@@ -1,5 +1,6 @@
 import { type ReactNode, StrictMode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
+import { followHostClock } from '../app/clock';
 import { loadWorkspaces } from '../workspaces/loading';
 import { RendererErrorBoundary } from './RendererErrorBoundary';
 import { dismissStartupSplash } from './splash';
@@ -16,7 +17,12 @@ export async function mountRenderer(drawInterface: () => ReactNode): Promise<voi
   if (!root) throw new Error('The page has no place for the interface.');
   const generation = (root.mountGeneration ?? 0) + 1;
   root.mountGeneration = generation;
-  await Promise.all([installIpadBridge(), inTime(fontLoaded()), inTime(loadWorkspaces())]);
+  await Promise.all([
+    installIpadBridge(),
+    inTime(fontLoaded()),
+    inTime(loadWorkspaces()),
+    followHostClock(window.kestrane),
+  ]);
   if (root.mountGeneration !== generation) return;
   root.renderRoot ??= createRoot(root);
   root.renderRoot.render(

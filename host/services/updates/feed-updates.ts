@@ -104,7 +104,7 @@ export class FeedUpdates implements UpdateFacility {
   private async fetchFile(path: string, { package: { url, size, sha512 } }: FeedEntry, abort: AbortController) {
     const hash = createHash('sha512');
     const file = await open(path, 'wx', 0o600);
-    const start = Date.now();
+    const start = performance.now();
     let transferred = 0;
     let reported = 0;
     const silence = setTimeout(() => abort.abort(new Error('The update server stopped sending.')), SILENCE_LIMIT);
@@ -118,7 +118,7 @@ export class FeedUpdates implements UpdateFacility {
           hash.update(piece);
           await file.appendFile(piece);
           transferred += piece.length;
-          const now = Date.now();
+          const now = performance.now();
           if (transferred < size && now - reported < REPORT_EVERY) return;
           reported = now;
           this.events.emit('progress', {

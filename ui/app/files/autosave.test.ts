@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { startApp } from '../../start/start';
-import { updateShow, updateShowRuntime } from '../show-changes';
-import { createTestApp, createTestClock, createTestHost, createTestStorage, pass } from '../testing';
+import { updateShowRuntime } from '../show-changes';
+import { createTestApp, createTestClock, createTestHost, createTestStorage, editShow, pass } from '../testing';
 
 async function start({ isSlow = false, error = '' } = {}) {
   let finish = () => {};
@@ -27,7 +27,7 @@ async function start({ isSlow = false, error = '' } = {}) {
   finish();
   written.length = 0;
   const rename = (name: string) =>
-    updateShow(app, (show) => {
+    editShow(app, (show) => {
       show.name = name;
     });
   return { app, clock, written, rename, finish: () => finish() };
@@ -101,7 +101,7 @@ it('keeps a show in the page where there is no host, without large media when th
   const storage = createTestStorage();
   const app = createTestApp({ clock, storage });
   startApp(app);
-  updateShow(app, (show) => {
+  editShow(app, (show) => {
     show.name = 'Browser';
     Object.assign(show, { picture: `data:image/png;base64,${'A'.repeat(3_600_000)}` });
   });

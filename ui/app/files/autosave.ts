@@ -70,7 +70,7 @@ export function autosave(app: App): () => void {
     watch(
       app.show,
       ({ show }) => show,
-      () => schedule(app.show.getState().lastChange === 'runtime'),
+      () => schedule(['runtime', 'part'].includes(app.show.getState().lastChange)),
     ),
     watch(app.show, ({ savedLayouts }) => savedLayouts, changed),
     watch(app.show, ({ activeSavedLayoutId }) => activeSavedLayoutId, changed),

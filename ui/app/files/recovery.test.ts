@@ -3,8 +3,7 @@ import { createNewShow } from '../../../domain/show/new-show';
 import { serialiseShow } from '../../../domain/show/serialise';
 import type { AutosaveCandidate, KestraneBridge } from '../../../host/bridge/channels';
 import { startApp } from '../../start/start';
-import { updateShow } from '../show-changes';
-import { createTestApp, createTestClock, createTestHost, createTestStorage, pass } from '../testing';
+import { createTestApp, createTestClock, createTestHost, createTestStorage, editShow, pass } from '../testing';
 import { chooseStartupRecovery, closeRecoveryDialog, openRecoveryVersions, restoreRecoveryVersion } from './recovery';
 import { saveCurrentShow } from './show-commands';
 
@@ -83,7 +82,7 @@ describe('the start of the primary window', () => {
 
   it('shares and autosaves nothing before the operator has chosen, and never saves over the last file', async () => {
     const { app, told, host, clock, storage } = await start([version()]);
-    updateShow(app, (show) => {
+    editShow(app, (show) => {
       show.name = 'New';
     });
     await pass(clock, 1000);
@@ -121,7 +120,7 @@ describe('the start of the primary window', () => {
 
   it('goes on with the running show after a reload of the page', async () => {
     const { app, clock, bridge, told } = await start([]);
-    updateShow(app, (show) => {
+    editShow(app, (show) => {
       show.name = 'Running';
     });
     await pass(clock, 100);

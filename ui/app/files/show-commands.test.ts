@@ -5,11 +5,11 @@ import type { Show } from '../../../domain/show/records';
 import { serialiseShow } from '../../../domain/show/serialise';
 import type { KestraneBridge, StoredShow } from '../../../host/bridge/channels';
 import { startApp } from '../../start/start';
-import { updateShow } from '../show-changes';
 import {
   createTestApp,
   createTestClock,
   createTestHost,
+  editShow,
   fakeBridge,
   pass,
   readDocument,
@@ -49,7 +49,7 @@ describe('saving', () => {
   it('counts as unsaved what came while the file was written', async () => {
     const { app, dirty } = start({
       async saveShow(json) {
-        updateShow(app, (show) => {
+        editShow(app, (show) => {
           show.name = 'Later';
         });
         return { ok: true, path: `/${readDocument<StoredShow>(json).name}` };
@@ -63,7 +63,7 @@ describe('saving', () => {
 
   it('drops cues that nothing uses, which is no change that needs saving', async () => {
     const { app, dirty } = start({ saveShow: async () => ({ ok: true, path: '/tour' }) });
-    updateShow(app, ({ cues }) => cues.push({ ...(cues[0] as Show['cues'][0]), id: 'forgotten' }));
+    editShow(app, ({ cues }) => cues.push({ ...(cues[0] as Show['cues'][0]), id: 'forgotten' }));
     await saveCurrentShow(app);
     expect(app.show.getState().show.cues.map(({ id }) => id)).not.toContain('forgotten');
     expect([dirty.at(-1), status(app)]).toEqual([false, 'Saved show to /tour']);
@@ -91,7 +91,7 @@ describe('saving', () => {
         return { ok: true, path: '/x' };
       },
     });
-    updateShow(app, (show) => {
+    editShow(app, (show) => {
       Object.assign(show.fixtures[0] as object, { universe: 'one' });
     });
     expect(await saveCurrentShow(app)).toBe(false);
@@ -128,7 +128,7 @@ describe('opening', () => {
 
 describe('packaging', () => {
   const withAudio = (app: TestApp) =>
-    updateShow(app, ({ cueLists: [cueList] }) => {
+    editShow(app, ({ cueLists: [cueList] }) => {
       const asset = { name: 'Song.mp3', path: '/music/song.mp3', storageMode: 'referenced' };
       if (cueList) Object.assign(cueList, { audioTimeline: { asset, settings: {}, analysis: {}, markers: [] } });
     });
@@ -206,7 +206,7 @@ it('saves to the library a type that was imported in another window', async () =
   startApp(second);
   await pass(clock, 100);
   second.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: [...fixtureLibrary, spot()] }));
-  updateShow(second, (show) => Object.assign(show, patched(spot(), second.show.getState().show)));
+  editShow(second, (show) => Object.assign(show, patched(spot(), second.show.getState().show)));
   await pass(clock, 200);
   expect(files.at(-1)?.map(({ id }) => id)).toContain('spot');
   expect(first.show.getState().fixtureLibrary.map(({ id }) => id)).toContain('spot');

@@ -9,5 +9,6 @@ export function storedForm(app: App): ShowForm {
     views: currentViews(app),
     activeViewId: activeSavedLayoutId ?? undefined,
     displayWindowCount: app.window.getState().context?.windowCount ?? show.displayWindowCount,
+    now: app.clock.now(),
   };
 }

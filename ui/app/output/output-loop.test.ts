@@ -1,14 +1,14 @@
 import { describe, expect, it } from 'vitest';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import { setProgrammer, updateProgrammerLive } from '../programmer-changes';
-import { updateSelection, updateShow } from '../show-changes';
-import { createTestApp, settle } from '../testing';
+import { updateSelection } from '../show-changes';
+import { createTestApp, editShow, settle } from '../testing';
 import { OutputLoop } from './output-loop';
 
 /** A window in which nothing moves by itself. */
 async function restingDesk() {
   const app = createTestApp();
-  updateShow(app, (show) => {
+  editShow(app, (show) => {
     show.effects = [];
     show.pixelMapper.enabled = false;
     for (const playback of show.playbacks) Object.assign(playback, { assignedType: 'empty', level: 0, active: false });
@@ -68,7 +68,7 @@ describe('the output loop', () => {
   it('goes on without display frames, and ends when everything has arrived', async () => {
     const { app, loop, revision } = await restingDesk();
     app.clock.frame = () => () => {};
-    updateShow(app, (show) => {
+    editShow(app, (show) => {
       Object.assign(show.cueLists[0] as object, { active: true, stepStartedAt: app.clock.now() });
     });
     await settle();

@@ -3,7 +3,9 @@ import type { ControlWindow, GridSettings, PanelGrid, SavedLayout } from '../../
 import type { OverlapDirection, PaletteType } from '../../../domain/palettes/records';
 import type { Programmer } from '../../../domain/programmer/records';
 import type { Show } from '../../../domain/show/records';
+import type { Moment } from '../run-on';
 import type { PaletteTile } from './layout';
+import type { ProgrammerFade } from './programmer';
 
 /** What one undo brings back. It holds the old records themselves, not copies. */
 export interface AppSnapshot {
@@ -34,6 +36,10 @@ export interface UndoHistoryEntry {
   label: string;
   at: number;
   state: AppSnapshot;
+  /** What has run on since then is no part of the step: it stays when the step is taken back. */
+  since: Moment;
+  /** The palette that was fading into the programmer at that moment. */
+  fade: ProgrammerFade | null;
 }
 
 export interface HistoryState {

@@ -1,5 +1,6 @@
 import type { AttributeFamily } from '../../../domain/fixtures/records';
 import type { Programmer } from '../../../domain/programmer/records';
+import type { Moment } from '../run-on';
 
 export interface ProgrammerState {
   /** What the interface shows and the other windows get. */
@@ -19,8 +20,22 @@ export interface ProgrammerState {
   selectedSceneObjectIds: string[];
 }
 
-/** Whoever starts a fade puts here the function that stops its frames. */
+/** A fade of a palette, as long as it is under way. */
+export interface PaletteFade {
+  /** Leaves everything where it is. */
+  stop(): void;
+  /** Goes to the end at once. */
+  finish(): void;
+  /** When it began: it goes back with the steps up to there, and goes on when a later one is taken back. */
+  begunAt: Moment;
+}
+
+export interface ProgrammerFade extends PaletteFade {
+  /** A programmer from the time of the fade, as it would be by now. */
+  catchUp(programmer: Programmer): Programmer;
+}
+
 export interface Fades {
-  programmer: (() => void) | null;
-  pixelMap: (() => void) | null;
+  programmer: ProgrammerFade | null;
+  pixelMap: PaletteFade | null;
 }

@@ -4,9 +4,9 @@ import type { Show } from '../../../domain/show/records';
 
 /**
  * How the present show record came about. "received" is an edit of another window; a GO from there is "runtime" like one
- * from here. "cleanup" removes what nobody needs.
+ * from here. "part" is like it, but goes with an edit. "cleanup" removes what nobody needs.
  */
-export type ShowChange = 'edit' | 'rig-drawings' | 'opened' | 'runtime' | 'selection' | 'cleanup' | 'received';
+export type ShowChange = 'edit' | 'rig-drawings' | 'opened' | 'runtime' | 'part' | 'selection' | 'cleanup' | 'received';
 
 /** True for what the operator of this window wants to find in the file. */
 export const isEdit = (change: ShowChange) => change === 'edit' || change === 'rig-drawings' || change === 'opened';

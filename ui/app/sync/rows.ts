@@ -7,12 +7,14 @@ import { withoutStacks } from '../../../domain/programmer/empty';
 import type { Programmer } from '../../../domain/programmer/records';
 import { normaliseRigDrawings } from '../../../domain/rig-drawings/drawings';
 import { applyChange, findChange } from '../../../domain/show/changes';
+import { noLiveChanges, noteLiveChanges } from '../../../domain/show/live-changes';
 import type { Show } from '../../../domain/show/records';
 import { unpackShow } from '../../../domain/show/storage';
 import type { SharedAppState } from '../../../host/bridge/channels';
 import { isHistoryOn } from '../history';
+import { noteRunOn } from '../run-on';
 import { watch } from '../store';
-import { isEdit } from '../stores/show';
+import { isEdit, type ShowChange } from '../stores/show';
 import type { TimingState } from '../stores/timing';
 import { markShowDirty } from '../unsaved';
 import { takeShow } from '../views';
@@ -31,7 +33,8 @@ export interface SharedDocument {
 export function documentRow(): SharedRow<SharedDocument> {
   // An edit is to be autosaved and saved; by the records alone it can't be told from a GO.
   let edited = false;
-  let received: { edited?: boolean; isWhole?: boolean; views?: SavedLayout[] } = {};
+  const running = new RunningRecords();
+  let received: { edited?: boolean; ran?: ReadonlySet<string>; isWhole?: boolean; views?: SavedLayout[] } = {};
   return {
     delay: 35,
     travelsAsChange: true,
@@ -44,11 +47,13 @@ export function documentRow(): SharedRow<SharedDocument> {
       app.show.subscribe(({ show, path, lastChange }, before) => {
         if (show === before.show && path === before.path) return;
         if (isEdit(lastChange)) edited = true;
+        running.follow(before.show, show, lastChange);
         changed();
       }),
     pack(app, { show, path, origin }, known) {
       const holdsEdit = edited;
       edited = false;
+      const ran = running.take(holdsEdit);
       if (known?.show.id !== show.id || known.origin !== origin) {
         const first = app.sync.origin;
         if (first?.id !== origin || first?.show.id !== show.id) return { show, currentShowPath: path };
@@ -58,12 +63,13 @@ export function documentRow(): SharedRow<SharedDocument> {
       // Also a path alone names its show: it must never become that of one that another window has opened meanwhile.
       const change = findChange(known.show, show) ?? { fields: {} };
       return {
-        showChange: { id: show.id, change, ...(holdsEdit && { edited: true }) },
+        showChange: { id: show.id, change, ...(holdsEdit && { edited: true }), ...(ran && { ran }) },
         ...(path !== known.path && { currentShowPath: path }),
       };
     },
     failed(app) {
       edited = true;
+      running.takeBack();
       // The host doesn't have it any more.
       app.sync.origin = undefined;
     },
@@ -73,18 +79,54 @@ export function documentRow(): SharedRow<SharedDocument> {
       const isOfThis = state.show !== undefined || showChange === undefined || showChange.id === known.show.id;
       const path = isOfThis && typeof currentShowPath === 'string' ? currentShowPath : known.path;
       if (show === known.show && path === known.path) return undefined;
-      received = { edited: showChange?.edited, isWhole: state.show !== undefined, views: savedLayouts };
+      const ran = showChange?.ran && new Set(showChange.ran);
+      received = { edited: showChange?.edited, ran, isWhole: state.show !== undefined, views: savedLayouts };
       // It is the same show from now on, however it came here.
       return { show, path, origin: state.show ? undefined : known.origin };
     },
     write(app, { show, path, origin }) {
       const lastChange = received.edited || received.isWhole ? 'received' : 'runtime';
-      if (show.id === app.show.getState().show.id) app.show.setState({ show, path, origin, lastChange });
-      else takeShow(app, { show, path, origin, lastChange }, received.views);
+      const before = app.show.getState().show;
+      const { ran } = received;
+      if (show.id === before.id) {
+        if (ran || lastChange === 'runtime') noteRunOn(app, before, show, ran);
+        app.show.setState({ show, path, origin, lastChange });
+      } else takeShow(app, { show, path, origin, lastChange }, received.views);
       // A save that ended before the edit came has cleared the flag.
       if (received.edited) markShowDirty(app);
     },
   };
+}
+
+/** Which records have run on since the last message: undo in other windows has to leave them alone. */
+class RunningRecords {
+  private stretches: { from: Show; to: Show }[] = [];
+  private taken = this.stretches;
+  private hasPart = false;
+
+  follow(from: Show, to: Show, lastChange: ShowChange): void {
+    if (lastChange === 'part') this.hasPart = true;
+    if (lastChange !== 'runtime') return;
+    const last = this.stretches.at(-1);
+    if (last?.to === from) last.to = to;
+    else this.stretches.push({ from, to });
+  }
+
+  /** Nothing when it goes without saying. */
+  take(holdsEdit: boolean): string[] | undefined {
+    const isMixed = holdsEdit || this.hasPart;
+    this.taken = this.stretches;
+    this.stretches = [];
+    this.hasPart = false;
+    if (!isMixed) return undefined;
+    const ids = this.taken.flatMap(({ from, to }) => noteLiveChanges(noLiveChanges(), from, to));
+    return ids.length > 0 || !holdsEdit ? [...new Set(ids)] : undefined;
+  }
+
+  /** The message did not arrive. */
+  takeBack(): void {
+    this.stretches.unshift(...this.taken);
+  }
 }
 
 function readShow(state: SharedAppState, known: Show): Show {

@@ -1,12 +1,22 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { seededRandom } from '../../../domain/core/order';
+import { makeList } from '../../../domain/cues/test-lists';
 import { createNewShow } from '../../../domain/show/new-show';
 import { startApp } from '../../start/start';
 import { replaceShow } from '../files/open-show';
 import { saveCurrentShow } from '../files/show-commands';
-import { updateProgrammer } from '../programmer-changes';
-import { updateShow, updateShowRuntime } from '../show-changes';
-import { createTestApp, createTestClock, createTestHost, pass, type TestApp, type TestClock } from '../testing';
+import { redoShow, undoShow } from '../history';
+import { updateShowRuntime } from '../show-changes';
+import {
+  createTestApp,
+  createTestClock,
+  createTestHost,
+  editProgrammer,
+  editShow,
+  pass,
+  type TestApp,
+  type TestClock,
+} from '../testing';
 
 let clock: TestClock;
 let host: ReturnType<typeof createTestHost>;
@@ -20,7 +30,7 @@ const open = (windowId: string, methods = {}) => {
 };
 const showOf = (app: TestApp) => app.show.getState().show;
 const rename = (app: TestApp, name: string) =>
-  updateShow(app, (show) => {
+  editShow(app, (show) => {
     show.name = name;
   });
 const go = (app: TestApp, step: number) =>
@@ -67,7 +77,7 @@ describe('several windows on one show', () => {
   it('gives a window that opens later the whole state', async () => {
     rename(second, 'Tour');
     setLevel(first, 'pb-1-1', 40);
-    updateProgrammer(second, ({ values }) => {
+    editProgrammer(second, ({ values }) => {
       values.spot = { dimmer: { value: 50, source: 'manual', updatedAt: 1 } };
     });
     await pass(clock, 100);
@@ -87,6 +97,26 @@ describe('several windows on one show', () => {
     expect(stepOf(first)).toBe(1);
   });
 
+  it('undoes an edit of another window, but not what runs there', async () => {
+    updateShowRuntime(first, (show) => {
+      show.cueLists = [makeList([{}, {}, {}], { active: true })];
+    });
+    await pass(clock, 100);
+    rename(second, 'Second');
+    clock.advance(1000);
+    rename(first, 'First');
+    go(first, 1);
+    await pass(clock, 100);
+    undoShow(second);
+    expect([showOf(second).name, stepOf(second)]).toEqual(['Kestrane Show', 1]);
+    go(first, 2);
+    await pass(clock, 100);
+    redoShow(second);
+    expect([showOf(second).name, stepOf(second)]).toEqual(['First', 2]);
+    await pass(clock, 100);
+    expect(common(second)).toEqual(common(first));
+  });
+
   it('says each thing once when two windows change something at the same moment', async () => {
     const before = host.published.length;
     rename(first, 'Tour');
@@ -98,7 +128,7 @@ describe('several windows on one show', () => {
 
   it('shows both palettes when two windows record into the same free place', async () => {
     const record = (app: TestApp, id: string) =>
-      updateShow(app, ({ palettes }) => palettes.push({ ...palettes[0], id, number: 50 } as never));
+      editShow(app, ({ palettes }) => palettes.push({ ...palettes[0], id, number: 50 } as never));
     record(first, 'a');
     record(second, 'b');
     await pass(clock, 300);
@@ -155,7 +185,7 @@ describe('several windows on one show', () => {
     const stop = clock.every(30, () => go(first, ((stepOf(first) ?? 0) + 1) % 3));
     for (let turn = 1; turn <= 10; turn += 1) {
       const app = turn % 2 ? second : first;
-      updateShow(app, (show) => show.macros.push({ id: `macro-${turn}`, name: `Macro ${turn}` } as never));
+      editShow(app, (show) => show.macros.push({ id: `macro-${turn}`, name: `Macro ${turn}` } as never));
       setLevel(second, 'pb-1-1', turn);
       setLevel(first, 'pb-1-2', turn);
       await pass(clock, 100);
@@ -177,10 +207,10 @@ describe('several windows on one show', () => {
       (app, turn) => setLevel(app, `pb-1-${pick(3) + 1}`, turn % 100),
       (app, turn) => app.timing.setState({ fadeTime: turn % 60 }),
       (app, turn) => app.show.setState({ path: `/show-${turn}` }),
-      (app, turn) => updateShow(app, (show) => show.palettes.unshift({ ...show.palettes[0], id: `p${turn}` } as never)),
-      (app) => updateShow(app, (show) => show.palettes.splice(pick(show.palettes.length), 1)),
+      (app, turn) => editShow(app, (show) => show.palettes.unshift({ ...show.palettes[0], id: `p${turn}` } as never)),
+      (app) => editShow(app, (show) => show.palettes.splice(pick(show.palettes.length), 1)),
       (app, turn) =>
-        updateProgrammer(app, ({ values }) => {
+        editProgrammer(app, ({ values }) => {
           values[`f${pick(3)}`] = { dimmer: { value: turn % 100, source: 'manual', updatedAt: turn } };
         }),
       (app) =>

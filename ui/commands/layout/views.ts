@@ -77,7 +77,7 @@ function panelsOnScreen(app: App) {
     windows: windows.map((panel) => normaliseViewWindow(panel, controlGrid)),
     gridRows: controlGrid.rows,
     gridColumns: controlGrid.columns,
-    recordedAt: app.clock.now(),
+    recordedAt: app.clock.date(),
   };
 }
 

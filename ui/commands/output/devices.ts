@@ -58,9 +58,9 @@ export function clearOffline(app: App): void {
 
 /** Answers why the device can't be stored like this, if it can't. */
 export function saveOutputDevice(app: App, deviceId: string, draft: DeviceDraft): string | undefined {
-  const { problem, apply, status = '' } = updateDevice(app.show.getState().show, deviceId, draft);
+  const { problem, apply, undoLabel, status = '' } = updateDevice(app.show.getState().show, deviceId, draft);
   if (apply) {
-    updateShow(app, apply);
+    updateShow(app, apply, undoLabel);
     app.status.say(status);
   }
   return problem;

@@ -36,6 +36,6 @@ export function setInterfaceSwitch(
   networkInterface: Pick<NetworkInterface, 'id' | 'displayName' | 'name'>,
   change: InterfaceSwitches,
 ): void {
-  const { apply } = switchInterface(networkInterface, change);
-  if (apply) updateShow(app, apply);
+  const { apply, undoLabel } = switchInterface(networkInterface, change);
+  if (apply) updateShow(app, apply, undoLabel);
 }

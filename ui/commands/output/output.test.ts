@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { NetworkInterface, OutputDevice } from '../../../domain/output/records';
-import { updateShow } from '../../app/show-changes';
-import { createTestApp, fakeBridge, settle } from '../../app/testing';
+import { createTestApp, editShow, fakeBridge, settle } from '../../app/testing';
 import { discoverDevices } from './devices';
 import { readOutputDrag } from './drag';
 import { mapDevice, updateRoute } from './routes';
@@ -38,7 +37,7 @@ describe('a discovery', () => {
     ['on all that lead out, when the chosen one has gone', 'eth9', ['eth0', 'eth1']],
   ])('looks %s', async (_, id, expected) => {
     const { app, asked } = createDesk();
-    updateShow(app, (show) => {
+    editShow(app, (show) => {
       show.networkInterfaces = [{ id, name: id, discoveryEnabled: true, outputEnabled: false }];
     });
     await discoverDevices(app);

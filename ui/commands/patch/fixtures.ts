@@ -23,7 +23,7 @@ export function addFixtures(app: App): boolean {
     const patched = produce(show, (draft) => {
       result = patchInto(draft);
     });
-    updateShow(app, (draft) => Object.assign(draft, patched), result?.undoLabel);
+    updateShow(app, (draft) => Object.assign(draft, patched), result?.undoLabel ?? 'Patch fixtures');
   } catch (error) {
     app.status.say(messageOf(error));
     return false;

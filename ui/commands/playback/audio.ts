@@ -1,8 +1,8 @@
 import type { Show } from '../../../domain/show/records';
 import type { App } from '../../app/app';
+import { stopMotion } from '../../app/motion';
 import { audioElementFor, audioElementSource } from '../../shared/page/audio-elements';
 import { setPlaybackRuntimeLevel } from './levels';
-import { stopMotion } from './motion';
 
 /** To be called after a change that may have stopped cue lists: their music stops with them. `before` is the show before it. */
 export function pauseAudioOfStoppedLists(app: App, before: Show): void {

@@ -2,8 +2,7 @@ import { expect, test } from 'vitest';
 import type { CueList } from '../../../domain/cues/records';
 import { normaliseShowCue } from '../../../domain/cues/show-cue-timeline';
 import { startShowCue } from '../../../domain/cues/show-cues';
-import { updateProgrammer } from '../../app/programmer-changes';
-import { updateShow } from '../../app/show-changes';
+import { editProgrammer, editShow } from '../../app/testing';
 import { cancelGlobalMode, toggleGlobalMode, toggleModeLatch } from '../modes/global-modes';
 import { resolveRecordConflict } from '../modes/record-conflict';
 import {
@@ -48,7 +47,11 @@ test('the transport of a cue list', () => {
   }
   // GO is not to be taken back.
   expect(undoLabels(app)).toEqual([
-    ...['Show change', 'Show change', 'Set cue-list next cue', 'Show change', 'Show change'],
+    'Jump in Cue List 1',
+    'Back in Cue List 1',
+    'Set cue-list next cue',
+    'Pause Cue List 1',
+    'Resume Cue List 1',
   ]);
 });
 
@@ -85,7 +88,7 @@ test('whoever takes a list in hand takes it off its show cue', () => {
     expect(saidBy(app)).toBe(status);
   }
   expect(app.playback.getState().selectedCueListId).toBe('list');
-  updateShow(app, ({ showCues }) => Object.assign(showCues[0] ?? {}, { timecodeSource: 'ltc' }));
+  editShow(app, ({ showCues }) => Object.assign(showCues[0] ?? {}, { timecodeSource: 'ltc' }));
   runShowCueCommand(app, 'tour', 'jump-song', 'song');
   expect(saidBy(app)).toBe('Prepared Overture; waiting for external timecode');
 });
@@ -150,7 +153,7 @@ test('a recording into a cue waits for the answer, and tells when the cue is gon
   const app = createDesk();
   recordIntoCueListStep(app, 'list', 'step-2');
   expect(saidBy(app)).toBe('No values match the channel record mode');
-  updateProgrammer(app, ({ values }) => {
+  editProgrammer(app, ({ values }) => {
     values.lamp = { dimmer: { value: 40, source: 'manual', updatedAt: 0 } };
   });
   recordIntoCueListStep(app, 'list', 'step-2');
@@ -161,7 +164,7 @@ test('a recording into a cue waits for the answer, and tells when the cue is gon
   expect(showOf(app).cues).toContain(cue);
   expect(saidBy(app)).toBe('Replaced Cue 2 Cue 2');
   recordIntoCueListStep(app, 'list', 'step-2');
-  updateShow(app, ({ cueLists }) => cueLists.splice(0));
+  editShow(app, ({ cueLists }) => cueLists.splice(0));
   resolveRecordConflict(app, 'merge');
   expect(saidBy(app)).toBe('Cue target not found');
 });

@@ -25,21 +25,24 @@ export function findCueList(app: App, cueListId: string | null | undefined): Cue
   return byId(app.show.getState().show.cueLists).get(cueListId ?? '');
 }
 
-function command(app: App, cueListId: string, change: Command, { isRuntime = false } = {}): boolean {
-  if (!findCueList(app, cueListId)) return false;
+/** `verb` is for the undo history; without it there is no undo. */
+function command(app: App, cueListId: string, verb: string | undefined, change: Command): boolean {
+  const { name } = findCueList(app, cueListId) ?? {};
+  if (name === undefined) return false;
   const now = app.clock.now();
-  const update = isRuntime ? updateShowRuntime : updateShow;
-  update(app, (show) => {
+  const recipe = (show: Show) => {
     const cueList = show.cueLists.find(({ id }) => id === cueListId);
     if (!cueList) return;
     detachCueListFromShowCue(show, cueList, now);
     change(cueList, now, show);
-  });
+  };
+  if (verb === undefined) updateShowRuntime(app, recipe);
+  else updateShow(app, recipe, `${verb} ${name}`);
   return true;
 }
 
 export function onGoCueList(app: App, cueListId: string): void {
-  if (command(app, cueListId, goCueList, { isRuntime: true })) app.status.say('Cue list Go');
+  if (command(app, cueListId, undefined, goCueList)) app.status.say('Cue list Go');
 }
 
 export function goCueListByNumber(app: App, number: number): void {
@@ -51,12 +54,12 @@ export function goCueListByNumber(app: App, number: number): void {
 export function onBackCueList(app: App, cueListId: string): void {
   const cueList = findCueList(app, cueListId);
   if (!cueList) return;
-  if (cueList.steps.length > 0) command(app, cueListId, (list, now) => advanceCueList(list, -1, now));
+  if (cueList.steps.length > 0) command(app, cueListId, 'Back in', (list, now) => advanceCueList(list, -1, now));
   app.status.say('Cue list Back');
 }
 
 export function jumpCueList(app: App, cueListId: string, stepId: string): void {
-  const jumped = command(app, cueListId, (cueList, now) => {
+  const jumped = command(app, cueListId, 'Jump in', (cueList, now) => {
     const index = cueList.steps.findIndex(({ id }) => id === stepId);
     if (index >= 0) jumpToCueListStep(cueList, index, now);
   });
@@ -64,7 +67,7 @@ export function jumpCueList(app: App, cueListId: string, stepId: string): void {
 }
 
 export function pauseCueList(app: App, cueListId: string): void {
-  const paused = command(app, cueListId, (cueList, now) => {
+  const paused = command(app, cueListId, 'Pause', (cueList, now) => {
     pauseCueListTimecode(cueList, now);
     cueList.paused = true;
   });
@@ -72,7 +75,7 @@ export function pauseCueList(app: App, cueListId: string): void {
 }
 
 export function resumeCueList(app: App, cueListId: string): void {
-  const resumed = command(app, cueListId, (cueList, now) => {
+  const resumed = command(app, cueListId, 'Resume', (cueList, now) => {
     cueList.paused = false;
     if (cueList.mode === 'timecode') startCueListTimecode(cueList, now);
   });
@@ -81,7 +84,7 @@ export function resumeCueList(app: App, cueListId: string): void {
 
 /** The list goes out as it is set to, and its faders go down with it. */
 export function releaseCueList(app: App, cueListId: string): void {
-  const released = command(app, cueListId, (cueList, now, show) => {
+  const released = command(app, cueListId, 'Release', (cueList, now, show) => {
     pauseCueListTimecode(cueList, now);
     releaseCueListRuntime(cueList, now);
     darkenCueListHandles(show.playbacks, cueListId);
@@ -116,12 +119,12 @@ export function openCueList(app: App, cueListId: string): void {
 export function createEmptyCueList(app: App): string {
   const { cueLists } = app.show.getState().show;
   const cueList = createCueList(Math.max(0, ...cueLists.map(({ number }) => number)) + 1);
-  updateShow(app, (show) => show.cueLists.push(cueList));
+  updateShow(app, (show) => show.cueLists.push(cueList), `Create cue list ${cueList.number}`);
   app.status.say(`Created cue list ${cueList.number}`);
   return cueList.id;
 }
 
-export function updateCueList(app: App, cueListId: string, fields: Partial<CueList>, label?: string): void {
+export function updateCueList(app: App, cueListId: string, fields: Partial<CueList>, label: string): void {
   if (!findCueList(app, cueListId)) return;
   updateShow(
     app,
@@ -139,7 +142,7 @@ export interface StepChange {
 }
 
 /** A step that is given a time on the clock follows the clock. */
-export function updateCueListSteps(app: App, cueListId: string, changes: readonly StepChange[], label?: string): void {
+export function updateCueListSteps(app: App, cueListId: string, changes: readonly StepChange[], label: string): void {
   const steps = findCueList(app, cueListId)?.steps;
   if (!changes.some(({ stepId }) => steps?.some(({ id }) => id === stepId))) return;
   updateShow(
@@ -165,5 +168,6 @@ export function storeCue({ cues }: Show, cue: Cue): void {
 }
 
 export function updateCueListStep(app: App, cueListId: string, stepId: string, fields: Partial<CueListStep>): void {
-  updateCueListSteps(app, cueListId, [{ stepId, fields }]);
+  const step = findCueList(app, cueListId)?.steps.find(({ id }) => id === stepId);
+  updateCueListSteps(app, cueListId, [{ stepId, fields }], `Edit cue ${step?.cue.number}`);
 }

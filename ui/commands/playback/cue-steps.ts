@@ -39,14 +39,18 @@ function recordOverStep(
   recorded: Cue,
   choice: 'merge' | 'replace',
 ): boolean {
-  const existing = findStep(app, cueListId, stepId)?.cue;
+  const existing = findStep(app, cueListId, stepId);
   if (!existing) return false;
-  const cue = mergeCueRecording(existing, recorded, choice);
-  updateShow(app, (show) => {
-    const step = show.cueLists.find(({ id }) => id === cueListId)?.steps.find(({ id }) => id === stepId);
-    if (step) step.cue = cue;
-    storeCue(show, cue);
-  });
+  const cue = mergeCueRecording(existing.cue, recorded, choice);
+  updateShow(
+    app,
+    (show) => {
+      const step = show.cueLists.find(({ id }) => id === cueListId)?.steps.find(({ id }) => id === stepId);
+      if (step) step.cue = cue;
+      storeCue(show, cue);
+    },
+    `Record over cue ${existing.cue.number}`,
+  );
   return true;
 }
 

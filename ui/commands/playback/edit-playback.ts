@@ -9,9 +9,13 @@ export function savePlaybackDraft(app: App, playbackId: string, draft: PlaybackD
   const before = app.show.getState().show;
   const now = app.clock.now();
   let hasNewLevels = false;
-  updateShow(app, (show) => {
-    hasNewLevels = applyPlaybackDraft(show, playbackId, draft, now);
-  });
+  updateShow(
+    app,
+    (show) => {
+      hasNewLevels = applyPlaybackDraft(show, playbackId, draft, now);
+    },
+    `Edit playback ${draft.handleNumber}`,
+  );
   if (hasNewLevels) takeStoredLevels(app, [playbackId]);
   pauseAudioOfStoppedLists(app, before);
   const isMaster = draft.contents === 'master';

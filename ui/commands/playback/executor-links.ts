@@ -1,10 +1,10 @@
 import type { LevelChannel } from '../../../domain/playback/levels';
 import type { Show } from '../../../domain/show/records';
 import type { App } from '../../app/app';
+import { channelKey } from '../../app/motion';
 import { updateShowRuntime } from '../../app/show-changes';
 import type { ExecutorLink } from '../../app/stores/playback';
 import { findPlayback } from './levels';
-import { channelKey } from './motion';
 
 const fields = { fader: 'faderExecutorId', flash: 'flashExecutorId' } as const;
 

@@ -5,6 +5,7 @@ import { replaceShow } from '../../app/files/open-show';
 import { undoShow } from '../../app/history';
 import { updateShow } from '../../app/show-changes';
 import { watch } from '../../app/store';
+import { editShow } from '../../app/testing';
 import { audioElementFor } from '../../shared/page/audio-elements';
 import { savePlaybackDraft } from './edit-playback';
 import { applyPlaybackFaderLevel, beginFaderDrag, endFaderDrag, movePlaybackFader, setPlaybackFader } from './faders';
@@ -43,7 +44,7 @@ test('a fade leaves from the level on stage, writes 30 times a second at most, a
 
 test('of two fades of a fader only the last one arrives', () => {
   const app = createDesk((show) => holdOn(show, ONE, { level: 100, active: true, releaseCueListOnFaderZero: true }));
-  updateShow(app, ({ cueLists }) => Object.assign(cueLists[0] ?? {}, { active: true }));
+  editShow(app, ({ cueLists }) => Object.assign(cueLists[0] ?? {}, { active: true }));
   setPlaybackFader(app, ONE, 0, { fadeOut: 1 });
   app.clock.advance(500);
   setPlaybackFader(app, ONE, 100, { fadeIn: 1 });

@@ -10,12 +10,13 @@ import {
 import type { Playback } from '../../../domain/playback/records';
 import type { Show } from '../../../domain/show/records';
 import type { App } from '../../app/app';
+import { channelKey, motionOf, stop } from '../../app/motion';
+import { noteRunningLevel } from '../../app/run-on';
 import { updateShowRuntime } from '../../app/show-changes';
 import { pauseAudioOfStoppedLists } from './audio';
 import { linkPlaybackExecutor } from './executor-links';
 import { fadePlaybackLevel } from './fades';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
-import { channelKey, motionOf, stop } from './motion';
 
 /** So long after its last move, the level of a controller's fader goes into the show. */
 const COMMIT_MS = 180;
@@ -69,6 +70,7 @@ export function setPlaybackFader(
   const seconds = target >= current ? (fadeIn ?? playback.faderFadeIn) : (fadeOut ?? playback.faderFadeOut);
   // The output stays at this level while the stored one goes ahead.
   setPlaybackRuntimeLevel(app, playbackId, 'fader', current, { preservePixelMapperPhase: false });
+  noteRunningLevel(app, playbackId, { level: target });
   changePlayback(app, playbackId, (changed, show, now) => setStoredLevel(show, changed, 'fader', target, current, now));
   fadePlaybackLevel(app, playbackId, 'fader', target, seconds, () => {
     refreshPlaybackActive(app, playbackId);
@@ -152,6 +154,7 @@ export function commitPlaybackFaderLevel(app: App, playbackId: string, value: nu
   const level = clampPercent(value);
   const stopsList = level === 0 && playback.releaseCueListOnFaderZero && playback.assignedType === 'cue-list';
   const active = !stopsList && (level > 0 || (playback.flashLevel ?? 0) > 0);
+  noteRunningLevel(app, playbackId, { level });
   if (playback.level === level && playback.active === active) return false;
   changePlayback(app, playbackId, (changed, show, now) => {
     changed.level = level;

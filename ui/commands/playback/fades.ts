@@ -1,8 +1,8 @@
 import { clampPercent } from '../../../domain/core/numbers';
 import type { LevelChannel } from '../../../domain/playback/levels';
 import type { App } from '../../app/app';
+import { channelKey, motionOf, stop } from '../../app/motion';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
-import { channelKey, motionOf, stop } from './motion';
 
 const FIRST_MS = 1000 / 60;
 const STEP_MS = 1000 / 30;

@@ -1,11 +1,12 @@
 import { clampPercent } from '../../../domain/core/numbers';
 import { setStoredLevel, startHeldCueList } from '../../../domain/playback/levels';
 import type { App } from '../../app/app';
+import { motionOf, stop } from '../../app/motion';
+import { noteRunningLevel } from '../../app/run-on';
 import { linkPlaybackExecutor } from './executor-links';
 import { changePlayback, type LevelTimes, refreshPlaybackActive } from './faders';
 import { fadePlaybackLevel } from './fades';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
-import { motionOf, stop } from './motion';
 
 /** Takes the flash channel to a level: 100 when its key is pressed, 0 when it is let go. */
 export function setPlaybackFlash(
@@ -22,6 +23,7 @@ export function setPlaybackFlash(
   const current = currentLevel(app, playback, 'flash');
   const seconds = target >= current ? (fadeIn ?? playback.flashFadeIn) : (fadeOut ?? playback.flashFadeOut);
   setPlaybackRuntimeLevel(app, playbackId, 'flash', current, { preservePixelMapperPhase: false });
+  noteRunningLevel(app, playbackId, { flashLevel: target });
   changePlayback(app, playbackId, (changed, show, now) => setStoredLevel(show, changed, 'flash', target, current, now));
   fadePlaybackLevel(app, playbackId, 'flash', target, seconds, () => refreshPlaybackActive(app, playbackId));
 }

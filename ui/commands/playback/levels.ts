@@ -6,7 +6,7 @@ import type { Playback, RuntimeLevels } from '../../../domain/playback/records';
 import type { Show } from '../../../domain/show/records';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
-import { stopMotion } from './motion';
+import { stopMotion } from '../../app/motion';
 
 // The live levels of this moment. They change many times a second, so they are no part of the show, which only knows where
 // each fader was put last. The output takes them in place of the stored ones.

@@ -44,10 +44,14 @@ export function addPlaybackPage(app: App): void {
   const shown = windows.filter(({ view }) => view === 'playbacks').map((panel) => panel.playbacksPerPage ?? 0);
   const count = Math.max(defaultHandlesPerPage, playbacksPerPage, ...shown);
   const handles = missingHandles(show, page.id, count);
-  updateShow(app, (draft) => {
-    draft.playbackPages.push(page);
-    draft.playbacks.push(...handles);
-  });
+  updateShow(
+    app,
+    (draft) => {
+      draft.playbackPages.push(page);
+      draft.playbacks.push(...handles);
+    },
+    `Add playback page ${number}`,
+  );
   app.playback.setState({ activePageId: page.id, selectedPlaybackId: null });
   app.status.say(`Added playback page ${number}`);
   endRecordMode(app);
@@ -59,7 +63,7 @@ export function setPlaybacksPerPage(app: App, value: number): void {
   app.layout.setState({ playbacksPerPage: count });
   const { show } = app.show.getState();
   const added = show.playbackPages.flatMap((page) => missingHandles(show, page.id, count));
-  if (added.length > 0) updateShow(app, ({ playbacks }) => playbacks.push(...added));
+  if (added.length > 0) updateShow(app, ({ playbacks }) => playbacks.push(...added), 'Add playback handles');
 }
 
 function missingHandles({ playbacks }: Show, pageId: string, count: number): Playback[] {
@@ -69,10 +73,14 @@ function missingHandles({ playbacks }: Show, pageId: string, count: number): Pla
 }
 
 export function renamePlaybackPage(app: App, pageId: string, text: string): void {
-  updateShow(app, ({ playbackPages }) => {
-    const page = playbackPages.find(({ id }) => id === pageId);
-    if (page) page.name = text.slice(0, MAX_NAME);
-  });
+  updateShow(
+    app,
+    ({ playbackPages }) => {
+      const page = playbackPages.find(({ id }) => id === pageId);
+      if (page) page.name = text.slice(0, MAX_NAME);
+    },
+    'Rename playback page',
+  );
 }
 
 /** A page always has a name once its field is left. */
@@ -131,12 +139,16 @@ function deletablePage(app: App, pageId: string): PlaybackPage | undefined {
 function removePage(app: App, pageId: string): void {
   const before = app.show.getState().show;
   const now = app.clock.now();
-  updateShow(app, (show) => {
-    show.playbackPages = show.playbackPages.filter(({ id }) => id !== pageId);
-    for (const [index, page] of sortedPlaybackPages(show).entries()) page.number = index + 1;
-    show.playbacks = show.playbacks.filter((playback) => playback.pageId !== pageId);
-    stopAbandonedCueLists(show, before.playbacks, now);
-  });
+  updateShow(
+    app,
+    (show) => {
+      show.playbackPages = show.playbackPages.filter(({ id }) => id !== pageId);
+      for (const [index, page] of sortedPlaybackPages(show).entries()) page.number = index + 1;
+      show.playbacks = show.playbacks.filter((playback) => playback.pageId !== pageId);
+      stopAbandonedCueLists(show, before.playbacks, now);
+    },
+    'Delete playback page',
+  );
   pauseAudioOfStoppedLists(app, before);
   const { playbackPages, playbacks } = app.show.getState().show;
   const { activePageId, selectedPlaybackId } = app.playback.getState();

@@ -1,12 +1,12 @@
 import { dark } from '../../../domain/playback/handles';
 import { heldCueList, stopCueList } from '../../../domain/playback/levels';
 import type { App } from '../../app/app';
+import { stopAllMotion, stopMotion } from '../../app/motion';
 import { watch } from '../../app/store';
 import { pauseAudioOfStoppedLists } from './audio';
 import { linkPlaybackExecutor, storedExecutorLinks } from './executor-links';
 import { changePlayback } from './faders';
 import { findPlayback, setPlaybackRuntimeLevel } from './levels';
-import { stopAllMotion, stopMotion } from './motion';
 
 /** Takes a playback off the stage at once, and with it its cue list unless that is still played elsewhere. */
 export function releasePlayback(app: App, playbackId: string, { preserveCueList = false } = {}): void {

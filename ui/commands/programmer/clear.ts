@@ -7,6 +7,8 @@ import { cancelPixelMapFade, cancelProgrammerFade, updateProgrammer } from '../.
 import { updateShow } from '../../app/show-changes';
 import { selectFixtures } from './selection';
 
+const CLEAR = 'Clear programmer';
+
 /** The Clear key: first the selection goes, with the next press the programmer. */
 export function pressClear(app: App): void {
   const { show } = app.show.getState();
@@ -33,14 +35,22 @@ export function clearProgrammer(app: App, scope: 'all' | 'selected' = 'all'): vo
   cancelPixelMapFade(app);
   const selected = new Set(selectedFixturesInOrder(app.show.getState().show).map((fixture) => fixture.id));
   const goes = (targetId: string) => scope === 'all' || selected.has(baseFixtureId(targetId));
-  updateProgrammer(app, ({ values }) => {
-    for (const targetId of Object.keys(values)) if (goes(targetId)) delete values[targetId];
-  });
-  updateShow(app, (show) => {
-    show.pixelMapper.enabled = false;
-    show.pixelMapper.masterOpacity = 1;
-    show.effects = withoutEffectTargets(snapshot(show.effects), goes);
-  });
+  updateProgrammer(
+    app,
+    ({ values }) => {
+      for (const targetId of Object.keys(values)) if (goes(targetId)) delete values[targetId];
+    },
+    CLEAR,
+  );
+  updateShow(
+    app,
+    (show) => {
+      show.pixelMapper.enabled = false;
+      show.pixelMapper.masterOpacity = 1;
+      show.effects = withoutEffectTargets(snapshot(show.effects), goes);
+    },
+    CLEAR,
+  );
   app.programmer.setState({ recalledPaletteId: null });
   app.status.say(
     scope === 'all'

@@ -13,8 +13,12 @@ export function locateFixtures(app: App): void {
   }
   const { values } = app.programmer.getState().live;
   const located = locateValues(show, values, app.clock.now());
-  updateProgrammer(app, (programmer) => {
-    programmer.values = located;
-  });
+  updateProgrammer(
+    app,
+    (programmer) => {
+      programmer.values = located;
+    },
+    'Locate',
+  );
   app.status.say(`Located ${selected.length} fixture(s)`);
 }

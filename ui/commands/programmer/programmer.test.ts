@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { undoProgrammer } from '../../app/programmer-changes';
-import { updateShow } from '../../app/show-changes';
+import { editShow } from '../../app/testing';
 import { clearProgrammer, pressClear } from './clear';
 import { stepHighlight, toggleHighlight } from './highlight';
 import { includePalette } from './include';
@@ -89,7 +89,7 @@ it('Include loads a palette as values of the programmer', () => {
 
 it('choosing something is no edit of the show', () => {
   const app = createDesk();
-  updateShow(app, (show) => show.groups);
+  editShow(app, (show) => show.groups);
   const entries = app.history.getState().undo.length;
   select(app, 'bar');
   toggleCell(app, 'bar', 'a');

@@ -1,8 +1,7 @@
 import type { Palette } from '../../../domain/palettes/records';
 import { testAttribute, testFixture, testPersonality } from '../../../domain/patch/test-records';
 import type { Show } from '../../../domain/show/records';
-import { updateShow } from '../../app/show-changes';
-import { createTestApp, type TestApp } from '../../app/testing';
+import { createTestApp, editShow, type TestApp } from '../../app/testing';
 import { selectFixtures } from './selection';
 
 // For tests: a new show with four spots (ids "1" to "4") and a bar with two cells ("bar"), and nothing recorded.
@@ -15,7 +14,7 @@ const bar = testPersonality('bar', '', {
 export function createDesk(setUp: (show: Show) => void = () => {}): TestApp {
   const app = createTestApp();
   app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: [...fixtureLibrary, spot, bar] }));
-  updateShow(app, (show) => {
+  editShow(app, (show) => {
     const spots = [1, 2, 3, 4].map((number) =>
       testFixture(String(number), { name: `Spot ${number}`, fixtureNumber: number, address: 10 * number }),
     );

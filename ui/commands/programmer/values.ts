@@ -21,7 +21,12 @@ export function setProgrammerValues(
   const recipe = (programmer: { values: typeof next }) => {
     programmer.values = next;
   };
-  updateProgrammer(app, recipe, undefined, options);
+  updateProgrammer(app, recipe, labelOf(valid), options);
+}
+
+function labelOf(changes: readonly ValueChange[]): string {
+  const [attribute, ...others] = new Set(changes.map((change) => change.attribute));
+  return others.length > 0 ? `Set ${others.length + 1} attributes` : `Set ${attribute}`;
 }
 
 export function setProgrammerValue(

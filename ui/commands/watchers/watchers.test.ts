@@ -2,14 +2,14 @@ import { describe, expect, it } from 'vitest';
 import type { CueList, ShowCue } from '../../../domain/cues/records';
 import { normaliseEffectInstance } from '../../../domain/effects/instance';
 import type { EffectInstance } from '../../../domain/effects/records';
-import { updateShow, updateShowRuntime } from '../../app/show-changes';
-import { createTestApp } from '../../app/testing';
+import { updateShowRuntime } from '../../app/show-changes';
+import { createTestApp, editShow } from '../../app/testing';
 import { startWatchers } from './watchers';
 
 /** A desk whose first cue list has three steps and runs. */
 function createDesk(change: (list: CueList, now: number) => void) {
   const app = createTestApp();
-  updateShow(app, (show) => {
+  editShow(app, (show) => {
     const [list] = show.cueLists as [CueList];
     const [step] = list.steps as [CueList['steps'][0]];
     list.steps = [0, 1, 2].map((index) => ({ ...step, id: `step-${index}`, fadeTime: 0, delayTime: 0 }));
@@ -72,7 +72,7 @@ it('stops the cue lists of a show cue when its timecode from outside is silent f
     const clock = { songId: 'song', localTime: 0, anchoredAt: now, running: true, source: 'ltc' as const };
     Object.assign(cueList, { showCuePlayback: { showCueId: 'tour', ...clock }, timecodeRunning: true });
   });
-  updateShow(app, (show) => {
+  editShow(app, (show) => {
     const state = { playbackMode: 'timecode', timecodeSource: 'ltc', running: true, lastReceivedAt: app.clock.now() };
     show.showCues = [{ id: 'tour', name: 'Tour', songs: [], frameRate: 25, position: 0, ...state } as ShowCue];
   });
@@ -95,7 +95,7 @@ it('removes an effect after its run, which a speed master makes longer', () => {
     startedAt: start,
     paletteId: 'palette-blue',
   }) as EffectInstance;
-  updateShow(app, (show) => {
+  editShow(app, (show) => {
     show.effects = [pulse];
     const fixtureIds = ['fixture-default-mac-viper'];
     const none = { groupIds: [], pixelLayerIds: [], excludedFixtureIds: [], excludedGroupIds: [] };
@@ -111,7 +111,7 @@ it('removes an effect after its run, which a speed master makes longer', () => {
   expect(left(1.9)).toEqual([1, 'palette-blue']);
   // At 0 it stands still.
   const turn = (level: number) =>
-    updateShow(app, ({ masters }) => {
+    editShow(app, ({ masters }) => {
       for (const master of masters) master.level = level;
     });
   turn(0);

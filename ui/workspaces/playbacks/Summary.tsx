@@ -35,10 +35,14 @@ function HandleSummary({ playback }: { playback: Playback }) {
   ];
   if (range) facts.push(['Range', `${range.min}% - ${range.max}%`]);
   const lock = (isLocked: boolean) =>
-    updateShow(app, ({ playbacks }) => {
-      const changed = playbacks.find((handle) => handle.id === id);
-      if (changed) changed.locked = isLocked;
-    });
+    updateShow(
+      app,
+      ({ playbacks }) => {
+        const changed = playbacks.find((handle) => handle.id === id);
+        if (changed) changed.locked = isLocked;
+      },
+      `${isLocked ? 'Lock' : 'Unlock'} ${label}`,
+    );
   return (
     <section className="playback-summary" aria-label="Selected playback">
       <h3>

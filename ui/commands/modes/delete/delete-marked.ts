@@ -52,16 +52,27 @@ function deleteNow(app: App): void {
   const parts = Object.entries(itemKinds)
     .map(([kind, row]) => ({ row, ids: new Set(deleted[kind as ItemKind]) }))
     .filter(({ ids }) => ids.size > 0);
-  updateShow(app, (draft) => {
-    const handles = snapshot(draft.playbacks);
-    for (const { row, ids } of parts) row.remove?.(draft, ids, now);
-    stopAbandonedCueLists(draft, handles, now);
-  });
+  updateShow(
+    app,
+    (draft) => {
+      const handles = snapshot(draft.playbacks);
+      for (const { row, ids } of parts) row.remove?.(draft, ids, now);
+      stopAbandonedCueLists(draft, handles, now);
+    },
+    deleteLabel(deleted),
+  );
   for (const { row, ids } of parts) row.forget?.(app, ids);
   settleWindow(app, deleted, show);
   pauseAudioOfStoppedLists(app, show);
   resetGlobalMode(app);
   report(app, deleted, kept);
+}
+
+function deleteLabel(deleted: Marks): string {
+  const [[kind, ids] = ['item', []], ...others] = Object.entries(deleted).filter(([, marked]) => marked.length > 0);
+  const count = [ids, ...others.map(([, marked]) => marked)].flat().length;
+  const what = others.length > 0 ? 'item' : kind.replaceAll('-', ' ');
+  return count === 1 ? `Delete ${what}` : `Delete ${count} ${what}s`;
 }
 
 /** Types that patched fixtures use stay, and those that come back with Put Back. Answers with them. */

@@ -61,5 +61,5 @@ export function forgetFixtures(app: App, ids: ReadonlySet<string>): void {
   const forget = ({ values }: { values: Record<string, unknown> }) => {
     for (const id of targets) delete values[id];
   };
-  updateProgrammer(app, forget, undefined, { history: false, undo: false });
+  updateProgrammer(app, forget, 'Delete fixtures', { history: false, undo: false });
 }

@@ -2,6 +2,7 @@ import { isPlaybackAssigned, swapPlaybackHandles } from '../../../../domain/play
 import type { Playback } from '../../../../domain/playback/records';
 import type { App } from '../../../app/app';
 import { recordUndoHistory } from '../../../app/history';
+import { asPartOf, presentMoment } from '../../../app/run-on';
 import { updateShow } from '../../../app/show-changes';
 import type { ItemKind } from '../../../app/stores/modes';
 import { currentLevel } from '../../playback/levels';
@@ -135,7 +136,10 @@ function movePlayback(app: App, { sourceId, targetId, choice }: Move) {
     return null;
   }
   recordUndoHistory(app, `Move playback ${source.label}`);
-  if (choice === 'replace') releasePlayback(app, target.id, { preserveCueList: isPlayedElsewhere(app, target) });
+  if (choice === 'replace') {
+    const preserveCueList = isPlayedElsewhere(app, target);
+    asPartOf(app, presentMoment(app), () => releasePlayback(app, target.id, { preserveCueList }));
+  }
   updateShow(app, (show) => swapPlaybackHandles(show.playbacks, sourceId, target.id, choice ?? 'swap'), undefined, {
     history: false,
   });

@@ -4,34 +4,70 @@ import type { Programmer } from '../../../../domain/programmer/records';
 import { ValueEdit } from '../../../../domain/programmer/values';
 import type { App } from '../../../app/app';
 import { finishProgrammerFade, updateProgrammerLive } from '../../../app/programmer-changes';
+import { presentMoment } from '../../../app/run-on';
 import { runFrames } from './frames';
 
+/** One picture of a fade: these entries, so many seconds after its begin. */
+interface Picture {
+  entries: readonly FadeEntry[];
+  seconds: number;
+  /** Milliseconds since 1970. */
+  now: number;
+}
+
 /** Puts one value of a fade into the programmer. `fraction` is how far it has come, 1 at its end. */
-export type WriteValue = (edit: ValueEdit, entry: FadeEntry, value: number, fraction: number) => void;
+type WriteValue = (edit: ValueEdit, entry: FadeEntry, value: number, fraction: number, now: number) => void;
 
 /**
  * Moves values of the programmer from a given state on. The stage follows every step, the interface the end. Whatever
  * stops the fade leaves the values where they are.
  */
-export function fadeProgrammer(app: App, from: Programmer, { entries, duration }: Fade, write: WriteValue): void {
+export function fadeProgrammer(app: App, from: Programmer, fade: Fade, createWriter: () => WriteValue): void {
+  const { entries, duration } = fade;
   app.programmer.setState({ live: from, fadeActive: true });
-  let waiting = entries;
+  const begunAt = presentMoment(app);
+  const hasEnded = ({ delay }: FadeEntry, seconds: number) => seconds >= delay + duration;
+  /** The last picture of each entry that has ended, and the latest of the others. */
+  const ended: Picture[] = [];
+  let latest: Picture = { entries, seconds: 0, now: app.clock.now() };
+
+  const write = createWriter();
   const step = (seconds: number) => {
-    const { live } = app.programmer.getState();
-    const edit = new ValueEdit(live.values);
-    const started = waiting.filter((entry) => entry.delay <= seconds);
-    for (const entry of started) {
-      const fraction = duration > 0 ? clampNumber((seconds - entry.delay) / duration, 0, 1) : 1;
-      write(edit, entry, entry.from + (entry.to - entry.from) * fraction, fraction);
-    }
-    waiting = waiting.filter((entry) => seconds < entry.delay + duration);
+    const picture = { entries: latest.entries, seconds, now: app.clock.now() };
+    const edit = new ValueEdit(app.programmer.getState().live.values);
+    draw(edit, picture, duration, write);
+    const ending = picture.entries.filter((entry) => hasEnded(entry, seconds));
+    if (ending.length > 0) ended.push({ ...picture, entries: ending });
+    latest = { ...picture, entries: picture.entries.filter((entry) => !hasEnded(entry, seconds)) };
     const next = updateProgrammerLive(app, (programmer) => {
       programmer.values = edit.values;
     });
-    if (waiting.length > 0) return false;
+    if (latest.entries.length > 0) return false;
     finishProgrammerFade(app, next);
     return true;
   };
   const stop = runFrames(app.clock, step);
-  if (waiting.length > 0) app.fades.programmer = stop;
+  if (latest.entries.length === 0) return;
+  app.fades.programmer = {
+    begunAt,
+    stop,
+    finish() {
+      stop();
+      step(Number.MAX_SAFE_INTEGER);
+    },
+    catchUp(programmer) {
+      const edit = new ValueEdit(programmer.values);
+      const writeAgain = createWriter();
+      for (const picture of [...ended, latest]) draw(edit, picture, duration, writeAgain);
+      return { ...programmer, values: edit.values };
+    },
+  };
+}
+
+function draw(edit: ValueEdit, { entries, seconds, now }: Picture, duration: number, write: WriteValue): void {
+  for (const entry of entries) {
+    if (entry.delay > seconds) continue;
+    const fraction = duration > 0 ? clampNumber((seconds - entry.delay) / duration, 0, 1) : 1;
+    write(edit, entry, entry.from + (entry.to - entry.from) * fraction, fraction, now);
+  }
 }

@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import { createPlaybackHandle } from '../../../../domain/show/defaults';
 import type { Show } from '../../../../domain/show/records';
-import { undoShow } from '../../../app/history';
+import { redoShow, undoShow } from '../../../app/history';
 import { undoProgrammer } from '../../../app/programmer-changes';
-import type { TestApp } from '../../../app/testing';
+import { editShow, type TestApp } from '../../../app/testing';
 import { clearProgrammer } from '../clear';
 import { createDesk, programmed, saidBy, select, showOf, testPalette } from '../test-desk';
 import { setProgrammerValue } from '../values';
@@ -71,6 +71,26 @@ describe('a press on a palette', () => {
     expect(programmed(app)).toEqual({ '1 zoom': 7, '2 zoom': 40 });
     app.clock.advance(1020);
     expect(programmed(app)).toEqual({ '1 zoom': 7 });
+  });
+
+  it('fades on while a later step is undone, and is whole when it is done again', () => {
+    const app = desk();
+    app.timing.setState({ fadeTime: 4 });
+    select(app, '1');
+    press(app, 'Wide');
+    app.clock.advance(1010);
+    editShow(app, (show) => Object.assign(show, { name: 'Later' }));
+    app.clock.advance(1000);
+    undoShow(app);
+    expect(programmed(app)).toEqual({ '1 zoom': 40 });
+    app.clock.advance(1000);
+    expect(programmed(app)).toEqual({ '1 zoom': 60 });
+    undoShow(app);
+    expect(programmed(app)).toEqual({});
+    app.clock.advance(1000);
+    expect(programmed(app)).toEqual({});
+    redoShow(app);
+    expect(programmed(app)).toEqual({ '1 zoom': 80 });
   });
 
   it('goes to what plays beneath when it is released', () => {

@@ -1,5 +1,7 @@
 import type { PixelMapperSnapshot } from '../../../../domain/pixel-mapper/records';
+import type { Show } from '../../../../domain/show/records';
 import type { App } from '../../../app/app';
+import { asPartOf, presentMoment } from '../../../app/run-on';
 import { updateShow, updateShowRuntime } from '../../../app/show-changes';
 import { showPixelMap } from '../include';
 import { runFrames } from './frames';
@@ -11,15 +13,11 @@ export function fadeInPixelMap(app: App, look: PixelMapperSnapshot, fade: number
 }
 
 /** Fades the pixel mapper out and switches it off. */
-export function fadeOutPixelMap(app: App, name: string, fade: number): void {
+export function fadeOutPixelMap(app: App, fade: number): void {
+  const begunAt = presentMoment(app);
   const switchOff = () =>
-    updateShow(
-      app,
-      (show) => Object.assign(show.pixelMapper, { enabled: false, masterOpacity: 1 }),
-      `Release ${name} pixel map`,
-      {
-        history: false,
-      },
+    asPartOf(app, begunAt, () =>
+      updateShowRuntime(app, (show) => Object.assign(show.pixelMapper, { enabled: false, masterOpacity: 1 })),
     );
   const { enabled, masterOpacity } = app.show.getState().show.pixelMapper;
   if (fade > 0 && enabled) fadeOpacity(app, masterOpacity, 0, fade, switchOff);
@@ -27,14 +25,22 @@ export function fadeOutPixelMap(app: App, name: string, fade: number): void {
 }
 
 function fadeOpacity(app: App, from: number, to: number, fade: number, onDone = () => {}): void {
-  app.fades.pixelMap = runFrames(app.clock, (seconds) => {
+  const begunAt = presentMoment(app);
+  const step = (seconds: number) => {
     const progress = Math.min(1, seconds / fade);
-    updateShowRuntime(app, ({ pixelMapper }) => {
+    const show = ({ pixelMapper }: Show) => {
       pixelMapper.masterOpacity = from + (to - from) * progress;
-    });
+    };
+    asPartOf(app, begunAt, () => updateShowRuntime(app, show));
     if (progress < 1) return false;
     app.fades.pixelMap = null;
     onDone();
     return true;
-  });
+  };
+  const stop = runFrames(app.clock, step);
+  const finish = () => {
+    stop();
+    step(Number.MAX_SAFE_INTEGER);
+  };
+  app.fades.pixelMap = { begunAt, stop, finish };
 }

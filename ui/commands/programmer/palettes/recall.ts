@@ -49,17 +49,19 @@ function recallValues(app: App, show: Show, palette: Palette, plan: Fade): void 
   for (const { targetId, key } of plan.entries) {
     incoming.set(targetId, Object.assign(incoming.get(targetId) ?? Object.create(null), { [key]: true }));
   }
-  const begun = new Set<FadeEntry>();
   const startedAt = app.clock.now();
-  fadeProgrammer(app, rememberValues(app.programmer.getState().live, 50), plan, (edit, entry, value) => {
-    const { targetId, key } = entry;
-    const target = edit.target(targetId);
-    const held = target[key];
-    // Set by hand since the fade began: the hand wins.
-    if (held && held.paletteId !== palette.id && held.updatedAt > startedAt) return;
-    if (!begun.has(entry)) removeRivals(show, targetId, target, incoming.get(targetId) ?? {});
-    begun.add(entry);
-    target[key] = { value, source: 'palette', updatedAt: app.clock.now(), paletteId: palette.id };
+  fadeProgrammer(app, rememberValues(app.programmer.getState().live, 50), plan, () => {
+    const begun = new Set<FadeEntry>();
+    return (edit, entry, value, _fraction, now) => {
+      const { targetId, key } = entry;
+      const target = edit.target(targetId);
+      const held = target[key];
+      // Set by hand since the fade began: the hand wins.
+      if (held && held.paletteId !== palette.id && held.updatedAt > startedAt) return;
+      if (!begun.has(entry)) removeRivals(show, targetId, target, incoming.get(targetId) ?? {});
+      begun.add(entry);
+      target[key] = { value, source: 'palette', updatedAt: now, paletteId: palette.id };
+    };
   });
 }
 

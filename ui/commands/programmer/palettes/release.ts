@@ -18,7 +18,8 @@ import {
   rememberValues,
   setProgrammer,
 } from '../../../app/programmer-changes';
-import { updateShowRuntime } from '../../../app/show-changes';
+import { asPartOf, presentMoment } from '../../../app/run-on';
+import { type ShowRecipe, updateShowRuntime } from '../../../app/show-changes';
 import { latestOutput } from '../latest-output';
 import { fadeProgrammer } from './fade';
 import { fadeOutPixelMap } from './pixel-map';
@@ -43,15 +44,15 @@ export function releasePalette(app: App, palette: Palette): void {
     const plan = planRelease(app, show, palette, { ...live, values: kept }, leaving, timing);
     if (leaving.length === 0) setProgrammer(app, from);
     else {
-      fadeProgrammer(app, from, plan, (edit, { targetId, key }, value, fraction) => {
+      fadeProgrammer(app, from, plan, () => (edit, { targetId, key }, value, fraction, now) => {
         if (edit.values[targetId]?.[key]?.paletteId !== id) return;
         if (fraction === 1) edit.remove(targetId, key);
-        else edit.target(targetId)[key] = { value, source: 'palette', updatedAt: app.clock.now(), paletteId: id };
+        else edit.target(targetId)[key] = { value, source: 'palette', updatedAt: now, paletteId: id };
       });
     }
   }
   releaseEffects(app, id, timing.fade);
-  if (palette.pixelMapper) fadeOutPixelMap(app, name, timing.fade);
+  if (palette.pixelMapper) fadeOutPixelMap(app, timing.fade);
   app.output.setState({ clockNow: app.clock.now() / 1000 });
   app.programmer.setState({ recalledPaletteId: null });
   app.status.say(
@@ -145,13 +146,15 @@ function releaseEffects(app: App, paletteId: string, fade: number): void {
   const now = app.clock.now() / 1000;
   const isRunning = app.show.getState().show.effects.some((effect) => effect.paletteId === paletteId);
   if (!isRunning) return;
+  const begunAt = presentMoment(app);
+  const change = (recipe: ShowRecipe) => asPartOf(app, begunAt, () => updateShowRuntime(app, recipe));
   if (fade <= 0) {
-    updateShowRuntime(app, (show) => {
+    change((show) => {
       show.effects = show.effects.filter((effect) => effect.paletteId !== paletteId);
     });
     return;
   }
-  updateShowRuntime(app, ({ effects }) => {
+  change(({ effects }) => {
     for (const effect of effects) {
       if (effect.paletteId !== paletteId) continue;
       const { fadeInStartedAt = now, fadeInDuration = 0 } = effect;
@@ -162,7 +165,7 @@ function releaseEffects(app: App, paletteId: string, fade: number): void {
     }
   });
   app.clock.after(fade * 1000 + 50, () =>
-    updateShowRuntime(app, (show) => {
+    change((show) => {
       show.effects = show.effects.filter((effect) => effect.paletteId !== paletteId || effect.fadeOutStartedAt !== now);
     }),
   );

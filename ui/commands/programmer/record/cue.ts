@@ -60,12 +60,16 @@ export function recordCueToPlayback(app: App, playbackId: string, number?: numbe
     askRecordOver(app, { kind: 'playback', targetId: playbackId, targetName: playback.label, resolve });
     return;
   }
-  updateShow(app, (draft) => {
-    draft.cues.push(cue);
-    const handle = draft.playbacks.find(({ id }) => id === playbackId);
-    if (handle) holdCue(handle, cue);
-    stopAbandonedCueLists(draft, show.playbacks, app.clock.now());
-  });
+  updateShow(
+    app,
+    (draft) => {
+      draft.cues.push(cue);
+      const handle = draft.playbacks.find(({ id }) => id === playbackId);
+      if (handle) holdCue(handle, cue);
+      stopAbandonedCueLists(draft, show.playbacks, app.clock.now());
+    },
+    `Record Cue ${cue.number} to playback`,
+  );
   pauseAudioOfStoppedLists(app, show);
   takeStoredLevels(app, [playbackId]);
   app.status.say(`Recorded Cue ${cue.number} to playback`);
@@ -90,9 +94,13 @@ function recordOverPlayback(app: App, playbackId: string, recorded: Cue, choice:
   const existing = playback?.assignedType === 'cue' ? cues.find(({ id }) => id === playback.assignedId) : undefined;
   if (!existing) return false;
   const cue = mergeCueRecording(existing, recorded, choice);
-  updateShow(app, (show) => {
-    show.cues[cues.indexOf(existing)] = cue;
-  });
+  updateShow(
+    app,
+    (show) => {
+      show.cues[cues.indexOf(existing)] = cue;
+    },
+    `Record over ${playback?.label}`,
+  );
   return true;
 }
 
@@ -108,14 +116,18 @@ export function recordCueToExecutor(app: App, executorNumber: number): void {
   const free = onPage.find((playback) => playback.assignedType === 'empty');
   const playbackId = free?.id ?? '';
   const added = free ? undefined : createPlaybackHandle(activePageId, (onPage.at(-1)?.handleNumber ?? 0) + 1);
-  updateShow(app, (draft) => {
-    draft.cues.push(cue);
-    if (added) draft.playbacks.push(added);
-    const handle = draft.playbacks.find(({ id }) => id === (added?.id ?? playbackId));
-    if (handle) holdCue(handle, cue);
-    const fields = { playbackId: added?.id ?? playbackId, name: `Executor ${executorNumber}` };
-    upsertExecutor(draft, executorNumber, fields, app.clock.now());
-  });
+  updateShow(
+    app,
+    (draft) => {
+      draft.cues.push(cue);
+      if (added) draft.playbacks.push(added);
+      const handle = draft.playbacks.find(({ id }) => id === (added?.id ?? playbackId));
+      if (handle) holdCue(handle, cue);
+      const fields = { playbackId: added?.id ?? playbackId, name: `Executor ${executorNumber}` };
+      upsertExecutor(draft, executorNumber, fields, app.clock.now());
+    },
+    `Record Cue ${cue.number} to executor ${executorNumber}`,
+  );
   takeStoredLevels(app, [playbackId]);
   app.status.say(`Recorded Cue ${cue.number} to executor ${executorNumber}`);
   endRecordMode(app);
@@ -143,12 +155,16 @@ export function recordCueToCueList(app: App, cueListId?: string, { index, timeco
     Object.assign(step, { timecodeStart: Math.max(0, timecode), followMode: 'timecode' });
   }
   const added = cueList ? undefined : createCueList(Math.max(0, ...show.cueLists.map((list) => list.number)) + 1);
-  updateShow(app, (draft) => {
-    if (added) draft.cueLists.push(added);
-    const list = draft.cueLists.find(({ id }) => id === (added ?? cueList)?.id);
-    if (list) insertCueListStep(list, step, place ?? list.steps.length);
-    draft.cues.push(cue);
-  });
+  updateShow(
+    app,
+    (draft) => {
+      if (added) draft.cueLists.push(added);
+      const list = draft.cueLists.find(({ id }) => id === (added ?? cueList)?.id);
+      if (list) insertCueListStep(list, step, place ?? list.steps.length);
+      draft.cues.push(cue);
+    },
+    `Record Cue ${cue.number}`,
+  );
   const name = (cueList ?? added)?.name || 'cue list';
   app.status.say(place === undefined ? `Recorded ${step.label} into ${name}` : `Inserted ${step.label} into ${name}`);
   endRecordMode(app);

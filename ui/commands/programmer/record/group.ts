@@ -44,7 +44,12 @@ export function recordGroup(app: App, { number, strategy, targets }: GroupRecord
   }
   const name = existing?.name ?? nameOf(show, fixtureIds, targets);
   if (strategy && existing) recordOver(strategy);
-  else updateShow(app, ({ groups }) => groups.push({ id: createId('group'), number: slot, name, fixtureIds }));
+  else
+    updateShow(
+      app,
+      ({ groups }) => groups.push({ id: createId('group'), number: slot, name, fixtureIds }),
+      `Record ${name}`,
+    );
   app.status.say(`Recorded ${name}`);
   pulseRecordedSlot(app, `group:${slot}`);
   endRecordMode(app);
@@ -59,11 +64,16 @@ function nameOf(show: Show, fixtureIds: readonly string[], targets: GroupTargets
 
 /** False when the group is gone. */
 function changeGroup(app: App, id: string, recorded: string[], choice: 'merge' | 'replace'): boolean {
-  if (!app.show.getState().show.groups.some((group) => group.id === id)) return false;
-  updateShow(app, ({ groups }) => {
-    const group = groups.find((entry) => entry.id === id);
-    if (group) group.fixtureIds = choice === 'merge' ? [...new Set([...group.fixtureIds, ...recorded])] : recorded;
-  });
+  const { name } = app.show.getState().show.groups.find((group) => group.id === id) ?? {};
+  if (name === undefined) return false;
+  updateShow(
+    app,
+    ({ groups }) => {
+      const group = groups.find((entry) => entry.id === id);
+      if (group) group.fixtureIds = choice === 'merge' ? [...new Set([...group.fixtureIds, ...recorded])] : recorded;
+    },
+    `Record over ${name}`,
+  );
   return true;
 }
 

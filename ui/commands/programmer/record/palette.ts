@@ -41,9 +41,9 @@ export function recordPalette(app: App, type: PaletteType, number?: number): voi
     recallScope: 'global',
     effectAction: 'start-stop',
     ...contents,
-    updatedAt: app.clock.now(),
+    updatedAt: app.clock.date(),
   };
-  updateShow(app, ({ palettes }) => palettes.push(palette));
+  updateShow(app, ({ palettes }) => palettes.push(palette), `Record ${palette.name}`);
   app.status.say(`Recorded ${type} palette ${slot}`);
   pulseRecordedSlot(app, `palette:${type}:${slot}`);
   endRecordMode(app);
@@ -71,11 +71,15 @@ function recordOver(app: App, id: string, contents: Contents, choice: 'merge' | 
   const existing = app.show.getState().show.palettes.find((palette) => palette.id === id);
   if (!existing) return false;
   const changed = choice === 'replace' ? replaced(existing, contents) : merged(existing, contents);
-  const palette = { ...changed, mode: contents.mode, updatedAt: app.clock.now() };
-  updateShow(app, (show) => {
-    show.palettes = show.palettes.map((entry) => (entry.id === id ? palette : entry));
-    updatePaletteReferences(show, [id]);
-  });
+  const palette = { ...changed, mode: contents.mode, updatedAt: app.clock.date() };
+  updateShow(
+    app,
+    (show) => {
+      show.palettes = show.palettes.map((entry) => (entry.id === id ? palette : entry));
+      updatePaletteReferences(show, [id]);
+    },
+    `Record over ${existing.name}`,
+  );
   return true;
 }
 

@@ -1,6 +1,6 @@
-import type { LevelChannel } from '../../../domain/playback/levels';
-import type { App } from '../../app/app';
-import { perApp } from '../../app/per-app';
+import type { LevelChannel } from '../../domain/playback/levels';
+import type { App } from './app';
+import { perApp } from './per-app';
 
 /** What moves by itself in this window. Each entry is the function that stops it. */
 interface Motion {

@@ -1,0 +1,49 @@
+import { mapUnchanged } from '../core/identity';
+import type { CueList } from './records';
+
+/** What a cue list says about where it stands. Everything else is what an operator has written. */
+const transportFields = [
+  'currentStepIndex',
+  'nextStepIndex',
+  'active',
+  'paused',
+  'stepStartedAt',
+  'stepStarts',
+  'completedLoops',
+  'timecodeStartedAt',
+  'timecodePausedAt',
+  'timecodeRunning',
+  'manualTimecodeStep',
+  'timecodeLastReceivedAt',
+  'showCueDirectOutput',
+  'showCuePlayback',
+  'releaseState',
+] as const satisfies readonly (keyof CueList)[];
+
+/** The list as it is written, standing where the other one stands. It stays where it is when it lacks that step. */
+export function standLike(cueList: CueList, other: CueList): CueList {
+  const find = (index: number | undefined) => {
+    const id = index === undefined ? undefined : other.steps[index]?.id;
+    return id === undefined ? -1 : cueList.steps.findIndex((step) => step.id === id);
+  };
+  const current = find(other.currentStepIndex);
+  const next = find(other.nextStepIndex);
+  const released = find(other.releaseState?.stepIndex);
+  const isPlaying = other.active || other.releaseState !== undefined;
+  if (isPlaying && (other.active ? current : released) < 0) return cueList;
+  const standing = Object.fromEntries(transportFields.map((field) => [field, other[field]]));
+  return {
+    ...cueList,
+    ...standing,
+    currentStepIndex: Math.max(0, current),
+    nextStepIndex: next < 0 ? undefined : next,
+    releaseState: other.releaseState && { ...other.releaseState, stepIndex: Math.max(0, released) },
+  };
+}
+
+export function standLikeAll(cueLists: CueList[], others: ReadonlyMap<string, CueList>): CueList[] {
+  return mapUnchanged(cueLists, (cueList) => {
+    const other = others.get(cueList.id);
+    return other ? standLike(cueList, other) : cueList;
+  });
+}

@@ -1,0 +1,169 @@
+import { describe, expect, test } from 'vitest';
+import { makeStep } from '../../../domain/cues/test-lists';
+import type { Show } from '../../../domain/show/records';
+import { recordUndoHistory, redoShow, undoShow } from '../../app/history';
+import { updateShow, updateShowRuntime } from '../../app/show-changes';
+import { editShow, type TestApp } from '../../app/testing';
+import { deleteMarkedItems } from '../modes/delete/delete-marked';
+import { markForDelete } from '../modes/delete/marks';
+import { toggleDeleteMode } from '../modes/global-modes';
+import { resolvePlaybackMove } from '../modes/move/move';
+import { fadeOutPixelMap } from '../programmer/palettes/pixel-map';
+import { onBackCueList, onGoCueList, releaseCueList } from './cue-lists';
+import { applyPlaybackFaderLevel, commitPlaybackFaderLevel, setPlaybackFader } from './faders';
+import { setPlaybackFlash } from './flashes';
+import { createDesk, levelsOf, listOf, ONE, playbackOf, showOf, TWO } from './test-desk';
+
+const rename = (app: TestApp) => edit(app, (show) => Object.assign(show, { name: 'Later' }));
+const edit = (app: TestApp, recipe: Parameters<typeof updateShow>[1]) => {
+  app.clock.advance(1000);
+  updateShow(app, recipe, 'Edit');
+  app.clock.advance(1000);
+};
+const go = (app: TestApp, times = 1) => {
+  for (let turn = 0; turn < times; turn += 1) onGoCueList(app, 'list');
+};
+const move = (app: TestApp, id: string, level: number) => {
+  applyPlaybackFaderLevel(app, id, level);
+  commitPlaybackFaderLevel(app, id, level);
+};
+const stepOf = (app: TestApp) => {
+  const list = listOf(app);
+  return list?.active ? list.steps[list.currentStepIndex]?.id : undefined;
+};
+
+describe('undo leaves the stage as it is', () => {
+  test('after a GO and a fader, in the past and in what can be redone', () => {
+    const app = createDesk();
+    go(app);
+    move(app, TWO, 80);
+    rename(app);
+    go(app);
+    move(app, TWO, 0);
+    undoShow(app);
+    expect([showOf(app).name, stepOf(app), playbackOf(app, TWO)?.level]).toEqual(['Kestrane Show', 'step-2', 0]);
+    expect(levelsOf(app, TWO)?.fader).toBe(0);
+    go(app);
+    move(app, TWO, 30);
+    redoShow(app);
+    expect([showOf(app).name, stepOf(app), playbackOf(app, TWO)?.level]).toEqual(['Later', 'step-3', 30]);
+  });
+
+  test('while the steps of the list are put back', () => {
+    const app = createDesk();
+    go(app, 2);
+    edit(app, ({ cueLists: [list] }) => list?.steps.unshift(makeStep(9)));
+    // The insertion has shifted the list under the running step; the operator goes on to the last.
+    updateShowRuntime(app, ({ cueLists: [list] }) => Object.assign(list ?? {}, { currentStepIndex: 3 }));
+    undoShow(app);
+    expect([listOf(app)?.steps.length, stepOf(app)]).toEqual([3, 'step-3']);
+    // A step that is taken back can't go on playing: the list is again where it was.
+    edit(app, ({ cueLists: [list] }) => list?.steps.push(makeStep(10)));
+    go(app);
+    expect(stepOf(app)).toBe('step-10');
+    undoShow(app);
+    expect(stepOf(app)).toBe('step-3');
+  });
+
+  test('with the opacity of a pixel layer', () => {
+    const app = createDesk(({ pixelMapper }) => {
+      pixelMapper.layers = [{ id: 'layer', opacity: 1 }] as Show['pixelMapper']['layers'];
+    });
+    rename(app);
+    updateShowRuntime(app, ({ pixelMapper }) => Object.assign(pixelMapper.layers[0] ?? {}, { opacity: 0.3 }));
+    undoShow(app);
+    expect(showOf(app).pixelMapper.layers[0]?.opacity).toBe(0.3);
+  });
+
+  test('while a fader is on its way', () => {
+    const app = createDesk();
+    rename(app);
+    setPlaybackFader(app, TWO, 100, { fadeIn: 4 });
+    app.clock.advance(2000);
+    undoShow(app);
+    expect(levelsOf(app, TWO)?.fader).toBeCloseTo(50, 0);
+    app.clock.advance(2100);
+    expect(levelsOf(app, TWO)?.fader).toBe(100);
+  });
+});
+
+describe('undo takes back what has an entry, light included', () => {
+  test('Back, and the release of a list with its fader', () => {
+    const app = createDesk();
+    move(app, ONE, 70);
+    go(app, 2);
+    app.clock.advance(1000);
+    onBackCueList(app, 'list');
+    undoShow(app);
+    expect(stepOf(app)).toBe('step-3');
+    app.clock.advance(1000);
+    releaseCueList(app, 'list');
+    expect([stepOf(app), levelsOf(app, ONE)?.fader]).toEqual([undefined, 0]);
+    move(app, TWO, 40);
+    undoShow(app);
+    expect([stepOf(app), levelsOf(app, ONE)?.fader, levelsOf(app, TWO)?.fader]).toEqual(['step-3', 70, 40]);
+    redoShow(app);
+    // The fader of a controller still stands at 70, and its flash key is down.
+    setPlaybackFlash(app, ONE, 100);
+    app.clock.advance(1000);
+    releaseCueList(app, 'list');
+    setPlaybackFlash(app, ONE, 0);
+    move(app, ONE, 0);
+    undoShow(app);
+    expect(levelsOf(app, ONE)).toEqual({ fader: 0, flash: 0 });
+  });
+
+  test('a deleted handle', () => {
+    const app = createDesk();
+    move(app, ONE, 70);
+    app.clock.advance(1000);
+    toggleDeleteMode(app);
+    markForDelete(app, 'playback', [ONE]);
+    deleteMarkedItems(app, true);
+    expect([playbackOf(app, ONE)?.assignedType, stepOf(app)]).toEqual(['empty', undefined]);
+    undoShow(app);
+    expect([levelsOf(app, ONE)?.fader, stepOf(app)]).toEqual([70, 'step-1']);
+  });
+
+  test('a macro, but not a GO in it', () => {
+    const app = createDesk();
+    recordUndoHistory(app, 'Run macro Start', { always: true });
+    app.history.setState({ runningMacros: 1 });
+    go(app);
+    editShow(app, (show) => Object.assign(show, { name: 'Started' }));
+    app.history.setState({ runningMacros: 0 });
+    undoShow(app);
+    expect([showOf(app).name, stepOf(app)]).toEqual(['Kestrane Show', 'step-1']);
+  });
+
+  test('a handle that another one took the place of', () => {
+    const app = createDesk();
+    move(app, ONE, 70);
+    app.clock.advance(1000);
+    app.modes.setState({ playbackMove: { sourceId: TWO, targetId: ONE, targetLabel: '' } });
+    resolvePlaybackMove(app, 'replace');
+    expect([playbackOf(app, ONE)?.assignedType, stepOf(app)]).toEqual(['empty', undefined]);
+    undoShow(app);
+    expect([playbackOf(app, ONE)?.assignedType, levelsOf(app, ONE)?.fader, stepOf(app)]).toEqual([
+      'cue-list',
+      70,
+      'step-1',
+    ]);
+  });
+
+  test('a pixel map that fades out, also half-way', () => {
+    const app = createDesk(({ pixelMapper }) => Object.assign(pixelMapper, { enabled: true, masterOpacity: 1 }));
+    rename(app);
+    recordUndoHistory(app, 'Release Map');
+    fadeOutPixelMap(app, 4);
+    rename(app);
+    undoShow(app);
+    expect(showOf(app).pixelMapper.masterOpacity).toBeCloseTo(0.5, 1);
+    app.clock.advance(2100);
+    expect(showOf(app).pixelMapper).toMatchObject({ enabled: false, masterOpacity: 1 });
+    undoShow(app);
+    expect(showOf(app).pixelMapper).toMatchObject({ enabled: true, masterOpacity: 1 });
+    redoShow(app);
+    expect(showOf(app).pixelMapper).toMatchObject({ enabled: false, masterOpacity: 1 });
+  });
+});
