@@ -35,6 +35,18 @@ async function addDestination(page: Page, name: string, address: string, univers
   await page.until(`!document.querySelector('[role="dialog"]')`);
 }
 
+async function openShow(page: Page, show: object): Promise<void> {
+  const file = path.join(temporaryFolder(), 'other.kestrane.json');
+  writeFileSync(file, JSON.stringify(show));
+  await page.click('[data-midi-control="workspace:show"]');
+  await page.until(`document.querySelector('.show-drawer input[type=file]')`);
+  const { result } = await page.send<{ result: { objectId: string } }>('Runtime.evaluate', {
+    expression: `document.querySelector('.show-drawer input[type=file]')`,
+  });
+  await page.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
+  await page.until(`document.querySelector('.topbar-status').textContent.includes('Opened')`);
+}
+
 /** The id of the process that drives the lamps. */
 function lightProcess(host: number | undefined): number {
   const children = readFileSync(`/proc/${host}/task/${host}/children`, 'latin1').trim().split(' ');
@@ -42,13 +54,15 @@ function lightProcess(host: number | undefined): number {
   return Number(children.find((id) => nameOf(id) === 'Kestrane light'));
 }
 
-test('a new show lights its lamps, goes where it is sent, and says where it does not arrive', async () => {
+test('a show lights its lamps, goes where it is sent, and says where it does not arrive', async () => {
   const packets = await collectPackets(6454, '127.0.0.31');
   const application = await startApplication();
   const page = await application.window();
   await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
   await outputSays(page, 'Output sent 1/1 route packet(s)');
-  /** The effects of the new show go on, and what they do arrives. */
+  const show = createNewShow();
+  await openShow(page, { ...show, pixelMapper: { ...show.pixelMapper, enabled: true } });
+  /** The colours of the show go on, and what they do arrives. */
   const expectMovingLight = async () => {
     packets.length = 0;
     const looks = () =>
@@ -112,17 +126,9 @@ test('a new show lights its lamps, goes where it is sent, and says where it does
 });
 
 test('universes up to a high number are routed without a wait', async () => {
-  const file = path.join(temporaryFolder(), 'high.kestrane.json');
-  writeFileSync(file, JSON.stringify({ ...createNewShow(), dmxUniverses: [], dmxUniverseCount: 20_000 }));
   const page = await (await startApplication()).window();
   await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
-  await page.click('[data-midi-control="workspace:show"]');
-  await page.until(`document.querySelector('.show-drawer input[type=file]')`);
-  const { result } = await page.send<{ result: { objectId: string } }>('Runtime.evaluate', {
-    expression: `document.querySelector('.show-drawer input[type=file]')`,
-  });
-  await page.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
-  await page.until(`document.querySelector('.topbar-status').textContent.includes('Opened')`);
+  await openShow(page, { ...createNewShow(), dmxUniverses: [], dmxUniverseCount: 20_000 });
 
   await page.click('[data-midi-control="workspace:patch"]');
   await press(page, '[role="tab"]', 'Universe Routing');

@@ -45,7 +45,7 @@ test('a look is recorded onto handles, a list is put on a fader, and both play',
   const page = await application.window();
   await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
   await page.click(control('fixture:1:select'));
-  await page.click(control('global:locate'));
+  await page.choose('2 Blue');
 
   for (const handle of [2, 3]) {
     await page.click(control('global:record'));

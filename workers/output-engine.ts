@@ -15,7 +15,7 @@ addEventListener('message', ({ data, ports }: MessageEvent<OutputEngineRequest |
     return;
   }
   const { reply, transfer } = host.answer(data);
-  const frames = sender && reply.type === 'result' && reply.engine ? host.copyFrames() : undefined;
+  const frames = sender && host.copyFrames(reply);
   if (frames) sender?.postMessage(frames, [frames.channels.buffer]);
   postMessage(reply, { transfer });
 });

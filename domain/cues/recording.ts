@@ -3,6 +3,8 @@
 import { copyRecord, createRecord, ownValue } from '../core/maps';
 import { mergeEffects } from '../effects/snapshots';
 import type { ChannelSource, DmxFrame, ValueMap } from '../engine/records';
+import { colourMixingKeys, findAttributeByKey } from '../fixtures/attributes';
+import { fixtureUnits } from '../fixtures/fixture-units';
 import type { Attribute, Personality } from '../fixtures/records';
 import { dmxBreakOf, sharedChannels } from '../fixtures/shared-channels';
 import { fixtureBreakAddress } from '../patch/break-address';
@@ -85,9 +87,8 @@ function recordWholeFixtureValues(
   knownTargets: string[],
   values: CueValues,
 ): void {
-  const cells = new Map((personality.segments ?? []).map((cell) => [`${fixture.id}.${cell.id}`, cell.attributes]));
   for (const targetId of new Set([...cellTargets(fixture, personality), ...knownTargets])) {
-    const recorded = recordTarget(source, fixture, targetId, cells.get(targetId) ?? personality.attributes);
+    const recorded = recordTarget(source, fixture, personality, targetId);
     if (Object.keys(recorded).length > 0) values[targetId] = recorded;
   }
 }
@@ -95,10 +96,13 @@ function recordWholeFixtureValues(
 function recordTarget(
   source: RecordSource,
   fixture: Fixture,
+  personality: Personality,
   targetId: string,
-  attributes: readonly Attribute[],
 ): Record<string, CueValue> {
   const { mode, programmer, activeSources, valuesBeforeOptions } = source;
+  const units = fixtureUnits(personality);
+  const unit = units.find(({ suffix }) => fixture.id + suffix === targetId) ?? units[0];
+  const attributes = unit?.attributes ?? [];
   const live = ownValue(activeSources, targetId);
   const before = ownValue(valuesBeforeOptions, targetId);
   const held = mode === 'stage' && programmer.blind ? undefined : ownValue(programmer.values, targetId);
@@ -114,6 +118,10 @@ function recordTarget(
     const value = (programmer.blind ? (entry?.value ?? onStage) : (onStage ?? entry?.value)) ?? home.get(key);
     if (value !== undefined) values[key] = createCueValue(value, entry?.paletteId);
   }
+  // Where colour alone makes light, a lamp that is dark now would come on with the cue: in white, where it filters.
+  const isLitByColour = unit?.needsVirtualDimmer && !findAttributeByKey(personality, 'dimmer');
+  const isLit = values.dimmer || Object.keys(held ?? {}).some((key) => colourMixingKeys.has(key));
+  if (isLitByColour && !isLit) values.dimmer = createCueValue(0, undefined);
   return values;
 }
 

@@ -6,6 +6,11 @@ import { effectDefinitionById } from './library';
 import type { EffectInstance } from './records';
 import { effectBpm, isSynced } from './tempo';
 
+/** Running or paused. Another one is only prepared: it gives nothing, and neither recordings nor Clear take it. */
+export function isEffectOn({ enabled, pausedAt }: Pick<EffectInstance, 'enabled' | 'pausedAt'>): boolean {
+  return enabled || pausedAt !== undefined;
+}
+
 /** Cycles that make one pass over all targets. */
 export function effectCycleLength(effect: Pick<EffectInstance, 'definitionId'>, targetCount: number): number {
   if (effect.definitionId === 'bounce' || effect.definitionId === 'knight-rider') return 2;

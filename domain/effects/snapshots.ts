@@ -1,6 +1,7 @@
 // Effects as cues and palettes store them: ready to start, without the state of the run they were taken from.
 
 import type { EffectInstance } from './records';
+import { isEffectOn } from './run';
 
 export function snapshotEffect(effect: EffectInstance): EffectInstance {
   const {
@@ -24,7 +25,7 @@ export function snapshotRunningEffects(
   targetIds?: ReadonlySet<string>,
 ): EffectInstance[] {
   return effects
-    .filter((effect) => effect.enabled || effect.pausedAt !== undefined)
+    .filter(isEffectOn)
     .map((effect) => ({
       ...snapshotEffect(effect),
       fixtureIds: targetIds ? effect.fixtureIds.filter((id) => targetIds.has(id)) : effect.fixtureIds,

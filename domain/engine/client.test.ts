@@ -6,6 +6,7 @@ import { fixture, master, playback, programmer, show } from './testing/records';
 import { types } from './testing/rig';
 import type { OutputEngineReply, OutputEngineRequest } from './wire/messages';
 import { OutputWorkerHost } from './wire/output-worker';
+import { PageWire } from './wire/page-wire';
 
 type Listener = (event: never) => void;
 
@@ -51,6 +52,8 @@ const first: OutputEngineInput = {
   options: {},
   controlRevision: 1,
 };
+
+const dim = programmer({ f1: { dimmer: 20 } });
 
 let worker: FakeWorker;
 let results: OutputEngineResult[];
@@ -167,6 +170,20 @@ describe('the way to the output worker', () => {
     expect(results.at(-1)?.engine.value('f1', 'dimmer')).toBe(0);
     expect(results.at(-1)?.visualiserEngine.value('f1', 'dimmer')).toBe(30);
   });
+});
+
+it('lamps under Highlight get their own light back, however long that has stood still', () => {
+  const host = new OutputWorkerHost();
+  const wire = new PageWire();
+  const highlight = programmer({ f1: { dimmer: 100 } });
+  const sent = [undefined, undefined, undefined, highlight, highlight, undefined, undefined].map((over) => {
+    const input = { ...first, programmer: dim, highlight: over };
+    const { reply, transfer } = host.answer(wire.pack(input).message);
+    const frames = host.copyFrames(reply);
+    structuredClone(reply, { transfer });
+    return frames?.channels[0];
+  });
+  expect(sent).toEqual([51, 51, undefined, 255, 255, 51, undefined]);
 });
 
 describe('without a worker', () => {

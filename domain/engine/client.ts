@@ -188,7 +188,8 @@ export function calculateFirstOutput(
       sources: {},
     }));
     const engine = new PlainResult(frames, [], {}, {}, {});
-    return { engine, visualiserEngine: engine, effectPhases: new Map(), timing };
+    const pair = { engine, visualiserEngine: engine };
+    return { ...pair, beneathHighlight: pair, effectPhases: new Map(), timing };
   }
 }
 
@@ -199,6 +200,7 @@ export function calculateFirstOutput(
 class TimedOutput implements OutputEngineResult {
   readonly engine: OutputPair['engine'];
   readonly visualiserEngine: OutputPair['visualiserEngine'];
+  readonly beneathHighlight: OutputPair['beneathHighlight'];
 
   constructor(
     private readonly pair: OutputPair,
@@ -206,6 +208,7 @@ class TimedOutput implements OutputEngineResult {
   ) {
     this.engine = pair.engine;
     this.visualiserEngine = pair.visualiserEngine;
+    this.beneathHighlight = pair.beneathHighlight;
   }
 
   /** The phases of a large rig are many: they are read only when somebody asks. */
@@ -220,7 +223,7 @@ function isCompatible(active: OutputEngineInput, pending: OutputEngineInput): bo
   return (
     active.show === pending.show &&
     (sameControls || isSpeedOrSizeFaderChange(active, pending)) &&
-    isSameProgrammerShape(active.programmer, pending.programmer)
+    isSameProgrammerShape(active.highlight ?? active.programmer, pending.highlight ?? pending.programmer)
   );
 }
 

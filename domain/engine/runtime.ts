@@ -11,6 +11,8 @@ export interface OutputEngineInput {
   /** The engine's copy of the show. The same object means that nothing in it changed. */
   show: Show;
   programmer: Programmer;
+  /** The programmer with Highlight over it; absent while that is off. */
+  highlight?: Programmer;
   runtimeLevels: RuntimeLevels;
   /** Seconds since 1970, with fraction. */
   effectTime: number;
@@ -36,6 +38,8 @@ export interface OutputPair {
   engine: EngineResult;
   /** The blind preview; the live result itself while the programmer is not blind. */
   visualiserEngine: EngineResult;
+  /** Both without Highlight. Whatever goes into cues or the programmer is read here. */
+  beneathHighlight: Pick<OutputPair, 'engine' | 'visualiserEngine'>;
   /** By the texts of `effectPhaseKey`. Made when it is first read. */
   readonly effectPhases: ReadonlyMap<string, EffectPhase>;
 }
@@ -52,6 +56,7 @@ export interface OutputRuntimeState {
   live: EngineMemory;
   preview: EngineMemory;
   wasBlind: boolean;
+  wasHighlighted: boolean;
 }
 
 export function createOutputRuntimeState(mostLabels?: number): OutputRuntimeState {
@@ -60,6 +65,7 @@ export function createOutputRuntimeState(mostLabels?: number): OutputRuntimeStat
     live: new EngineMemory(),
     preview: new EngineMemory(),
     wasBlind: false,
+    wasHighlighted: false,
   };
 }
 
@@ -77,27 +83,43 @@ export function calculateLiveAndVisualiserOutput(
   state: OutputRuntimeState = createOutputRuntimeState(),
 ): OutputResults {
   resetOnShowChange(input, state);
-  const { show, programmer, runtimeLevels, effectTime, options } = input;
+  const { show, programmer, highlight, runtimeLevels, effectTime, options } = input;
+  // Highlight starts over from the light beneath it each time, so that nothing of it can stay.
+  const highlightMemory = highlight && state.live.copy();
+  // The lamps need the live result again, whose memory may have left long ago.
+  if (state.wasHighlighted && !highlight) state.live.lastResult = undefined;
+  state.wasHighlighted = highlight !== undefined;
   // The preview goes on from the moment at which blind was switched on.
   if (programmer.blind && !state.wasBlind) state.preview = state.live.copy();
   state.wasBlind = programmer.blind;
-  const live = state.engine.calculate(show, programmer, runtimeLevels, effectTime, options, state.live);
-  if (!programmer.blind) return new OutputResults(live, live);
-  const previewOptions = { ...options, previewBlind: true };
-  const preview = state.engine.calculate(show, programmer, runtimeLevels, effectTime, previewOptions, state.preview);
-  return new OutputResults(live, preview);
+  const calculate = (values: Programmer, memory: EngineMemory, previewBlind = false) => {
+    const own = previewBlind ? { ...options, previewBlind } : options;
+    return state.engine.calculate(show, values, runtimeLevels, effectTime, own, memory);
+  };
+  const live = calculate(programmer, state.live);
+  const preview = programmer.blind ? calculate(programmer, state.preview, true) : live;
+  return new OutputResults(live, preview, highlightMemory && calculate(highlight, highlightMemory));
 }
 
 export class OutputResults implements OutputPair {
   private phases?: ReadonlyMap<string, EffectPhase>;
 
+  readonly engine: BlockResult;
+  readonly visualiserEngine: BlockResult;
+  readonly beneathHighlight: { engine: BlockResult; visualiserEngine: BlockResult };
+
   constructor(
-    readonly engine: BlockResult,
-    readonly visualiserEngine: BlockResult,
-  ) {}
+    live: BlockResult,
+    preview: BlockResult,
+    readonly highlighted?: BlockResult,
+  ) {
+    this.engine = highlighted ?? live;
+    this.visualiserEngine = highlighted ?? preview;
+    this.beneathHighlight = { engine: live, visualiserEngine: preview };
+  }
 
   get effectPhases(): ReadonlyMap<string, EffectPhase> {
-    this.phases ??= this.visualiserEngine.effectPhases;
+    this.phases ??= this.beneathHighlight.visualiserEngine.effectPhases;
     return this.phases;
   }
 }

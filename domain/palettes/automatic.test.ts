@@ -104,6 +104,9 @@ describe('generated palettes', () => {
   });
 });
 
+const valuesOf = (levels: Record<string, number>) =>
+  Object.fromEntries(Object.entries(levels).map(([key, value]) => [key, { value }]));
+
 describe('after patching', () => {
   const rgb = testPersonality('rgb', 'dimmer red green blue', { model: 'MAC Example 2' });
   const numbered = (...numbers: number[]) =>
@@ -130,6 +133,22 @@ describe('after patching', () => {
     const red = second.palettes.find((palette) => palette.name === 'Red');
     expect([red?.values.f101?.red?.value, red?.values.f107?.red?.value]).toEqual([80, 100]);
     expect(second.palettes.map((palette) => palette.number)).toEqual(first.palettes.map((palette) => palette.number));
+  });
+
+  it.each([
+    [
+      'an attribute that the type lacks',
+      { dimmer: 100, colour: 180 },
+      { dimmer: 100, colour: 180, red: 0, green: 0, blue: 100 },
+    ],
+    ['its colour wheel', { wheel: 30 }, { wheel: 30 }],
+  ])('a lamp that a colour names with %s', (_, stored, expected) => {
+    const type = testPersonality('rgb', 'dimmer red green blue wheel:colour');
+    const blue = { type: 'colour', number: 1, name: 'Blue', values: { f1: valuesOf(stored) } } as unknown as Palette;
+    const show = testShow({ personalities: [type], fixtures: numbered(1, 2), palettes: [blue] });
+    createDefaultGroupsAndPalettes(show, type, show.fixtures.slice(1));
+    const values = show.palettes[0]?.values ?? {};
+    expect(values).toEqual({ f1: valuesOf(expected), f2: valuesOf({ red: 0, green: 0, blue: 100 }) });
   });
 
   it('a palette asked for by name replaces what it generates', () => {

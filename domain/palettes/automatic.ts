@@ -7,10 +7,12 @@ import { allCellTargetIds } from '../patch/attribute-targets';
 import { shortModelName } from '../patch/fixture-types';
 import type { Fixture } from '../patch/records';
 import { snapshot } from '../patch/snapshot';
+import { fixtureAttributes } from '../programmer/attribute-banks';
 import type { Show } from '../show/records';
 import { baseFixtureId } from '../show/show-index';
 import { nextFreeGroupNumber, nextFreePaletteNumber, normaliseGroupName, paletteKey } from './names';
 import { type PresetFamily, typePresets } from './presets';
+import { isOfPaletteType } from './recording';
 import type { Palette } from './records';
 
 export interface GeneratedPalette {
@@ -160,11 +162,7 @@ export function createDefaultGroupsAndPalettes(
     counts,
   );
 
-  const known = new Map<string, Set<string>>();
-  for (const { type, name: paletteName, values } of snapshot(show.palettes)) {
-    const key = paletteKey(type, paletteName);
-    if (!known.has(key)) known.set(key, new Set(Object.keys(values).map(baseFixtureId)));
-  }
+  const known = fixturesOfPalettes(snapshot(show.palettes), patched, snapshot(show.personalities));
   const isMissing = (key: string, fixtureId: string) => !known.get(key)?.has(fixtureId);
   for (const family of families) {
     for (const palette of generatePalettes(show, family, patched, isMissing)) {
@@ -175,6 +173,40 @@ export function createDefaultGroupsAndPalettes(
     }
   }
   return counts;
+}
+
+/**
+ * By key, the fixtures that each palette does something to: with a value of its kind, for an attribute that they have. A
+ * value that leads nowhere must not keep a lamp out of its colour.
+ */
+function fixturesOfPalettes(
+  palettes: readonly Palette[],
+  fixtures: readonly Fixture[],
+  personalities: readonly Personality[],
+): Map<string, Set<string>> {
+  const typeIds = new Map(fixtures.map(({ id, personalityId }) => [id, personalityId]));
+  const attributes = new Map(
+    [...new Set(typeIds.values())].map((id) => [id, fixtureAttributes(personalities, [{ personalityId: id }])]),
+  );
+  const known = new Map<string, Set<string>>();
+  for (const { type, name, values } of palettes) {
+    const key = paletteKey(type, name);
+    if (known.has(key)) continue;
+    const keysOfType = new Map(
+      [...attributes].map(([id, all]) => [
+        id,
+        new Set(all.filter((own) => isOfPaletteType(own, type)).map((own) => own.key)),
+      ]),
+    );
+    const fixtureIds = new Set<string>();
+    for (const [targetId, entries] of Object.entries(values)) {
+      const fixtureId = baseFixtureId(targetId);
+      const keys = keysOfType.get(typeIds.get(fixtureId) ?? '');
+      if (keys && Object.keys(entries).some((own) => keys.has(own))) fixtureIds.add(fixtureId);
+    }
+    known.set(key, fixtureIds);
+  }
+  return known;
 }
 
 function isOdd({ fixtureNumber }: Fixture): boolean {

@@ -1,6 +1,11 @@
 import { type RgbPercent, rgbToHsv } from '../core/colour';
 import type { CueValues } from '../cues/records';
-import { applyColourTemperatureTint, type ColourTemperatureKind, colourTemperatureOfName } from './colour-temperature';
+import {
+  applyColourTemperatureTint,
+  type ColourTemperatureFilter,
+  type ColourTemperatureKind,
+  colourTemperatureOfName,
+} from './colour-temperature';
 
 /** The mean of each attribute over all targets that have it. */
 export function averageValues(values: CueValues): Map<string, number> {
@@ -17,7 +22,9 @@ export function averageValues(values: CueValues): Map<string, number> {
 }
 
 interface Mix {
-  colour: RgbPercent;
+  /** All emitters together, which may be more than 100 %. */
+  light: RgbPercent;
+  filters: readonly ColourTemperatureFilter[];
   amber: number;
   uv: number;
   /** How far the filters are in. */
@@ -48,22 +55,31 @@ function mixOf(values: CueValues): Mix {
     if (isSubtractive) return 100 - average(subtractive);
     return cto === undefined && ctb === undefined ? white : 100;
   };
-  const mixed = {
-    red: Math.min(100, base('red', 'cyan') + white + 0.85 * amber),
-    green: Math.min(100, base('green', 'magenta') + white + 0.55 * amber),
-    blue: Math.min(100, base('blue', 'yellow') + white + 0.65 * uv),
+  const light = {
+    red: base('red', 'cyan') + white + 0.85 * amber,
+    green: base('green', 'magenta') + white + 0.55 * amber,
+    blue: base('blue', 'yellow') + white + 0.65 * uv,
   };
-  const colour = applyColourTemperatureTint(mixed, [
+  const filters: ColourTemperatureFilter[] = [
     { kind: 'cto', value: cto ?? 0, min: 0, max: 100 },
     { kind: 'ctb', value: ctb ?? 0, min: 0, max: 100 },
-  ]);
-  return { colour, amber, uv, cto: cto ?? 0, ctb: ctb ?? 0 };
+  ];
+  return { light, filters, amber, uv, cto: cto ?? 0, ctb: ctb ?? 0 };
 }
 
-/** The colour that a palette makes, over all its fixtures. */
+/** The colour that a palette makes, over all its fixtures: as their tiles show it. */
 export function computePaletteColour(values: CueValues): RgbPercent {
-  return mixOf(values).colour;
+  const { light, filters } = mixOf(values);
+  const seen = applyColourTemperatureTint(light, filters);
+  const scale = 100 / Math.max(100, seen.red, seen.green, seen.blue);
+  return eachChannel(seen, (channel) => channel * scale);
 }
+
+const eachChannel = ({ red, green, blue }: RgbPercent, change: (channel: number) => number): RgbPercent => ({
+  red: change(red),
+  green: change(green),
+  blue: change(blue),
+});
 
 /** In degrees of hue: up to here it is called so. */
 const hueNames: readonly (readonly [number, string])[] = [
@@ -88,8 +104,10 @@ const greyNames = ['Black', 'White', 'Warm White', 'Cool White', 'Grey', 'Dark G
 export const paletteColourNames: ReadonlySet<string> = new Set([...greyNames, ...hueNames.map(([, name]) => name)]);
 
 export function namePaletteColour(values: CueValues): string {
-  const { colour, amber, uv, cto, ctb } = mixOf(values);
-  const { red, green, blue } = colour;
+  const { light, filters, amber, uv, cto, ctb } = mixOf(values);
+  // A name goes by what each channel reaches: white with a little amber is still a white.
+  const reached = eachChannel(light, (channel) => Math.min(100, channel));
+  const { red, green, blue } = applyColourTemperatureTint(reached, filters);
   const { hue, saturation, brightness } = rgbToHsv(red, green, blue);
   if (brightness < 5) return 'Black';
   if (saturation < 12) {

@@ -41,6 +41,13 @@ describe('the colour of a palette', () => {
     expect(namePaletteColour(valuesOf(levels))).toBe(name);
   });
 
+  it('is that of the lamp where its emitters make more than full', () => {
+    const swatch = (levels: Record<string, number>) =>
+      Object.values(paletteSwatch({ name: 'X', values: valuesOf(levels) }, testShow())).map(Math.round);
+    expect(swatch({ red: 100, green: 42, blue: 0, amber: 80 })).toEqual([100, 51, 0]);
+    expect(swatch({ red: 50, green: 20, blue: 0 })).toEqual([50, 20, 0]);
+  });
+
   it('is that of the slot for a wheel, and that of its name when nothing else tells', () => {
     const channelSets = [{ label: 'Congo', dmxFrom: 10, dmxTo: 20, value: 4, colour: '#3300ff' }];
     const wheel = testAttribute('wheel:colour', 1, { gdtf: { channelSets } });

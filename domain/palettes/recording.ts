@@ -2,7 +2,7 @@ import { createRecord } from '../core/maps';
 import { capitalise } from '../core/text';
 import type { CueValue, CueValues } from '../cues/records';
 import { attributeGroups } from '../fixtures/attributes';
-import type { AttributeGroup } from '../fixtures/records';
+import type { Attribute, AttributeGroup } from '../fixtures/records';
 import { attributeFamily, resolveAttributeDefinition } from '../programmer/attribute-banks';
 import type { Show } from '../show/records';
 import { showIndex, targetFixture } from '../show/show-index';
@@ -22,9 +22,12 @@ const recordedFamilies: Readonly<Record<PaletteType, readonly AttributeGroup[]>>
   all: attributeGroups,
 };
 
+export function isOfPaletteType(attribute: Attribute, type: PaletteType): boolean {
+  return recordedFamilies[type].includes(attributeFamily(attribute));
+}
+
 /** The part of recorded values that belongs into a palette of that type. */
 export function paletteValuesToRecord(show: Show, type: PaletteType, values: CueValues): CueValues {
-  const families = new Set(recordedFamilies[type]);
   const recorded: CueValues = createRecord();
   for (const [targetId, entries] of Object.entries(values)) {
     const fixture = targetFixture(show, targetId);
@@ -33,7 +36,7 @@ export function paletteValuesToRecord(show: Show, type: PaletteType, values: Cue
     const own = showIndex(show).target(targetId)?.unit.own;
     const kept = Object.entries(entries).flatMap(([key, { value }]): [string, CueValue][] => {
       const attribute = own?.get(key) ?? resolveAttributeDefinition(personality, key);
-      return attribute && families.has(attributeFamily(attribute)) ? [[key, { value }]] : [];
+      return attribute && isOfPaletteType(attribute, type) ? [[key, { value }]] : [];
     });
     if (kept.length > 0) recorded[targetId] = createRecord(kept);
   }

@@ -22,10 +22,12 @@ function createShow(): Show {
 
 const handle = (show: Show, number = 1) => show.playbacks[number - 1] as Playback;
 
-function edit(show: Show, fields: Partial<PlaybackDraft>, number = 1, now = 0): string | boolean {
+function edit(show: Show, fields: Partial<PlaybackDraft>, number = 1, now = 0, masterLevel?: number): string | boolean {
   const playback = handle(show, number);
   const draft = { ...draftPlayback(show, playback), ...fields };
-  return findPlaybackDraftProblem(show, playback, draft) ?? applyPlaybackDraft(show, playback.id, draft, now);
+  return (
+    findPlaybackDraftProblem(show, playback, draft) ?? applyPlaybackDraft(show, playback.id, draft, now, masterLevel)
+  );
 }
 
 const speed = (show: Show) => ({ contents: 'master', master: createMasterDraft(show, 'speed') }) as const;
@@ -55,7 +57,7 @@ test('a handle becomes a master that others can share', () => {
   handle(show).level = 80;
   const renamed = { ...(master as NonNullable<typeof master>), name: 'Tempo' };
   edit(show, { contents: 'master', master: renamed, masterMax: 200 }, 2);
-  edit(show, { master: renamed });
+  edit(show, { master: renamed }, 1, 6, 160);
   expect([handle(show).label, handle(show, 2).label, handle(show).level]).toEqual(['Tempo', 'Tempo', 80]);
   expect(show.masters).toHaveLength(2);
 });

@@ -1,7 +1,7 @@
 // What the editor of a playback handle changes: how the handle behaves, and what it holds.
 
 import { createId } from '../core/ids';
-import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { isFiniteNumber } from '../core/numbers';
 import { createCueFromProgrammer } from '../cues/factories';
 import { firstFreeCueNumber } from '../cues/numbers';
 import type { Cue } from '../cues/records';
@@ -103,8 +103,17 @@ export function findPlaybackDraftProblem(show: Show, playback: Playback, draft: 
   return show.masters.some(isTwin) ? `${masterTypeNames[master.type]} ${master.number} already exists` : undefined;
 }
 
-/** Changes the show. True when the levels of the handle were set anew. */
-export function applyPlaybackDraft(show: Show, playbackId: string, draft: PlaybackDraft, now: number): boolean {
+/**
+ * Changes the show. True when the levels of the handle were set anew. `masterLevel` is where the master of the draft stands,
+ * which is at full for a new one.
+ */
+export function applyPlaybackDraft(
+  show: Show,
+  playbackId: string,
+  draft: PlaybackDraft,
+  now: number,
+  masterLevel = 100,
+): boolean {
   const playback = show.playbacks.find(({ id }) => id === playbackId);
   if (!playback) return false;
   const before = show.playbacks.map((handle) => ({ ...handle }));
@@ -113,12 +122,12 @@ export function applyPlaybackDraft(show: Show, playbackId: string, draft: Playba
   for (const timing of playbackTimings) playback[timing] = Math.max(0, draft[timing] || 0);
   playback.label = draft.name.trim();
   if (contents !== 'master') Object.assign(playback, { masterMin: undefined, masterMax: undefined });
-  hold[contents](show, playback, draft, now);
+  hold[contents](show, playback, draft, now, masterLevel);
   stopAbandonedCueLists(show, before, now);
   return contents === 'empty' || contents === 'macro' || contents === 'master';
 }
 
-type Hold = (show: Show, playback: Playback, draft: PlaybackDraft, now: number) => void;
+type Hold = (show: Show, playback: Playback, draft: PlaybackDraft, now: number, masterLevel: number) => void;
 
 const hold: Record<PlaybackContents, Hold> = {
   empty(_, playback) {
@@ -166,12 +175,14 @@ function cueOfPixelLook(show: Show, { pixelMapperPaletteId }: Playback, name: st
   return createCueFromProgrammer(createEmptyProgrammer(), number, name, [], { layoutId, bpm, layers });
 }
 
-/** All handles of a master carry its name and its colour. */
-function holdMaster(show: Show, playback: Playback, draft: PlaybackDraft, now: number): void {
+/**
+ * All handles of a master carry its name and its colour. This one now counts for its level, so the fader goes to where the
+ * master stands: the stage must not jump.
+ */
+function holdMaster(show: Show, playback: Playback, draft: PlaybackDraft, now: number, masterLevel: number): void {
   const { masterMin, masterMax } = draft;
   const { id = createId('master'), type } = draft.master;
   const name = draft.master.name.trim();
-  const isNewHere = playback.assignedType !== 'master' || playback.assignedId !== id;
   const members = Object.fromEntries(memberships.map((field) => [field, [...new Set(draft.master[field])]]));
   const fields = { type, name, number: draft.master.number, ...members, updatedAt: now };
   const existing = show.masters.find((master) => master.id === id);
@@ -180,7 +191,7 @@ function holdMaster(show: Show, playback: Playback, draft: PlaybackDraft, now: n
 
   const held = { assignedType: 'master', assignedId: id, pixelMapperPaletteId: undefined, masterMin, masterMax };
   Object.assign(playback, held, { flashLevel: 0, active: true, activatedAt: now });
-  if (isNewHere) playback.level = clampNumber(masterLevelToFader(playback, type, 100));
+  playback.level = masterLevelToFader(playback, type, masterLevel);
   for (const handle of masterHandles(show.playbacks, id)) {
     handle.label = name;
     handle.colour = masterTypeColours[type];

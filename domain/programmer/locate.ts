@@ -1,5 +1,6 @@
 import { copyRecord } from '../core/maps';
-import { needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
+import { virtualDimmerColourDefault } from '../engine/attributes';
+import { colourMixingKeys, needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
 import type { Attribute } from '../fixtures/records';
 import { allPersonalityAttributes } from '../patch/attribute-targets';
 import type { Fixture } from '../patch/records';
@@ -15,13 +16,20 @@ export function locateValues(show: Show, values: ProgrammerValues, now: number):
   for (const fixture of selectedFixturesInOrder(show)) {
     for (const [targetId, attributes] of locatedAttributes(show, fixture)) {
       const target = copyRecord(located[targetId]);
-      for (const { key, locateValue } of attributes) {
-        target[key] = { value: locateValue, source: 'locate', updatedAt: now };
+      for (const attribute of attributes) {
+        target[attribute.key] = { value: locateValue(attribute, attributes), source: 'locate', updatedAt: now };
       }
       located[targetId] = target;
     }
   }
   return located;
+}
+
+/** Many types say nothing of their colours. Without any the lamp would stay dark at full. */
+function locateValue(attribute: Attribute, attributes: readonly Attribute[]): number {
+  const isMixed = colourMixingKeys.has(attribute.key);
+  const saysNothing = attributes.every((own) => !colourMixingKeys.has(own.key) || own.locateValue === 0);
+  return isMixed && saysNothing ? virtualDimmerColourDefault(attribute, attributes) : attribute.locateValue;
 }
 
 function locatedAttributes(show: Show, fixture: Fixture): (readonly [string, readonly Attribute[]])[] {

@@ -151,6 +151,21 @@ describe('Locate and Highlight', () => {
     });
   });
 
+  it.each([
+    ['dimmer red green blue', { dimmer: 100, red: 100, green: 100, blue: 100 }],
+    ['dimmer red green blue white', { dimmer: 100, red: 0, green: 0, blue: 0, white: 100 }],
+    ['dimmer cyan magenta yellow', { dimmer: 100, cyan: 0, magenta: 0, yellow: 0 }],
+  ])('locate in white a type that says nothing of its colours: %s', (keys, expected) => {
+    const attributes = keys
+      .split(' ')
+      .map((key, index) => testAttribute(key, index + 1, { locateValue: key === 'dimmer' ? 100 : 0 }));
+    const silent = testShow({
+      personalities: [testPersonality('silent', '', { attributes })],
+      fixtures: [testFixture('lamp', { personalityId: 'silent', selected: true })],
+    });
+    expect(levels(locateValues(silent, {}, 1))).toEqual({ lamp: expected });
+  });
+
   it('shows the highlighted fixture in yellow and the others in blue, also while blind', () => {
     const blind = {
       ...createEmptyProgrammer(),

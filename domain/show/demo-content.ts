@@ -33,7 +33,10 @@ function createDemoFixture(show: Show): Fixture | undefined {
   };
 }
 
-/** One of everything, so that a new operator finds something to play. Ordinary records: edit and delete them freely. */
+/**
+ * One of everything, so that a new operator finds something to play. Ordinary records: edit and delete them freely. The
+ * lamp stays dark until a hand lights it, so what would run by itself is prepared and off.
+ */
 export function addDemoContent(show: Show): void {
   const fixture = createDemoFixture(show);
   if (!fixture) return;
@@ -44,12 +47,12 @@ export function addDemoContent(show: Show): void {
   show.fixtures.push(fixture);
   show.groups.push({ id: 'group-front-light', number: 1, name: 'Front Light', fixtureIds });
   show.palettes.push(
-    colourPalette('palette-open-white', 1, 'Open White', lookOf(fixture.id, 255), now),
-    colourPalette('palette-blue', 2, 'Blue', lookOf(fixture.id, 180), now),
+    colourPalette('palette-open-white', 1, 'Open White', openWhite(fixture.id), now),
+    colourPalette('palette-blue', 2, 'Blue', lookOf(fixture.id, 180, { red: 0, green: 0, blue: 100 }), now),
   );
 
   const createCue = (): Cue => ({
-    ...createCueFromProgrammer({ values: {} }, 1, 'Open White', [], undefined, 'channel', lookOf(fixture.id, 255)),
+    ...createCueFromProgrammer({ values: {} }, 1, 'Open White', [], undefined, 'channel', openWhite(fixture.id)),
     id: 'cue-open-white',
     fadeIn: 1,
     legend: 'Open white look',
@@ -69,7 +72,7 @@ export function addDemoContent(show: Show): void {
     bpm: 120,
     runMode: 'infinite',
     runCount: 0,
-    enabled: true,
+    enabled: false,
     startedAt: now / 1000,
   });
   if (chase) show.effects.push(chase);
@@ -133,21 +136,16 @@ export function addDemoContent(show: Show): void {
     y: 0,
     layoutLinked: false,
   });
-  show.pixelMapper.enabled = true;
   const [firstLayer] = show.pixelMapper.layers;
   if (firstLayer) firstLayer.enabled = true;
 }
 
-function lookOf(fixtureId: string, colour: number): CueValues {
-  return createRecord([
-    [
-      fixtureId,
-      createRecord([
-        ['dimmer', { value: 100 }],
-        ['colour', { value: colour }],
-      ]),
-    ],
-  ]);
+const openWhite = (fixtureId: string) => lookOf(fixtureId, 255, { red: 100, green: 100, blue: 100 });
+
+/** `colour` is for lamps that choose theirs with one attribute. */
+function lookOf(fixtureId: string, colour: number, mix: Record<'red' | 'green' | 'blue', number>): CueValues {
+  const levels = Object.entries({ dimmer: 100, colour, ...mix });
+  return createRecord([[fixtureId, createRecord(levels.map(([key, value]) => [key, { value }]))]]);
 }
 
 function colourPalette(id: string, number: number, name: string, values: CueValues, updatedAt: number): Palette {

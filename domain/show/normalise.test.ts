@@ -1,5 +1,8 @@
 import { describe, expect, it } from 'vitest';
+import type { CueValues } from '../cues/records';
+import { calculateDmxFrames } from '../engine/calculate';
 import { builtInPersonalities } from '../fixtures/built-in-types';
+import { createEmptyProgrammer } from '../programmer/empty';
 import { createNewShow } from './new-show';
 import { normaliseShow } from './normalise';
 
@@ -18,6 +21,28 @@ describe('a new show', () => {
     expect(show.userSettings).toContainEqual({ key: 'onscreenKeyboardEnabled', value: true });
     expect(show.personalities.map(({ id }) => id)).toEqual([viper.personalityId]);
     expect(show.rigDrawings.sheets).toHaveLength(1);
+  });
+
+  it('is dark until a hand lights it, and then gives what its names say', () => {
+    const show = createNewShow();
+    const [lamp] = show.fixtures;
+    // Dimmer, red, green and blue of the lamp.
+    const light = (values: CueValues = {}, cueLists = show.cueLists) => {
+      const held = Object.entries(values[lamp?.id ?? ''] ?? {}).map(([key, { value }]) => [
+        key,
+        { value, source: 'palette', updatedAt: 1 },
+      ]);
+      const programmer = { ...createEmptyProgrammer(), values: { [lamp?.id ?? '']: Object.fromEntries(held) } };
+      const [frame] = calculateDmxFrames({ ...show, cueLists }, programmer, {}, Date.now() / 1000 + 5).frames;
+      return [5, 13, 14, 15].map((channel) => frame?.channels[channel]);
+    };
+    expect(light()).toEqual([0, 0, 0, 0]);
+    expect(show.palettes.map(({ name, values }) => [name, light(values)])).toEqual([
+      ['Open White', [255, 255, 255, 255]],
+      ['Blue', [255, 0, 0, 255]],
+    ]);
+    const started = show.cueLists.map((list) => ({ ...list, active: true, stepStartedAt: Date.now() }));
+    expect(light({}, started)).toEqual([255, 255, 255, 255]);
   });
 
   it('comes out of an empty object too, with fresh handles', () => {

@@ -8,6 +8,7 @@ import {
 import type { ColourMode, CueList, CueValues, FaderMode, PlaybackReference } from '../../cues/records';
 import { effectDefinitionById } from '../../effects/library';
 import type { EffectInstance } from '../../effects/records';
+import { isEffectOn } from '../../effects/run';
 import type { Playback } from '../../playback/records';
 import { priorityRank } from '../attributes';
 import { isReleasing } from '../playback-state';
@@ -121,7 +122,7 @@ class Runs<Values> {
 
   /** A paused effect stands still at the time of its pause; a stopped one is left out. */
   add(effect: EffectInstance, start: Start, role: Role<Values>, programmer = false): void {
-    if (!effect.enabled && effect.pausedAt === undefined) return;
+    if (!isEffectOn(effect)) return;
     const { startedAt, timecodeStart } = start;
     const same = startedAt === effect.startedAt && timecodeStart === effect.timecodeStart;
     this.list.push({

@@ -1,3 +1,5 @@
+import type { Programmer } from '../../programmer/records';
+import type { Show } from '../../show/records';
 import { calculatePlainly, copyPlainStores, createPlainStores, type PlainStores } from '../plain/calculate';
 import {
   calculateLiveAndVisualiserOutput,
@@ -20,15 +22,26 @@ export function compareEngines(seed: number, frames: number): string | undefined
   for (let frame = 0; frame < frames; frame++) {
     random.next();
     const { show, programmer, levels, time, options } = random;
-    const input = { show, programmer, runtimeLevels: levels, effectTime: time, options, controlRevision: frame };
+    const highlight = frame % 20 >= 15 ? highlightFixture(show, programmer) : undefined;
+    const common = { show, programmer, highlight, options, controlRevision: frame };
+    const input = { ...common, runtimeLevels: levels, effectTime: time };
     const expected = plain.calculate(input);
     const found = fast(input);
-    const live = findDifference(expected.engine, found.engine);
-    const preview = programmer.blind && findDifference(expected.visualiserEngine, found.visualiserEngine);
-    const difference = live || preview || phaseDifference(expected.effectPhases, found.effectPhases);
-    if (difference) return `show ${seed}, frame ${frame}${live ? '' : ', preview'}: ${difference}`;
+    const [first, second] = [expected.beneathHighlight, found.beneathHighlight];
+    const live = findDifference(first.engine, second.engine);
+    const preview = programmer.blind && findDifference(first.visualiserEngine, second.visualiserEngine);
+    const highlighted = highlight && findDifference(expected.engine, found.engine);
+    const difference = live || preview || highlighted || phaseDifference(expected.effectPhases, found.effectPhases);
+    const stream = live ? '' : preview ? ', preview' : ', highlight';
+    if (difference) return `show ${seed}, frame ${frame}${stream}: ${difference}`;
   }
   return undefined;
+}
+
+function highlightFixture({ fixtures }: Show, programmer: Programmer): Programmer {
+  const value = { value: 100, source: 'manual', updatedAt: Number.MAX_SAFE_INTEGER } as const;
+  const lit = { dimmer: value, red: value, blue: { ...value, value: 0 }, cyan: value };
+  return { ...programmer, blind: false, values: { ...programmer.values, [fixtures[0]?.id ?? '']: lit } };
 }
 
 type Calculate = (input: OutputEngineInput) => OutputPair;
@@ -61,7 +74,7 @@ class PlainDesk {
   private showId?: string;
   private wasBlind = false;
 
-  calculate({ show, programmer, runtimeLevels, effectTime, options }: OutputEngineInput): OutputPair {
+  calculate({ show, programmer, highlight, runtimeLevels, effectTime, options }: OutputEngineInput): OutputPair {
     if (show.id !== this.showId) {
       this.showId = show.id;
       this.live = createPlainStores();
@@ -69,12 +82,18 @@ class PlainDesk {
     }
     if (programmer.blind && !this.wasBlind) this.preview = copyPlainStores(this.live);
     this.wasBlind = programmer.blind;
-    const run = (stores: PlainStores, previewBlind: boolean) =>
-      calculatePlainly(show, programmer, runtimeLevels, effectTime, { ...options, ...stores, previewBlind });
+    const run = (stores: PlainStores, previewBlind: boolean, values = programmer) =>
+      calculatePlainly(show, values, runtimeLevels, effectTime, { ...options, ...stores, previewBlind });
+    const highlighted = highlight && run(copyPlainStores(this.live), false, highlight);
     const engine = run(this.live, false);
     const visualiserEngine = programmer.blind ? run(this.preview, true) : engine;
     const shown = programmer.blind ? this.preview : this.live;
-    return { engine, visualiserEngine, effectPhases: shown.effectSpeedPhaseState };
+    return {
+      engine: highlighted ?? engine,
+      visualiserEngine: highlighted ?? visualiserEngine,
+      beneathHighlight: { engine, visualiserEngine },
+      effectPhases: shown.effectSpeedPhaseState,
+    };
   }
 }
 

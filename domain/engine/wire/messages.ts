@@ -18,6 +18,8 @@ export interface OutputEngineRequest {
   show?: ShowChange;
   controlRevision: number;
   programmer?: ProgrammerMessage;
+  /** Null when Highlight goes off. */
+  highlight?: ProgrammerMessage | null;
   runtimeLevels?: RuntimeLevels;
   options?: OutputEngineOptions;
   effectTime: number;
@@ -43,6 +45,8 @@ export interface OutputResultReply {
   engine?: ResultMessage;
   /** The blind preview; null while the programmer is not blind, absent while the last one still holds. */
   visualiserEngine?: ResultMessage | null;
+  /** What leaves on the wire while Highlight is on; null while it is off. */
+  highlighted?: ResultMessage | null;
   /** New rows of the label table; a table that starts over comes whole, from row 0. */
   labels?: { first: number; rows: Label[] };
 }

@@ -6,7 +6,13 @@ import type { Label } from '../fast/labels';
 import type { BlockResult } from '../fast/result';
 import { programmerValuesOfColumns } from '../programmer-columns';
 import { calculateLiveAndVisualiserOutput, createOutputRuntimeState, type OutputEngineOptions } from '../runtime';
-import type { OutputEngineReply, OutputEngineRequest, OutputResultReply, ResultMessage } from './messages';
+import type {
+  OutputEngineReply,
+  OutputEngineRequest,
+  OutputResultReply,
+  ProgrammerMessage,
+  ResultMessage,
+} from './messages';
 import { ShowReceiver } from './show-receiver';
 
 export interface PackedReply {
@@ -20,10 +26,12 @@ export class OutputWorkerHost {
   private readonly state = createOutputRuntimeState();
   private showRevision = -1;
   private programmer?: Programmer;
+  private highlight?: Programmer;
   private runtimeLevels: RuntimeLevels = {};
   private options: OutputEngineOptions = {};
   private lastLive?: BlockResult;
   private lastPreview?: BlockResult;
+  private lastHighlighted?: BlockResult;
   private sentLabels: { table?: readonly Label[]; count: number } = { count: 0 };
 
   answer(request: OutputEngineRequest): PackedReply {
@@ -40,9 +48,13 @@ export class OutputWorkerHost {
     }
   }
 
-  /** The universes of the last answer. Its memory leaves with it, so this has to be asked before. */
-  copyFrames(): UniverseBytes | undefined {
-    const contents = this.lastLive?.contents;
+  /**
+   * What the lamps are to show from the last answer on; nothing when that is what they show already. The answer takes its
+   * memory along, so this has to be asked before.
+   */
+  copyFrames(answer: OutputEngineReply): UniverseBytes | undefined {
+    if (answer.type !== 'result' || !(answer.engine || answer.highlighted)) return undefined;
+    const contents = (this.lastHighlighted ?? this.lastLive)?.contents;
     return (
       contents && {
         universes: contents.show.dmxUniverses.map(({ universe }) => universe),
@@ -51,7 +63,8 @@ export class OutputWorkerHost {
     );
   }
 
-  private receive({ show, showRevision, programmer, runtimeLevels, options, blocks }: OutputEngineRequest): void {
+  private receive(request: OutputEngineRequest): void {
+    const { show, showRevision, programmer, highlight, runtimeLevels, options, blocks } = request;
     if (show) {
       if (!show.isWhole && this.showRevision !== showRevision - 1) {
         throw new Error('The output worker cannot apply a live patch without the preceding show revision.');
@@ -62,11 +75,8 @@ export class OutputWorkerHost {
     if (this.showRevision !== showRevision) {
       throw new Error('The output worker does not have the requested show revision.');
     }
-    if (programmer) {
-      const { blind, values, fixtureMacroDmx } = programmer;
-      const ownValues = programmerValuesOfColumns(values);
-      this.programmer = { blind, values: ownValues, fixtureMacroDmx, undoStack: [], redoStack: [] };
-    }
+    if (programmer) this.programmer = readProgrammer(programmer);
+    if (highlight !== undefined) this.highlight = highlight ? readProgrammer(highlight) : undefined;
     if (runtimeLevels) this.runtimeLevels = runtimeLevels;
     if (options) this.options = options;
     this.state.engine.reuse(blocks);
@@ -77,10 +87,11 @@ export class OutputWorkerHost {
     transfer: ArrayBuffer[];
   } {
     const { show } = this.receiver;
-    const { programmer, runtimeLevels, options } = this;
+    const { programmer, highlight, runtimeLevels, options } = this;
     if (!show || !programmer) throw new Error('The output worker has not received a show.');
-    const input = { show, programmer, runtimeLevels, options, effectTime, controlRevision };
-    const { engine, visualiserEngine } = calculateLiveAndVisualiserOutput(input, this.state);
+    const input = { show, programmer, highlight, runtimeLevels, options, effectTime, controlRevision };
+    const { beneathHighlight, highlighted } = calculateLiveAndVisualiserOutput(input, this.state);
+    const { engine, visualiserEngine } = beneathHighlight;
     const transfer: ArrayBuffer[] = [];
     const pack = (result: BlockResult, last: BlockResult | undefined): ResultMessage => {
       const { memory, macros, phaseSets } = result.contents;
@@ -101,9 +112,13 @@ export class OutputWorkerHost {
     const reply: ReturnType<OutputWorkerHost['calculate']>['reply'] = { type: 'result' };
     if (engine !== this.lastLive) reply.engine = pack(engine, this.lastLive);
     if (preview !== this.lastPreview) reply.visualiserEngine = preview ? pack(preview, this.lastPreview) : null;
+    if (highlighted !== this.lastHighlighted) {
+      reply.highlighted = highlighted ? pack(highlighted, this.lastHighlighted) : null;
+    }
     if (labels) reply.labels = labels;
     this.lastLive = engine;
     this.lastPreview = preview;
+    this.lastHighlighted = highlighted;
     return { reply, transfer };
   }
 
@@ -112,4 +127,8 @@ export class OutputWorkerHost {
     this.sentLabels = { table, count: table.length };
     return first < table.length ? { first, rows: table.slice(first) } : undefined;
   }
+}
+
+function readProgrammer({ blind, values, fixtureMacroDmx }: ProgrammerMessage): Programmer {
+  return { blind, values: programmerValuesOfColumns(values), fixtureMacroDmx, undoStack: [], redoStack: [] };
 }

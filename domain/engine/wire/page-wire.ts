@@ -1,3 +1,4 @@
+import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
 import { firstLabels, type Label } from '../fast/labels';
 import { ShowPlanner } from '../fast/planned-show';
@@ -5,11 +6,17 @@ import { BlockResult } from '../fast/result';
 import { ResultMemory } from '../fast/result-memory';
 import { programmerColumns } from '../programmer-columns';
 import { type OutputEngineInput, OutputResults } from '../runtime';
-import type { OutputEngineRequest, OutputResultReply, ResultMessage } from './messages';
+import type { OutputEngineRequest, OutputResultReply, ProgrammerMessage, ResultMessage } from './messages';
 import { ShowSender } from './show-sender';
 
 /** So many replaced results keep their memory; the blocks of older ones go back to the worker. */
 const keptResults = 12;
+
+/** The newest result of one kind, and the memory that it is in. It may stand for hours while others come and go. */
+interface Newest {
+  result?: BlockResult;
+  block?: ArrayBuffer;
+}
 
 /** The page's end of the way to the output worker. */
 export class PageWire {
@@ -20,17 +27,15 @@ export class PageWire {
   private readonly planner = new ShowPlanner();
   private lastInput?: OutputEngineInput;
   private labels: Label[] = [...firstLabels];
-  private live?: BlockResult;
-  private preview?: BlockResult;
+  private readonly live: Newest = {};
+  private readonly preview: Newest = {};
+  private readonly highlighted: Newest = {};
   private results?: OutputResults;
-  /** The blocks of the two results that count. The live one may stand for hours while the programmer is blind. */
-  private liveBlock?: ArrayBuffer;
-  private previewBlock?: ArrayBuffer;
   /** The blocks of results that a newer one has replaced, oldest first. */
   private readonly replaced: ArrayBuffer[] = [];
 
   pack(input: OutputEngineInput): { message: OutputEngineRequest; transfer: ArrayBuffer[] } {
-    const { show, programmer, runtimeLevels, options, effectTime, controlRevision } = input;
+    const { show, programmer, highlight, runtimeLevels, options, effectTime, controlRevision } = input;
     const last = this.lastInput;
     const change = this.sender.change(show);
     if (change) this.showRevision++;
@@ -44,10 +49,8 @@ export class PageWire {
       blocks: this.replaced.splice(0, this.replaced.length - keptResults),
     };
     if (change) message.show = change;
-    if (programmer !== last?.programmer) {
-      const { blind, values, fixtureMacroDmx } = programmer;
-      message.programmer = { blind, values: programmerColumns(values), fixtureMacroDmx };
-    }
+    if (programmer !== last?.programmer) message.programmer = packProgrammer(programmer);
+    if (highlight !== last?.highlight) message.highlight = highlight ? packProgrammer(highlight) : null;
     if (runtimeLevels !== last?.runtimeLevels) message.runtimeLevels = runtimeLevels;
     if (options !== last?.options) message.options = options;
     this.lastInput = input;
@@ -56,38 +59,33 @@ export class PageWire {
 
   /** `show` is the one that the calculation was asked for. */
   unpack(reply: OutputResultReply, show: Show): OutputResults {
-    const { labels, engine, visualiserEngine } = reply;
+    const { labels, engine, visualiserEngine, highlighted } = reply;
     if (labels?.first === 0) this.labels = [...labels.rows];
     else if (labels) this.labels.push(...labels.rows);
-    if (engine) {
-      if (this.liveBlock) this.replaced.push(this.liveBlock);
-      this.liveBlock = engine.block;
-      this.live = this.read(engine, show, this.live, () => this.live as BlockResult);
-    }
-    if (visualiserEngine !== undefined && this.previewBlock) {
-      this.replaced.push(this.previewBlock);
-      this.previewBlock = undefined;
-    }
-    if (visualiserEngine) {
-      this.previewBlock = visualiserEngine.block;
-      this.preview = this.read(visualiserEngine, show, this.preview, () => this.preview ?? (this.live as BlockResult));
-    }
-    if (visualiserEngine === null) this.preview = undefined;
-    const live = this.live as BlockResult;
-    const shown = this.preview ?? live;
-    if (this.results?.engine !== live || this.results.visualiserEngine !== shown) {
-      this.results = new OutputResults(live, shown);
-    }
+    this.take(this.live, engine, show);
+    this.take(this.preview, visualiserEngine, show);
+    this.take(this.highlighted, highlighted, show);
+    const live = this.live.result as BlockResult;
+    const preview = this.preview.result ?? live;
+    const last = this.results;
+    const isLast =
+      last?.beneathHighlight.engine === live &&
+      last.beneathHighlight.visualiserEngine === preview &&
+      last.highlighted === this.highlighted.result;
+    if (last && isLast) return last;
+    this.results = new OutputResults(live, preview, this.highlighted.result);
     return this.results;
   }
 
-  private read(
-    { block, sizes, macros, phaseSets }: ResultMessage,
-    show: Show,
-    last: BlockResult | undefined,
-    newest: () => BlockResult,
-  ): BlockResult {
-    const lastSets = last?.contents.phaseSets ?? [];
+  private take(newest: Newest, message: ResultMessage | null | undefined, show: Show): void {
+    if (message === undefined) return;
+    if (newest.block) this.replaced.push(newest.block);
+    newest.block = message?.block;
+    newest.result = message ? this.read(message, show, newest) : undefined;
+  }
+
+  private read({ block, sizes, macros, phaseSets }: ResultMessage, show: Show, newest: Newest): BlockResult {
+    const lastSets = newest.result?.contents.phaseSets ?? [];
     const contents = {
       show,
       plan: this.planner.plan(show),
@@ -100,6 +98,10 @@ export class PageWire {
         targets: typeof targets === 'number' ? (lastSets[targets]?.targets ?? []) : targets,
       })),
     };
-    return new BlockResult(contents, () => newest().contents);
+    return new BlockResult(contents, () => (newest.result ?? (this.live.result as BlockResult)).contents);
   }
+}
+
+function packProgrammer({ blind, values, fixtureMacroDmx }: Programmer): ProgrammerMessage {
+  return { blind, values: programmerColumns(values), fixtureMacroDmx };
 }

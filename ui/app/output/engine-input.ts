@@ -12,7 +12,7 @@ import type { App } from '../app';
  */
 export class EngineInputs {
   private show: { from: Show; made: Show } | undefined;
-  private programmer: { from: Programmer; show: Show; highlighted: string | null; made: Programmer } | undefined;
+  private highlight: { from: Programmer; show: Show; fixtureId: string; made: Programmer } | undefined;
   private options: OutputEngineOptions = {};
   private latest: OutputEngineInput | undefined;
 
@@ -22,16 +22,18 @@ export class EngineInputs {
   at(effectTime: number): OutputEngineInput {
     const { latest } = this;
     const show = this.engineShow();
-    const programmer = this.engineProgrammer();
+    const programmer = this.app.programmer.getState().live;
+    const highlight = this.engineHighlight();
     const runtimeLevels = this.app.playback.getState().levels;
     const options = this.engineOptions();
     const isSame =
       latest?.show === show &&
       latest.programmer === programmer &&
+      latest.highlight === highlight &&
       latest.runtimeLevels === runtimeLevels &&
       latest.options === options;
     const controlRevision = (latest?.controlRevision ?? 0) + (isSame ? 0 : 1);
-    this.latest = { show, programmer, runtimeLevels, effectTime, options, controlRevision };
+    this.latest = { show, programmer, highlight, runtimeLevels, effectTime, options, controlRevision };
     return this.latest;
   }
 
@@ -42,14 +44,14 @@ export class EngineInputs {
     return this.show.made;
   }
 
-  private engineProgrammer(): Programmer {
-    const { live, highlightedFixtureId } = this.app.programmer.getState();
-    if (highlightedFixtureId === null) return live;
+  private engineHighlight(): Programmer | undefined {
+    const { live, highlightedFixtureId: fixtureId } = this.app.programmer.getState();
+    if (fixtureId === null) return undefined;
     const { show } = this.app.show.getState();
-    const last = this.programmer;
-    if (last?.from === live && last.show === show && last.highlighted === highlightedFixtureId) return last.made;
-    const made = applyHighlight(show, live, highlightedFixtureId);
-    this.programmer = { from: live, show, highlighted: highlightedFixtureId, made };
+    const last = this.highlight;
+    if (last?.from === live && last.show === show && last.fixtureId === fixtureId) return last.made;
+    const made = applyHighlight(show, live, fixtureId);
+    this.highlight = { from: live, show, fixtureId, made };
     return made;
   }
 

@@ -1,3 +1,4 @@
+import { resolveMasterLevel } from '../../../domain/engine/masters';
 import { applyPlaybackDraft, type PlaybackDraft } from '../../../domain/playback/editing';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
@@ -8,11 +9,12 @@ import { takeStoredLevels } from './levels';
 export function savePlaybackDraft(app: App, playbackId: string, draft: PlaybackDraft): void {
   const before = app.show.getState().show;
   const now = app.clock.now();
+  const masterLevel = resolveMasterLevel(before, draft.master.id ?? '', app.playback.getState().levels);
   let hasNewLevels = false;
   updateShow(
     app,
     (show) => {
-      hasNewLevels = applyPlaybackDraft(show, playbackId, draft, now);
+      hasNewLevels = applyPlaybackDraft(show, playbackId, draft, now, masterLevel);
     },
     `Edit playback ${draft.handleNumber}`,
   );

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
 import { resolveMasterLevel } from '../../../domain/engine/masters';
+import { draftPlayback } from '../../../domain/playback/editing';
 import { masterControlLevel, setOwnMasterLevel } from '../../../domain/playback/master-levels';
+import type { Master, Playback } from '../../../domain/playback/records';
+import { savePlaybackDraft } from './edit-playback';
 import { movePlaybackFader } from './faders';
 import { adjustSpeedMasterTempo, setMasterLevel } from './masters';
-import { createDesk, holdOn, levelsOf, saidBy, showOf, TWO } from './test-desk';
+import { createDesk, holdOn, levelsOf, ONE, saidBy, showOf, TWO } from './test-desk';
 
 function createSpeedDesk() {
   return createDesk((show) => {
@@ -30,6 +33,30 @@ test('a master follows its controller or its fader, whichever was touched last',
   expect(levels()).toEqual([20, 20]);
   setMasterLevel(app, 'size', 2, 300);
   expect(showOf(app).masters.at(-1)).toMatchObject({ name: 'Size Master 2', level: 100, bpm: 120 });
+});
+
+test('a handle that joins a master, or is edited, leaves it where it stands', () => {
+  const app = createDesk((show) => {
+    Object.assign(setOwnMasterLevel(show.masters, { type: 'grand', number: 1 }, 100, 0), { id: 'grand' });
+    for (const id of [ONE, TWO]) holdOn(show, id, { assignedType: 'master', assignedId: 'grand', level: 100 });
+  });
+  const save = (id: string, name: string) => {
+    app.clock.advance(10);
+    const playback = showOf(app).playbacks.find((handle) => handle.id === id) as Playback;
+    const [master] = showOf(app).masters;
+    const draft = {
+      ...draftPlayback(showOf(app), playback),
+      contents: 'master',
+      masterMin: 0,
+      masterMax: 100,
+    } as const;
+    savePlaybackDraft(app, id, { ...draft, master: { ...(master as Master), name } });
+    return resolveMasterLevel(showOf(app), 'grand', app.playback.getState().levels);
+  };
+  app.clock.advance(10);
+  movePlaybackFader(app, ONE, 40);
+  expect([save(TWO, 'House'), save('pb-1-3', 'House')]).toEqual([40, 40]);
+  expect(levelsOf(app, TWO)?.fader).toBe(40);
 });
 
 test('a pixel layer goes on from where it is when its speed changes', () => {

@@ -1,3 +1,4 @@
+import { isEffectOn } from '../../../domain/effects/run';
 import { snapshot } from '../../../domain/patch/snapshot';
 import { withoutEffectTargets } from '../../../domain/programmer/effect-targets';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
@@ -26,7 +27,7 @@ export function pressClear(app: App): void {
 export function isSomethingToClear(app: App): boolean {
   const { show } = app.show.getState();
   const { values } = app.programmer.getState().live;
-  return Object.keys(values).length > 0 || show.effects.length > 0 || show.pixelMapper.enabled;
+  return Object.keys(values).length > 0 || show.effects.some(isEffectOn) || show.pixelMapper.enabled;
 }
 
 /** Takes values and effects off the stage: all of them, or those of the selected fixtures. */
@@ -47,7 +48,9 @@ export function clearProgrammer(app: App, scope: 'all' | 'selected' = 'all'): vo
     (show) => {
       show.pixelMapper.enabled = false;
       show.pixelMapper.masterOpacity = 1;
-      show.effects = withoutEffectTargets(snapshot(show.effects), goes);
+      show.effects = snapshot(show.effects).flatMap((effect) =>
+        isEffectOn(effect) ? withoutEffectTargets([effect], goes) : effect,
+      );
     },
     CLEAR,
   );

@@ -2,8 +2,11 @@ import type { EngineResult } from '../../../domain/engine/records';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import type { App } from '../../app/app';
 
-/** What the lamps do at this moment; while the programmer is blind on request what it would make them do. */
+/**
+ * What the lamps do at this moment, apart from Highlight: that must not get into anything that is stored. While the
+ * programmer is blind, on request what it would make them do.
+ */
 export function latestOutput(app: App, { preview = false } = {}): EngineResult {
-  const result = sharedOutputSnapshotStore.getSnapshot()?.snapshot ?? app.output.getState().displayed;
-  return preview ? result.visualiserEngine : result.engine;
+  const { beneathHighlight } = sharedOutputSnapshotStore.getSnapshot()?.snapshot ?? app.output.getState().displayed;
+  return preview ? beneathHighlight.visualiserEngine : beneathHighlight.engine;
 }

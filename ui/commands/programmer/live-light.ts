@@ -5,14 +5,17 @@ import { computeFixtureDisplayColour } from '../../../domain/programmer/display-
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 
-const indexes = new WeakMap<OutputEngineResult, ReadonlyMap<number, DmxFrame>>();
+const indexes = new WeakMap<readonly DmxFrame[], ReadonlyMap<number, DmxFrame>>();
 
-/** The frames of a result by universe, found once for all tiles. */
-function framesOf(result: OutputEngineResult): ReadonlyMap<number, DmxFrame> {
-  let index = indexes.get(result);
+/**
+ * The frames of a result by universe, found once for all tiles. Kept with the frames and not with the result: an older one
+ * gives its memory back, and then answers with newer frames.
+ */
+export function framesOf({ engine: { frames } }: Pick<OutputEngineResult, 'engine'>): ReadonlyMap<number, DmxFrame> {
+  let index = indexes.get(frames);
   if (!index) {
-    index = new Map(result.engine.frames.map((frame) => [frame.universe, frame]));
-    indexes.set(result, index);
+    index = new Map(frames.map((frame) => [frame.universe, frame]));
+    indexes.set(frames, index);
   }
   return index;
 }

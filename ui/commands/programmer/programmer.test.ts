@@ -24,8 +24,9 @@ describe('values set by hand', () => {
     const app = createDesk((show) => {
       show.fixtures.push({ ...show.fixtures[0], id: '12' } as (typeof show.fixtures)[0]);
       show.effects = [
-        { id: 'a', fixtureIds: ['1', 'bar.a'] },
-        { id: 'b', fixtureIds: ['1', '2'] },
+        { id: 'a', fixtureIds: ['1', 'bar.a'], enabled: true },
+        { id: 'b', fixtureIds: ['1', '2'], enabled: true },
+        { id: 'prepared', fixtureIds: ['1'], enabled: false },
       ] as never;
       show.pixelMapper.enabled = true;
     });
@@ -39,7 +40,10 @@ describe('values set by hand', () => {
     expect(Object.keys(programmed(app))).toEqual(['1 red', '12 red']);
     clearProgrammer(app, 'selected');
     expect(programmed(app)).toEqual({ '12 red': 5 });
-    expect(showOf(app).effects.map(({ id, fixtureIds }) => [id, fixtureIds])).toEqual([['b', ['2']]]);
+    expect(showOf(app).effects.map(({ id, fixtureIds }) => [id, fixtureIds])).toEqual([
+      ['b', ['2']],
+      ['prepared', ['1']],
+    ]);
     expect(showOf(app).pixelMapper.enabled).toBe(false);
   });
 });

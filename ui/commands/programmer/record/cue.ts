@@ -24,7 +24,8 @@ import { pixelMapperSnapshot, valuesToRecord } from './contents';
 export function createRecordedCue(app: App, number: number): Cue | undefined {
   const { show } = app.show.getState();
   const { recordMode } = app.modes.getState();
-  const { effects, pixelMapper } = show;
+  const { pixelMapper } = show;
+  const effects = snapshotRunningEffects(show.effects);
   const values = valuesToRecord(app);
   if (Object.keys(values).length === 0 && effects.length === 0 && !pixelMapper.enabled) {
     app.status.say(`No values match the ${recordMode} record mode`);
@@ -32,15 +33,7 @@ export function createRecordedCue(app: App, number: number): Cue | undefined {
   }
   const pixels = pixelMapper.enabled ? pixelMapperSnapshot(show) : undefined;
   const programmer = app.programmer.getState().live;
-  return createCueFromProgrammer(
-    programmer,
-    number,
-    undefined,
-    snapshotRunningEffects(effects),
-    pixels,
-    recordMode,
-    values,
-  );
+  return createCueFromProgrammer(programmer, number, undefined, effects, pixels, recordMode, values);
 }
 
 export function nextFreeCueNumber({ cues, cueLists }: Show): number {
@@ -98,6 +91,10 @@ function recordOverPlayback(app: App, playbackId: string, recorded: Cue, choice:
     app,
     (show) => {
       show.cues[cues.indexOf(existing)] = cue;
+      // It may stand in cue lists as well, and is the same cue there.
+      for (const { steps } of show.cueLists) {
+        for (const step of steps) if (step.cue.id === cue.id) step.cue = cue;
+      }
     },
     `Record over ${playback?.label}`,
   );

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { makeList } from '../../../../domain/cues/test-lists';
-import type { TestApp } from '../../../app/testing';
+import { editShow, type TestApp } from '../../../app/testing';
 import { deleteMarkedItems } from '../../modes/delete/delete-marked';
 import { markForDelete } from '../../modes/delete/marks';
 import { toggleGlobalMode } from '../../modes/global-modes';
@@ -136,6 +136,20 @@ describe('recording a cue', () => {
     resolveRecordConflict(app, 'merge');
     expect(saidBy(app)).toBe('Merged into Cue 3');
     expect(Object.keys(showOf(app).cues[0]?.values ?? {})).toEqual(['1', '2']);
+  });
+
+  it('over a handle changes the cue in the lists that hold it', () => {
+    const app = createDesk();
+    setProgrammerValue(app, '1', 'dimmer', 50);
+    recordCueToCueList(app);
+    editShow(app, ({ playbacks, cues }) => {
+      Object.assign(playbacks[0] ?? {}, { assignedType: 'cue', assignedId: cues[0]?.id });
+    });
+    setProgrammerValue(app, '1', 'dimmer', 90);
+    recordCueToPlayback(app, 'pb-1-1');
+    resolveRecordConflict(app, 'replace');
+    const { cues, cueLists } = showOf(app);
+    expect([cues[0], cueLists[0]?.steps[0]?.cue].map((cue) => cue?.values['1']?.dimmer?.value)).toEqual([90, 90]);
   });
 
   it('onto an executor takes a free handle, or makes one', () => {

@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest';
+import { testFixture, testPersonality } from '../../../domain/patch/test-records';
+import { OutputLoop } from '../../app/output/output-loop';
+import { settle } from '../../app/testing';
+import { toggleHighlight } from './highlight';
+import { latestOutput } from './latest-output';
+import { valuesToRecord } from './record/contents';
+import { createDesk, select } from './test-desk';
+
+it('Highlight leaves nothing behind, neither on the stage nor in what is recorded', async () => {
+  const values = { lamp: { dimmer: { value: 80 } } };
+  const app = createDesk((show) => {
+    show.personalities = [testPersonality('filters', 'dimmer cyan magenta yellow')];
+    show.fixtures = [testFixture('lamp', { personalityId: 'filters', address: 1 })];
+    show.cues = [{ id: 'white', name: 'White', values, effects: [], fixtureTimings: {} }] as never;
+    Object.assign(show.playbacks[0] ?? {}, { assignedType: 'cue', assignedId: 'white', level: 100 });
+  });
+  app.modes.setState({ recordMode: 'stage' });
+  const loop = new OutputLoop(app);
+  const wire = async () => {
+    await settle();
+    app.clock.advance(2000);
+    await settle();
+    return [...(app.output.getState().displayed.engine.frames[0]?.channels.subarray(0, 4) ?? [])];
+  };
+  select(app, 'lamp');
+  const white = await wire();
+  const recorded = valuesToRecord(app);
+  expect(white).toEqual([204, 0, 0, 0]);
+
+  toggleHighlight(app);
+  expect(await wire()).toEqual([255, 0, 0, 255]);
+  expect(valuesToRecord(app)).toEqual(recorded);
+  expect(latestOutput(app).value('lamp', 'yellow')).toBe(0);
+
+  toggleHighlight(app);
+  expect(await wire()).toEqual(white);
+  loop.stop();
+});

@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest';
+import type { OutputResults } from '../../../domain/engine/runtime';
+import { fixture, programmer, show } from '../../../domain/engine/testing/records';
+import { types } from '../../../domain/engine/testing/rig';
+import { OutputWorkerHost } from '../../../domain/engine/wire/output-worker';
+import { PageWire } from '../../../domain/engine/wire/page-wire';
+import { framesOf } from './live-light';
+
+it('tiles go on showing the lamps while the interface keeps an old result', () => {
+  const stage = show({ personalities: types, fixtures: [fixture('f1', 'lamp', 1)] });
+  const host = new OutputWorkerHost();
+  const wire = new PageWire();
+  const calculate = (level: number): OutputResults => {
+    const common = { show: stage, runtimeLevels: {}, options: {}, effectTime: level, controlRevision: level };
+    const { message, transfer } = wire.pack({ ...common, programmer: programmer({ f1: { dimmer: level } }) });
+    const { reply } = host.answer(structuredClone(message, { transfer }));
+    if (reply.type === 'error') throw new Error(reply.message);
+    return wire.unpack(reply, stage);
+  };
+  const shown = calculate(100);
+  const level = () => framesOf(shown).get(1)?.channels[0];
+  expect(level()).toBe(255);
+  for (let step = 1; step <= 20; step++) calculate(step);
+  expect(level()).toBe(51);
+});
