@@ -1,4 +1,4 @@
-import type { ActionScope } from './catalogue';
+import type { ActionScope } from './actions/action';
 import type { MacroEnvironment } from './expressions';
 
 /** Who asks for an action. It decides whether the action is recorded and as whose work its values count. */
