@@ -13,7 +13,7 @@ import type { Show } from '../domain/show/records';
 import { serialiseShow } from '../domain/show/serialise';
 import { packShow, unpackShow } from '../domain/show/storage';
 import { validateShow } from '../domain/show/validation';
-import { createTouringShow, touringSize } from './touring-show';
+import { createTouringShow, scaledSize } from './touring-show';
 
 const scale = Number(process.argv[2] ?? 1);
 const { produce } = new Immer({ autoFreeze: false });
@@ -33,13 +33,7 @@ function measure<T>(name: string, work: () => T): T {
 }
 
 function makeFile(): { text: string; library: Personality[] } {
-  const fixtures = Math.round(touringSize.fixtures * scale);
-  const show = createTouringShow({
-    fixtures,
-    fixturesPerCue: Math.min(fixtures, touringSize.fixturesPerCue),
-    cues: Math.round(touringSize.cues * scale),
-    mediaBytes: touringSize.mediaBytes * scale,
-  });
+  const show = createTouringShow(scaledSize(scale));
   return { text: JSON.stringify(serialiseShow(show)), library: show.personalities };
 }
 

@@ -30,6 +30,17 @@ export const touringSize: Readonly<TouringShowSize> = {
   seed: 'tour',
 };
 
+/** Half of it, or any other part: fixtures, cues and media grow together. */
+export function scaledSize(scale: number): Partial<TouringShowSize> {
+  const fixtures = Math.round(touringSize.fixtures * scale);
+  return {
+    fixtures,
+    fixturesPerCue: Math.min(fixtures, touringSize.fixturesPerCue),
+    cues: Math.round(touringSize.cues * scale),
+    mediaBytes: touringSize.mediaBytes * scale,
+  };
+}
+
 const cueListCount = 4;
 const colourPalettes = 40;
 const positionPalettes = 20;

@@ -54,6 +54,9 @@ try {
     headless: options.headless,
     startShell,
     documents: thread.documents,
+    onDocumentsLost: (listener) => {
+      thread.onLost = listener;
+    },
     light: lightProcess.light,
     connectLight: (connection) => lightProcess.connect(connection),
     openSocket: systemSockets().openSocket,

@@ -17,7 +17,7 @@ export type Change =
 export interface ShowUpdate {
   showPatch?: object;
   rigDrawings?: unknown;
-  showChange?: { change: Change };
+  showChange?: { change: Change; edited?: boolean };
 }
 
 type Fields = Record<string, unknown>;

@@ -657,6 +657,8 @@ export const notices = {
 
 export const events = {
   onAppCommand: event<AppCommand>('app:command'),
+  /** What takes the host some time. */
+  onHostStatus: event<string>('app:status'),
   onWindowContextChanged: event<WindowContext>('window:context-changed'),
   onPanelCueListSelected: event<string>('panel:select-cue-list'),
   onSharedAppState: event<{ revision: number; state: SharedAppState }>('app-state:update'),

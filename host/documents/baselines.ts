@@ -11,6 +11,8 @@ export interface SavedShowBaseline {
   /** When the window handed it over. */
   savedAt: number;
   checksum: string;
+  /** Somebody else has written the file since. */
+  changedElsewhere?: boolean;
 }
 
 const MAX_BASELINES = 100;
@@ -52,17 +54,19 @@ export class SavedShowBaselines {
     if (errors.length > 0) return;
     const known = this.shows.get(showId);
     // Its own time would be the end of the save: changes autosaved while it ran would pass for older ones.
-    const savedAt = known?.checksum === checksum ? known.savedAt : changedAt;
-    this.shows.set(showId, { showId, path: file, savedAt, checksum });
+    if (known?.checksum === checksum) this.shows.set(showId, { ...known, path: file });
+    else this.shows.set(showId, { showId, path: file, savedAt: changedAt, checksum, changedElsewhere: true });
   }
 
-  compareAutosave(showId: unknown, checksum: string, savedAt: number) {
+  /**
+   * The current autosave follows whatever this application has saved or opened. So when it is different it is newer, even
+   * if the clock was set back meanwhile; for all others only the times tell.
+   */
+  compareAutosave(showId: unknown, checksum: string, savedAt: number, isCurrent: boolean) {
     const baseline = this.get(showId);
     const matchesLastSave = baseline?.checksum === checksum;
-    return {
-      matchesLastSave,
-      requiresRecovery: !matchesLastSave && (!baseline || savedAt + FILE_CLOCK_LAG > time(baseline)),
-    };
+    const isNewer = !baseline || (isCurrent && !baseline.changedElsewhere) || savedAt + FILE_CLOCK_LAG > time(baseline);
+    return { matchesLastSave, requiresRecovery: !matchesLastSave && isNewer };
   }
 }
 

@@ -90,6 +90,22 @@ it('finds every change again that was logged, also behind a line that is cut off
 });
 
 describe('a disk that takes no more', () => {
+  it('still gives the changes that were logged before it was full', { timeout: 60_000 }, async (context) => {
+    const place = join(folder, 'full');
+    await mkdir(place);
+    const path = join(folder, 'full.json');
+    await writeFile(path, writeShow({ ...createNewShow({ name: 'Edit 0' }), id: 'show' }, {}));
+    const script = `mount -t tmpfs -o size=20m none "$1" || exit 9
+      "$2" "$3" edit "$1" "$4" > "$1.said" & until grep -q 'edit 4' "$1.said" 2>/dev/null; do sleep 0.1; done
+      kill -9 $!; cat /dev/zero > "$1/filling"; "$2" "$3" recover "$1"`;
+    const args = ['-m', 'sh', '-c', script, 'sh', place, process.execPath, program, path];
+    const { stdout } = await run('unshare', args).catch((error) => (error.code === 9 ? { stdout: '' } : error));
+    if (!stdout) return context.skip('Only root can make a disk that is full');
+    const said = await readFile(`${place}.said`, 'utf8');
+    const last = Number([...said.matchAll(/^edit (\d+)$/gm)].at(-1)?.[1]);
+    expect(Number(stdout.slice('Edit '.length))).toBeGreaterThanOrEqual(last);
+  });
+
   // Each case makes its folder `d` with the show `d/show.json` in it, then saves a larger or smaller show there.
   const small = 500_000;
   const large = 2_500_000;

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Worker } from 'node:worker_threads';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { buildProgram } from './built-program';
 import { DocumentThread } from './document-thread';
 
@@ -36,8 +36,10 @@ it('tells failures in words, and starts again when the thread died', async () =>
   const missing = () => thread.documents.openShow(join(folder, 'gone.json'));
   await expect(missing()).rejects.toThrow('The file or its folder is not there: gone.json');
   const { worker } = thread as unknown as { worker: Worker };
+  thread.onLost = vi.fn();
   const waiting = thread.documents.saveShow(encode(show), join(folder, 'show.json'));
   worker.terminate();
   await expect(waiting).rejects.toThrow('The document could not be processed');
+  expect(thread.onLost).toHaveBeenCalledOnce();
   await expect(missing()).rejects.toThrow('The file or its folder is not there: gone.json');
 });

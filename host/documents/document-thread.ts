@@ -5,6 +5,8 @@ import type { DocumentStore } from './document-store';
 /** The store's methods, answered by its thread. Bytes given to it are handed over: the caller's own become empty. */
 export type Documents = Pick<DocumentStore, keyof DocumentStore>;
 
+const LEAST_BETWEEN_LOSSES = 60_000;
+
 /**
  * Parsing and hashing a large show takes longer than the gap between two frames of light, so the host's main thread
  * leaves it to this one. When the thread dies, the calls it had fail and the next call starts another.
@@ -16,6 +18,9 @@ export class DocumentThread {
     this.worker.postMessage(call, ownMemory(call.args));
   });
   readonly documents = this.calls.remote;
+  /** Called when the thread has died, but not again and again for a show that kills it. */
+  onLost = () => {};
+  private lostAt = Number.NEGATIVE_INFINITY;
 
   constructor(
     private readonly entry: URL,
@@ -26,7 +31,9 @@ export class DocumentThread {
   async close(): Promise<void> {
     const latest = Date.now() + 5000;
     while (this.calls.areWaiting && Date.now() < latest) await new Promise((resolve) => setTimeout(resolve, 10));
-    await this.worker?.terminate();
+    const { worker } = this;
+    this.worker = null;
+    await worker?.terminate();
   }
 
   private start(): Worker {
@@ -41,6 +48,9 @@ export class DocumentThread {
       if (this.worker !== worker) return;
       this.worker = null;
       this.calls.fail('The document could not be processed');
+      const now = performance.now();
+      if (now - this.lostAt > LEAST_BETWEEN_LOSSES) this.onLost();
+      this.lostAt = now;
     });
     return worker;
   }

@@ -1,5 +1,5 @@
 import { isRecord } from '../../domain/core/maps';
-import { prepareToClose } from '../bridge/channels';
+import { events, prepareToClose } from '../bridge/channels';
 import { asJson } from '../bridge/requests';
 import type { Shell, ShellWindow } from '../shell/types';
 import type { Windows } from '../windows/windows';
@@ -99,6 +99,7 @@ export class QuitFlow {
       return true;
     }
     if (buttons[answer] !== 'Save') return false;
+    owner?.send(events.onHostStatus.channel, `Saving ${name}…`);
     // Other windows and controllers went on while the question stood.
     if (unsaved.count !== countBefore) snapshot = (await this.requestSnapshot(owner)) ?? snapshot;
     const stayOpen = async (message: string) => {
@@ -113,6 +114,7 @@ export class QuitFlow {
     };
     if (!snapshot) return stayOpen('Kestrane could not collect the current show from an open window.');
     const saved = await showFiles.save(snapshot.show, snapshot.currentShowPath, snapshot.showName, owner);
+    if (!saved.ok) owner?.send(events.onHostStatus.channel, saved.error ? 'Save failed' : 'Save cancelled');
     // Without a reason it was the operator who thought better of it.
     return saved.ok || (saved.error ? stayOpen(saved.error) : false);
   }

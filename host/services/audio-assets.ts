@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
-import { copyFile, mkdir, open } from 'node:fs/promises';
+import { copyFile, open } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import type { AudioStorageMode, BridgeResult, HostAudioAsset } from '../bridge/channels';
-import { explain } from '../files';
+import { explain, makePrivateFolder } from '../files';
 import { JsonBytes } from '../shell/json-bytes';
 import type { Shell, ShellWindow } from '../shell/types';
 
@@ -51,7 +51,7 @@ export async function importAudioAsset(
       audioMimeType(chosen);
       const prefix = createHash('sha256').update(`${chosen}${now()}`).digest('hex').slice(0, 16);
       path = join(audioAssetDirectory, `${prefix}-${basename(chosen)}`);
-      await mkdir(audioAssetDirectory, { recursive: true });
+      makePrivateFolder(audioAssetDirectory);
       await copyFile(chosen, path);
     }
     return { ok: true, storageMode, ...(await readAudioAsset(path)) };

@@ -1,6 +1,6 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { chown, mkdir, mkdtemp, readFile, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { openEmbeddedMedia } from './embedded-media';
 
@@ -28,6 +28,14 @@ it('opens a picture from a file with a safe name', async () => {
 
   const svg = await open({ dataUrl: 'data:image/svg+xml,%3Csvg%3E%C3%BC', fileName: 'a.svg' });
   expect(await readFile(svg.path ?? '', 'utf8')).toBe('<svg>ü');
+});
+
+it.runIf(process.getuid?.() === 0)('leaves a folder alone that another user has made', async () => {
+  await mkdir(join(folder, 'media'));
+  await chown(join(folder, 'media'), 12345, 12345);
+  const { path = '' } = await open(png());
+  expect([dirname(dirname(path)), dirname(path) === join(folder, 'media')]).toEqual([folder, false]);
+  expect((await stat(dirname(path))).mode & 0o777).toBe(0o700);
 });
 
 it.each([

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { join, parse } from 'node:path';
 import { isRecord } from '../../domain/core/maps';
 import type { BridgeResult } from '../bridge/channels';
-import { explain, replaceFile } from '../files';
+import { explain, makePrivateFolderAmongOthers, replaceFile } from '../files';
 
 const MEDIA_EXTENSIONS = new Map([
   ['image/png', '.png'],
@@ -28,7 +28,8 @@ export async function openEmbeddedMedia(
   try {
     const { dataUrl, fileName } = isRecord(request) ? request : {};
     const { bytes, extension } = decodeEmbeddedMedia(dataUrl);
-    const path = join(folder, temporaryMediaName(fileName, extension, bytes));
+    const own = makePrivateFolderAmongOthers(folder);
+    const path = join(own, temporaryMediaName(fileName, extension, bytes));
     await replaceFile(path, bytes);
     await openFile(path);
     return { ok: true, path };

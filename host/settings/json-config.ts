@@ -15,7 +15,7 @@ export function loadJsonConfig<Config extends object>(target: string, fallback: 
 
 /** For files with secrets in them: only their owner can read them. */
 export async function savePrivateConfig(target: string, value: unknown): Promise<void> {
-  await mkdir(dirname(target), { recursive: true });
+  await mkdir(dirname(target), { recursive: true, mode: 0o700 });
   await writeFile(target, JSON.stringify(value), { encoding: 'utf8', mode: 0o600 });
   // The mode above counts only for a new file. Some file systems have no permissions.
   await chmod(target, 0o600).catch(() => {});

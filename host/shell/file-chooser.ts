@@ -99,11 +99,13 @@ export async function judge(kind: 'open' | 'save', choice: FileChoice): Promise<
   if (kind === 'open') return found ? { chosen: file } : { problem: `“${choice.name}” was not found` };
 
   const endings = choice.extensions.filter((ending) => ending !== '*');
-  const hasEnding = endings.some((ending) => file.toLowerCase().endsWith(`.${ending.toLowerCase()}`));
-  if (endings[0] && !hasEnding) {
-    file += `.${endings[0]}`;
-    found = await stat(file).catch(() => null);
-  }
+  const endingOf = (name: string) => endings.find((ending) => name.toLowerCase().endsWith(`.${ending.toLowerCase()}`));
+  const ending = endingOf(file);
+  // A dialog begins with the name selected up to its ending, and whoever types all of it has two.
+  const typed = ending && file.slice(0, -ending.length - 1);
+  if (endings[0] && !ending) file += `.${endings[0]}`;
+  else if (!found && typed && endingOf(typed)) file = typed;
+  found = await stat(file).catch(() => null);
   if (found?.isDirectory()) return { problem: `“${path.basename(file)}” is a folder` };
   if (found && !choice.replace) return { exists: path.basename(file) };
   const parent = await stat(path.dirname(file)).catch(() => null);

@@ -29,6 +29,8 @@ export interface Page {
   width: number;
   showTitle(title: string): void;
   showTheme(theme: Theme): void;
+  /** Calls back at once, or when the operator has left the drawer in which a field is being edited. */
+  afterTyping(done: () => void): void;
   /** Offers a file where no host can write one. */
   download(name: string, json: WrittenShow): void;
   /** Tells the key that another window has written. Answers with the way to stop. */

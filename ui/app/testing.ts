@@ -84,6 +84,7 @@ export function createTestPage(page: Partial<Page> = {}) {
     showTheme(theme: string) {
       this.theme = theme;
     },
+    afterTyping: (done: () => void) => done(),
     download(name: string, json: Uint8Array | string) {
       this.downloads.push({ name, show: readDocument(json) });
     },

@@ -31,6 +31,7 @@ export function pageSurroundings(): Surroundings {
         document.title = title;
       },
       showTheme,
+      afterTyping,
       download,
       onStored(listener) {
         const receive = ({ key }: StorageEvent) => listener(key);
@@ -39,6 +40,22 @@ export function pageSurroundings(): Surroundings {
       },
     },
   };
+}
+
+function afterTyping(done: () => void): void {
+  const field = document.activeElement;
+  const drawer = field?.closest<HTMLElement>('.workspace-drawer');
+  if (!drawer || !field?.matches('input, textarea')) {
+    done();
+    return;
+  }
+  const leave = ({ relatedTarget }: FocusEvent) => {
+    if (relatedTarget instanceof Node && drawer.contains(relatedTarget)) return;
+    drawer.removeEventListener('focusout', leave);
+    // What was typed is taken first.
+    setTimeout(done);
+  };
+  drawer.addEventListener('focusout', leave);
 }
 
 function download(name: string, json: WrittenShow): void {

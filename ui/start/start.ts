@@ -27,6 +27,7 @@ const steps: Step[] = [
   followPreferences,
   followPanelWindow,
   answerPrepareToClose,
+  (app) => app.bridge?.onHostStatus((text) => app.status.say(text)),
   followShowIdentity,
   checkRecovery,
   keepShowPath,

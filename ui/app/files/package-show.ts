@@ -19,6 +19,7 @@ export async function packageCurrentShow(app: App): Promise<void> {
     }
     storeActiveView(app);
     const { show: present, fixtureLibrary } = app.show.getState();
+    app.status.say(`Packaging ${present.name}…`);
     const show = {
       ...present,
       personalities: resolveUsedPersonalities(present, fixtureLibrary),

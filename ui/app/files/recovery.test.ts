@@ -3,6 +3,7 @@ import { createNewShow } from '../../../domain/show/new-show';
 import { serialiseShow } from '../../../domain/show/serialise';
 import type { AutosaveCandidate, KestraneBridge } from '../../../host/bridge/channels';
 import { startApp } from '../../start/start';
+import { undoShow } from '../history';
 import { createTestApp, createTestClock, createTestHost, createTestStorage, editShow, pass } from '../testing';
 import { chooseStartupRecovery, closeRecoveryDialog, openRecoveryVersions, restoreRecoveryVersion } from './recovery';
 import { saveCurrentShow } from './show-commands';
@@ -106,6 +107,21 @@ describe('the start of the primary window', () => {
     expect(app.show.getState()).toMatchObject({ path: '', show: { name: 'Tour' } });
     expect(told.at(-1)).toEqual(['dirty', true]);
     expect(app.dialogs.getState()).toMatchObject({ recovery: null, recoveryBusy: false });
+  });
+
+  it('can take a recovery back, but for the one at the start', async () => {
+    const { app, clock } = await start([version()]);
+    await restoreRecoveryVersion(app, 'current');
+    expect(app.history.getState().undo).toEqual([]);
+    editShow(app, (show) => {
+      show.name = 'Newest';
+    });
+    const recovery = restoreRecoveryVersion(app, 'older');
+    await pass(clock, 100);
+    await recovery;
+    expect(app.show.getState().show.name).toBe('Tour');
+    undoShow(app);
+    expect(app.show.getState().show.name).toBe('Newest');
   });
 
   it('keeps the list open when a version is damaged', async () => {

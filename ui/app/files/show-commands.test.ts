@@ -61,6 +61,30 @@ describe('saving', () => {
     expect(await saveCurrentShow(app)).toBe(true);
   });
 
+  it('closes the drawer only when nobody types in it any more', async () => {
+    const { app } = start({ saveShow: async () => ({ ok: true, path: '/tour' }) });
+    let leave = () => {};
+    app.page.afterTyping = (done) => {
+      leave = done;
+    };
+    app.layout.setState({ drawer: 'show' });
+    await saveCurrentShow(app);
+    expect(app.layout.getState().drawer).toBe('show');
+    leave();
+    expect(app.layout.getState().drawer).toBeNull();
+  });
+
+  it('says nothing of a show that was opened while another one was written', async () => {
+    const { app, dirty } = start({
+      async saveShow() {
+        app.show.setState({ show: createNewShow({ name: 'Opened' }), path: '/opened' });
+        return { ok: true, path: '/tour' };
+      },
+    });
+    await saveCurrentShow(app);
+    expect([app.show.getState().path, dirty]).toEqual(['/opened', []]);
+  });
+
   it('drops cues that nothing uses, which is no change that needs saving', async () => {
     const { app, dirty } = start({ saveShow: async () => ({ ok: true, path: '/tour' }) });
     editShow(app, ({ cues }) => cues.push({ ...(cues[0] as Show['cues'][0]), id: 'forgotten' }));
@@ -109,6 +133,14 @@ describe('opening', () => {
     expect(app.show.getState()).toBe(before);
     await openShowFromFile(app, { text: async () => '{' });
     expect(app.show.getState()).toBe(before);
+  });
+
+  it('refuses what could never be saved again', async () => {
+    const { app } = start({});
+    const deep = `${'['.repeat(5000)}${']'.repeat(5000)}`;
+    const text = JSON.stringify(serialiseShow(createNewShow())).replace('{', `{"notes":${deep},`);
+    await openShowFromFile(app, { text: async () => text });
+    expect(status(app)).toBe('The file is nested too deeply: it could never be saved again.');
   });
 
   it('installs the types of a packaged show, but not over those of the library', async () => {

@@ -131,15 +131,17 @@ export class SharedState {
     this.app.window.setState({ sharedStateReady: true });
   }
 
-  /** True when the host has the show as it stands here. False when it can't follow it. */
+  /** True when the host has the show as it stood here. False when it can't follow it. */
   async flush(): Promise<boolean> {
     const { app, document } = this;
     const { value } = document;
     // A host that does not answer must not keep the show from being written.
     const latest = app.clock.monotonic() + LONGEST_FLUSH_MS;
+    // While a chase runs there is always something newer. What was there at the call is enough.
+    const enough = value.arrived + (value.isUnderWay ? 2 : 1);
     while (mayPublish(app.window.getState()) && app.clock.monotonic() < latest) {
       if (!value.isKnown && !value.isUnderWay && !this.isOpening) await this.publish([document]);
-      if (value.isKnown) return true;
+      if (value.isKnown || value.arrived >= enough) return true;
       await new Promise<void>((resolve) => app.clock.after(10, resolve));
     }
     return false;

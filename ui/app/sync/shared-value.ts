@@ -37,6 +37,8 @@ export interface Departure {
 export class SharedValue<Value> {
   /** What the others have, or will have when they have read their messages. */
   private known: Value | undefined;
+  /** So many changes have reached the others. */
+  arrived = 0;
   private flight: { value: Value; isNew: boolean } | undefined;
 
   constructor(
@@ -75,8 +77,12 @@ export class SharedValue<Value> {
         // Something else has taken its place meanwhile.
         if (this.flight !== flight) return;
         this.flight = undefined;
-        if (ok) this.known = flight.value;
-        else row.failed?.(app);
+        if (ok) {
+          this.known = flight.value;
+          this.arrived += 1;
+        } else {
+          row.failed?.(app);
+        }
       },
     };
   }
