@@ -220,7 +220,7 @@ test('a control layout is built by hand, and then its controls work', async () =
   await page.click('.panel-types > :nth-child(17)');
   await page.click('[aria-label="Exit layout mode"]');
 
-  await page.click('.control-layout .toolbar button');
+  await page.click('.add-control');
   await page.evaluate(`document.querySelector('.control-item-dialog select').focus()`);
   await page.press('V');
   await page.choose('Save');
@@ -241,6 +241,32 @@ test('a control layout is built by hand, and then its controls work', async () =
 
   await page.click('.control-button');
   await status('Loaded view Default');
+});
+
+test('twelve playbacks stand side by side, and Edit mode leaves them their pages', async () => {
+  const page = await openConsole(await startApplication());
+  await page.send('Emulation.setDeviceMetricsOverride', {
+    width: 1440,
+    height: 900,
+    deviceScaleFactor: 1,
+    mobile: false,
+  });
+  await page.click('.tile.fixture');
+  await page.click('[data-midi-control="global:locate"]');
+  for (let handle = 2; handle <= 12; handle += 1) {
+    await page.click('.record-key');
+    await page.click('.playback.empty');
+  }
+  await page.until(`document.querySelectorAll('.playback:not(.empty)').length === 12`);
+  expect(
+    await page.evaluate(
+      `(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)(document.querySelector('.handle-row'))`,
+    ),
+  ).toBe(0);
+
+  await page.click('.edit-key');
+  await page.click('.playback-pages > :nth-child(2)');
+  await page.until(`document.activeElement.value === 'Page 2'`);
 });
 
 test('a PIN locks all windows, and opens one', async () => {
@@ -425,7 +451,7 @@ test.each(['dark', 'light'])('every place can be read, named and reached with th
   await drag(page, await cell(page, 9, 6), await cell(page, 12, 9));
   await look('Add Panel');
   await page.click('.panel-types > :nth-child(17)');
-  await page.click('.control-layout .toolbar button');
+  await page.click('.add-control');
   await look('a control of a layout');
   await page.press('Escape');
   await page.click('.delete-key');

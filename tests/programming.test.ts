@@ -21,10 +21,27 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await page.click(control('global:clear'));
   await shines(page, 0);
   await page.click(control('fixture:1:select'));
-  await page.click('[aria-label="Dimmer exact value"]');
-  await page.press('Control+a');
-  await page.type('100');
-  await page.press('Enter');
+  const dimmer = '[aria-label="Dimmer exact value"]';
+  const enter = async (value: string) => {
+    await page.click(dimmer);
+    await page.press('Control+a');
+    await page.type(value);
+    await page.press('Enter');
+  };
+  // One decimal at rest, all of them while the hand is in the field.
+  await enter('83.412');
+  await page.until(`document.querySelector('${dimmer}').value === '83.4'`);
+  await page.click(dimmer);
+  await page.until(`document.querySelector('${dimmer}').value === '83.412'`);
+  await enter('100');
+  await shines(page, 100);
+
+  const blind = () => page.evaluate(`document.querySelector('.readout.blind')?.innerText.replace(/\\s+/, ' ')`);
+  await page.choose('Blind');
+  await expect.poll(blind).toBe('1 blind');
+  await shines(page, 0);
+  await page.choose('Blind');
+  await expect.poll(blind).toBeUndefined();
   await shines(page, 100);
 
   await page.click(control('attribute-bank:colour'));

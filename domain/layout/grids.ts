@@ -34,6 +34,7 @@ export function parseGridSettings(text: string | null | undefined, fallback: Gri
     showTypeFilter: Boolean(stored.showTypeFilter),
     showSelectionOrder: stored.showSelectionOrder !== false,
     ...(typeof stored.typeFilter === 'string' && { typeFilter: stored.typeFilter }),
+    ...(stored.ownColumns === true && { ownColumns: true }),
   };
 }
 
@@ -68,6 +69,15 @@ export function resolveWindowGridSettings(window: ControlWindow): GridSettings {
     showSelectionOrder: isFixtures && window.showFixtureSelectionOrder !== false,
     ...(isFixtures && window.fixtureTypeFilter && { typeFilter: window.fixtureTypeFilter }),
   };
+}
+
+/** The widest that a tile gets in a drawer. */
+const WIDEST_TILE = 260;
+
+/** A single column that nobody has chosen becomes as many as fill the drawer. */
+export function fillDrawer(grid: GridSettings, width: number): GridSettings {
+  if (grid.columns > 1 || grid.ownColumns) return grid;
+  return { ...grid, columns: clampInteger(Math.ceil(width / WIDEST_TILE), 1, 1, 32) };
 }
 
 export function tileGridOf(view: string): PanelGrid {

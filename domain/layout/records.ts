@@ -83,6 +83,8 @@ export interface GridSettings {
   showTypeFilter: boolean;
   showSelectionOrder: boolean;
   typeFilter?: string;
+  /** Somebody has set the columns: a single one stays the only one, however wide its drawer is. */
+  ownColumns?: boolean;
 }
 
 export interface PanelGrid {

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { parseGridSettings, resolveWindowGridSettings } from './grids';
+import { fillDrawer, parseGridSettings, resolveWindowGridSettings } from './grids';
 import { normaliseSavedViews, normaliseViewWindow, parseControlWindows } from './views';
 
 describe('saved views', () => {
@@ -48,6 +48,11 @@ describe('tile grids', () => {
       hideEmptySlots: true,
       typeFilter: 'spot',
     });
+  });
+
+  it('fill a drawer until somebody sets their columns', () => {
+    const columns = (stored: object) => fillDrawer(parseGridSettings(JSON.stringify(stored), fallback), 1100).columns;
+    expect([{ columns: 1 }, { columns: 3 }, { columns: 1, ownColumns: true }].map(columns)).toEqual([5, 3, 1]);
   });
 
   it('have filters only for fixtures', () => {

@@ -1,4 +1,4 @@
-import { type ChangeEvent, type ComponentProps, type KeyboardEvent, type PointerEvent, useRef } from 'react';
+import { type ChangeEvent, type ComponentProps, type KeyboardEvent, type PointerEvent, useRef, useState } from 'react';
 import { formatDecimal } from '../shared/format';
 import { useControllerValueInput } from './controller-value';
 import { useLiveState } from './live-state';
@@ -12,7 +12,8 @@ type InputProps = Omit<
 >;
 
 interface NumberSettings extends InputProps, NumberRules {
-  step?: number;
+  /** "any" where every decimal may be typed; the arrow keys then go by 1. */
+  step?: number | 'any';
 }
 
 interface NumberFieldProps extends NumberSettings {
@@ -21,6 +22,7 @@ interface NumberFieldProps extends NumberSettings {
   onCommit(value: number): void;
   /** Commits every number that is typed. */
   commitWhileTyping?: boolean;
+  /** How it reads at rest. Where that leaves decimals out, they come back while the hand is in the field. */
   format?(value: number): string;
 }
 
@@ -35,12 +37,15 @@ export function NumberField({
   ...input
 }: NumberFieldProps) {
   const commit = createCommit(value, { min, max, integer }, onCommit);
+  const display = format(value);
+  const exact = formatDecimal(value);
   return (
     <EditedNumber
       {...input}
       min={min}
       max={max}
-      display={format(value)}
+      display={display}
+      exact={Number(display) === Number(exact) ? display : exact}
       onStep={(typed, stepped) => {
         const number = readNumber(typed);
         const allowed = number !== null && number >= (min ?? -Infinity) && number <= (max ?? Infinity);
@@ -106,8 +111,10 @@ function createCommit(value: number | undefined, rules: NumberRules, onCommit: (
 interface EditedNumberProps extends InputProps {
   min?: number;
   max?: number;
-  step?: number;
+  step?: number | 'any';
   display: string;
+  /** What stands there while the hand is in it. */
+  exact?: string;
   /** Any change; `stepped` when it came from the stepper or the arrow keys. True when it was committed at once. */
   onStep(typed: TypedNumber, stepped: boolean): boolean;
   onFinish(typed: TypedNumber): void;
@@ -117,11 +124,13 @@ interface EditedNumberProps extends InputProps {
 
 function EditedNumber({
   display,
+  exact = display,
   onStep,
   onFinish,
   onReceive,
   step = 1,
   className = 'input',
+  onFocus,
   onBlur,
   onKeyDown,
   onPointerDown,
@@ -129,6 +138,8 @@ function EditedNumber({
 }: EditedNumberProps) {
   // Present from the first key on. `before` is the text that counts as unchanged.
   const [edit, setEdit] = useLiveState<{ typed: TypedNumber; before: string } | null>(null);
+  const [isHeld, hold] = useState(false);
+  const shown = isHeld ? exact : display;
   const stepping = useRef(false);
   const bind = useControllerValueInput((value) => {
     setEdit(null);
@@ -138,7 +149,7 @@ function EditedNumber({
   const change = (event: ChangeEvent<HTMLInputElement>) => {
     const typed = { text: event.currentTarget.value, unreadable: event.currentTarget.validity.badInput };
     const committed = onStep(typed, stepping.current);
-    setEdit({ typed, before: committed ? typed.text : (edit.current?.before ?? display) });
+    setEdit({ typed, before: committed ? typed.text : (edit.current?.before ?? shown) });
   };
   const finish = (element: HTMLInputElement) => {
     // The browser calls a lone "-" an empty text, so React would leave it standing.
@@ -168,9 +179,18 @@ function EditedNumber({
       type="number"
       step={step}
       className={className}
-      value={edit.current ? edit.current.typed.text : display}
+      value={edit.current ? edit.current.typed.text : shown}
+      data-exact={isHeld || exact === display ? undefined : exact}
       onChange={change}
+      onFocus={(event) => {
+        const element = event.currentTarget;
+        hold(true);
+        // The Tab key selects the whole number, which the new text undoes.
+        if (exact !== display && !element.matches(':active')) queueMicrotask(() => element.select());
+        onFocus?.(event);
+      }}
       onBlur={(event) => {
+        hold(false);
         finish(event.currentTarget);
         onBlur?.(event);
       }}

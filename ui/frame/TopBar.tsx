@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { isAnythingSent, unsentText, unsentUniverses } from '../../domain/output/unsent';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
 import { outputStateOf } from '../commands/output/output-state';
@@ -37,7 +38,9 @@ export function TopBar() {
 
 function OutputState() {
   const app = useApp();
-  return <OutputReadout state={useSlice(app.output, ({ sendStatus }) => outputStateOf(sendStatus))} />;
+  const state = useSlice(app.output, ({ sendStatus }) => outputStateOf(sendStatus));
+  const reachesLamps = useSlice(app.show, ({ show }) => isAnythingSent(show));
+  return <OutputReadout state={state === 'live' && !reachesLamps ? 'off' : state} />;
 }
 
 function SelectedCount() {
@@ -50,8 +53,9 @@ function SelectedCount() {
 function ProgrammedCount() {
   const app = useApp();
   const values = useSlice(app.programmer, ({ programmer }) => programmer.values);
+  const isBlind = useSlice(app.programmer, ({ programmer }) => programmer.blind);
   const count = Object.values(values).filter((attributes) => Object.keys(attributes).length > 0).length;
-  return <CountReadout of="programmed" count={count} />;
+  return <CountReadout of="programmed" count={count} blind={isBlind} />;
 }
 
 function Status() {
@@ -65,6 +69,14 @@ function OutputText(): ReactNode {
   const sent = useSlice(app.output, (state) => state.sendStatus);
   const frozen = useSlice(app.show, ({ show }) => show.freezeOutput);
   const blackout = useSlice(app.show, ({ show }) => show.blackout);
+  const unsent = useSlice(app.show, ({ show }) => unsentText(unsentUniverses(show)));
   // What was sent last stands for as long as the output is frozen, so its text would say nothing true.
-  return [blackout && 'Blackout', frozen ? 'Output frozen' : sent].filter(Boolean).join(' · ');
+  const rest = [blackout && 'Blackout', frozen ? 'Output frozen' : sent].filter(Boolean).join(' · ');
+  return (
+    <>
+      {unsent && <b>{unsent}</b>}
+      {unsent && rest && ' · '}
+      {rest}
+    </>
+  );
 }

@@ -98,6 +98,7 @@ export function Readouts() {
         <CountReadout of="selected" count={6} />
         <CountReadout of="programmed" count={9} />
         <CountReadout of="programmed" count={0} />
+        <CountReadout of="programmed" count={6} blind />
       </Line>
       <div className="tapes">
         <StatusLine output="Output sent 7/7 route packets">Recalled Lavender</StatusLine>

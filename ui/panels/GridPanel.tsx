@@ -8,6 +8,7 @@ import { classes, IconKey, Panel } from '../shared';
 import { PanelActions } from '../workspaces/PanelActions';
 import { View } from '../workspaces/View';
 import { workspaces } from '../workspaces/workspaces';
+import { FloatingSettings } from './FloatingSettings';
 import { PanelSettings } from './PanelSettings';
 import { useArranging } from './use-arranging';
 
@@ -48,7 +49,7 @@ export const GridPanel = memo(function GridPanel({
       hideHeader={panel.hideHeader && !isEditing}
       area={{ x, y, w, h }}
       className={classes(isArranged && 'layout-mode', isNew && 'entering', isClosing && 'closing')}
-      bodyClassName={isArranged ? 'arranged' : undefined}
+      bodyClassName={isArranged && !isControlLayout ? 'arranged' : undefined}
       style={{
         zIndex: isArranged ? 100 : level,
         background: isControlLayout ? controlLayoutBackgroundTint(controlLayout?.background) : undefined,
@@ -56,24 +57,26 @@ export const GridPanel = memo(function GridPanel({
       data-midi-scope={`window:${id}:${view}`}
       onPointerDown={isArranged ? arranging.pressHeader : undefined}
       actions={
-        isEditing ? (
-          <span className="panel-chrome">
-            {isArranged && <IconKey icon={Move} look="quiet" label={`Move ${title}`} {...arranging.handle('move')} />}
-            <IconKey
-              icon={Frame}
-              look="quiet"
-              latched={isArranged}
-              label={isArranged ? 'Exit layout mode' : 'Layout mode'}
-              onClick={() => onArrange(isArranged ? null : id)}
-            />
-            <IconKey icon={X} look="quiet" label={`Close ${title}`} onClick={() => closePanel(app, id)} />
-          </span>
-        ) : (
+        <>
           <PanelActions panel={panel} />
-        )
+          {isEditing && (
+            <span className="panel-chrome">
+              {isArranged && <IconKey icon={Move} look="quiet" label={`Move ${title}`} {...arranging.handle('move')} />}
+              {isArranged && isControlLayout && <FloatingSettings panel={panel} />}
+              <IconKey
+                icon={Frame}
+                look="quiet"
+                latched={isArranged}
+                label={isArranged ? 'Exit layout mode' : 'Layout mode'}
+                onClick={() => onArrange(isArranged ? null : id)}
+              />
+              <IconKey icon={X} look="quiet" label={`Close ${title}`} onClick={() => closePanel(app, id)} />
+            </span>
+          )}
+        </>
       }
     >
-      {isArranged && <PanelSettings panel={panel} />}
+      {isArranged && !isControlLayout && <PanelSettings panel={panel} />}
       <div className="panel-content" inert={isArranged && !isControlLayout}>
         <View id={view} panel={panel} />
       </div>

@@ -6,9 +6,8 @@ interface FitTextProps {
   as?: ElementType;
 }
 
-/** Nobody reads less than this at a desk: a longer name is cut instead, and then it can as well be easy to read. */
-const SMALLEST = 7.5;
-const SIZE_WHEN_CUT = 10;
+/** Nobody reads less than this at a desk: a longer name is cut instead. */
+const SMALLEST = 10;
 /** In less width three dots would take the place of letters. */
 const LEAST_FOR_DOTS = 48;
 
@@ -62,8 +61,9 @@ function fitLabels(labels: HTMLElement[]): void {
   );
   show(fitted.map((size) => Math.max(size, SMALLEST)));
   places.forEach(({ text, width, lines }, place) => {
-    if ((fitted[place] ?? 0) >= SMALLEST || width < LEAST_FOR_DOTS) return;
-    text.style.fontSize = `${SIZE_WHEN_CUT}px`;
-    text.style.setProperty('--lines', String(lines));
+    if ((fitted[place] ?? 0) >= SMALLEST) return;
+    // The only line is filled to its end: "Fixture 1" says more than "Fixture".
+    if (lines === 1) text.style.wordBreak = 'break-all';
+    if (width >= LEAST_FOR_DOTS) text.style.setProperty('--lines', String(lines));
   });
 }

@@ -1,7 +1,7 @@
 import { type ComponentProps, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { belowMenu, cssVariables } from './css-variables';
-import { type PopoverPlace, placePopover } from './place-popover';
+import { type PopoverPlace, placeBeside, placePopover } from './place-popover';
 
 interface PopoverProps extends ComponentProps<'div'> {
   /** The element that it belongs to; a press on it is none outside. */
@@ -9,11 +9,13 @@ interface PopoverProps extends ComponentProps<'div'> {
   minWidth: number;
   /** Which of its edges stands in line with the trigger's. */
   inLine?: 'left' | 'right';
+  /** What it must not cover as long as there is room on one of its sides. */
+  beside?: RefObject<HTMLElement | null>;
   onClose(): void;
 }
 
 /** Floats above everything beside its trigger, and closes on Escape and on a press elsewhere. */
-export function Popover({ trigger, minWidth, inLine, onClose, style, ...div }: PopoverProps) {
+export function Popover({ trigger, minWidth, inLine, beside, onClose, style, ...div }: PopoverProps) {
   const popover = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<PopoverPlace>();
   const close = useRef(onClose);
@@ -25,7 +27,9 @@ export function Popover({ trigger, minWidth, inLine, onClose, style, ...div }: P
       const own = popover.current;
       if (!box || !own) return;
       const size = { width: Math.max(minWidth, own.offsetWidth), height: own.offsetHeight };
-      setPlace(placePopover(box, size, { width: innerWidth, height: innerHeight }, inLine));
+      const viewport = { width: innerWidth, height: innerHeight };
+      const subject = beside?.current?.getBoundingClientRect();
+      setPlace((subject && placeBeside(subject, size, viewport)) ?? placePopover(box, size, viewport, inLine));
     };
     put();
     addEventListener('resize', put);
@@ -34,7 +38,7 @@ export function Popover({ trigger, minWidth, inLine, onClose, style, ...div }: P
       removeEventListener('resize', put);
       removeEventListener('scroll', put, true);
     };
-  }, [trigger, minWidth, inLine]);
+  }, [trigger, minWidth, inLine, beside]);
 
   useEffect(() => {
     const press = (event: PointerEvent) => {
@@ -43,11 +47,14 @@ export function Popover({ trigger, minWidth, inLine, onClose, style, ...div }: P
       if (trigger.current?.contains(target) || own?.contains(target)) return;
       // One that was opened from this one stands after it.
       const other = target.closest('[data-pointer-side]');
-      const isInner = other && own && own.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_FOLLOWING;
+      const isInner = other && own && follows(other, own);
       if (!isInner) close.current();
     };
     const key = (event: KeyboardEvent) => {
       if (event.key !== 'Escape') return;
+      // A dialog that came later lies above it, and closes first.
+      const dialog = [...document.querySelectorAll('[data-dialog-layer]')].at(-1);
+      if (dialog && popover.current && follows(dialog, popover.current)) return;
       event.stopPropagation();
       close.current();
       trigger.current?.focus();
@@ -78,3 +85,6 @@ export function Popover({ trigger, minWidth, inLine, onClose, style, ...div }: P
     document.body,
   );
 }
+
+const follows = (later: Element, earlier: Element) =>
+  Boolean(earlier.compareDocumentPosition(later) & Node.DOCUMENT_POSITION_FOLLOWING);

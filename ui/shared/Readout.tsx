@@ -16,12 +16,19 @@ export function OutputReadout({ state }: { state: 'live' | 'error' | 'off' }) {
   );
 }
 
+interface CountReadoutProps {
+  of: 'selected' | 'programmed';
+  count: number;
+  /** They stay off the stage. */
+  blind?: boolean;
+}
+
 /** How many are selected or programmed. */
-export function CountReadout({ of: what, count }: { of: 'selected' | 'programmed'; count: number }) {
+export function CountReadout({ of: what, count, blind = false }: CountReadoutProps) {
   return (
-    <div className={classes('readout', what, count === 0 && 'none')}>
+    <div className={classes('readout', what, blind ? 'blind' : count === 0 && 'none')}>
       <b>{count}</b>
-      <span>{what}</span>
+      <span>{blind ? 'blind' : what}</span>
     </div>
   );
 }

@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
-import { formatByteSize, formatDecimal, formatIndexList } from './format';
+import { formatByteSize, formatDecimal, formatIndexList, formatTenths } from './format';
 import { matchesLibrarySearch, normaliseAudioDeviceLabel, normaliseSearchText } from './search';
 
 test.each([
   [formatDecimal, 1.23456, '1.235'],
   [formatDecimal, 2, '2'],
   [formatDecimal, 0.1 + 0.2, '0.3'],
+  [formatTenths, 83.4117, '83.4'],
+  [formatTenths, 99.96, '100'],
   [formatByteSize, 0, '-'],
   [formatByteSize, 1023, '1023 B'],
   [formatByteSize, 1024, '1.0 KB'],

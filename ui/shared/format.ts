@@ -3,6 +3,11 @@ export function formatDecimal(value: number): string {
   return Number.isFinite(value) ? String(Number(value.toFixed(3))) : String(value);
 }
 
+/** For a place where a glance is enough: at most one decimal. */
+export function formatTenths(value: number): string {
+  return formatDecimal(Number(value.toFixed(1)));
+}
+
 export function formatByteSize(bytes: number | undefined): string {
   if (!bytes) return '-';
   if (bytes < 1024) return `${bytes} B`;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { placePopover } from './place-popover';
+import { placeBeside, placePopover } from './place-popover';
 
 const viewport = { width: 1000, height: 600 };
 const size = { width: 154, height: 180 };
@@ -13,4 +13,13 @@ test.each([
   ['as wide as a wide trigger', trigger(400, 100, 300), { left: 400, width: 300, pointer: 150 }],
 ])('%s', (_name, box, place) => {
   expect(placePopover(box, size, viewport)).toMatchObject(place);
+});
+
+test.each([
+  ['on the right', { left: 100, right: 500, top: 100 }, { left: 520, top: 100 }],
+  ['on the left where the right has no room', { left: 400, right: 900, top: 500 }, { left: 226, top: 412 }],
+  ['nowhere', { left: 100, right: 900, top: 100 }, undefined],
+])('beside its subject: %s', (_name, subject, place) => {
+  const found = placeBeside(subject, size, viewport);
+  expect(found && { left: found.left, top: found.top }).toEqual(place);
 });

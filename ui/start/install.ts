@@ -15,6 +15,7 @@ export function installPage(app: App): () => void {
   const stops = [
     uncoverWhenStarted(app),
     showMode(app),
+    showBlind(app),
     followInterfaceLock(app),
     followUpdates(app),
     installShortcuts(app),
@@ -35,6 +36,13 @@ function uncoverWhenStarted(app: App): () => void {
   return () => {
     for (const stop of stops) stop();
   };
+}
+
+/** Every mark of the programmer is hollow as long as its values stay off the stage. */
+function showBlind(app: App): () => void {
+  const show = (blind: boolean) => document.documentElement.toggleAttribute('data-blind', blind);
+  show(app.programmer.getState().programmer.blind);
+  return watch(app.programmer, ({ programmer }) => programmer.blind, show);
 }
 
 /** The mode lies over the whole desk like a tape. */

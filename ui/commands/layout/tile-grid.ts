@@ -1,4 +1,4 @@
-import { resolveWindowGridSettings } from '../../../domain/layout/grids';
+import { fillDrawer, resolveWindowGridSettings } from '../../../domain/layout/grids';
 import type { ControlWindow, GridSettings } from '../../../domain/layout/records';
 import type { App } from '../../app/app';
 import { useApp } from '../../app/context';
@@ -24,15 +24,17 @@ export function useTileGrid(
   const app = useApp();
   const { field, label } = windowGrids[kind];
   const ofWindow = useSlice(app.layout, (state) => state[field]);
+  const drawerWidth = useSlice(app.layout, (state) => state.drawerWidth);
   if (panel) {
     const settings = resolveWindowGridSettings(panel);
     return [settings, (patch) => updatePanelGridSettings(app, panel.id, { ...settings, ...patch })];
   }
   const change = (patch: Partial<GridSettings>) => {
     recordUndoHistory(app, label);
-    app.layout.setState((state) => ({ [field]: { ...state[field], ...patch } }));
+    const own = patch.columns === undefined ? patch : { ...patch, ownColumns: true };
+    app.layout.setState((state) => ({ [field]: { ...state[field], ...own } }));
   };
-  return [ofWindow, change];
+  return [fillDrawer(ofWindow, drawerWidth), change];
 }
 
 export function updatePanelGridSettings(app: App, panelId: string, settings: GridSettings): void {

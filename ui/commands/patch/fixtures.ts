@@ -1,6 +1,11 @@
 import { messageOf } from '../../../domain/core/text';
+import { unsentUniverses } from '../../../domain/output/unsent';
 import * as patch from '../../../domain/patch/edit-patch';
-import { type ExchangeRequest, exchangeFixtures as planExchange } from '../../../domain/patch/exchange-fixtures';
+import {
+  type ExchangeEdit,
+  type ExchangeRequest,
+  exchangeFixtures as planExchange,
+} from '../../../domain/patch/exchange-fixtures';
 import { putBackFixtures as planReturn } from '../../../domain/patch/put-back';
 import type { Fixture } from '../../../domain/patch/records';
 import type { Show } from '../../../domain/show/records';
@@ -31,13 +36,35 @@ export function addFixtures(app: App): boolean {
   if (result) {
     form.setState(result.form);
     app.status.say(result.status);
+    tellUnsent(app, show, result.status);
   }
   return true;
 }
 
+/** Carries out a change of the patch. */
+function carryOutPatch(app: App, edit: ExchangeEdit): boolean {
+  const before = app.show.getState().show;
+  const done = carryOut(app, edit);
+  tellUnsent(app, before, edit.status);
+  return done;
+}
+
+/** Fixtures that came into a universe that isn't sent stay dark, so that is said first. */
+function tellUnsent(app: App, before: Show, status = ''): void {
+  const { show } = app.show.getState();
+  const universes = new Map(before.fixtures.map(({ id, universe }) => [id, universe]));
+  const entered = new Set(
+    show.fixtures.filter(({ id, universe }) => universes.get(id) !== universe).map(({ universe }) => universe),
+  );
+  const unsent = unsentUniverses(show).filter((universe) => entered.has(universe));
+  if (unsent.length === 0) return;
+  const warning = unsent.length === 1 ? `Universe ${unsent[0]} isn't sent` : `${unsent.length} universes aren't sent`;
+  app.status.say([`${warning}: see Universe Routing`, status].filter(Boolean).join('. '));
+}
+
 /** Makes the same change to each of these fixtures, as one step to undo. */
 export function updateFixtures(app: App, fixtureIds: readonly string[], change: patch.FixtureChange): void {
-  carryOut(app, patch.updateFixtures(app.show.getState().show, fixtureIds, change));
+  carryOutPatch(app, patch.updateFixtures(app.show.getState().show, fixtureIds, change));
 }
 
 /** What was begun at a selected fixture is meant for all selected ones. */
@@ -48,11 +75,11 @@ export function actionTargetIds(app: App, fixtureId: string): string[] {
 }
 
 export function snapFixture(app: App, fixtureId: string, universe: number, address: number): void {
-  carryOut(app, patch.snapFixture(app.show.getState().show, fixtureId, universe, address));
+  carryOutPatch(app, patch.snapFixture(app.show.getState().show, fixtureId, universe, address));
 }
 
 export function deletePatchGap(app: App, gap: { universe: number; start: number; end: number }): void {
-  carryOut(app, patch.deletePatchGap(app.show.getState().show, gap));
+  carryOutPatch(app, patch.deletePatchGap(app.show.getState().show, gap));
 }
 
 export interface ExchangeOptions extends Omit<ExchangeRequest, 'fixtureIds' | 'personality'> {
@@ -65,7 +92,7 @@ export function exchangeFixtures(app: App, fixtureIds: readonly string[], option
   const { show, fixtureLibrary } = app.show.getState();
   const personality = fixtureLibrary.find(({ id }) => id === options.personalityId);
   if (!personality) return false;
-  return carryOut(app, planExchange(show, { ...options, fixtureIds, personality }));
+  return carryOutPatch(app, planExchange(show, { ...options, fixtureIds, personality }));
 }
 
 /** Makes one fixture another type, for good, with other changes that were made to it at the same time. */
@@ -76,5 +103,5 @@ export function replaceFixturePersonality(app: App, id: string, personalityId: s
 
 /** Brings back what was exchanged for these fixtures. */
 export function putBackFixtures(app: App, fixtureIds: readonly string[]): boolean {
-  return carryOut(app, planReturn(app.show.getState().show, fixtureIds));
+  return carryOutPatch(app, planReturn(app.show.getState().show, fixtureIds));
 }

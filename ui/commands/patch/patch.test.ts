@@ -39,6 +39,17 @@ describe('the patch form', () => {
     expect(form.getState()).toMatchObject({ personalityId: '', count: 1, startNumber: 7, namePrefix: '' });
   });
 
+  it('says first when the new fixtures stay dark', () => {
+    const app = deskWithTypes();
+    setAutoAddress(app, false);
+    pickFixtureType(app, wash);
+    patchForm(app).setState({ universe: 2, address: 1 });
+    addFixtures(app);
+    expect(saidBy(app)).toMatch(/^Universe 2 isn't sent: see Universe Routing\. Patched 1 Wash/);
+    updateFixtures(app, [showOf(app).fixtures.at(-1)?.id ?? ''], { universe: 3 });
+    expect(saidBy(app)).toBe("Universe 3 isn't sent: see Universe Routing");
+  });
+
   it('changes nothing when the fixtures have no room, and there is nothing to undo', () => {
     const app = deskWithTypes();
     const before = [showOf(app), undoLabels(app)];

@@ -3,7 +3,7 @@ import type { KestraneBridge } from '../../../host/bridge/channels';
 import { setNativeInputValue } from '../native-value';
 import { changeSign, type Draft, draftOf, meaningOfKey, stepDraft, typeKey } from './draft';
 import type { KeyboardContext } from './editing';
-import { inputSelectionRange, onScreenKeyboardLabel, onScreenKeyboardTarget, type TextEntry } from './target';
+import { inputSelectionRange, onScreenKeyboardLabel, onScreenKeyboardTarget, type TextEntry, textIn } from './target';
 
 const CHANNEL = 'kestrane:on-screen-keyboard';
 
@@ -91,14 +91,14 @@ export function createKeyboard(): Keyboard {
       };
 
       const selectionIn = (target: TextEntry) =>
-        selectAllPending ? { start: 0, end: target.value.length } : inputSelectionRange(target);
+        selectAllPending ? { start: 0, end: textIn(target).length } : inputSelectionRange(target);
 
       const open = (target: TextEntry, context: KeyboardContext) => {
         channel?.postMessage('claim');
         bridge?.claimOnScreenKeyboard();
         selectAllPending = selectAllOnFocus;
         const { start, end } = selectionIn(target);
-        const draft = draftOf(target.value, start, end);
+        const draft = draftOf(textIn(target), start, end);
         show({
           id: ++sessions,
           target,

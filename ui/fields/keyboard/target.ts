@@ -26,8 +26,11 @@ export function onScreenKeyboardLabel(element: TextEntry, context: KeyboardConte
   );
 }
 
+/** What the field holds. A number that is cut short at rest carries the whole one. */
+export const textIn = (element: TextEntry): string => element.dataset.exact ?? element.value;
+
 /** Some kinds of fields refuse to tell their selection; then it is the end of the text. */
 export function inputSelectionRange(element: TextEntry): { start: number; end: number } {
-  const end = element.selectionEnd ?? element.value.length;
+  const end = element.selectionEnd ?? textIn(element).length;
   return { start: element.selectionStart ?? end, end };
 }

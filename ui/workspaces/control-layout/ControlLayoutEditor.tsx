@@ -1,4 +1,3 @@
-import { Plus } from 'lucide-react';
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react';
 import { normaliseControlLayout } from '../../../domain/layout/control-layout';
 import {
@@ -11,13 +10,12 @@ import type { ControlLayout, ControlLayoutItem } from '../../../domain/layout/re
 import { ask } from '../../app/ask';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { updatePanel } from '../../commands/layout/panels';
-import { cssVariables, Key } from '../../shared';
+import { cssVariables } from '../../shared';
 import { cellAtPoint, type GridMeasure, measureGrid } from '../../shared/page/cells';
 import { releasePointerCaptureSafely, setPointerCaptureSafely } from '../../shared/page/pointer-capture';
 import type { WorkspaceProps } from '../workspace';
 import './control-layout.css';
-import { findFreeSpot } from './free-spot';
+import { changeLayout } from './change-layout';
 import { ItemDialog } from './ItemDialog';
 import { LayoutItem } from './LayoutItem';
 import { newItem } from './new-item';
@@ -29,8 +27,7 @@ export function ControlLayoutEditor({ panel }: WorkspaceProps) {
   const locked = useSlice(app.window, (state) => state.locked);
   if (!panel) return null;
   const layout = panel.controlLayout ?? normaliseControlLayout();
-  const change = (patch: Partial<ControlLayout>, history = true) =>
-    updatePanel(app, panel.id, { controlLayout: normaliseControlLayout({ ...layout, ...patch }) }, { history });
+  const change = (patch: Partial<ControlLayout>, history?: boolean) => changeLayout(app, panel, patch, history);
   const shownMode = locked ? 'none' : mode;
   // What was begun in one mode ends with it.
   return <LayoutCanvas key={shownMode} layout={layout} mode={shownMode} onChange={change} />;
@@ -52,7 +49,6 @@ function LayoutCanvas({ layout, mode, onChange }: LayoutCanvasProps) {
   const { items, columns, rows } = layout;
   const isEditing = mode === 'edit';
   const drawing = useDrawnBox(canvas, layout, isEditing && !edited, (area) => open(newItem(area)));
-  const freeSpot = isEditing ? findFreeSpot(layout) : undefined;
 
   const open = (item: ControlLayoutItem) => {
     setSelected(item.id);
@@ -85,22 +81,6 @@ function LayoutCanvas({ layout, mode, onChange }: LayoutCanvasProps) {
 
   return (
     <div className="control-layout">
-      {isEditing && (
-        <div className="toolbar">
-          <Key
-            icon={Plus}
-            disabled={!freeSpot}
-            title={
-              freeSpot
-                ? 'Add a panel, playback, palette, executor, view or text control'
-                : 'No empty grid cells; increase the layout rows or columns first'
-            }
-            onClick={() => freeSpot && open(newItem(freeSpot))}
-          >
-            Add Control
-          </Key>
-        </div>
-      )}
       <div
         ref={canvas}
         className="control-layout-canvas"

@@ -17,7 +17,7 @@ import { UniverseMap } from './UniverseMap';
 const HEADER_HEIGHT = 30;
 
 /** Every universe in use, and below it every fixture with all that can be changed about it. */
-export function CurrentPatch({ onPatch }: { onPatch(): void }) {
+export function CurrentPatch({ onPatch, onShowRouting }: { onPatch(): void; onShowRouting(): void }) {
   const app = useApp();
   const all = useSlice(app.show, ({ show }) => show.fixtures);
   const types = useSlice(app.show, ({ show }) => show.personalities);
@@ -49,7 +49,7 @@ export function CurrentPatch({ onPatch }: { onPatch(): void }) {
 
   return (
     <>
-      <UniverseMap onSelectFixture={showFixture} />
+      <UniverseMap onSelectFixture={showFixture} onShowRouting={onShowRouting} />
       <div className="toolbar">
         <b>{`${fixtures.length} patched ${fixtures.length === 1 ? 'fixture' : 'fixtures'}`}</b>
         {selected.length > 0 && <Badge tone="selected">{`${selected.length} selected`}</Badge>}

@@ -2,6 +2,7 @@ import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import { memo, useCallback, useMemo, useRef, useState } from 'react';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
 import type { Personality } from '../../../domain/fixtures/records';
+import { unsentUniverses } from '../../../domain/output/unsent';
 import { type DmxGap, listDmxGaps, universeSize } from '../../../domain/patch/addresses';
 import { fixtureTypeColour } from '../../../domain/patch/fixture-types';
 import type { Fixture } from '../../../domain/patch/records';
@@ -9,14 +10,20 @@ import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { deletePatchGap } from '../../commands/patch/fixtures';
-import { classes, cssVariables, Key } from '../../shared';
+import { classes, cssVariables, Dot, Key } from '../../shared';
 import { type FixtureDrag, useFixtureDrag } from './use-fixture-drag';
 
 const TRACK_HEIGHT = 40;
 const TRACK_GAP = 5;
 
+interface UniverseMapProps {
+  onSelectFixture(id: string): void;
+  /** Where universes get their outputs. */
+  onShowRouting(): void;
+}
+
 /** The channels of each universe in a line. Fixtures can be dragged to other places, and gaps can be closed. */
-export function UniverseMap({ onSelectFixture }: { onSelectFixture(id: string): void }) {
+export function UniverseMap({ onSelectFixture, onShowRouting }: UniverseMapProps) {
   const app = useApp();
   const fixtures = useSlice(app.show, ({ show }) => show.fixtures);
   const types = useSlice(app.show, ({ show }) => show.personalities);
@@ -78,6 +85,7 @@ export function UniverseMap({ onSelectFixture }: { onSelectFixture(id: string): 
                 drag={index === held || drag?.target?.universe === universe ? drag : null}
                 onChooseGap={chooseGap}
                 onSelectFixture={select}
+                onShowRouting={onShowRouting}
               />
             );
           })}
@@ -114,6 +122,7 @@ interface UniverseProps {
   drag: FixtureDrag | null;
   onChooseGap(gap: DmxGap | null): void;
   onSelectFixture(id: string): void;
+  onShowRouting(): void;
 }
 
 const Universe = memo(function Universe({
@@ -126,13 +135,30 @@ const Universe = memo(function Universe({
   drag,
   onChooseGap,
   onSelectFixture,
+  onShowRouting,
 }: UniverseProps) {
   const app = useApp();
+  const isUnsent = useSlice(app.show, ({ show }) => unsentUniverses(show).includes(universe));
   const typeOf = ({ personalityId }: Fixture) => byId(types).get(personalityId) ?? findPersonality(personalityId);
   const dragged = drag?.target?.universe === universe && byId(app.show.getState().show.fixtures).get(drag.fixtureId);
   return (
     <div className="universe" style={{ top }}>
-      <b>{`U${universe}`}</b>
+      {isUnsent ? (
+        <button
+          type="button"
+          className="not-sent"
+          title={`Universe ${universe} isn't sent. Give it an output in Universe Routing.`}
+          onClick={onShowRouting}
+        >
+          <b>{`U${universe}`}</b>
+          <small>
+            <Dot state="off" />
+            Not sent
+          </small>
+        </button>
+      ) : (
+        <b>{`U${universe}`}</b>
+      )}
       <div className="track" data-universe={universe}>
         {listDmxGaps(fixtures, types, universe).map((gap) => {
           const { start, end, size } = gap;

@@ -40,7 +40,11 @@ function PatchWorkspace() {
           </div>
         )}
       </div>
-      {tab === 'patch' ? <CurrentPatch onPatch={openDialog} /> : <OutputWorkspace tab={tab} />}
+      {tab === 'patch' ? (
+        <CurrentPatch onPatch={openDialog} onShowRouting={() => setTab('routing')} />
+      ) : (
+        <OutputWorkspace tab={tab} />
+      )}
       {isPatching && <PatchDialog onClose={() => setPatching(false)} />}
     </div>
   );

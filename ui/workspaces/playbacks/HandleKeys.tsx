@@ -66,6 +66,7 @@ export function HandleKeys({ playback, hideFlash, hideTimedFlash }: HandleKeysPr
         <IconKey
           icon={Timer}
           label="Timed flash"
+          className="timed-flash"
           {...target('timed-flash', 'timed flash')}
           onClick={() => timedFlashPlayback(app, id)}
         />

@@ -14,6 +14,7 @@ import { PlaybackPanelSettings } from './PlaybackPanelSettings';
 import { PlaybackSettingsKey, usePlaybacksPerPage } from './PlaybackSettings';
 import './playbacks.css';
 import { Summary } from './Summary';
+import { useNarrowStrips } from './use-narrow-strips';
 import { useActivePage } from './use-pages';
 
 export const workspace: WorkspaceParts = {
@@ -84,9 +85,10 @@ function HandleRow({ handles, panel }: { handles: readonly Playback[]; panel?: C
   const selectedId = useSlice(app.playback, (state) => state.selectedPlaybackId);
   const mode = useSlice(app.modes, (state) => state.globalMode);
   const marks = useModeMarks('playback');
+  const { area, isNarrow } = useNarrowStrips(handles.length);
   return (
-    <div className="handle-area">
-      <PlaybackRow>
+    <div ref={area} className="handle-area">
+      <PlaybackRow className={isNarrow ? 'narrow' : undefined}>
         {handles.map((playback) => {
           const { target, ...others } = marks(playback.id);
           return (

@@ -7,6 +7,7 @@ import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
 import { clearAttribute, moveAttribute, setAttribute } from '../../commands/programmer/attributes';
 import { NumberField } from '../../fields';
 import { classes, control, IconKey, Key } from '../../shared';
+import { formatTenths } from '../../shared/format';
 import { FineSlider } from './FineSlider';
 import { useAttributeSummary } from './use-editor';
 import type { useFan } from './use-fan';
@@ -83,6 +84,8 @@ export function AttributeControl({ attribute, programmed, fan }: AttributeContro
               value={dragged}
               min={min}
               max={max}
+              step="any"
+              format={formatTenths}
               aria-label={`${name} exact value`}
               {...control(`${name} exact value`, 'attribute:<key>:value', { key })}
               onCommit={(next) => move(next)}

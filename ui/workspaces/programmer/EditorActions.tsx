@@ -37,7 +37,7 @@ export function EditorActions() {
         disabled={!canRedo}
         onClick={() => redoProgrammer(app)}
       />
-      <Key look="quiet" latched={isBlind} onClick={() => toggleBlind(app)}>
+      <Key look="quiet" latched={isBlind} holdsProgrammed={isBlind} onClick={() => toggleBlind(app)}>
         Blind
       </Key>
       <Key look="quiet" onClick={() => clearProgrammer(app)}>

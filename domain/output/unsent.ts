@@ -1,0 +1,40 @@
+import type { Show } from '../show/records';
+import { planRoutes } from './route-plan';
+
+type Patch = Pick<Show, 'fixtures' | 'dmxUniverses' | 'networkInterfaces' | 'outputDevices'>;
+
+const known = new WeakMap<Patch, readonly number[]>();
+
+/** The universes with fixtures whose light goes nowhere: switched off, without a route, or behind closed doors. */
+export function unsentUniverses(show: Patch): readonly number[] {
+  const found = known.get(show) ?? findUnsent(show);
+  known.set(show, found);
+  return found;
+}
+
+/** Whether light can reach any lamp; a show without lamps lacks none. */
+export function isAnythingSent(show: Patch): boolean {
+  const unsent = unsentUniverses(show);
+  return unsent.length === 0 || usedUniverses(show).size > unsent.length;
+}
+
+function usedUniverses({ fixtures }: Pick<Patch, 'fixtures'>): Set<number> {
+  const used = new Set<number>();
+  for (const { universe, dmxBreaks } of fixtures) {
+    used.add(universe);
+    if (dmxBreaks) for (const place of Object.values(dmxBreaks)) used.add(place.universe);
+  }
+  return used;
+}
+
+function findUnsent(show: Patch): number[] {
+  const used = usedUniverses(show);
+  const routes = planRoutes({ ...show, dmxUniverses: show.dmxUniverses.filter(({ universe }) => used.has(universe)) });
+  return [...used].filter((universe) => !routes[universe]?.length).sort((a, b) => a - b);
+}
+
+/** In a few words, for where it stands all the time; nothing when there is nothing to say. */
+export function unsentText(universes: readonly number[]): string {
+  if (universes.length === 0) return '';
+  return `${universes.length > 3 ? `${universes.length} universes` : universes.map((n) => `U${n}`).join(', ')} not sent`;
+}
