@@ -96,7 +96,7 @@ test('a list follows by itself when the clock of the computer is set back', asyn
   const page = await application.window();
   await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
   await page.click(control('fixture:1:select'));
-  await page.click(control('global:locate'));
+  await page.click(control('palette:colour:2:recall'));
   await page.click(control('workspace:cue-list'));
   await page.click('.cue-list-toolbar .key:nth-of-type(1)');
   for (const cue of [1, 2]) {
