@@ -66,7 +66,15 @@ function workspacesTogether(id: string, modules: Modules): string | null {
 export default defineConfig({
   root: 'ui',
   plugins: [react(), applicationIcon, workspacesBeside],
-  worker: { format: 'es' },
+  worker: {
+    format: 'es',
+    rolldownOptions: {
+      // The host serves everything in sandbox/ with a policy that shuts it off from the network.
+      output: {
+        entryFileNames: ({ name }) => `${name === 'macro-script' ? 'sandbox' : 'assets'}/[name]-[hash].js`,
+      },
+    },
+  },
   build: {
     outDir: '../build/host/site',
     emptyOutDir: true,

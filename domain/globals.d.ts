@@ -17,6 +17,15 @@ declare class MessageChannel {
   readonly port1: SmallPort;
   readonly port2: SmallPort;
 }
+interface AbortSignal {
+  readonly aborted: boolean;
+  addEventListener(type: 'abort', listener: () => void): void;
+  removeEventListener(type: 'abort', listener: () => void): void;
+}
+declare class AbortController {
+  readonly signal: AbortSignal;
+  abort(): void;
+}
 declare function atob(text: string): string;
 declare function btoa(text: string): string;
 declare const console: { warn(...values: unknown[]): void; error(...values: unknown[]): void };

@@ -31,3 +31,7 @@ export function dataUrlToBytes(dataUrl: string): Uint8Array<ArrayBuffer> {
     throw new Error('Invalid data URL.');
   }
 }
+
+export function bytesToHex(bytes: Uint8Array): string {
+  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+}

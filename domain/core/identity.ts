@@ -37,3 +37,16 @@ export function isSameData(a: unknown, b: unknown): boolean {
     ) && Object.keys(second).every((key) => !hasValue(second, key) || hasValue(first, key))
   );
 }
+
+/** Makes one derived record for each source record, so that what did not change stays the same object. */
+export function memoised<Key extends object, Value>(make: (key: Key) => Value): (key: Key) => Value {
+  const known = new WeakMap<Key, { value: Value }>();
+  return (key) => {
+    let entry = known.get(key);
+    if (!entry) {
+      entry = { value: make(key) };
+      known.set(key, entry);
+    }
+    return entry.value;
+  };
+}

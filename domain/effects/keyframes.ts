@@ -54,7 +54,7 @@ function normaliseValue(value: unknown, attribute: string): number | string | un
 const hexColour = /^#[0-9a-f]{6}$/i;
 
 /** Limits a value to what the attribute can take in effect scale. */
-function limitKeyframeValue(value: number, attribute: string): number {
+export function limitKeyframeValue(value: number, attribute: string): number {
   return clampNumber(value, rotatingAttributes.has(attribute) ? -1 : 0, 1);
 }
 

@@ -1,3 +1,4 @@
+import { memoised } from '../core/identity';
 import type { CueList } from '../cues/records';
 import type { Attribute, AttributePreset, ChannelSet, Personality } from '../fixtures/records';
 import type { DmxUniverse } from '../output/records';
@@ -11,19 +12,6 @@ import type { Show } from '../show/records';
 const noSceneObjects: SceneObject[] = [];
 const noPowerSources: PowerSource[] = [];
 const noShowCues: Show['showCues'] = [];
-
-/** Makes one derived record for each source record, so that an unchanged part of the show stays the same object. */
-function memoised<Key extends object, Value>(make: (key: Key) => Value): (key: Key) => Value {
-  const known = new WeakMap<Key, { value: Value }>();
-  return (key) => {
-    let entry = known.get(key);
-    if (!entry) {
-      entry = { value: make(key) };
-      known.set(key, entry);
-    }
-    return entry.value;
-  };
-}
 
 /** The show without pictures, scenery, drawings and music: what the output engine needs and no more. */
 export function slimShowForEngine(show: Show): Show {

@@ -1,7 +1,11 @@
 import { describe, expect, it } from 'vitest';
+import { createDefaultShow } from '../show/defaults';
 import { validateActionInput } from './action-input';
 import { actionCatalog, actionCatalogById } from './catalogue';
 import { normaliseMacro } from './normalise';
+import { parseMacroJson, writeMacroJson } from './references';
+import { buildMacroStateSnapshot } from './state';
+import { withStepIds } from './steps';
 import { validateMacro, validateMacroSteps } from './validation';
 
 describe('stored macros', () => {
@@ -129,5 +133,40 @@ describe('actions', () => {
     expect(validateActionInput('fixture.select', { fixtureNumbers: '$fixtures' }, { allowReferences: true })).toEqual(
       [],
     );
+  });
+});
+
+describe('steps as people write them', () => {
+  it('need no ids, and come back as they were written', () => {
+    const wait = { kind: 'wait', durationMs: 5 };
+    const written = withStepIds([
+      { kind: 'loop', count: '$n', steps: [wait, wait] },
+      {
+        kind: 'action',
+        actionId: 'show.name.set',
+        id: 'own',
+        input: { name: 'a "$x" [b', list: [1, 2], at: '$level' },
+      },
+    ]);
+    const macro = normaliseMacro({ steps: written }, 0);
+    expect(validateMacro(macro).errors).toEqual([]);
+    expect(macro.steps[1]?.id).toBe('own');
+    const text = writeMacroJson(macro.steps);
+    expect(text).toContain('"list": [1, 2],\n      "at": $level');
+    expect(parseMacroJson(text)).toEqual(macro.steps);
+  });
+});
+
+describe('the desk as macros see it', () => {
+  it('has what it has in the show, made anew only where that has changed', () => {
+    const show = createDefaultShow('Tour');
+    const [fixture] = show.fixtures;
+    if (fixture) fixture.selected = true;
+    const state = buildMacroStateSnapshot(show, {}, 'page-1', {});
+    expect(state.show).toEqual({ id: show.id, name: 'Tour', blackout: false, freezeOutput: false, grandMaster: 100 });
+    expect(state.selectedFixtureIds).toEqual([fixture?.id]);
+    expect(state.playbacks[0]).toMatchObject({ handle: 1, pageId: show.playbacks[0]?.pageId });
+    const later = buildMacroStateSnapshot({ ...show, blackout: true, groups: [] }, {}, 'page-1', {});
+    expect([later.show.blackout, later.groups, later.fixtures === state.fixtures]).toEqual([true, [], true]);
   });
 });

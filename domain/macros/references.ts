@@ -25,3 +25,10 @@ export function parseMacroJson(text: string): unknown {
   const parts = new RegExp(`${quotedText.source}|${referencePath.source}`, 'g');
   return JSON.parse(text.replace(parts, (part) => (part.startsWith('$') ? `"${part}"` : part)));
 }
+
+/** The text that `parseMacroJson` reads, as people would write it: references bare, short lists in one line. */
+export function writeMacroJson(value: unknown): string {
+  return JSON.stringify(value, null, 2)
+    .replace(/\[\n\s*([^[\]{}]*?)\n\s*\]/g, (_, items: string) => `[${items.replace(/\n\s*/g, ' ')}]`)
+    .replace(new RegExp(`"(${referencePath.source})"`, 'g'), '$1');
+}

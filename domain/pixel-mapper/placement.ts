@@ -4,7 +4,7 @@ import { clampNumber, clampPercent, roundToHundredth } from '../core/numbers';
 import type { CellLayoutCell, Personality } from '../fixtures/records';
 import type { PixelMapperCell } from './records';
 
-interface Point {
+export interface Point {
   x: number;
   y: number;
 }
@@ -93,14 +93,15 @@ function placeInShape(
   return { points: rotated.map(({ x, y }) => ({ x: moved.x + x * unit, y: moved.y + y * unit })), unit };
 }
 
-function rotate({ x, y }: Point, degrees: number): Point {
+export function rotate({ x, y }: Point, degrees: number): Point {
   const angle = (degrees * Math.PI) / 180;
   const cos = Math.cos(angle);
   const sin = Math.sin(angle);
   return { x: x * cos - y * sin, y: x * sin + y * cos };
 }
 
-function mean(points: readonly Point[]): Point {
+/** The middle of some places. */
+export function mean(points: readonly Point[]): Point {
   const sum = points.reduce((total, { x, y }) => ({ x: total.x + x, y: total.y + y }), { x: 0, y: 0 });
   return { x: sum.x / points.length, y: sum.y / points.length };
 }

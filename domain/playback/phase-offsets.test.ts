@@ -1,18 +1,26 @@
 import { expect, test } from 'vitest';
 import { normaliseEffectInstance } from '../effects/instance';
 import type { EffectInstance } from '../effects/records';
+import type { Fixture } from '../patch/records';
 import { createNewShow } from '../show/new-show';
 import type { Show } from '../show/records';
 import { accumulateEffectPhases, effectSpeedOffsets } from './phase-offsets';
 
-const running = { id: 'wave', definitionId: 'dimmer-chase', startedAt: 100, parameters: { speed: 1 } };
+const running = {
+  id: 'wave',
+  definitionId: 'dimmer-chase',
+  startedAt: 100,
+  parameters: { speed: 1 },
+  fixtureIds: ['one'],
+};
 
 function showWith(...effects: object[]): Show {
   const show = createNewShow();
-  const fixtureIds = show.fixtures.map(({ id }) => id);
+  const [fixture] = show.fixtures as [Fixture];
   return {
     ...show,
-    effects: effects.map((effect) => normaliseEffectInstance({ ...running, fixtureIds, ...effect }) as EffectInstance),
+    fixtures: ['one', 'two'].map((id) => ({ ...fixture, id })),
+    effects: effects.map((effect) => normaliseEffectInstance({ ...running, ...effect }) as EffectInstance),
   };
 }
 
@@ -24,12 +32,26 @@ test.each([
   const next = showWith({ ...fields, parameters: { speed: 2 } });
   const offsets = effectSpeedOffsets({ show, levels: {} }, { show: next, levels: {} }, {}, 110);
   expect(Object.values(offsets)).toEqual([correction]);
-  const phases = accumulateEffectPhases(next, {}, offsets, 110);
-  expect(phases).toEqual(accumulateEffectPhases(show, {}, {}, 110));
+  const phases = accumulateEffectPhases({ show: next, levels: {} }, offsets, 110);
+  expect(phases).toEqual(accumulateEffectPhases({ show, levels: {} }, {}, 110));
 });
 
 test('an effect at its old speed needs no correction, and one that begins has none', () => {
   const same = { show: showWith({}), levels: {} };
   expect(effectSpeedOffsets(same, same, {}, 110)).toEqual({});
   expect(effectSpeedOffsets({ show: showWith(), levels: {} }, same, {}, 110)).toEqual({});
+});
+
+const both = { fixtureIds: ['one', 'two'] };
+
+test.each([
+  ['an effect that is played again goes on from where it stopped', { ...both, pausedAt: 104 }, { startedAt: 106 }, 7],
+  ['one that is restarted begins anew', { ...both, pausedAt: 104 }, { startedAt: 110 }, 0],
+  ['a fixture that joins moves with the others', {}, {}, 13],
+])('three cycles after an earlier change of speed, %s', (_, fields, nextFields, phase) => {
+  const now = { show: showWith(fields), levels: {} };
+  const next = { show: showWith({ ...both, ...nextFields }), levels: {} };
+  const earlier = { 'wave:100:one': 3, 'wave:100:two': 3 };
+  const phases = accumulateEffectPhases(next, effectSpeedOffsets(now, next, earlier, 110), 110);
+  expect([...phases.values()]).toEqual([phase, phase]);
 });

@@ -3,6 +3,7 @@
 
 import { createRecord, ownValue } from '../core/maps';
 import { effectCycleRate, effectPhaseKey } from '../effects/phases';
+import type { EffectInstance } from '../effects/records';
 import { expandEffectTargets } from '../effects/targets';
 import { gatherPlaybackEffects, gatherProgrammerEffects } from '../engine/gather/effect-runs';
 import { applyMastersToPixelLayers } from '../engine/master-colours';
@@ -10,6 +11,7 @@ import { masterFactor } from '../engine/masters';
 import { pixelLayerPhaseOffset } from '../pixel-mapper/layer-phase';
 import { createEmptyProgrammer } from '../programmer/empty';
 import type { Show } from '../show/records';
+import { baseFixtureId } from '../show/show-index';
 import type { RuntimeLevels } from './records';
 
 type Offsets = Readonly<Record<string, number>>;
@@ -22,6 +24,9 @@ export interface Pace {
 
 /** Smaller corrections are rounding. */
 const leastOffset = 1e-9;
+
+/** Seconds since 1970 are not exact to the last digit. */
+const rounding = 1e-3;
 
 /** By layer, for the change from one pace to the next. `time` is in seconds. */
 export function pixelLayerOffsets(now: Pace, next: Pace, offsets: Offsets, time: number): Record<string, number> {
@@ -39,32 +44,75 @@ export function pixelLayerOffsets(now: Pace, next: Pace, offsets: Offsets, time:
   return corrections;
 }
 
-/** How many cycles each target of each running effect has run, under the key that the engine uses. */
-export function accumulateEffectPhases(
-  show: Show,
-  runtimeLevels: RuntimeLevels,
-  offsets: Offsets,
-  time: number,
-): Map<string, number> {
-  const moment = { show, programmer: createEmptyProgrammer(), programmerLive: false, runtimeLevels, time };
-  const phases = new Map<string, number>();
+interface Phase {
+  effect: EffectInstance;
+  targetId: string;
+  /** In cycles. */
+  phase: number;
+}
+
+function* runningPhases({ show, levels }: Pace, offsets: Offsets, time: number): Generator<Phase> {
+  const moment = { show, programmer: createEmptyProgrammer(), programmerLive: false, runtimeLevels: levels, time };
   for (const { effect } of [...gatherProgrammerEffects(moment), ...gatherPlaybackEffects(moment)]) {
     const elapsed = Math.max(0, (effect.pausedAt ?? time) - effect.startedAt);
     for (const targetId of expandEffectTargets(show, effect)) {
-      const key = effectPhaseKey(effect, targetId);
-      const rate = effectCycleRate(effect, masterFactor(show, runtimeLevels, targetId, 'speed'));
-      phases.set(key, elapsed * rate + (ownValue(offsets, key) ?? 0));
+      const rate = effectCycleRate(effect, masterFactor(show, levels, targetId, 'speed'));
+      const offset = ownValue(offsets, effectPhaseKey(effect, targetId)) ?? 0;
+      yield { effect, targetId, phase: elapsed * rate + offset };
     }
   }
-  return phases;
 }
 
-export function effectSpeedOffsets(now: Pace, next: Pace, offsets: Offsets, time: number): Record<string, number> {
-  const before = accumulateEffectPhases(now.show, now.levels, offsets, time);
+/** How many cycles each target of each running effect has run, under the key that the engine uses. */
+export function accumulateEffectPhases(now: Pace, offsets: Offsets, time: number): Map<string, number> {
+  const phases = [...runningPhases(now, offsets, time)];
+  return new Map(phases.map(({ effect, targetId, phase }) => [effectPhaseKey(effect, targetId), phase]));
+}
+
+/**
+ * For the change from one pace to the next. `stopped` says where the engine has a target that stands still: speed masters,
+ * too, have brought it there.
+ */
+export function effectSpeedOffsets(
+  now: Pace,
+  next: Pace,
+  offsets: Offsets,
+  time: number,
+  stopped: (key: string) => number | undefined = () => undefined,
+): Record<string, number> {
+  const before = accumulateEffectPhases(now, offsets, time);
+  const earlier = new Map(now.show.effects.map((effect) => [effect.id, effect]));
   const corrections = createRecord<number>();
-  for (const [key, phase] of accumulateEffectPhases(next.show, next.levels, {}, time)) {
-    const correction = (before.get(key) ?? phase) - phase;
+  for (const { effect, targetId, phase } of runningPhases(next, {}, time)) {
+    const key = effectPhaseKey(effect, targetId);
+    const old = earlier.get(effect.id);
+    const goesOn = old && isSameRun(old, effect, time);
+    const from = before.get(key) ?? (goesOn ? phaseToJoin(now.show, old, targetId, before, stopped) : undefined);
+    const correction = (from ?? phase) - phase;
     if (Math.abs(correction) > leastOffset) corrections[key] = correction;
   }
   return corrections;
+}
+
+/** Not started afresh, but at most played again after a pause: then it has come by now to where it had stopped. */
+function isSameRun(old: EffectInstance, effect: EffectInstance, time: number): boolean {
+  if (old.startedAt === effect.startedAt) return true;
+  return old.pausedAt !== undefined && effect.startedAt + old.pausedAt - old.startedAt < time + rounding;
+}
+
+/** Where a target of this effect stood; a new one goes along with the others. */
+function phaseToJoin(
+  show: Show,
+  effect: EffectInstance,
+  targetId: string,
+  before: ReadonlyMap<string, number>,
+  stopped: (key: string) => number | undefined,
+): number | undefined {
+  const [first] = expandEffectTargets(show, effect);
+  for (const id of [targetId, baseFixtureId(targetId), first]) {
+    const key = id === undefined ? '' : effectPhaseKey(effect, id);
+    const phase = (effect.pausedAt === undefined ? undefined : stopped(key)) ?? before.get(key);
+    if (phase !== undefined) return phase;
+  }
+  return undefined;
 }

@@ -58,6 +58,9 @@ function securityPolicy(html = ''): string {
   ].join('; ');
 }
 
+/** A script that somebody wrote into a show may calculate, and nothing else. */
+const SANDBOX_POLICY = "default-src 'none'; script-src 'unsafe-eval'";
+
 const OFFER_MS = 60_000;
 
 // Together they let the pages share memory with their workers.
@@ -169,9 +172,11 @@ async function sendFile(site: string, pathname: string, response: ServerResponse
     const found = await stat(file);
     if (!found.isFile()) throw new Error('Not a file');
     const type = path.extname(file);
+    const isSandbox = file.startsWith(path.join(site, 'sandbox', path.sep));
+    const policy = isSandbox ? SANDBOX_POLICY : securityPolicy(type === '.html' ? await readFile(file, 'utf8') : '');
     response.writeHead(200, {
       'content-type': TYPES[type] ?? 'application/octet-stream',
-      'content-security-policy': securityPolicy(type === '.html' ? await readFile(file, 'utf8') : ''),
+      'content-security-policy': policy,
       'content-length': found.size,
       // Built files in assets/ carry a fingerprint in their name.
       'cache-control': pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',

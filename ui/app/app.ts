@@ -8,6 +8,7 @@ import type { Store } from './store';
 import type { DialogsState } from './stores/dialogs';
 import type { HistoryState } from './stores/history';
 import type { LayoutState } from './stores/layout';
+import type { MacrosState } from './stores/macros';
 import type { ModesState } from './stores/modes';
 import type { OutputState } from './stores/output';
 import type { PlaybackState } from './stores/playback';
@@ -63,6 +64,7 @@ export interface App extends Surroundings {
   output: Store<OutputState>;
   timing: Store<TimingState>;
   modes: Store<ModesState>;
+  macros: Store<MacrosState>;
   layout: Store<LayoutState>;
   dialogs: Store<DialogsState>;
   services: Store<ServicesState>;

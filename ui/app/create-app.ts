@@ -19,6 +19,7 @@ import { createStore } from './store';
 import { noDialogs } from './stores/dialogs';
 import type { HistoryState } from './stores/history';
 import type { LayoutState } from './stores/layout';
+import type { MacrosState } from './stores/macros';
 import { type ModesState, noMode } from './stores/modes';
 import type { OutputState } from './stores/output';
 import type { PlaybackState } from './stores/playback';
@@ -112,6 +113,7 @@ export function createApp(surroundings: Surroundings): App {
       recordedSlot: null,
       deleteAnimation: false,
     })),
+    macros: createStore<MacrosState>(() => ({ selectedMacroId: null, recordingMacroId: null, runs: [] })),
     layout: createStore<LayoutState>(() => ({
       ...stored.layout,
       ...(activeView && panelsOf(activeView)),
@@ -122,6 +124,7 @@ export function createApp(surroundings: Surroundings): App {
       sidebarCollapsed: page.isTablet || stored.layout.sidebarCollapsed,
       drawerWidth: Math.max(drawerArea.min, stored.layout.drawerWidth || drawerArea.initial(page.width || 1200)),
       drawer: null,
+      newEffectRequested: false,
     })),
     dialogs: createStore(() => noDialogs),
     services: createStore<ServicesState>(() => ({

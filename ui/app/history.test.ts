@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { letOthersIn } from '../../domain/core/steps';
 import { createNewShow } from '../../domain/show/new-show';
 import { openShowFromHost, saveCurrentShow, startNewShow } from './files/show-commands';
 import { captureAppSnapshot, recordUndoHistory, redoShow, restoreUndoHistoryEntry, undoShow } from './history';
@@ -44,15 +45,21 @@ describe('a change of the show', () => {
     expect(before).toEqual(copy);
   });
 
-  it('tells the host only what is a change of the operator', () => {
+  it('tells the host only what is a change of the operator', async () => {
     const { app, dirty } = start();
     setShowSetting(app, 'confirmDestructiveActions', true);
     setSceneObjectsVisible(app, ['nothing'], false);
     updateShow(app, () => {}, 'Draw', { runtime: true, scope: 'rig-drawings' });
     expect(dirty).toEqual([]);
-    setShowSetting(app, 'visualiserMode', '3d');
-    updateShow(app, () => {}, 'Draw', { history: false, scope: 'rig-drawings' });
-    updateShowRuntime(app, () => {});
+    const changes = [
+      () => setShowSetting(app, 'visualiserMode', '3d'),
+      () => updateShow(app, () => {}, 'Draw', { history: false, scope: 'rig-drawings' }),
+      () => updateShowRuntime(app, () => {}),
+    ];
+    for (const change of changes) {
+      change();
+      await letOthersIn();
+    }
     expect(dirty).toEqual([true, true, true]);
     expect(labels(app).undo).toEqual([]);
   });
@@ -105,11 +112,12 @@ describe('undo', () => {
     expect(app.playback.getState().levels).toEqual({ 'pb-1-1': { fader: 30 } });
   });
 
-  it('counts a macro as one change, and its steps still as unsaved', () => {
+  it('counts a macro as one change, and its steps still as unsaved', async () => {
     const { app, dirty } = start();
     rename(app, 'A', 0);
     recordUndoHistory(app, 'Run macro Blackout', { always: true });
     app.history.setState({ runningMacros: 1 });
+    await letOthersIn();
     dirty.length = 0;
     rename(app, 'B');
     expect(labels(app).undo).toEqual(['Rename to A', 'Run macro Blackout']);

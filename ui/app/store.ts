@@ -1,5 +1,6 @@
 import { useStore } from 'zustand';
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { forDrawing } from './drawing';
 
 export type Store<State> = StoreApi<State>;
 export { createStore };
@@ -22,5 +23,5 @@ export function watch<State, Slice>(
 
 /** A component's view of a store: it renders again only when this slice changes. */
 export function useSlice<State, Slice>(store: Store<State>, select: (state: State) => Slice): Slice {
-  return useStore(store, select);
+  return useStore(forDrawing(store), select);
 }

@@ -1,4 +1,5 @@
 import type { OutputWorker } from '../../domain/engine/client';
+import type { ScriptOrder } from '../../domain/macros/script-messages';
 import type { WriterWorker } from './files/show-writer';
 import type { FrameSource, SenderWorker } from './output/sending';
 
@@ -10,6 +11,15 @@ export interface Workers {
   'output-engine': OutputWorker & FrameSource;
   /** Sends the light. */
   'dmx-sender': SenderWorker;
+  /** Runs the script of one macro, shut off from everything. */
+  'macro-script': ScriptWorker;
+}
+
+export interface ScriptWorker {
+  postMessage(message: ScriptOrder): void;
+  addEventListener(type: 'message', listener: (event: { data: unknown }) => void): void;
+  addEventListener(type: 'error', listener: (event: { message?: string }) => void): void;
+  terminate(): void;
 }
 
 /** Answers with nothing where the platform has no such thread. */

@@ -5,8 +5,8 @@ import { useApp } from '../app/context';
 import { packageCurrentShow } from '../app/files/package-show';
 import { openRecoveryVersions } from '../app/files/recovery';
 import { openShowFromFile, openShowFromHost, saveCurrentShow } from '../app/files/show-commands';
-import { updateShow } from '../app/show-changes';
 import { useSlice } from '../app/store';
+import { renameShow } from '../commands/rename-show';
 import { TextField } from '../fields';
 import { Field, Key } from '../shared';
 import './dialogs/files.css';
@@ -19,19 +19,11 @@ export function ShowDrawer() {
   const recoveryBusy = useSlice(app.dialogs, (state) => state.recoveryBusy);
   const chooser = useRef<HTMLInputElement>(null);
 
-  const rename = (name: string) =>
-    updateShow(
-      app,
-      (draft) => {
-        draft.name = name;
-      },
-      'Rename show',
-    );
   return (
     <div className="show-drawer">
       <section aria-label="Show details">
         <Field label="Show name">
-          <TextField value={show.name} onCommit={rename} />
+          <TextField value={show.name} onCommit={(name) => renameShow(app, name)} />
         </Field>
         <dl className="show-times">
           <dt>Created</dt>

@@ -42,11 +42,19 @@ export function Field({ label, error, hint, className, children }: FieldProps) {
   );
 }
 
-/** The low field of the top bar, with its caption inside. */
-export function Dial({ label, title, children }: { label: string; title?: string; children: ReactNode }) {
+interface DialProps {
+  label: string;
+  title?: string;
+  className?: string;
+  /** One input. */
+  children: ReactNode;
+}
+
+/** A low field with its caption inside, for the top bar and wherever many values stand close together. */
+export function Dial({ label, title, className, children }: DialProps) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the input is the child
-    <label className="dial" title={title}>
+    <label className={classes('dial', className)} title={title}>
       <span>{label}</span>
       {children}
     </label>

@@ -16,7 +16,7 @@ export function TileGrid({
 }
 
 export interface TileProps extends Marks, Omit<ComponentProps<'button'>, 'name'> {
-  kind: 'fixture' | 'group' | 'palette' | 'view' | 'executor';
+  kind: 'fixture' | 'group' | 'palette' | 'view' | 'executor' | 'macro';
   number: number;
   name?: string;
   /** Colour of the fixture type or attribute family: a small tick before the name. */

@@ -12,6 +12,7 @@ import { watch } from '../app/store';
 import { keepNumbersApart } from '../app/sync/keep-numbers-apart';
 import { followWindowChrome } from '../app/window-chrome';
 import { restoreWindowCount } from '../app/window-count';
+import { serveActions } from '../commands/actions/relay';
 import { followShowIdentity } from '../commands/playback/release';
 import { startWatchers } from '../commands/watchers/watchers';
 
@@ -39,6 +40,7 @@ const steps: Step[] = [
   adoptImportedTypes,
   followActiveView,
   autosave,
+  serveActions,
 ];
 
 /** Begins everything that a window does by itself. One part that fails does not keep the others from running. */

@@ -63,7 +63,11 @@ export const workspaces: Readonly<Record<PanelKind, Workspace>> = {
   effects: { icon: Activity },
   'pixel-mapper': { icon: Paintbrush, load: () => import('./pixel-mapper') },
   visualiser: { icon: Image, whileLocked: true },
-  macros: { icon: Sparkles, load: () => import('./macros') },
+  macros: {
+    icon: Sparkles,
+    subtitle: 'Record actions, build logic, write sandboxed JavaScript, or describe a macro to AI.',
+    load: () => import('./macros'),
+  },
   'rig-drawings': { icon: FileSpreadsheet },
   patch: {
     icon: Cable,

@@ -33,4 +33,6 @@ export interface LayoutState {
   drawerWidth: number;
   /** The open workspace: its id, "show", or none. */
   drawer: string | null;
+  /** The workspace of the effects is to offer the new ones. */
+  newEffectRequested: boolean;
 }

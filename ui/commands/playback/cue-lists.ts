@@ -14,6 +14,7 @@ import type { Show } from '../../../domain/show/records';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
+import { recordMacroAction } from '../actions/recording';
 import { stopCueListAudio } from './audio';
 
 // The transport of cue lists. Whoever takes a list in hand takes it off the show cue that plays it. GO is a thing of the
@@ -42,7 +43,9 @@ function command(app: App, cueListId: string, verb: string | undefined, change: 
 }
 
 export function onGoCueList(app: App, cueListId: string): void {
-  if (command(app, cueListId, undefined, goCueList)) app.status.say('Cue list Go');
+  if (!command(app, cueListId, undefined, goCueList)) return;
+  recordMacroAction(app, 'cueList.go', { cueListId });
+  app.status.say('Cue list Go');
 }
 
 export function goCueListByNumber(app: App, number: number): void {
@@ -55,6 +58,7 @@ export function onBackCueList(app: App, cueListId: string): void {
   const cueList = findCueList(app, cueListId);
   if (!cueList) return;
   if (cueList.steps.length > 0) command(app, cueListId, 'Back in', (list, now) => advanceCueList(list, -1, now));
+  recordMacroAction(app, 'cueList.back', { cueListId });
   app.status.say('Cue list Back');
 }
 
@@ -63,7 +67,9 @@ export function jumpCueList(app: App, cueListId: string, stepId: string): void {
     const index = cueList.steps.findIndex(({ id }) => id === stepId);
     if (index >= 0) jumpToCueListStep(cueList, index, now);
   });
-  if (jumped) app.status.say('Jumped cue list');
+  if (!jumped) return;
+  recordMacroAction(app, 'cueList.goto', { cueListId, stepId });
+  app.status.say('Jumped cue list');
 }
 
 export function pauseCueList(app: App, cueListId: string): void {
@@ -71,7 +77,9 @@ export function pauseCueList(app: App, cueListId: string): void {
     pauseCueListTimecode(cueList, now);
     cueList.paused = true;
   });
-  if (paused) app.status.say('Cue list paused');
+  if (!paused) return;
+  recordMacroAction(app, 'cueList.pause', { cueListId });
+  app.status.say('Cue list paused');
 }
 
 export function resumeCueList(app: App, cueListId: string): void {
@@ -79,7 +87,9 @@ export function resumeCueList(app: App, cueListId: string): void {
     cueList.paused = false;
     if (cueList.mode === 'timecode') startCueListTimecode(cueList, now);
   });
-  if (resumed) app.status.say('Cue list resumed');
+  if (!resumed) return;
+  recordMacroAction(app, 'cueList.resume', { cueListId });
+  app.status.say('Cue list resumed');
 }
 
 /** The list goes out as it is set to, and its faders go down with it. */
@@ -91,6 +101,7 @@ export function releaseCueList(app: App, cueListId: string): void {
   });
   if (!released) return;
   stopCueListAudio(app, [cueListId]);
+  recordMacroAction(app, 'cueList.release', { cueListId });
   app.status.say('Cue list released');
 }
 

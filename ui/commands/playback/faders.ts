@@ -13,6 +13,7 @@ import type { App } from '../../app/app';
 import { channelKey, motionOf, stop } from '../../app/motion';
 import { noteRunningLevel } from '../../app/run-on';
 import { updateShowRuntime } from '../../app/show-changes';
+import { recordMacroAction } from '../actions/recording';
 import { pauseAudioOfStoppedLists } from './audio';
 import { linkPlaybackExecutor } from './executor-links';
 import { fadePlaybackLevel } from './fades';
@@ -93,6 +94,11 @@ export function movePlaybackFader(app: App, playbackId: string, value: number): 
   if (isMasterPlayback(playback) && currentLevel(app, playback, 'fader') > 0 && isResting) touch(app, playbackId);
   applyPlaybackFaderLevel(app, playbackId, value);
   scheduleFaderCommit(app, playbackId, value);
+  recordFaderMove(app, playbackId, value);
+}
+
+function recordFaderMove(app: App, playbackId: string, value: number): void {
+  recordMacroAction(app, 'playback.level.set', { playbackId, value: { mode: 'absolute', value: clampPercent(value) } });
 }
 
 /** A master follows the fader that was touched last. */
@@ -143,7 +149,7 @@ export function endFaderDrag(app: App, playbackId: string, value: number): void 
   const { touched, commits } = motionOf(app);
   if (!touched.delete(playbackId)) return;
   stop(commits, playbackId);
-  commitPlaybackFaderLevel(app, playbackId, value);
+  if (commitPlaybackFaderLevel(app, playbackId, value)) recordFaderMove(app, playbackId, value);
 }
 
 /** Writes the level into the show. False when the show has it already. */

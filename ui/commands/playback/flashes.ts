@@ -3,6 +3,7 @@ import { setStoredLevel, startHeldCueList } from '../../../domain/playback/level
 import type { App } from '../../app/app';
 import { motionOf, stop } from '../../app/motion';
 import { noteRunningLevel } from '../../app/run-on';
+import { recordMacroAction } from '../actions/recording';
 import { linkPlaybackExecutor } from './executor-links';
 import { changePlayback, type LevelTimes, refreshPlaybackActive } from './faders';
 import { fadePlaybackLevel } from './fades';
@@ -26,6 +27,7 @@ export function setPlaybackFlash(
   noteRunningLevel(app, playbackId, { flashLevel: target });
   changePlayback(app, playbackId, (changed, show, now) => setStoredLevel(show, changed, 'flash', target, current, now));
   fadePlaybackLevel(app, playbackId, 'flash', target, seconds, () => refreshPlaybackActive(app, playbackId));
+  recordMacroAction(app, 'playback.flash.set', { playbackId, value: { mode: 'absolute', value: target } });
 }
 
 interface TimedFlashTimes extends LevelTimes {

@@ -1,7 +1,7 @@
 import { ownValue } from '../../../domain/core/maps';
 import { clampPercent } from '../../../domain/core/numbers';
 import { type LevelChannel, liveLevels } from '../../../domain/playback/levels';
-import { effectSpeedOffsets, pixelLayerOffsets } from '../../../domain/playback/phase-offsets';
+import { pixelLayerOffsets } from '../../../domain/playback/phase-offsets';
 import type { Playback, RuntimeLevels } from '../../../domain/playback/records';
 import type { Show } from '../../../domain/show/records';
 import { byId } from '../../../domain/show/show-index';
@@ -62,20 +62,6 @@ function layerOffsets(
   const { levels, layerPhaseOffsets } = app.playback.getState();
   const now = { show: app.show.getState().show, levels };
   return pixelLayerOffsets(now, { show: nextShow, levels: nextLevels }, layerPhaseOffsets, time);
-}
-
-/** Keeps running effects where they are while their speed is edited. To be called before the edit. */
-export function rephaseEffectSpeeds(
-  app: App,
-  nextLevels: RuntimeLevels,
-  time = app.clock.now() / 1000,
-  nextShow = app.show.getState().show,
-): void {
-  const { levels, effectPhaseOffsets } = app.playback.getState();
-  const now = { show: app.show.getState().show, levels };
-  app.playback.setState({
-    effectPhaseOffsets: effectSpeedOffsets(now, { show: nextShow, levels: nextLevels }, effectPhaseOffsets, time),
-  });
 }
 
 /**

@@ -4,6 +4,7 @@ import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
+import { startMacro } from '../macros/edit';
 import { resetGlobalMode } from '../modes/global-modes';
 import { pressItem } from '../modes/items';
 import { recordCueToPlayback } from '../programmer/record/cue';
@@ -21,7 +22,9 @@ export function pressPlaybackHandle(app: App, playback: Playback): void {
   if (globalMode === 'edit') app.playback.setState({ selectedPlaybackId: id });
   const record = () =>
     playback.assignedType === 'master' ? addFixturesToMaster(app, playback) : recordCueToPlayback(app, id);
-  if (!pressItem(app, { kind: 'playback', id, label, slot: handleNumber, record })) selectPlayback(app, playback);
+  if (pressItem(app, { kind: 'playback', id, label, slot: handleNumber, record })) return;
+  if (playback.assignedType === 'macro' && playback.assignedId) void startMacro(app, playback.assignedId);
+  else selectPlayback(app, playback);
 }
 
 function selectPlayback(app: App, playback: Playback): void {

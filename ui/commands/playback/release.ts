@@ -3,6 +3,7 @@ import { heldCueList, stopCueList } from '../../../domain/playback/levels';
 import type { App } from '../../app/app';
 import { stopAllMotion, stopMotion } from '../../app/motion';
 import { watch } from '../../app/store';
+import { recordMacroAction } from '../actions/recording';
 import { pauseAudioOfStoppedLists } from './audio';
 import { linkPlaybackExecutor, storedExecutorLinks } from './executor-links';
 import { changePlayback } from './faders';
@@ -23,6 +24,7 @@ export function releasePlayback(app: App, playbackId: string, { preserveCueList 
     if (cueList) stopCueList(cueList, now);
   });
   pauseAudioOfStoppedLists(app, before);
+  recordMacroAction(app, 'playback.release', { playbackId });
 }
 
 /**

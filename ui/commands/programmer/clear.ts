@@ -6,6 +6,7 @@ import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { cancelPixelMapFade, cancelProgrammerFade, updateProgrammer } from '../../app/programmer-changes';
 import { updateShow } from '../../app/show-changes';
+import { recordMacroAction } from '../actions/recording';
 import { selectFixtures } from './selection';
 
 const CLEAR = 'Clear programmer';
@@ -55,6 +56,7 @@ export function clearProgrammer(app: App, scope: 'all' | 'selected' = 'all'): vo
     CLEAR,
   );
   app.programmer.setState({ recalledPaletteId: null });
+  recordMacroAction(app, 'programmer.clear', { scope });
   app.status.say(
     scope === 'all'
       ? 'Programmer values and effects cleared'

@@ -2,9 +2,16 @@ import { locateValues } from '../../../domain/programmer/locate';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { App } from '../../app/app';
 import { updateProgrammer } from '../../app/programmer-changes';
+import { recordMacroAction } from '../actions/recording';
 
 /** Makes the selected fixtures easy to find: light on, white, straight ahead. */
 export function locateFixtures(app: App): void {
+  locate(app);
+  // Also when nothing was selected: a macro does it to what is selected then.
+  recordMacroAction(app, 'fixture.locate', {});
+}
+
+function locate(app: App): void {
   const { show } = app.show.getState();
   const selected = selectedFixturesInOrder(show);
   if (selected.length === 0) {

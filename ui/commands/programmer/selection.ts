@@ -1,12 +1,27 @@
 import type { Group } from '../../../domain/palettes/records';
 import * as selection from '../../../domain/programmer/selection';
 import type { Show } from '../../../domain/show/records';
+import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { updateSelection } from '../../app/show-changes';
+import { recordMacroAction } from '../actions/recording';
 
 /** Selects exactly these fixtures, in this order; with `add` besides those that are selected. */
 export function selectFixtures(app: App, ids: readonly string[], add = false): void {
+  recordSelection(app, ids, add);
   change(app, (show) => selection.selectFixtures(show, ids, add));
+}
+
+/** A macro can't select nothing: where the selection is cleared it takes out what was selected. */
+function recordSelection(app: App, ids: readonly string[], add: boolean): void {
+  const { show } = app.show.getState();
+  const known = byId(show.fixtures);
+  if (ids.some((id) => known.has(id))) {
+    recordMacroAction(app, 'fixture.select', { fixtureIds: ids, mode: add ? 'add' : 'replace' });
+    return;
+  }
+  const fixtureIds = selection.selectedFixturesInOrder(show).map(({ id }) => id);
+  if (!add && fixtureIds.length > 0) recordMacroAction(app, 'fixture.select', { fixtureIds, mode: 'remove' });
 }
 
 export function toggleFixtureSelection(app: App, id: string): void {
@@ -17,6 +32,12 @@ export function toggleFixtureSelection(app: App, id: string): void {
 export function selectGroup(app: App, group: Group, remove = false): void {
   change(app, (show) => selection.selectGroup(show, group, remove));
   app.status.say(remove ? `Removed ${group.name} from selection` : `Selected ${group.name}`);
+}
+
+/** Selects exactly what the group holds. */
+export function selectOnlyGroup(app: App, group: Group): void {
+  change(app, (show) => selection.selectGroup({ ...show, ...selection.selectFixtures(show, []) }, group));
+  app.status.say(`Selected ${group.name}`);
 }
 
 /** Chooses cells of selected fixtures, by fixture id, or leaves them out. */

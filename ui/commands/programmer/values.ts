@@ -4,6 +4,7 @@ import { setValues, type ValueChange, ValueEdit } from '../../../domain/programm
 import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { cancelProgrammerFade, type ProgrammerChangeOptions, updateProgrammer } from '../../app/programmer-changes';
+import { recordMacroAction } from '../actions/recording';
 
 /** What goes on while a finger moves: no step of it can be undone by itself. */
 export const whileDragging: ProgrammerChangeOptions = { history: false, undo: false };
@@ -22,6 +23,12 @@ export function setProgrammerValues(
     programmer.values = next;
   };
   updateProgrammer(app, recipe, labelOf(valid), options);
+  const updates = valid.map(({ fixtureId, attribute, value }) => ({
+    fixtureId,
+    attribute,
+    value: { mode: 'absolute', value },
+  }));
+  recordMacroAction(app, 'programmer.values.set', { updates });
 }
 
 function labelOf(changes: readonly ValueChange[]): string {

@@ -3,6 +3,7 @@ import { updateShowRuntime } from '../../app/show-changes';
 import { watch } from '../../app/store';
 import { listInterfaces } from '../output/interfaces';
 import { type Check, checks } from './checks';
+import { keepEffectPhases } from './effect-phases';
 import { endColourTransitions, removeFinishedEffects } from './tidy';
 
 /**
@@ -13,6 +14,7 @@ export function startWatchers(app: App): () => void {
   const stops = [
     ...checks.map((check) => run(app, check)),
     followClock(app),
+    keepEffectPhases(app),
     keepSceneSelection(app),
     followInterfaces(app),
   ];

@@ -50,6 +50,9 @@ export const effectAttributeOptions: readonly Option<string>[] = [
   { value: 'strobe', label: 'Strobe' },
 ];
 
+export const effectAttributeLabel = (attribute: string): string =>
+  effectAttributeOptions.find(({ value }) => value === attribute)?.label ?? attribute;
+
 export const effectParameterHelp: Readonly<
   Record<
     Exclude<keyof EffectParameters, 'baseValues' | 'paletteValues' | 'customEffect'> | 'colourA' | 'colourB',
@@ -70,9 +73,6 @@ export const effectParameterHelp: Readonly<
   colourA: 'First colour used by alternating and random colour effects.',
   colourB: 'Second colour used by alternating and random colour effects.',
 };
-
-/** Turning an effect into keyframes samples it at 0, 1/16 ... 1. */
-export const effectKeyframeSteps = 16;
 
 const previewColours: ReadonlyMap<string, string> = new Map([
   ['red', '#ff5c66'],

@@ -1,7 +1,8 @@
 export const macroVariableHelp =
-  'Write $name to insert vars.name with its own type. It works bare and in quotes: {"fixtureIds": $fixtures}, ' +
-  '{"value": $level}, {"name": "$label"}. The other values have explicit roots: $params, $state and $loop.';
+  'Use $name to insert vars.name as its original type. Bare and quoted references work, for example: ' +
+  '{"fixtureNumbers": $fixtures}, {"value": $level}, or {"name": $label}. ' +
+  'Explicit roots include $params.amount, $state.show.name and $loop.iteration.';
 
 export const macroCalculationHelp =
-  'Calculations take numbers, "quoted strings", true and false, [arrays], references such as $name and vars.name, ' +
-  'the operators + - * / %, comparisons, && || !, and the functions abs, ceil, clamp, floor, lerp, max, min and round.';
+  'Calculations support numbers, quoted strings, booleans, arrays such as [1,2,3,4], $name or vars.name references, ' +
+  '+ - * / % comparisons, && || !, and abs, ceil, clamp, floor, lerp, max, min and round functions.';

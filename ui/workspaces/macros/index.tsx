@@ -1,8 +1,17 @@
+import { lazy } from 'react';
 import { CheckBox } from '../../shared';
 import { TileGridSettings } from '../tiles/TileGridSettings';
-import type { PanelSettingsProps, WorkspaceParts } from '../workspace';
+import type { PanelSettingsProps, WorkspaceParts, WorkspaceProps } from '../workspace';
+import { MacroButtonGrid } from './MacroButtonGrid';
+import './macros.css';
 
-export const workspace: WorkspaceParts = { panelSettings: MacroPanelSettings };
+export const workspace: WorkspaceParts = { component: Macros, panelSettings: MacroPanelSettings };
+
+const MacrosWorkspace = lazy(() => import('./MacrosWorkspace'));
+
+function Macros({ panel }: WorkspaceProps) {
+  return panel?.macroButtonsOnly ? <MacroButtonGrid panel={panel} /> : <MacrosWorkspace />;
+}
 
 function MacroPanelSettings({ panel, change }: PanelSettingsProps) {
   return (

@@ -6,6 +6,7 @@ import { useSlice } from '../../app/store';
 import { onBackCueList, onGoCueList } from '../../commands/playback/cue-lists';
 import { setPlaybackFlash, timedFlashPlayback } from '../../commands/playback/flashes';
 import { adjustSpeedMasterTempo } from '../../commands/playback/masters';
+import { pressPlaybackHandle } from '../../commands/playback/press';
 import { useHold } from '../../commands/playback/use-hold';
 import { control, IconKey, Key } from '../../shared';
 
@@ -41,7 +42,7 @@ export function HandleKeys({ playback, hideFlash, hideTimedFlash }: HandleKeysPr
       </>
     );
   }
-  if (assignedType === 'macro') return null;
+  if (assignedType === 'macro') return <RunKey playback={playback} />;
   if (assignedType === 'cue-list') {
     return (
       <>
@@ -72,6 +73,24 @@ export function HandleKeys({ playback, hideFlash, hideTimedFlash }: HandleKeysPr
         />
       )}
     </>
+  );
+}
+
+function RunKey({ playback }: { playback: Playback }) {
+  const app = useApp();
+  const { assignedId: id = '' } = playback;
+  const macro = useSlice(app.show, ({ show }) => byId(show.macros).get(id));
+  if (!macro) return null;
+  const { number, name } = macro;
+  return (
+    <Key
+      look="go"
+      title={`Run ${name}`}
+      {...control(`Run macro ${number} ${name}`, 'macro:<id>:run', { id })}
+      onClick={() => pressPlaybackHandle(app, playback)}
+    >
+      Run
+    </Key>
   );
 }
 

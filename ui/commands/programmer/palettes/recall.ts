@@ -10,6 +10,7 @@ import type { App } from '../../../app/app';
 import { recordUndoHistory } from '../../../app/history';
 import { cancelPixelMapFade, cancelProgrammerFade, rememberValues } from '../../../app/programmer-changes';
 import { updateShow } from '../../../app/show-changes';
+import { recordMacroAction } from '../../actions/recording';
 import { startEffect } from '../include';
 import { latestOutput } from '../latest-output';
 import { fadeProgrammer } from './fade';
@@ -20,15 +21,18 @@ import { paletteTiming } from './timing';
 export function recallPalette(app: App, palette: Palette): void {
   const master = selectedColourMaster(app, palette);
   if (master) recallIntoMaster(app, master, palette);
-  else recallOnFixtures(app, palette);
+  else if (!recallOnFixtures(app, palette)) return;
+  const { id: paletteId, type, number } = palette;
+  recordMacroAction(app, 'palette.recall', { paletteId, type, number });
 }
 
-export function recallOnFixtures(app: App, palette: Palette): void {
+/** False when nothing is selected. */
+export function recallOnFixtures(app: App, palette: Palette): boolean {
   const { show } = app.show.getState();
   const fixtures = selectedFixturesInOrder(show);
   if (fixtures.length === 0) {
     app.status.say(`Select fixtures before recalling ${palette.name}`);
-    return;
+    return false;
   }
   const timing = paletteTiming(app, palette, 'in');
   const { fade, overlap, direction } = timing;
@@ -41,6 +45,7 @@ export function recallOnFixtures(app: App, palette: Palette): void {
   if (palette.pixelMapper) fadeInPixelMap(app, palette.pixelMapper, fade);
   const over = ` over ${fade.toFixed(1)}s with ${overlap.toFixed(1)}s ${direction} overlap`;
   app.status.say(`Recalled ${palette.name}${fade > 0 || overlap > 0 ? over : ''}`);
+  return true;
 }
 
 function recallValues(app: App, show: Show, palette: Palette, plan: Fade): void {

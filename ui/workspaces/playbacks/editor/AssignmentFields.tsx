@@ -1,6 +1,5 @@
 import { createMasterDraft, type PlaybackContents, type PlaybackDraft } from '../../../../domain/playback/editing';
 import { isMasterType, masterMaximumLevel, masterTypeNames, masterTypes } from '../../../../domain/playback/masters';
-import type { Playback } from '../../../../domain/playback/records';
 import type { Show } from '../../../../domain/show/records';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
@@ -36,13 +35,11 @@ const types: { value: string; label: string }[] = [
 ];
 
 /** What the handle holds. */
-export function AssignmentFields({ playback, draft, change }: DraftProps & { playback: Playback }) {
+export function AssignmentFields({ draft, change }: DraftProps) {
   const app = useApp();
   const show = useSlice(app.show, (state) => state.show);
   const { contents, assignedId = '' } = draft;
   const choice = choices[contents];
-  // Macros can't be run yet, so only a handle that has one keeps it.
-  const offered = types.filter(({ value }) => value !== 'macro' || playback.assignedType === 'macro');
 
   const chooseType = (value: string) => {
     const type = value.replace('master:', '');
@@ -67,7 +64,7 @@ export function AssignmentFields({ playback, draft, change }: DraftProps & { pla
         <Field label="Type">
           <Select<string>
             value={contents === 'master' ? `master:${draft.master.type}` : contents}
-            options={offered}
+            options={types}
             onChange={chooseType}
           />
         </Field>

@@ -59,7 +59,7 @@ export function PlaybackEditor({ item: playback, close, include }: ItemEditorPro
           )}
         </div>
       )}
-      <AssignmentFields playback={playback} draft={draft} change={change} />
+      <AssignmentFields draft={draft} change={change} />
       {isPlain && contents !== 'macro' && <TimingFields draft={draft} change={change} />}
     </ItemEditorDialog>
   );

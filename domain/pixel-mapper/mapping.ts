@@ -1,0 +1,47 @@
+// Brings fixtures onto a pixel layout, where they stand on the plan of the stage.
+
+import { createId } from '../core/ids';
+import { ownValue } from '../core/maps';
+import type { Fixture } from '../patch/records';
+import type { Show } from '../show/records';
+import { fixturePersonality } from '../show/show-index';
+import { defaultFixturePosition2D } from '../visualiser/placement';
+import { autoPlacePixelMapperFixtures, type PixelPlacementSource } from './placement';
+import type { PixelMapperCell } from './records';
+
+/** New cells for the fixtures, a cell for each of their segments. */
+export function createPixelCellsForFixtures(
+  show: Show,
+  fixtures: readonly Fixture[],
+  width: number,
+  height: number,
+): PixelMapperCell[] {
+  const plan =
+    show.visualiserLayouts.find(({ id }) => id === show.activeVisualiserLayoutId) ?? show.visualiserLayouts[0];
+  const places = new Map(show.fixtures.map(({ id }, place) => [id, place]));
+  const sources = fixtures.map((fixture): PixelPlacementSource => {
+    const { segments = [] } = fixturePersonality(show, fixture);
+    const { x, y, rotation } =
+      ownValue(plan?.fixtures, fixture.id) ??
+      defaultFixturePosition2D(places.get(fixture.id) ?? fixtures.indexOf(fixture));
+    return {
+      fixtureId: fixture.id,
+      x,
+      y,
+      rotation,
+      segmentCount: Math.max(1, segments.length),
+      ...(segments.length > 0 && {
+        cellLayout: segments.map(({ cellLayout }, place) => ({
+          layoutX: cellLayout?.layoutX ?? place,
+          layoutY: cellLayout?.layoutY ?? 0,
+        })),
+      }),
+    };
+  });
+  return autoPlacePixelMapperFixtures(sources, width, height).map((cell) => ({ id: createId('pixel-cell'), ...cell }));
+}
+
+/** The layout that the live pixel mapper paints on. */
+export function activePixelLayout({ pixelMapper, pixelMapperLayouts }: Show) {
+  return pixelMapperLayouts.find(({ id }) => id === pixelMapper.layoutId) ?? pixelMapperLayouts[0];
+}

@@ -1,0 +1,96 @@
+import { createId } from '../../../domain/core/ids';
+import { clampNumber } from '../../../domain/core/numbers';
+import { effectDrivenAttributes, findEffectDefinition } from '../../../domain/effects/library';
+import { normaliseEffectParameters } from '../../../domain/effects/parameters';
+import type { EffectDefinition, EffectInstance, EffectParameters, SyncMode } from '../../../domain/effects/records';
+import { percentToEffectValue } from '../../../domain/effects/targets';
+import { colourMixingKeys, needsVirtualDimmer } from '../../../domain/fixtures/attributes';
+import type { Personality } from '../../../domain/fixtures/records';
+import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
+import type { Fixture } from '../../../domain/patch/records';
+import { selectedFixturesInOrder, selectedTargetsOf } from '../../../domain/programmer/selection';
+import { fixturePersonality } from '../../../domain/show/show-index';
+import type { App } from '../../app/app';
+import { updateShow } from '../../app/show-changes';
+import { recordMacroAction } from '../actions/recording';
+import { latestOutput } from '../programmer/latest-output';
+
+/** Starts an effect of the library on the selected fixtures. Answers with its id, or says why it did not start. */
+export function startEffect(
+  app: App,
+  definitionId: string,
+  parameters: Partial<EffectParameters> = {},
+  syncMode: SyncMode = 'free',
+  bpm = app.timing.getState().effectBpm,
+): string | undefined {
+  const definition = findEffectDefinition(definitionId);
+  if (!definition) return undefined;
+  const { show } = app.show.getState();
+  const selected = selectedFixturesInOrder(show);
+  if (selected.length === 0) {
+    app.status.say('Select fixtures before starting an effect');
+    return undefined;
+  }
+  const own = normaliseEffectParameters({ ...definition.defaultParameters, ...parameters });
+  const driven = effectDrivenAttributes(definition, own);
+  const fixtures = selected.filter((fixture) => hasAny(fixturePersonality(show, fixture), driven));
+  if (fixtures.length === 0) {
+    app.status.say(`${definition.name} needs fixture attributes: ${driven.join(', ')}`);
+    return undefined;
+  }
+  const now = app.clock.now() / 1000;
+  const effect: EffectInstance = {
+    id: createId('effect'),
+    definitionId: definition.id,
+    name: definition.name,
+    fixtureIds: fixtures.flatMap((fixture) => selectedTargetsOf(show, fixture)),
+    parameters: { ...own, baseValues: baseValues(app, definition, own, selected, driven) },
+    syncMode,
+    tapDivision: 'beat',
+    bpm: clampNumber(bpm, 1, 400),
+    runMode: 'infinite',
+    runCount: 1,
+    distributionScope: 'fixture',
+    enabled: true,
+    startedAt: now,
+  };
+  updateShow(app, ({ effects }) => effects.push(effect), `Start ${definition.name}`);
+  app.output.setState({ clockNow: now });
+  const changed = Object.keys(parameters).length > 0 && { parameters };
+  recordMacroAction(app, 'effect.start', { definitionId, syncMode, bpm, ...changed });
+  app.status.say(`Started ${definition.name} on ${effect.fixtureIds.length} fixture(s)`);
+  return effect.id;
+}
+
+function hasAny(personality: Personality, driven: readonly string[]): boolean {
+  const attributes = allPersonalityAttributes(personality);
+  return driven.some((key) => {
+    if (key === 'dimmer' && needsVirtualDimmer(attributes)) return true;
+    return attributes.some((attribute) =>
+      key === 'colour' ? colourMixingKeys.has(attribute.key) : attribute.key === key,
+    );
+  });
+}
+
+/** The effect moves around what the selected fixtures show now, or around the middle of that. */
+function baseValues(
+  app: App,
+  definition: EffectDefinition,
+  parameters: EffectParameters,
+  fixtures: readonly Fixture[],
+  driven: readonly string[],
+): Record<string, number> {
+  const { show } = app.show.getState();
+  const output = latestOutput(app);
+  const bases = { ...parameters.baseValues };
+  for (const key of driven) {
+    const values = fixtures.flatMap((fixture) => {
+      const attribute = fixturePersonality(show, fixture).attributes.find((own) => own.key === key);
+      if (!attribute) return [];
+      return percentToEffectValue(key, output.value(fixture.id, key) ?? attribute.homeValue ?? 0);
+    });
+    if (values.length > 0) bases[key] = values.reduce((sum, value) => sum + value, 0) / values.length;
+  }
+  if (definition.id === 'zoom-pulse') bases.zoom = 0.5;
+  return bases;
+}

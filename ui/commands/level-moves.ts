@@ -1,0 +1,19 @@
+import type { App } from '../app/app';
+import { recordUndoHistory } from '../app/history';
+import { perApp } from '../app/per-app';
+import { type ShowRecipe, updateShow } from '../app/show-changes';
+
+/** So long after its last change a level has come to rest. */
+const REST_MS = 750;
+
+const lastMoves = perApp(() => new Map<string, number>());
+
+/** For a level that somebody moves from afar: its way is one step to undo, however long it takes. */
+export function moveLevel(app: App, label: string, recipe: ShowRecipe): void {
+  const moves = lastMoves(app);
+  const now = app.clock.monotonic();
+  const rested = now - (moves.get(label) ?? Number.NEGATIVE_INFINITY) >= REST_MS;
+  moves.set(label, now);
+  if (rested) recordUndoHistory(app, label, { always: true });
+  updateShow(app, recipe, undefined, { history: false });
+}

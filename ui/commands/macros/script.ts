@@ -1,0 +1,66 @@
+import { isRecord } from '../../../domain/core/maps';
+import { toNumber } from '../../../domain/core/numbers';
+import { asObject } from '../../../domain/core/read';
+import { messageOf } from '../../../domain/core/text';
+import type { Macro } from '../../../domain/macros/records';
+import { cancellation } from '../../../domain/macros/runner';
+import { noScriptsHere } from '../../../domain/macros/script-messages';
+import type { App } from '../../app/app';
+
+export interface ScriptOptions {
+  signal: AbortSignal;
+  parameters: Record<string, unknown>;
+  /** How things stand now. */
+  state(): unknown;
+  dispatch(actionId: string, input: Record<string, unknown>): Promise<unknown>;
+  log?(line: string): void;
+}
+
+/** Runs the macro's script in a thread of its own, which ends with it. */
+export async function runJavaScriptMacro(app: App, macro: Macro, options: ScriptOptions): Promise<void> {
+  const { signal, parameters, state, dispatch, log } = options;
+  if (signal.aborted) throw cancellation();
+  const worker = app.startWorker?.('macro-script');
+  if (!worker) throw new Error(noScriptsHere);
+
+  async function answer({ type, id, actionId, input }: Record<string, unknown>) {
+    const number = toNumber(id ?? Number.NaN);
+    if (!Number.isFinite(number)) return;
+    try {
+      let result: unknown;
+      if (type === 'state') result = state();
+      else if (type === 'action' && typeof actionId === 'string') {
+        result = await dispatch(actionId, isRecord(input) ? input : {});
+      } else throw new Error(`Unsupported JavaScript macro request ${type}`);
+      worker?.postMessage({ type: 'response', id: number, ok: true, result });
+    } catch (error) {
+      worker?.postMessage({ type: 'response', id: number, ok: false, error: messageOf(error) });
+    }
+  }
+
+  let stop = () => {};
+  let cancel = () => {};
+  const ended = new Promise<void>((resolve, reject) => {
+    const { timeoutMs, script } = macro;
+    const fail = (message: string) => reject(new Error(message));
+    stop = app.clock.after(timeoutMs, () => fail(`JavaScript macro timed out after ${timeoutMs}ms`));
+    cancel = () => reject(cancellation());
+    signal.addEventListener('abort', cancel);
+    worker.addEventListener('error', ({ message }) => fail(message || 'JavaScript macro worker failed'));
+    worker.addEventListener('message', ({ data }) => {
+      const message = asObject(data);
+      if (message.type === 'done') resolve();
+      else if (message.type === 'error') fail(String(message.error || 'JavaScript macro failed'));
+      else if (message.type === 'log') log?.(String(message.message));
+      else void answer(message);
+    });
+    worker.postMessage({ type: 'run', script, parameters, state: state() });
+  });
+  try {
+    await ended;
+  } finally {
+    stop();
+    signal.removeEventListener('abort', cancel);
+    worker.terminate();
+  }
+}

@@ -1,0 +1,21 @@
+import type { Personality } from '../../../domain/fixtures/records';
+import { type PatchRequest, type PatchResult, patchFixtures } from '../../../domain/patch/patch-fixtures';
+import type { App } from '../../app/app';
+import { produce } from '../../app/produce';
+import { updateShow } from '../../app/show-changes';
+
+/** Patches fixtures of a type of the library. When there is no room nothing changes, and the error says so. */
+export function patchLibraryPersonality(
+  app: App,
+  personality: Personality,
+  request: PatchRequest,
+  label: string,
+): PatchResult {
+  let result: PatchResult | undefined;
+  const patched = produce(app.show.getState().show, (draft) => {
+    if (!draft.personalities.some(({ id }) => id === personality.id)) draft.personalities.push(personality);
+    result = patchFixtures(draft, personality, request);
+  });
+  updateShow(app, (draft) => Object.assign(draft, patched), label);
+  return result as PatchResult;
+}
