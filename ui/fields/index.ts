@@ -4,6 +4,6 @@ export { ItemNumberField } from './ItemNumberField';
 export { OnScreenKeyboard } from './keyboard/OnScreenKeyboard';
 export { NumberDial } from './NumberDial';
 export { NumberField, OptionalNumberField } from './NumberField';
-export { OverlapDirectionSelect } from './OverlapDirectionSelect';
+export { OverlapDirectionSelect, overlapDirectionLabels } from './OverlapDirectionSelect';
 export { ShowCueTimeField } from './ShowCueTimeField';
 export { CommitTextField, TextField, TimecodeField } from './TextField';

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import {
   ColourField,
   CommitTextArea,
+  NumberDial,
   NumberField,
   OptionalNumberField,
   OverlapDirectionSelect,
@@ -112,6 +113,24 @@ export function Fields() {
             aria-label="Overlap direction"
           />
         </div>
+        <Shown as="many values close together">
+          <div className="dials">
+            <NumberDial label="Speed" value={0.35} step={0.05} onCommit={() => {}} />
+            <Dial label="Follow">
+              <Select
+                value={follow}
+                onChange={setFollow}
+                options={[
+                  { value: 'wait', label: 'Wait For Go' },
+                  { value: 'auto', label: 'Auto Follow' },
+                ]}
+              />
+            </Dial>
+            <Dial label="Colour A">
+              <ColourField value={colour} onCommit={setColour} title="Colour A" />
+            </Dial>
+          </div>
+        </Shown>
       </Line>
       <Line>
         <CheckBox label="Auto reset" checked={checked} onChange={setChecked} />

@@ -60,7 +60,7 @@ export const workspaces: Readonly<Record<PanelKind, Workspace>> = {
     load: () => import('./executors'),
   },
   'cue-list': { icon: ListTree, load: () => import('./cue-lists') },
-  effects: { icon: Activity },
+  effects: { icon: Activity, load: () => import('./effects') },
   'pixel-mapper': { icon: Paintbrush, load: () => import('./pixel-mapper') },
   visualiser: { icon: Image, whileLocked: true },
   macros: {

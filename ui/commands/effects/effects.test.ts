@@ -157,3 +157,17 @@ test('heads go on from where they are, however their speed is changed', () => {
   }
   expect(phases()[0]).toBeGreaterThan(20);
 });
+
+test('a macro that is being recorded learns what was done', () => {
+  const app = createDesk((show) => {
+    show.macros = [{ id: 'm', number: 1, name: 'Storm', mode: 'steps', steps: [] }] as never;
+  });
+  app.macros.setState({ recordingMacroId: 'm' });
+  const effectId = start(app);
+  pauseEffect(app, effectId);
+  const steps = showOf(app).macros[0]?.steps as { actionId?: string; input?: object }[];
+  expect(steps.map(({ actionId, input }) => [actionId, input])).toEqual([
+    ['effect.start', { definitionId: 'pan-sweep', syncMode: 'free', bpm: 120 }],
+    ['effect.pause', { effectId }],
+  ]);
+});

@@ -1,0 +1,86 @@
+import { MousePointerClick, Plus } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { tapGlobalEffectTempo } from '../../commands/effects/tempo';
+import { control, cssVariables, Key } from '../../shared';
+import { activeEffectsArea } from '../../shared/tables/areas';
+import { ColumnHandle, usePaneWidth } from '../ColumnHandle';
+import { EffectEditor } from './EffectEditor';
+import { EffectPicker } from './EffectPicker';
+import { RunningList } from './RunningList';
+import './effects.css';
+
+/** Tempo, the effects that run, and the one that is chosen: choose, set, see, from left to right. */
+export default function EffectsWorkspace() {
+  const app = useApp();
+  const effects = useSlice(app.show, ({ show }) => show.effects);
+  const [chosenId, choose] = useState<string>();
+  const [isPicking, setPicking] = useState(false);
+  const [width, resize] = usePaneWidth('effectsList', activeEffectsArea);
+  const chosen = effects.find(({ id }) => id === chosenId) ?? effects[0];
+
+  const isRequested = useSlice(app.layout, (state) => state.newEffectRequested);
+  useEffect(() => {
+    if (!isRequested) return;
+    setPicking(true);
+    app.layout.setState({ newEffectRequested: false });
+  }, [app, isRequested]);
+
+  return (
+    <div className="effects-workspace" data-midi-scope="workspace:effects" style={cssVariables({ list: `${width}px` })}>
+      <div className="effects-bar">
+        <Tempo />
+        <Key
+          icon={MousePointerClick}
+          className="tap"
+          {...control('Global effect tap tempo', 'effects:global-tap')}
+          onClick={() => tapGlobalEffectTempo(app)}
+        >
+          Global Tap
+        </Key>
+        <span className="count">{`${effects.length} active`}</span>
+        <Key look="primary" icon={Plus} {...control('New effect', 'effects:new')} onClick={() => setPicking(true)}>
+          New
+        </Key>
+      </div>
+      <RunningList effects={effects} chosen={chosen} onChoose={choose} />
+      <ColumnHandle
+        label="Resize active effects list"
+        {...activeEffectsArea}
+        edge="right"
+        width={width}
+        onResize={resize}
+      />
+      {isPicking ? (
+        <EffectPicker
+          onClose={() => setPicking(false)}
+          onStart={(id) => {
+            choose(id);
+            setPicking(false);
+          }}
+        />
+      ) : (
+        chosen && <EffectEditor key={chosen.id} effect={chosen} onChoose={choose} />
+      )}
+    </div>
+  );
+}
+
+/** The tempo that new effects start with, and its beat. */
+function Tempo() {
+  const app = useApp();
+  const bpm = useSlice(app.timing, (state) => state.effectBpm);
+  return (
+    <div
+      className="tempo"
+      aria-live="polite"
+      title={`Beat pulse at ${Math.round(bpm)} BPM`}
+      style={cssVariables({ bpm: Math.max(1, bpm) })}
+    >
+      <i className="beat" />
+      <b>{Math.round(bpm)}</b>
+      {' BPM'}
+    </div>
+  );
+}
