@@ -14,8 +14,24 @@ const seconds = Number(process.argv[2] ?? 10);
 
 /** By the name of its figure: the workspace that draws it, and what is there once it does. */
 const pictures = {
+  pixels: { workspace: 'pixel-mapper', drawn: '.pixel-panel canvas' },
   waveform: { workspace: 'effects', drawn: '.live-targets .bars > i:nth-of-type(24)' },
 };
+
+/** Four layers on a canvas of 128 x 128, all of it mapped. */
+function paintPixels(show: Show): void {
+  const size = 128;
+  const cells = Array.from({ length: size * size }, (_, place) => ({
+    id: `cell-${place}`,
+    fixtureId: show.fixtures[place % show.fixtures.length]?.id ?? '',
+    segment: -1,
+    x: place % size,
+    y: Math.floor(place / size),
+  }));
+  show.pixelMapperLayouts = [{ id: 'canvas', name: 'Canvas', width: size, height: size, cells }];
+  Object.assign(show.pixelMapper, { layoutId: 'canvas', previewMode: 'full' });
+  for (const layer of show.pixelMapper.layers) layer.enabled = true;
+}
 
 /** A custom effect with six attributes runs on 24 heads. */
 function createShow(): Show {
@@ -36,6 +52,7 @@ function createShow(): Show {
     parameters: { customEffect: { attributes } },
   });
   show.effects = effect ? [effect] : [];
+  paintPixels(show);
   return show;
 }
 

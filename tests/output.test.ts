@@ -1,9 +1,9 @@
-import { readFileSync, writeFileSync } from 'node:fs';
-import path from 'node:path';
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { createNewShow } from '../domain/show/new-show';
-import { collectPackets, startApplication, temporaryFolder } from './application';
+import { collectPackets, startApplication } from './application';
 import { inspect } from './inspection';
+import { openShow } from './open-show';
 import type { Page } from './page';
 
 const byText = (selector: string, text: string) =>
@@ -33,18 +33,6 @@ async function addDestination(page: Page, name: string, address: string, univers
   }
   await page.press('Enter');
   await page.until(`!document.querySelector('[role="dialog"]')`);
-}
-
-async function openShow(page: Page, show: object): Promise<void> {
-  const file = path.join(temporaryFolder(), 'other.kestrane.json');
-  writeFileSync(file, JSON.stringify(show));
-  await page.click('[data-midi-control="workspace:show"]');
-  await page.until(`document.querySelector('.show-drawer input[type=file]')`);
-  const { result } = await page.send<{ result: { objectId: string } }>('Runtime.evaluate', {
-    expression: `document.querySelector('.show-drawer input[type=file]')`,
-  });
-  await page.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
-  await page.until(`document.querySelector('.topbar-status').textContent.includes('Opened')`);
 }
 
 /** The id of the process that drives the lamps. */

@@ -17,6 +17,7 @@ export function parseHexColour(text: string | undefined): PixelColour {
 
 export function mixColour(a: PixelColour, b: PixelColour, amount: number): PixelColour {
   const t = clamp01(amount);
+  if (t === 1) return { ...b };
   return {
     red: a.red + (b.red - a.red) * t,
     green: a.green + (b.green - a.green) * t,
@@ -68,7 +69,7 @@ export function blendOnto(base: PixelColour, top: PixelColour, mode: PixelBlendM
   return base;
 }
 
-function blendChannel(b: number, t: number, mode: PixelBlendMode): number {
+export function blendChannel(b: number, t: number, mode: PixelBlendMode): number {
   switch (mode) {
     case 'add':
       return Math.min(1, b + t);

@@ -41,20 +41,23 @@ interface Brush {
   spawnClock: number;
   lineWidth: number;
   audioLevel: number;
+  sparks?: KnownSparks;
 }
 
-type Generator = (x: number, y: number, brush: Brush) => PixelColour;
+type Pattern = (x: number, y: number, brush: Brush) => number;
+
+/** A pattern is the strength of one colour over another, or a hue. As mere numbers, whole pictures are painted fast. */
+type Generator =
+  | { kind: 'mix'; pattern: Pattern; from(brush: Brush): PixelColour; to(brush: Brush): PixelColour }
+  | { kind: 'hue'; pattern: Pattern };
+
+const colourA = ({ a }: Brush) => a;
+const colourB = ({ b }: Brush) => b;
 
 /** Colour A on colour B, as strong as the pattern says. */
-const onB =
-  (pattern: (x: number, y: number, brush: Brush) => number): Generator =>
-  (x, y, brush) =>
-    mixColour(brush.b, brush.a, pattern(x, y, brush));
-
-const onA =
-  (pattern: (x: number, y: number, brush: Brush) => number): Generator =>
-  (x, y, brush) =>
-    mixColour(brush.a, brush.b, pattern(x, y, brush));
+const onB = (pattern: Pattern, from = colourB): Generator => ({ kind: 'mix', pattern, from, to: colourA });
+const onA = (pattern: Pattern): Generator => ({ kind: 'mix', pattern, from: colourA, to: colourB });
+const hue = (pattern: Pattern): Generator => ({ kind: 'hue', pattern });
 
 const radius = (x: number, y: number) => Math.sqrt((x - 0.5) ** 2 + (y - 0.5) ** 2);
 
@@ -66,27 +69,48 @@ const wipe = (place: (x: number, y: number) => number) =>
     smoothstep(0.5 - width / 2, 0.5 + width / 2, repeatRamp(place(x, y) - phase, spawnRate)),
   );
 
+/** The sparks of one picture that are worked out: the last one of each column, since a picture is painted row by row. */
+interface KnownSparks {
+  columns: Float64Array;
+  rows: Float64Array;
+  strengths: Float64Array;
+}
+
+const knownColumns = 64;
+
+function createKnownSparks(): KnownSparks {
+  const unknown = () => new Float64Array(knownColumns).fill(Number.NaN);
+  return { columns: unknown(), rows: unknown(), strengths: unknown() };
+}
+
 /** Places of a grid that light up at random, each in its own time. */
 const sparks = (cells: number, rate: number, sharpness: number, density: number) =>
-  onB((x, y, { width, spawnClock }) => {
+  onB((x, y, brush) => {
     const column = Math.floor(cells * x);
     const row = Math.floor(cells * y);
-    const clock = rate * spawnClock + hash3(column, row, 0);
-    if (hash3(column, row, Math.floor(clock)) <= 1 - clamp01(density * width)) return 0;
-    return Math.sin(Math.PI * fract(clock)) ** sharpness;
+    brush.sparks ??= createKnownSparks();
+    const { columns, rows, strengths } = brush.sparks;
+    const at = column & (knownColumns - 1);
+    if (columns[at] === column && rows[at] === row) return strengths[at] as number;
+    const clock = rate * brush.spawnClock + hash3(column, row, 0);
+    const isLit = hash3(column, row, Math.floor(clock)) > 1 - clamp01(density * brush.width);
+    columns[at] = column;
+    rows[at] = row;
+    strengths[at] = isLit ? Math.sin(Math.PI * fract(clock)) ** sharpness : 0;
+    return strengths[at];
   });
 
-const rainbow: Generator = (x, _y, { phase }) => hsvColour(x + phase);
+const rainbow = hue((x, _y, { phase }) => x + phase);
+
+/** What a layer shows whose generator nobody knows. */
+const onlyA = onB(() => 1);
 
 const ripple = onB((x, y, { phase, width, spawnRate }) =>
   bandMask(3 * radius(x, y) - phase, Math.max(0.005, 0.12 * width), spawnRate, 0.035),
 );
 
 const generators = new Map<string, Generator>([
-  [
-    'solid',
-    (x, y, { a, b, width }) => (Math.abs(x - 0.5) <= width / 2 && Math.abs(y - 0.5) <= width / 2 ? { ...a } : { ...b }),
-  ],
+  ['solid', onB((x, y, { width }) => (Math.abs(x - 0.5) <= width / 2 && Math.abs(y - 0.5) <= width / 2 ? 1 : 0))],
   ['gradient', onA((x) => x)],
   ['rainbow', rainbow],
   ['rainbow-scroll', rainbow],
@@ -137,20 +161,17 @@ const generators = new Map<string, Generator>([
     onB((x, _y, { phase, lineWidth, spawnRate }) => bandMask(x - Math.abs(2 * fract(phase) - 1), lineWidth, spawnRate)),
   ],
   ['snake', lines((x, y) => (Math.floor(8 * y) % 2 === 0 ? x : 1 - x) + 0.18 * y)],
-  [
-    'colour-noise',
-    (x, y, { phase }) => hsvColour(hash3(Math.floor(20 * x), Math.floor(20 * y), Math.floor(10 * phase))),
-  ],
-  [
-    'strobe',
-    (_x, _y, { a, b, phase, width }) => (fract(phase) < Math.min(0.95, Math.max(0.01, width)) ? { ...a } : { ...b }),
-  ],
+  ['colour-noise', hue((x, y, { phase }) => hash3(Math.floor(20 * x), Math.floor(20 * y), Math.floor(10 * phase)))],
+  ['strobe', onB((_x, _y, { phase, width }) => (fract(phase) < Math.min(0.95, Math.max(0.01, width)) ? 1 : 0))],
   [
     'matrix-rain',
-    (x, y, { a, b, phase, width, spawnClock }) => {
-      const drop = fract(hash3(Math.floor(32 * x), 0, Math.floor(spawnClock)) + phase + y);
-      return drop < Math.max(0.01, 0.5 * width) ? { ...a } : scaleColour(b, 0.35);
-    },
+    onB(
+      (x, y, { phase, width, spawnClock }) => {
+        const drop = fract(hash3(Math.floor(32 * x), 0, Math.floor(spawnClock)) + phase + y);
+        return drop < Math.max(0.01, 0.5 * width) ? 1 : 0;
+      },
+      ({ b }) => scaleColour(b, 0.35),
+    ),
   ],
   [
     'audio-reactive',
@@ -177,35 +198,55 @@ export function pixelLayerTransform(
   bpm: number,
   time: number,
 ): PixelPlace {
-  const place = layerPlacement(layer)(x, y);
-  return { ...place, phase: pixelLayerPhase(layer, bpm, time), scale: layerScale(layer) };
+  const placement = layerPlacement(layer);
+  return {
+    x: placedX(placement, x, y),
+    y: placedY(placement, x, y),
+    phase: pixelLayerPhase(layer, bpm, time),
+    scale: layerScale(layer),
+  };
 }
 
 const layerScale = (layer: PixelMapperLayer) => Math.max(0.05, layer.scale ?? 1);
 
-function layerPlacement(layer: PixelMapperLayer): (x: number, y: number) => { x: number; y: number } {
-  const angle = ((layer.rotation ?? 0) * Math.PI) / 180;
-  const cos = Math.cos(angle);
-  const sin = Math.sin(angle);
-  const scale = layerScale(layer);
-  const { positionX = 0, positionY = 0, offsetX = 0, offsetY = 0 } = layer;
-  return (x, y) => {
-    const dx = x - 0.5 - positionX;
-    const dy = y - 0.5 - positionY;
-    return {
-      x: (dx * cos + dy * sin) / scale + 0.5 + offsetX,
-      y: (-dx * sin + dy * cos) / scale + 0.5 + offsetY,
-    };
-  };
+/** How a layer is moved, turned and scaled. */
+interface Placement {
+  cos: number;
+  sin: number;
+  scale: number;
+  positionX: number;
+  positionY: number;
+  offsetX: number;
+  offsetY: number;
 }
 
-/** Paints one picture of a layer: what is the same for all its places is worked out once. */
-export function pixelLayerPainter(
-  layer: PixelMapperLayer,
-  bpm: number,
-  time: number,
-  audioLevel: number,
-): (x: number, y: number) => PixelColour {
+function layerPlacement(layer: PixelMapperLayer): Placement {
+  const angle = ((layer.rotation ?? 0) * Math.PI) / 180;
+  const { positionX = 0, positionY = 0, offsetX = 0, offsetY = 0 } = layer;
+  const scale = layerScale(layer);
+  return { cos: Math.cos(angle), sin: Math.sin(angle), scale, positionX, positionY, offsetX, offsetY };
+}
+
+// Each by itself, so that a picture is painted without an object for each of its places.
+function placedX({ cos, sin, scale, positionX, positionY, offsetX }: Placement, x: number, y: number): number {
+  return ((x - 0.5 - positionX) * cos + (y - 0.5 - positionY) * sin) / scale + 0.5 + offsetX;
+}
+
+function placedY({ cos, sin, scale, positionX, positionY, offsetY }: Placement, x: number, y: number): number {
+  return (-(x - 0.5 - positionX) * sin + (y - 0.5 - positionY) * cos) / scale + 0.5 + offsetY;
+}
+
+/** A layer at one moment: what is the same for all places of the canvas is worked out once. */
+export interface PaintedLayer {
+  /** At a place of the canvas, 0 to 1 both ways: how strong `to` is over `from`, or the hue where there are no colours. */
+  pattern(x: number, y: number): number;
+  /** The same for all places, row by row. */
+  fill(values: Float64Array, columns: readonly number[], rows: readonly number[]): void;
+  colours?: { from: PixelColour; to: PixelColour };
+  alpha: number;
+}
+
+export function paintedLayer(layer: PixelMapperLayer, bpm: number, time: number, audioLevel: number): PaintedLayer {
   const placement = layerPlacement(layer);
   const width = clamp01(layer.width ?? 0.5);
   const spawnRate = Math.max(0.05, layer.spawnRate ?? 1);
@@ -220,11 +261,40 @@ export function pixelLayerPainter(
     lineWidth: Math.max(0.005, 0.35 * width),
     audioLevel,
   };
-  const alpha = clamp01(layer.opacity ?? 1);
-  const generator: Generator = generators.get(layer.generator) ?? (() => ({ ...brush.a }));
+  const generator = generators.get(layer.generator) ?? onlyA;
+  const { pattern } = generator;
+  return {
+    pattern: (x, y) => pattern(placedX(placement, x, y), placedY(placement, x, y), brush),
+    fill(values, columns, rows) {
+      const isTurned = placement.sin !== 0;
+      const xs = Float64Array.from(columns, (x) => placedX(placement, x, 0.5));
+      let place = 0;
+      for (const y of rows) {
+        const placed = placedY(placement, 0.5, y);
+        for (let column = 0; column < xs.length; column++) {
+          const x = columns[column] as number;
+          values[place++] = isTurned
+            ? pattern(placedX(placement, x, y), placedY(placement, x, y), brush)
+            : pattern(xs[column] as number, placed, brush);
+        }
+      }
+    },
+    alpha: clamp01(layer.opacity ?? 1),
+    ...(generator.kind === 'mix' && { colours: { from: generator.from(brush), to: generator.to(brush) } }),
+  };
+}
+
+/** The same with a colour for each place. */
+export function pixelLayerPainter(
+  layer: PixelMapperLayer,
+  bpm: number,
+  time: number,
+  audioLevel: number,
+): (x: number, y: number) => PixelColour {
+  const { pattern, colours, alpha } = paintedLayer(layer, bpm, time, audioLevel);
   return (x, y) => {
-    const place = placement(x, y);
-    const colour = generator(place.x, place.y, brush);
+    const value = pattern(x, y);
+    const colour = colours ? mixColour(colours.from, colours.to, value) : hsvColour(value);
     colour.alpha = alpha;
     return colour;
   };

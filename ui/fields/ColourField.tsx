@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { cssVariables } from '../shared/css-variables';
 import { useLiveState } from './live-state';
 
@@ -8,15 +9,23 @@ interface ColourFieldProps {
   /** "#rrggbb"; anything else shows as light blue. */
   value: string | undefined;
   /** Called when the field is left with another colour. */
-  onCommit(value: string): void;
+  onCommit(value: string, goesOn?: boolean): void;
+  /** Commits every colour on the way as well. All but the first of one choice say that it `goesOn`. */
+  commitWhilePicking?: boolean;
   title?: string;
   disabled?: boolean;
 }
 
-export function ColourField({ value = '', onCommit, title, disabled }: ColourFieldProps) {
+export function ColourField({ value = '', onCommit, commitWhilePicking = false, title, disabled }: ColourFieldProps) {
   const shown = isColour(value) ? value : FALLBACK;
   const [chosen, setChosen] = useLiveState<string | null>(null);
+  const goesOn = useRef(false);
   const colour = chosen.current ?? shown;
+  const pick = (picked: string) => {
+    if (!commitWhilePicking) return setChosen(picked);
+    onCommit(picked, goesOn.current);
+    goesOn.current = true;
+  };
   return (
     <span className="colour-field" style={cssVariables({ colour })}>
       <input
@@ -26,7 +35,10 @@ export function ColourField({ value = '', onCommit, title, disabled }: ColourFie
         aria-label={title}
         disabled={disabled}
         value={colour}
-        onChange={(event) => setChosen(event.currentTarget.value)}
+        onClick={() => {
+          goesOn.current = false;
+        }}
+        onChange={(event) => pick(event.currentTarget.value)}
         onBlur={() => {
           const picked = chosen.current;
           setChosen(null);

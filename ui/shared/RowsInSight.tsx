@@ -54,17 +54,19 @@ export function RowsInSight({ region, count, heights, running, children }: RowsI
   return rows;
 }
 
-/** A field that is scrolled away keeps what was typed into it. */
-function withFocusedRow(range: Range, region: HTMLElement | null): number[] {
+/** A field that is scrolled away keeps what was typed into it. Rows say their place in `data-place`. */
+export function withFocusedRow(range: Range, region: HTMLElement | null): number[] {
   const places = defaultRangeExtractor(range);
-  const row = region?.contains(document.activeElement) ? document.activeElement?.closest('tr') : undefined;
+  const row = region?.contains(document.activeElement)
+    ? document.activeElement?.closest<HTMLElement>('[data-place]')
+    : undefined;
   const focused = Number(row?.dataset.place ?? -1);
   if (focused < 0 || focused >= range.count || places.includes(focused)) return places;
   return [...places, focused].sort((a, b) => a - b);
 }
 
 /** The wheel scrolls the table, also over a field that would take it. */
-function scrollOverFields(region: HTMLElement | null) {
+export function scrollOverFields(region: HTMLElement | null) {
   const scroll = (event: WheelEvent) => {
     const { deltaX, deltaY, shiftKey, target } = event;
     if (shiftKey || Math.abs(deltaX) > Math.abs(deltaY)) return;

@@ -61,7 +61,12 @@ export const workspaces: Readonly<Record<PanelKind, Workspace>> = {
   },
   'cue-list': { icon: ListTree, load: () => import('./cue-lists') },
   effects: { icon: Activity, load: () => import('./effects') },
-  'pixel-mapper': { icon: Paintbrush, load: () => import('./pixel-mapper') },
+  'pixel-mapper': {
+    icon: Paintbrush,
+    subtitle:
+      'Program layered pixel effects. Record the live result from a Pixel Map palette panel or directly to a playback.',
+    load: () => import('./pixel-mapper'),
+  },
   visualiser: { icon: Image, whileLocked: true },
   macros: {
     icon: Sparkles,

@@ -1,7 +1,11 @@
+import { lazy } from 'react';
 import { CheckBox } from '../../shared';
 import type { PanelSettingsProps, WorkspaceParts } from '../workspace';
 
-export const workspace: WorkspaceParts = { panelSettings: PixelMapperPanelSettings };
+export const workspace: WorkspaceParts = {
+  component: lazy(() => import('./PixelMapperWorkspace')),
+  panelSettings: PixelMapperPanelSettings,
+};
 
 function PixelMapperPanelSettings({ panel, change }: PanelSettingsProps) {
   return (
