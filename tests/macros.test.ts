@@ -90,7 +90,7 @@ test('a loop without end is stopped by hand, and the log tells where it was', as
   await page.choose('Cancel');
   await said(page, 'Cancelled Macro 2');
   await page.click('.log-key');
-  await page.until(`document.querySelector('.run.cancelled .log li:last-child').textContent.includes('1.1.1 Set n')`);
+  await page.until(`document.querySelector('.macro-run.cancelled .log li:last-child').textContent.includes('1.1.1 Set n')`);
   expect(await inspect(page)).toEqual([]);
 
   // A text that is no list changes nothing, and stays.
@@ -171,7 +171,7 @@ test('a script reaches the desk through its own door, and nothing else', async (
   await tab(page, 'Runs');
   await page.click('.log-key');
   const lines = await page.evaluate<string[]>(
-    `[...document.querySelectorAll('.run .log li > span:last-of-type')].map((line) => line.textContent)`,
+    `[...document.querySelectorAll('.macro-run .log li > span:last-of-type')].map((line) => line.textContent)`,
   );
   expect(lines.slice(0, 2)).toEqual(['Ways out: 0 [] {"x":2}', 'Unknown Kestrane action lamp.off']);
 });

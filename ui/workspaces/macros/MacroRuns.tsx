@@ -34,7 +34,7 @@ export function MacroRuns() {
     return <EmptyState title="No macro runs" body="Run a macro to see its execution log here." />;
   }
   return (
-    <section className="runs" aria-label="Macro runs">
+    <section className="macro-runs" aria-label="Macro runs">
       {runs.toReversed().map((run) => (
         <Run key={run.id} run={run} />
       ))}
@@ -49,7 +49,7 @@ function Run({ run }: { run: MacroRun }) {
   // The last line tells what has ended the run.
   const where = state === 'running' ? undefined : logs.at(-1)?.step;
   return (
-    <article className={classes('run', state)}>
+    <article className={classes('macro-run', state)}>
       <div className="line">
         {badges[state]}
         <b title={macroName}>{macroName}</b>

@@ -84,7 +84,7 @@ export function PixelBar({ choice, isEdit, canEditCells, onEdit }: PixelBarProps
       <Key
         icon={enabled ? Pause : Play}
         latched={enabled}
-        className="runs"
+        className="enable"
         onClick={() =>
           setPixelMapper(app, { enabled: !enabled }, enabled ? 'Disable pixel mapper' : 'Enable pixel mapper')
         }
