@@ -86,7 +86,7 @@ async function unreachableControls(page: Page): Promise<string[]> {
     const layers = [...document.querySelectorAll('[data-dialog-layer]')];
     const place = layers.at(-1) ?? document.body;
     window.waiting = new Set([...place.querySelectorAll('button, input, select, textarea, a[href], [tabindex]')].filter((control) =>
-      !control.matches(':disabled, [role="tab"], [role="radio"], [role="dialog"], .workspace-drawer, [data-dialog-layer], .onscreen-keyboard *, [hidden]') &&
+      !control.matches(':disabled, [role="tab"], [role="radio"], [type="radio"], [role="dialog"], .workspace-drawer, [data-dialog-layer], .onscreen-keyboard *, [hidden]') &&
       !control.closest('[inert]') && control.checkVisibility({ visibilityProperty: true })));
     document.addEventListener('focusin', ({ target }) => waiting.delete(target));
     document.body.tabIndex = -1;

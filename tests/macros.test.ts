@@ -90,7 +90,9 @@ test('a loop without end is stopped by hand, and the log tells where it was', as
   await page.choose('Cancel');
   await said(page, 'Cancelled Macro 2');
   await page.click('.log-key');
-  await page.until(`document.querySelector('.macro-run.cancelled .log li:last-child').textContent.includes('1.1.1 Set n')`);
+  await page.until(
+    `document.querySelector('.macro-run.cancelled .log li:last-child').textContent.includes('1.1.1 Set n')`,
+  );
   expect(await inspect(page)).toEqual([]);
 
   // A text that is no list changes nothing, and stays.

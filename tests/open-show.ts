@@ -3,7 +3,7 @@ import path from 'node:path';
 import { temporaryFolder } from './application';
 import type { Page } from './page';
 
-/** Opens a show as its operator does, from a file. */
+/** Opens a show that a test has made, as a file from elsewhere. */
 export async function openShow(page: Page, show: object): Promise<void> {
   const file = path.join(temporaryFolder(), 'other.kestrane.json');
   writeFileSync(file, JSON.stringify(show));

@@ -1,3 +1,4 @@
+import { escapeXml } from '../core/text';
 import { childElements, parseXml, type XmlElement } from '../core/xml';
 
 // Artwork comes from files and from an AI service, and is drawn in windows, phones and prints. Only plain vector shapes
@@ -128,10 +129,6 @@ function viewBoxFromSize(kept: Map<string, string>): string {
   const width = Number.parseFloat(kept.get('width') ?? '');
   const height = Number.parseFloat(kept.get('height') ?? '');
   return width > 0 && height > 0 ? `0 0 ${width} ${height}` : '0 0 100 100';
-}
-
-function escapeXml(text: string): string {
-  return text.replace(/&/g, '&amp;').replace(/"/g, '&quot;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
 }
 
 const parsed = new Map<string, string | undefined>();

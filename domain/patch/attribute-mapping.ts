@@ -1,4 +1,4 @@
-import { copyRecord, ownValue } from '../core/maps';
+import { createRecord, ownValue } from '../core/maps';
 import { clampPercent } from '../core/numbers';
 import { needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
 import type { Attribute, AttributePreset, Personality } from '../fixtures/records';
@@ -153,7 +153,7 @@ export function remapAttributeValues<T extends StoredValue>(
   return createValueConversion(source, target)(values);
 }
 
-/** Converts the values of one type for another. The old keys stay, for the way back. */
+/** Converts the values of one type for another. The old keys stay, for the way back. What stays as it is isn't copied. */
 export function createValueConversion(source: MappedType, target: MappedType) {
   const presetsOf = (type: MappedType, key: string) =>
     type.attributes.find((attribute) => attribute.key === key)?.presets ?? [];
@@ -166,13 +166,24 @@ export function createValueConversion(source: MappedType, target: MappedType) {
         : createPresetConversion(presetsOf(source, sourceKey), presetsOf(target, targetKey)),
   }));
   return <T extends StoredValue>(values: Readonly<ValuesByKey<T>>): ValuesByKey<T> => {
-    const converted = copyRecord(values);
+    let converted: ValuesByKey<T> | undefined;
     for (const { sourceKey, targetKey, convert } of steps) {
       const entry = ownValue(values, sourceKey);
-      if (entry) converted[targetKey] = { ...entry, value: clampPercent(convert(entry.value)) };
+      if (!entry) continue;
+      const value = clampPercent(convert(entry.value));
+      if (sourceKey === targetKey && value === entry.value) continue;
+      converted ??= growingCopy(values);
+      converted[targetKey] = value === entry.value ? entry : { ...entry, value };
     }
-    return converted;
+    return converted ?? values;
   };
+}
+
+/** A copy that takes further entries in a tenth of the time that a spread one needs: an exchange makes 100,000 of them. */
+function growingCopy<T>(values: Readonly<ValuesByKey<T>>): ValuesByKey<T> {
+  const copy = createRecord<T>();
+  for (const key in values) copy[key] = values[key] as T;
+  return copy;
 }
 
 /** A value nearest to one preset becomes that of the other type's preset with the same name: "Open" stays open. */

@@ -1,4 +1,5 @@
 import { createId, currentIsoTime } from '../core/ids';
+import { groupBy } from '../core/maps';
 import { clampInteger } from '../core/numbers';
 import type { Personality } from '../fixtures/records';
 import { highestUniverse } from '../output/universes';
@@ -74,9 +75,9 @@ export function exchangeFixtures(show: Show, request: ExchangeRequest): Exchange
   }
 
   const types = typesById(show.personalities);
-  const mappings = originals.flatMap(({ personalityId }) => {
-    const type = types.get(personalityId);
-    return type ? mapPersonalityAttributes(type, personality).mappings : [];
+  const mappings = [...groupBy(originals, ({ personalityId }) => types.get(personalityId))].flatMap(([type, same]) => {
+    const own = type ? mapPersonalityAttributes(type, personality).mappings : [];
+    return same.flatMap(() => own);
   });
   const transfer = createValueTransfer(originals, replacements, personalities, isTemporary);
   const verb = isTemporary ? 'Temporarily exchanged' : 'Permanently replaced';
@@ -98,9 +99,14 @@ function byNumber(a: Fixture, b: Fixture): number {
   return a.fixtureNumber - b.fixtureNumber;
 }
 
+/** However many fixtures there are, each one can have its own replacement. */
+export function mostReplacements(originals: number): number {
+  return Math.max(universeSize, originals);
+}
+
 function buildReplacements(originals: readonly Fixture[], others: readonly Fixture[], request: ExchangeRequest) {
   const { personality, mode, overrides } = request;
-  const count = clampInteger(request.count, originals.length, 1, universeSize);
+  const count = clampInteger(request.count, originals.length, 1, mostReplacements(originals.length));
   const isOneForOne = count === originals.length;
   const takenNumbers = new Set(others.map((fixture) => fixture.fixtureNumber));
   let nextNumber = originals[0]?.fixtureNumber ?? 1;

@@ -1,9 +1,11 @@
+import { groupBy } from '../core/maps';
 import { interleaveFixturesByType, spreadPosition } from '../core/order';
 import { mirrorActiveLayout, positionAlongSceneObject } from '../scene/locations';
 import type { Show } from '../show/records';
 import { isTrussLayoutType } from '../visualiser/trusses';
 import { fixturePositionOnLocation, patchLocationGeometry } from './location-geometry';
 import { sortedPatchLocations } from './locations';
+import { snapshot } from './snapshot';
 
 /**
  * Spreads the fixtures of locations (all, when none are named) evenly along them, in one layout or in every one. Changes
@@ -21,15 +23,17 @@ export function autoPositionFixturesOnLocations(
   if (!target) return 0;
   const layouts = everyLayout ? show.visualiserLayouts : [target];
   const byType = mode === 'by-type';
-  const locations = sortedPatchLocations(show);
+  const locations = sortedPatchLocations({ patchLocations: snapshot(show.patchLocations) });
+  const sceneObjects = snapshot(show.sceneObjects);
+  const fixturesByLocation = groupBy(snapshot(show.fixtures), (fixture) => fixture.locationId);
   let placed = 0;
   for (const [place, location] of locations.entries()) {
     if (locationIds && !locationIds.includes(location.id)) continue;
-    const hung = show.fixtures.filter((fixture) => fixture.locationId === location.id);
+    const hung = fixturesByLocation.get(location.id) ?? [];
     const fixtures = byType ? interleaveFixturesByType(hung) : hung.sort((a, b) => a.fixtureNumber - b.fixtureNumber);
-    const object = show.sceneObjects.find((entry) => entry.id === location.sceneObjectId);
+    const object = sceneObjects.find((entry) => entry.id === location.sceneObjectId);
     const truss = object && isTrussLayoutType(location.layoutType) ? object : undefined;
-    const geometry = patchLocationGeometry(location, place, locations.length, show.sceneObjects);
+    const geometry = patchLocationGeometry(location, place, locations.length, sceneObjects);
     for (const [index, { id, trussChord }] of fixtures.entries()) {
       const along = spreadPosition(index, fixtures.length, byType);
       for (const layout of layouts) {

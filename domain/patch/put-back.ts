@@ -99,14 +99,14 @@ function createValueReturn(
     const unchanged = give(values)?.added;
     const changed = createRecord<Record<string, T>>();
     for (const target of dropped) {
-      const before = ownValue(unchanged, target);
+      const before = unchanged?.get(target);
       const entries = Object.entries(values[target] ?? {});
       const own = entries.filter(([key, value]) => canonicalJson(value) !== canonicalJson(ownValue(before, key)));
       if (own.length > 0) changed[target] = createRecord(own);
     }
-    const added = createRecord<Record<string, T>>();
-    for (const [target, returned] of Object.entries(bringBack(changed)?.added ?? {})) {
-      added[target] = createRecord([...Object.entries(ownValue(values, target) ?? {}), ...Object.entries(returned)]);
+    const added = new Map<string, Record<string, T>>();
+    for (const [target, returned] of bringBack(changed)?.added ?? []) {
+      added.set(target, createRecord([...Object.entries(ownValue(values, target) ?? {}), ...Object.entries(returned)]));
     }
     return { dropped, added };
   };

@@ -1,4 +1,5 @@
 import { createId } from '../core/ids';
+import { groupBy } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
 import type { EffectInstance } from '../effects/records';
 import type { Personality } from '../fixtures/records';
@@ -69,9 +70,10 @@ function remapFixtureIds(
   const first = ids.findIndex(isOfSource);
   if (first < 0) return ids;
   const joined = new Set<string>();
+  const idsOf = groupBy(ids, baseFixtureId);
   const join = (source: TargetFixture | undefined, replacement: TargetFixture | undefined) => {
     if (!source || !replacement) return;
-    for (const id of ids) if (baseFixtureId(id) === source.id) joined.add(mapTarget(id, replacement, source));
+    for (const id of idsOf.get(source.id) ?? []) joined.add(mapTarget(id, replacement, source));
   };
   for (const [index, target] of targets.entries()) join(spreadItem(sources, index, targets.length), target);
   // With fewer targets than sources, every source still hands its place to one of them.
@@ -101,15 +103,20 @@ export function interpolateLayoutPosition(
   index: number,
   count: number,
 ): VisualiserLayoutPosition | undefined {
-  const known = positions.flatMap((position, place) => (position ? [{ position, place }] : []));
   const last = positions.length - 1;
   const wanted = count <= 1 ? last / 2 : (index / (count - 1)) * last;
-  const before = known.findLast(({ place }) => place <= wanted) ?? known[0];
-  const after = known.find(({ place }) => place >= wanted) ?? known.at(-1);
-  if (!before || !after) return undefined;
-  if (before === after) return { ...before.position };
-  const way = (wanted - before.place) / (after.place - before.place);
-  const [from, to] = [before.position, after.position];
+  const nearestKnown = (start: number, step: 1 | -1) => {
+    let place = start;
+    while (place >= 0 && place <= last && !positions[place]) place += step;
+    return place;
+  };
+  const before = nearestKnown(Math.floor(wanted), -1);
+  const after = nearestKnown(Math.ceil(wanted), 1);
+  const from = positions[before] ?? positions[after];
+  const to = positions[after] ?? from;
+  if (!from || !to) return undefined;
+  if (from === to) return { ...from };
+  const way = (wanted - before) / (after - before);
   const between = (a: number, b: number) => a + (b - a) * way;
   const result: VisualiserLayoutPosition = {
     x: between(from.x, to.x),

@@ -47,8 +47,8 @@ export function typesById(personalities: readonly Personality[]): Map<string, Pe
 }
 
 export interface ChangedValues<T extends StoredValue> {
-  dropped: string[];
-  added: TargetValues<T>;
+  dropped: readonly string[];
+  added: ReadonlyMap<string, Record<string, T>>;
 }
 
 /** Tells what changes in a record of values, or that nothing does. */
@@ -62,8 +62,8 @@ export function createValueTransfer(
   keepSources: boolean,
 ): ValueChange {
   const types = typesById(personalities);
-  const sourceIds = new Set(sources.map((source) => source.id));
   const targetIds = new Set(targets.map((target) => target.id));
+  const concernedIds = new Set([...targetIds, ...sources.map((source) => source.id)]);
   const conversionBetween = rememberConversions(types);
   const routes = targets.flatMap((replacement, index) => {
     const source = spreadItem(sources, index, targets.length);
@@ -72,15 +72,17 @@ export function createValueTransfer(
   });
 
   return <T extends StoredValue>(values: Readonly<TargetValues<T>>) => {
-    const entries = groupBy(Object.keys(values), baseFixtureId);
-    const touched = [...entries.keys()].filter((id) => sourceIds.has(id) || targetIds.has(id));
-    if (routes.length === 0 || touched.length === 0) return undefined;
-    const left = touched.filter((id) => targetIds.has(id) || !keepSources);
-    const added = createRecord<Record<string, T>>();
+    const isTouched = (target: string) => concernedIds.has(baseFixtureId(target));
+    const entries = groupBy(Object.keys(values).filter(isTouched), baseFixtureId);
+    if (routes.length === 0 || entries.size === 0) return undefined;
+    const left = [...entries.keys()].filter((id) => targetIds.has(id) || !keepSources);
+    const added = new Map<string, Record<string, T>>();
     for (const { source, replacement, convert } of routes) {
       for (const target of entries.get(source.id) ?? []) {
         const to = cellTargetOn(target, source, replacement, types);
-        added[to] = Object.assign(added[to] ?? createRecord<T>(), convert(values[target] ?? {}));
+        const converted = convert(values[target] ?? {});
+        const other = added.get(to);
+        added.set(to, other ? Object.assign(copyRecord(other), converted) : converted);
       }
     }
     return { dropped: left.flatMap((id) => entries.get(id) ?? []), added };
@@ -93,7 +95,7 @@ function rememberConversions(types: ReadonlyMap<string, Personality>) {
     const from = types.get(fromId);
     const to = types.get(toId);
     // Within one type a value between two presets stays there; values of a type that is missing are kept as they are.
-    if (!from || !to || from === to) return copyRecord;
+    if (!from || !to || from === to) return <T>(values: Record<string, T>) => values;
     const fromHere = known.get(from) ?? new Map();
     known.set(from, fromHere);
     const conversion = fromHere.get(to) ?? createValueConversion(from, to);
@@ -116,9 +118,13 @@ export function transferFixtureValues<T extends StoredValue>(
 function changedValues<T extends StoredValue>(values: TargetValues<T>, change: ValueChange): TargetValues<T> {
   const changes = change(values);
   if (!changes) return values;
-  const next = copyRecord(values);
-  for (const target of changes.dropped) delete next[target];
-  return Object.assign(next, changes.added);
+  const dropped = new Set(changes.dropped);
+  const next = createRecord<Record<string, T>>();
+  for (const target of Object.keys(values)) {
+    if (!dropped.has(target)) next[target] = values[target] as Record<string, T>;
+  }
+  for (const [target, value] of changes.added) next[target] = value;
+  return next;
 }
 
 /** Carries over what all cues and palettes hold. Changes the show. */
@@ -138,7 +144,8 @@ export function changeStoredValues(show: Show, change: ValueChange): void {
     const values = snapshot(item.values);
     const next = changed.get(values) ?? changedValues(values, change);
     changed.set(values, next);
-    if (next !== values) item.values = next;
+    // Frozen, or the end of the change would look through every entry of it once more.
+    if (next !== values) item.values = Object.freeze(next);
   }
 }
 

@@ -28,6 +28,21 @@ export function sceneObjectPlacement(object: Pick<SceneObject, 'matrix'>): Scene
   };
 }
 
+/** Places a linked location where its object stands; a link to an object that is gone ends. Changes the location. */
+export function placeLocationFromSceneObject(show: Pick<Show, 'sceneObjects'>, location: PatchLocation): boolean {
+  if (!location.sceneObjectId) return false;
+  const object = show.sceneObjects.find(({ id }) => id === location.sceneObjectId);
+  if (object) placeLocation(location, sceneObjectPlacement(object));
+  else location.sceneObjectId = undefined;
+  return object !== undefined;
+}
+
+function placeLocation(location: PatchLocation, { x, y, rotation }: SceneObjectPlacement): void {
+  location.visualiserX = x;
+  location.visualiserY = y;
+  location.visualiserRotation = rotation;
+}
+
 /** Where a fixture hangs at a fraction (0..1) of the object's width: level and unturned, however the object stands. */
 export function positionAlongSceneObject(
   location: PatchLocation,
@@ -64,9 +79,7 @@ export function syncLocationsWithSceneObjects(show: Show): number {
     const object = location.sceneObjectId === undefined ? undefined : objects.get(location.sceneObjectId);
     if (!object) continue;
     const placement = sceneObjectPlacement(object);
-    location.visualiserX = placement.x;
-    location.visualiserY = placement.y;
-    location.visualiserRotation = placement.rotation;
+    placeLocation(location, placement);
     const fixtures = fixturesByLocation.get(location.id) ?? [];
     for (const layout of show.visualiserLayouts) {
       for (const fixture of fixtures) {

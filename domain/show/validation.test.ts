@@ -96,7 +96,9 @@ describe('validateShow', () => {
     const result = spoilt((show) => {
       first(show.fixtures).locationId = 'gone';
       first(show.patchLocations).sceneObjectId = 'gone';
-      first(show.cues).values = { 'gone.cell-1': { dimmer: { value: 1 } } };
+      const dimmer = { value: 1 };
+      first(show.cues).values = { 'gone.cell-1': { dimmer }, away: { dimmer }, 'away-too.1': { dimmer } };
+      show.fixtureExchanges = [{ originalFixture: { id: 'away' }, originalFixtures: [{ id: 'away-too' }] }];
       show.showCues = [{ ...showCue, songs: [{ ...song, cueListId: 'gone' }] }];
       show.macros = [{ number: 3, steps: [{ kind: 'action', actionId: 'lamp.off' }] }];
     });

@@ -67,7 +67,8 @@ export function* validateInSteps(document: unknown): Steps<ShowValidation> {
   if (errors.length > 0) return { valid: false, errors, warnings };
 
   const fixtures = asList(show.fixtures).map(asObject);
-  const fixtureIds = new Set(fixtures.map((fixture) => fixture.id));
+  // Fixtures that are exchanged for a while keep their values for their return.
+  const fixtureIds = new Set([...fixtures, ...fixturesAway(show)].map((fixture) => fixture.id));
   checkNewerCollections(show, errors);
   checkDuplicates(fixtures, errors);
   checkCellLayouts(show, warnings);
@@ -84,6 +85,12 @@ export function* validateInSteps(document: unknown): Steps<ShowValidation> {
   checkShowCues(show, errors, warnings);
   checkMacros(show, errors, warnings);
   return { valid: errors.length === 0, errors, warnings };
+}
+
+function fixturesAway({ fixtureExchanges }: Fields): Fields[] {
+  return asList(fixtureExchanges)
+    .map(asObject)
+    .flatMap(({ originalFixture, originalFixtures }) => [originalFixture, ...asList(originalFixtures)].map(asObject));
 }
 
 function invalid(error: string): ShowValidation {

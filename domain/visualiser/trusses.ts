@@ -77,6 +77,41 @@ export function ensureTrussSceneObject(
   return object;
 }
 
+/** Whether the object was made for a location, or for this one. */
+export function isLocationTrussObject({ properties }: SceneObject, locationId?: string): boolean {
+  const link = properties?.[locationLinkKey];
+  return locationId === undefined ? Boolean(link) : link === locationId;
+}
+
+/** Takes the truss away that was made for the location; one of the operator's own stays. Changes the show. */
+export function removeLocationTruss(show: Show, location: PatchLocation): boolean {
+  const object = linkedSceneObject(show, location);
+  if (!object || !isLocationTrussObject(object, location.id)) return false;
+  show.sceneObjects = show.sceneObjects.filter(({ id }) => id !== object.id);
+  location.sceneObjectId = undefined;
+  syncLayoutShowObjects(show);
+  return true;
+}
+
+/** The truss gets the length of its location, and its name if it was made for it. Changes the show. */
+export function syncTrussFromLocation(show: Show, location: PatchLocation): boolean {
+  const object = linkedSceneObject(show, location);
+  if (object?.kind !== 'truss') return false;
+  fitTrussToLocation(object, location);
+  if (isLocationTrussObject(object, location.id)) object.name = location.name;
+  syncLayoutShowObjects(show);
+  return true;
+}
+
+/** The location gets the length of its truss. Changes the location; says whether it did. */
+export function syncLocationFromTruss(show: Show, location: PatchLocation): boolean {
+  const object = linkedSceneObject(show, location);
+  const width = object?.kind === 'truss' ? object.dimensions?.width : undefined;
+  if (!width || !(width > 0) || Math.abs(width - location.lengthMeters) < 1e-7) return false;
+  location.lengthMeters = width;
+  return true;
+}
+
 /** Every layout shows the one scene of the show. */
 export function syncLayoutShowObjects(show: Show): void {
   for (const layout of show.visualiserLayouts) layout.showObjects = show.sceneObjects;

@@ -32,8 +32,10 @@ export interface Page {
   showTheme(theme: Theme): void;
   /** Calls back at once, or when the operator has left the drawer in which a field is being edited. */
   afterTyping(done: () => void): void;
-  /** Offers a file where no host can write one. */
-  download(name: string, json: WrittenShow): void;
+  /** Offers a file as a download. */
+  download(name: string, content: WrittenShow, type?: string): void;
+  /** Opens a document in a window of its own. */
+  openDocument(html: string): void;
   /** Tells the key that another window has written. Answers with the way to stop. */
   onStored(listener: (key: string | null) => void): () => void;
 }

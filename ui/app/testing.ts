@@ -85,9 +85,10 @@ export function createTestPage(page: Partial<Page> = {}) {
       this.theme = theme;
     },
     afterTyping: (done: () => void) => done(),
-    download(name: string, json: Uint8Array | string) {
-      this.downloads.push({ name, show: readDocument(json) });
+    download(name: string, content: Uint8Array | string, type?: string) {
+      this.downloads.push({ name, show: type ? content : readDocument(content) });
     },
+    openDocument() {},
     onStored: () => () => {},
     ...page,
   };

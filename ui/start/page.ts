@@ -34,6 +34,7 @@ export function pageSurroundings(): Surroundings {
       showTheme,
       afterTyping,
       download,
+      openDocument,
       onStored(listener) {
         const receive = ({ key }: StorageEvent) => listener(key);
         addEventListener('storage', receive);
@@ -59,11 +60,17 @@ function afterTyping(done: () => void): void {
   drawer.addEventListener('focusout', leave);
 }
 
-function download(name: string, json: WrittenShow): void {
+function download(name: string, content: WrittenShow, type = 'application/json'): void {
   const link = document.createElement('a');
-  link.href = URL.createObjectURL(new Blob([json], { type: 'application/json' }));
+  link.href = URL.createObjectURL(new Blob([content], { type }));
   link.download = name;
   link.click();
   // The browser reads it a little later.
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+}
+
+function openDocument(html: string): void {
+  const opened = window.open('', '_blank');
+  opened?.document.write(html);
+  opened?.document.close();
 }

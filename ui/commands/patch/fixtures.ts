@@ -1,5 +1,7 @@
 import { messageOf } from '../../../domain/core/text';
 import { unsentUniverses } from '../../../domain/output/unsent';
+import { universeSize } from '../../../domain/patch/addresses';
+import { duplicatePatchedFixture } from '../../../domain/patch/duplicate-fixture';
 import * as patch from '../../../domain/patch/edit-patch';
 import {
   type ExchangeEdit,
@@ -9,6 +11,7 @@ import {
 import { putBackFixtures as planReturn } from '../../../domain/patch/put-back';
 import type { Fixture } from '../../../domain/patch/records';
 import type { Show } from '../../../domain/show/records';
+import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { produce } from '../../app/produce';
 import { updateShow } from '../../app/show-changes';
@@ -22,23 +25,57 @@ export function addFixtures(app: App): boolean {
   const { show, fixtureLibrary } = app.show.getState();
   const form = patchForm(app);
   const request = { ...form.getState(), locationId: chosenLocationId(show, form.getState()) };
-  const patchInto = (draft: Show) => patch.patchFromForm(draft, fixtureLibrary, request);
-  let result: ReturnType<typeof patchInto> | undefined;
+  const result = attempt(app, (draft) => patch.patchFromForm(draft, fixtureLibrary, request));
+  if (result) form.setState(result.form);
+  return result !== undefined;
+}
+
+export interface CloneRequest {
+  count: number;
+  universe: number;
+  address: number;
+}
+
+/** One clone, on the channels after those of the fixture. */
+export function firstClone(app: App, fixtureId: string): CloneRequest {
+  const { fixtures, personalities } = app.show.getState().show;
+  const fixture = byId(fixtures).get(fixtureId);
+  const footprint = byId(personalities).get(fixture?.personalityId ?? '')?.footprint ?? 1;
+  const { universe, address } = fixture ?? { universe: 1, address: 1 };
+  const next = address + footprint;
+  const fits = next + footprint - 1 <= universeSize;
+  return { count: 1, universe: fits ? universe : universe + 1, address: fits ? next : 1 };
+}
+
+/** Patches copies of a fixture, which join everything that it is in. False when it is not possible. */
+export function cloneFixture(app: App, fixtureId: string, request: CloneRequest): boolean {
+  const result = attempt(app, (draft) => {
+    const { source, fixtures } = duplicatePatchedFixture(draft, fixtureId, request);
+    const number = source.fixtureNumber;
+    const numbers = fixtures.map(({ fixtureNumber }) => fixtureNumber).join(', ');
+    return { undoLabel: `Clone fixture ${number}`, status: `Cloned fixture ${number} as ${numbers}` };
+  });
+  return result !== undefined;
+}
+
+/** For a change that finds out on its way whether it is possible. If it isn't, there is nothing to undo. */
+function attempt<T extends { undoLabel: string; status: string }>(app: App, recipe: (draft: Show) => T): T | undefined {
+  const before = app.show.getState().show;
+  let result: T | undefined;
   try {
-    const patched = produce(show, (draft) => {
-      result = patchInto(draft);
+    const changed = produce(before, (draft) => {
+      result = recipe(draft);
     });
-    updateShow(app, (draft) => Object.assign(draft, patched), result?.undoLabel ?? 'Patch fixtures');
+    updateShow(app, (draft) => Object.assign(draft, changed), result?.undoLabel ?? 'Patch fixtures');
   } catch (error) {
     app.status.say(messageOf(error));
-    return false;
+    return undefined;
   }
   if (result) {
-    form.setState(result.form);
     app.status.say(result.status);
-    tellUnsent(app, show, result.status);
+    tellUnsent(app, before, result.status);
   }
-  return true;
+  return result;
 }
 
 /** Carries out a change of the patch. */

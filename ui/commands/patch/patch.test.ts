@@ -1,10 +1,19 @@
 import { describe, expect, it } from 'vitest';
 import { testPersonality } from '../../../domain/patch/test-records';
+import { byId } from '../../../domain/show/show-index';
 import { undoShow } from '../../app/history';
 import type { TestApp } from '../../app/testing';
 import { createDesk, programmed, saidBy, select, showOf } from '../programmer/test-desk';
 import { setProgrammerValue } from '../programmer/values';
-import { actionTargetIds, addFixtures, exchangeFixtures, putBackFixtures, updateFixtures } from './fixtures';
+import {
+  actionTargetIds,
+  addFixtures,
+  cloneFixture,
+  exchangeFixtures,
+  firstClone,
+  putBackFixtures,
+  updateFixtures,
+} from './fixtures';
 import { beginPatchForm, chosenLocationId, patchForm, pickFixtureType, setAutoAddress } from './patch-form';
 
 const wash = testPersonality('wash', 'dimmer red green blue', { model: 'Wash', footprint: 30 });
@@ -91,6 +100,28 @@ it('a change that begins at a selected fixture reaches all of them, in one step'
   expect(undoLabels(app)).toHaveLength(steps + 1);
   undoShow(app);
   expect(places(app)).toEqual(['1 1.10', '2 1.20', '3 1.30', '4 1.40', '9 1.100']);
+});
+
+it('clones follow their source, and without room there is nothing to undo', () => {
+  const app = createDesk((show) => {
+    show.groups = [{ id: 'all', number: 1, name: 'All', fixtureIds: ['1', '2', '3'] }] as typeof show.groups;
+  });
+  expect(firstClone(app, '2')).toEqual({ count: 1, universe: 1, address: 26 });
+  updateFixtures(app, ['2'], { address: 506 });
+  expect(firstClone(app, '2')).toEqual({ count: 1, universe: 2, address: 1 });
+  app.clock.advance(1000);
+  expect(cloneFixture(app, '2', { count: 2, universe: 1, address: 10 })).toBe(true);
+  expect(saidBy(app)).toBe('Cloned fixture 2 as 5, 6');
+  expect(places(app).slice(5)).toEqual(['5 1.16', '6 1.22']);
+  expect(showOf(app).groups[0]?.fixtureIds.map((id) => byId(showOf(app).fixtures).get(id)?.fixtureNumber)).toEqual([
+    1, 2, 5, 6, 3,
+  ]);
+  expect(undoLabels(app).at(-1)).toBe('Clone fixture 2');
+
+  const before = [showOf(app), undoLabels(app)];
+  expect(cloneFixture(app, '2', { count: 512, universe: 63999, address: 1 })).toBe(false);
+  expect(saidBy(app)).toContain('No 6-channel gap is available from universe');
+  expect([showOf(app), undoLabels(app)]).toEqual(before);
 });
 
 it('an exchange takes what the programmer holds along, and so does the way back', () => {

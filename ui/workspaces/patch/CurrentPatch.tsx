@@ -11,13 +11,20 @@ import { useModeMarks } from '../../commands/modes/use-marks';
 import { putBackFixtures } from '../../commands/patch/fixtures';
 import { selectFixtures } from '../../commands/programmer/selection';
 import { Badge, CheckBox, type Column, EmptyState, Key, RowsInSight, rowHeight, Table } from '../../shared';
+import type { FixtureDialog } from './FixtureDialogs';
 import { FixtureRow } from './FixtureRow';
 import { UniverseMap } from './UniverseMap';
 
 const HEADER_HEIGHT = 30;
 
 /** Every universe in use, and below it every fixture with all that can be changed about it. */
-export function CurrentPatch({ onPatch, onShowRouting }: { onPatch(): void; onShowRouting(): void }) {
+interface CurrentPatchProps {
+  onPatch(): void;
+  onOpen(dialog: FixtureDialog): void;
+  onShowRouting(): void;
+}
+
+export function CurrentPatch({ onPatch, onOpen, onShowRouting }: CurrentPatchProps) {
   const app = useApp();
   const all = useSlice(app.show, ({ show }) => show.fixtures);
   const types = useSlice(app.show, ({ show }) => show.personalities);
@@ -32,6 +39,8 @@ export function CurrentPatch({ onPatch, onShowRouting }: { onPatch(): void; onSh
   const exchanged = useMemo(() => new Set(exchanges.flatMap(exchangeReplacementIds)), [exchanges]);
   const conflicts = useMemo(() => findAddressConflicts(all, types).length, [all, types]);
   const selected = fixtures.filter((fixture) => fixture.selected);
+  /** In the order of the show, as an action on one of their rows takes them. */
+  const selectedIds = () => idsOf(all.filter((fixture) => fixture.selected));
   const areAllSelected = selected.length > 0 && selected.length === fixtures.length;
 
   /** Brings its row into the middle of the table. */
@@ -53,6 +62,35 @@ export function CurrentPatch({ onPatch, onShowRouting }: { onPatch(): void; onSh
       <div className="toolbar">
         <b>{`${fixtures.length} patched ${fixtures.length === 1 ? 'fixture' : 'fixtures'}`}</b>
         {selected.length > 0 && <Badge tone="selected">{`${selected.length} selected`}</Badge>}
+        <Key
+          title="Edit personality options for the selected fixtures"
+          disabled={selected.length === 0 || isDeleting}
+          onClick={() => onOpen({ kind: 'options', fixtureIds: selectedIds() })}
+        >
+          Edit Fixture Options
+        </Key>
+        <Key
+          title={
+            selected.length === 0
+              ? 'Select one or more patched fixtures first'
+              : `Exchange ${selected.length} selected ${selected.length === 1 ? 'fixture' : 'fixtures'}`
+          }
+          disabled={selected.length === 0 || isDeleting}
+          onClick={() => onOpen({ kind: 'exchange', fixtureIds: selectedIds() })}
+        >
+          Exchange Selected
+        </Key>
+        <Key
+          title={
+            selected.length === 1
+              ? `Clone fixture ${selected[0]?.fixtureNumber}`
+              : 'Select exactly one patched fixture to clone'
+          }
+          disabled={selected.length !== 1 || isDeleting}
+          onClick={() => onOpen({ kind: 'clone', fixtureId: selected[0]?.id ?? '' })}
+        >
+          Clone Fixture
+        </Key>
         {selected.some(({ id }) => exchanged.has(id)) && (
           <Key onClick={() => putBackFixtures(app, idsOf(selected))}>Put Back Selected</Key>
         )}
@@ -79,7 +117,7 @@ export function CurrentPatch({ onPatch, onShowRouting }: { onPatch(): void; onSh
                 />
               ),
             },
-            ...columns,
+            ...columns(exchanged.size > 0),
           ]}
         >
           <RowsInSight region={region} count={fixtures.length} heights={[rowHeight()]}>
@@ -94,6 +132,7 @@ export function CurrentPatch({ onPatch, onShowRouting }: { onPatch(): void; onSh
                   locations={locations}
                   isExchanged={exchanged.has(fixture.id)}
                   isDeleting={isDeleting}
+                  onOpen={onOpen}
                   {...marks(fixture.id)}
                 />
               );
@@ -116,18 +155,20 @@ export function CurrentPatch({ onPatch, onShowRouting }: { onPatch(): void; onSh
 
 const scaled = (width: number) => `calc(${width}px * var(--scale))`;
 
-const columns: readonly Column[] = [
+/** An exchanged fixture has a key beside its type. */
+const columns = (areExchanged: boolean): readonly Column[] => [
   { heading: <span className="patch-image">Image</span>, width: 56 },
   { heading: 'No.', figure: true, width: scaled(62) },
   { heading: 'Name' },
   { heading: <span className="patch-colour">Colour</span>, width: scaled(66) },
-  { heading: <span className="patch-type">Type</span>, width: '12%' },
+  { heading: <span className="patch-type">Type</span>, width: areExchanged ? '18%' : '12%' },
   { heading: <span className="patch-location">Location</span>, width: '12%' },
   { heading: <span className="patch-chord">Chord</span>, width: scaled(94) },
   { heading: 'Universe', figure: true, width: scaled(80) },
   { heading: 'Address', figure: true, width: scaled(80) },
   { heading: <span className="patch-footprint">Footprint</span>, width: 140 },
   { heading: <span className="patch-options">Options</span>, width: '12%' },
+  { heading: <span className="patch-edit">Edit</span>, width: scaled(62) },
 ];
 
 const idsOf = (fixtures: readonly Fixture[]) => fixtures.map(({ id }) => id);

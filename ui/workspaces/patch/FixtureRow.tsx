@@ -15,6 +15,7 @@ import { actionTargetIds, putBackFixtures, updateFixtures } from '../../commands
 import { pressFixture } from '../../commands/programmer/press';
 import { ColourField, NumberField, TextField } from '../../fields';
 import { Cell, CheckBox, Key, type Marks, Row, Select } from '../../shared';
+import type { FixtureDialog } from './FixtureDialogs';
 import { FixtureThumbnail } from './FixtureThumbnail';
 
 interface FixtureRowProps extends Pick<Marks, 'target' | 'deleteMarked' | 'moveSource'> {
@@ -27,6 +28,7 @@ interface FixtureRowProps extends Pick<Marks, 'target' | 'deleteMarked' | 'moveS
   isExchanged: boolean;
   /** Delete mode wants the fixture itself, so its fields stay out of the way. */
   isDeleting: boolean;
+  onOpen(dialog: FixtureDialog): void;
 }
 
 /** Memoised: a change draws only the rows of the fixtures that it made new. */
@@ -37,6 +39,7 @@ export const FixtureRow = memo(function FixtureRow({
   locations,
   isExchanged,
   isDeleting,
+  onOpen,
   ...marks
 }: FixtureRowProps) {
   const app = useApp();
@@ -94,12 +97,21 @@ export const FixtureRow = memo(function FixtureRow({
         />
       </Cell>
       <Cell className="words patch-type">
-        <span title={`${fixture.manufacturer} ${fixture.model} · ${fixture.mode}`}>{fixture.model}</span>
-        {isExchanged && (
-          <Key look="quiet" disabled={isDeleting} onClick={() => putBackFixtures(app, [id])}>
-            Put Back
-          </Key>
-        )}
+        <div>
+          <button
+            type="button"
+            title="Exchange fixture type"
+            disabled={isDeleting}
+            onClick={() => onOpen({ kind: 'exchange', fixtureIds: actionTargetIds(app, id) })}
+          >
+            {fixture.model}
+          </button>
+          {isExchanged && (
+            <Key look="quiet" disabled={isDeleting} onClick={() => putBackFixtures(app, [id])}>
+              Put Back
+            </Key>
+          )}
+        </div>
       </Cell>
       <Cell className="patch-location">
         <Select
@@ -148,7 +160,19 @@ export const FixtureRow = memo(function FixtureRow({
       <Cell className="words patch-footprint">
         {`${universe}.${address} - ${universe}.${address + personality.footprint - 1}`}
       </Cell>
-      <Cell className="words patch-options">{options || <span className="caption">Default</span>}</Cell>
+      <Cell className="words patch-options" title={options}>
+        {options || <span className="caption">Default</span>}
+      </Cell>
+      <Cell className="patch-edit">
+        <Key
+          look="quiet"
+          aria-label={`Edit options of fixture ${number}`}
+          disabled={isDeleting}
+          onClick={() => onOpen({ kind: 'options', fixtureIds: actionTargetIds(app, id) })}
+        >
+          Edit
+        </Key>
+      </Cell>
     </Row>
   );
 });

@@ -1,33 +1,26 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import type { Personality } from '../../../domain/fixtures/records';
-import { useApp } from '../../app/context';
-import { pickFixtureType } from '../../commands/patch/patch-form';
 import { Cell, type Column, EmptyState, Field, Key, Row, RowsInSight, rowHeight, Table } from '../../shared';
 import { FixtureThumbnail } from './FixtureThumbnail';
 import { libraryManufacturers, type PickerFilters, pickerModes } from './picker-modes';
+import { useFirstField } from './use-first-field';
 
 interface ModePickerProps {
   library: readonly Personality[];
   picked: Personality | undefined;
-  onView(personality: Personality): void;
+  onPick(personality: Personality): void;
+  /** Where it is absent, one press chooses and there is nothing more to do. */
+  onView?(personality: Personality): void;
 }
 
 /** Every mode of every fixture in the library, to be narrowed down by typing. */
-export function ModePicker({ library, picked, onView }: ModePickerProps) {
-  const app = useApp();
+export function ModePicker({ library, picked, onPick, onView }: ModePickerProps) {
   const [filters, setFilters] = useState<PickerFilters>({ search: '', manufacturer: '', fixtureName: '' });
   const [region, setRegion] = useState<HTMLElement | null>(null);
-  const search = useRef<HTMLInputElement>(null);
+  const search = useFirstField();
   const modes = useMemo(() => pickerModes(library, filters), [library, filters]);
   const manufacturers = useMemo(() => libraryManufacturers(library), [library]);
 
-  // After the dialog itself, which remembers where the hand was. On a touch screen the keyboard would cover the list
-  // before anybody has seen it.
-  useEffect(() => {
-    if (app.page.hasTouchScreen) return undefined;
-    const frame = requestAnimationFrame(() => search.current?.focus());
-    return () => cancelAnimationFrame(frame);
-  }, [app]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another list begins at its top
   useEffect(() => void region?.scrollTo({ top: 0 }), [region, filters]);
 
@@ -71,7 +64,7 @@ export function ModePicker({ library, picked, onView }: ModePickerProps) {
                     selected={isPicked}
                     data-place={place}
                     data-personality={mode.id}
-                    onDoubleClick={() => pickFixtureType(app, mode)}
+                    onDoubleClick={onView && (() => onPick(mode))}
                   >
                     <Cell className="mode-image">
                       <FixtureThumbnail personality={mode} />
@@ -83,15 +76,17 @@ export function ModePicker({ library, picked, onView }: ModePickerProps) {
                     <Cell>{mode.mode}</Cell>
                     <Cell figure>{`${mode.footprint}ch`}</Cell>
                     <Cell className="mode-keys" onDoubleClick={(event) => event.stopPropagation()}>
-                      <Key look="quiet" onClick={() => onView(mode)}>
-                        View
-                      </Key>
+                      {onView && (
+                        <Key look="quiet" onClick={() => onView(mode)}>
+                          View
+                        </Key>
+                      )}
                       <Key
                         className={isPicked ? 'active' : undefined}
                         // The second press of a double click would take the first one back.
-                        onClick={(event) => event.detail < 2 && pickFixtureType(app, mode)}
+                        onClick={(event) => event.detail < 2 && onPick(mode)}
                       >
-                        {isPicked ? 'Deselect' : 'Select'}
+                        {isPicked ? (onView ? 'Deselect' : 'Selected') : 'Select'}
                       </Key>
                     </Cell>
                   </Row>

@@ -39,7 +39,7 @@ export function PatchDialog({ onClose }: { onClose(): void }) {
         onClose={onClose}
         onSubmit={submit}
       >
-        <ModePicker library={library} picked={picked} onView={view} />
+        <ModePicker library={library} picked={picked} onPick={(type) => pickFixtureType(app, type)} onView={view} />
         {picked ? (
           <PatchFields key={picked.id} personality={picked} problem={problem} />
         ) : (

@@ -1,4 +1,3 @@
-import { type ComponentProps, useEffect, useRef, useState } from 'react';
 import type { Personality } from '../../../domain/fixtures/records';
 import { highestUniverse } from '../../../domain/output/universes';
 import { universeSize } from '../../../domain/patch/addresses';
@@ -7,9 +6,11 @@ import { sortedPatchLocations } from '../../../domain/patch/locations';
 import { hangingPositionOptions, isTrussLayoutType } from '../../../domain/visualiser/trusses';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { chosenLocationId, type PatchForm, patchForm, setAutoAddress } from '../../commands/patch/patch-form';
+import { chosenLocationId, patchForm, setAutoAddress } from '../../commands/patch/patch-form';
 import { CheckBox, Field, Select } from '../../shared';
 import { FixtureThumbnail } from './FixtureThumbnail';
+import { FormNumber } from './FormNumber';
+import { useFirstField } from './use-first-field';
 
 interface PatchFieldsProps {
   personality: Personality;
@@ -23,19 +24,12 @@ export function PatchFields({ personality, problem }: PatchFieldsProps) {
   const store = patchForm(app);
   const form = useSlice(store, (state) => state);
   const show = useSlice(app.show, (state) => state.show);
-  const count = useRef<HTMLInputElement>(null);
+  const count = useFirstField();
   const { manufacturer, model, mode, footprint } = personality;
   const short = shortModelName(model);
   const locationId = chosenLocationId(show, form);
   const locations = sortedPatchLocations(show);
   const hasChords = isTrussLayoutType(locations.find(({ id }) => id === locationId)?.layoutType);
-
-  // How many is the next question; on a touch screen the keyboard waits until it is called.
-  useEffect(() => {
-    if (app.page.hasTouchScreen) return;
-    count.current?.focus();
-    count.current?.select();
-  }, [app]);
 
   const number = (field: 'count' | 'universe' | 'address' | 'startNumber') => ({
     value: form[field],
@@ -102,31 +96,5 @@ export function PatchFields({ personality, problem }: PatchFieldsProps) {
         />
       </div>
     </section>
-  );
-}
-
-interface FormNumberProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
-  label: string;
-  value: PatchForm['count'];
-  onChange(value: number): void;
-}
-
-/** Takes what is typed as it is: the dialog can't be submitted with a number that is out of bounds. */
-function FormNumber({ label, value, onChange, ...input }: FormNumberProps) {
-  const [typed, setTyped] = useState('');
-  return (
-    <Field label={label}>
-      <input
-        {...input}
-        type="number"
-        required
-        // The text stays as it was typed for as long as it says the same number.
-        value={typed !== '' && Number(typed) === value ? typed : value || ''}
-        onChange={({ currentTarget }) => {
-          setTyped(currentTarget.value);
-          onChange(Number(currentTarget.value));
-        }}
-      />
-    </Field>
   );
 }

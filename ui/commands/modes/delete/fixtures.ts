@@ -1,4 +1,3 @@
-import { createRecord } from '../../../../domain/core/maps';
 import { exchangeReplacementIds } from '../../../../domain/patch/exchange';
 import { matchUniverses } from '../../../../domain/patch/patch-fixtures';
 import type { FixtureExchange } from '../../../../domain/patch/records';
@@ -39,7 +38,7 @@ export function removeFixtures(show: Show, ids: ReadonlySet<string>): void {
   }
   changeStoredValues(show, (values) => {
     const dropped = Object.keys(values).filter(goes);
-    return dropped.length > 0 ? { dropped, added: createRecord() } : undefined;
+    return dropped.length > 0 ? { dropped, added: new Map() } : undefined;
   });
   for (const item of [show, ...allStoredCues(show), ...show.palettes]) {
     item.effects = withoutEffectTargets(snapshot(item.effects), goes);

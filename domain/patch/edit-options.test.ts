@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest';
+import type { Show } from '../show/records';
+import { readFixtureOptions, saveFixtureOptions } from './edit-options';
+import type { Fixture } from './records';
+import { testFixture, testPersonality, testShow } from './test-records';
+
+const personalities = [testPersonality('spot', 'pan tilt dimmer'), testPersonality('par', 'dimmer red')];
+const live = (id: string, key: string) => (id === 'spot' && key === 'dimmer' ? 70 : undefined);
+
+function rig(spot: Partial<Fixture> = {}, par: Partial<Fixture> = {}): Show {
+  return testShow({
+    personalities,
+    fixtures: [testFixture('spot', spot), testFixture('par', { personalityId: 'par', ...par }), testFixture('other')],
+  });
+}
+
+it('opens with what the first fixture has, and offers what any of them has', () => {
+  const option = { curve: 'ease-in', freezeValue: 10 } as const;
+  const show = rig(
+    { attributeOptions: { dimmer: option, tilt: { offset: 0 }, zoom: { invert: true } }, swapPanTilt: true },
+    { attributeOptions: { red: { invert: true } }, fixtureFrozen: true },
+  );
+  expect(readFixtureOptions(show, ['spot', 'gone', 'par'], live)).toMatchObject({
+    fixtureIds: ['spot', 'par'],
+    keys: ['dimmer', 'red'],
+    records: { dimmer: { ...option, value: 70 }, red: { value: 0 } },
+    swapPanTilt: true,
+    freezeFixture: false,
+  });
+  const { attributes } = readFixtureOptions(show, ['spot', 'par'], live);
+  expect(attributes.map(({ key }) => key)).toEqual(['dimmer', 'pan', 'red', 'tilt']);
+});
+
+it('gives each fixture what its type has, in place of all that it had', () => {
+  const old = { attributeOptions: { tilt: { invert: true } }, freezeValues: { dimmer: 5 } };
+  const show = rig(old, old);
+  const form = {
+    ...readFixtureOptions(show, ['spot', 'par'], live),
+    keys: ['pan', 'red'],
+    records: { pan: { value: 20, invert: true, freezeValue: 3 }, red: { value: 40, frozen: true }, tilt: { value: 1 } },
+    swapPanTilt: true,
+  };
+  const saved = (fields: Partial<typeof form>) => {
+    const draft = structuredClone(show);
+    const edit = saveFixtureOptions(show, { ...form, ...fields }, live);
+    edit.apply?.(draft);
+    expect(edit.status).toBe('Updated fixture options for 2 fixtures');
+    expect(draft.fixtures[2]).toEqual(show.fixtures[2]);
+    return draft.fixtures.slice(0, 2);
+  };
+  expect(saved({})).toMatchObject([
+    {
+      attributeOptions: { pan: { invert: true } },
+      swapPanTilt: true,
+      fixtureFrozen: false,
+      freezeValues: { dimmer: 5 },
+    },
+    { attributeOptions: { red: { frozen: true, freezeValue: 40 } }, swapPanTilt: undefined },
+  ]);
+  expect(saved({})[0]?.attributeOptions?.pan).toEqual({ invert: true });
+  expect(saved({ freezeFixture: true })[0]).toMatchObject({
+    fixtureFrozen: true,
+    freezeValues: { dimmer: 70, pan: 20, red: 40 },
+  });
+  expect(saved({ keys: [] }).map(({ attributeOptions }) => Object.keys(attributeOptions ?? {}))).toEqual([[], []]);
+});

@@ -1,0 +1,134 @@
+import { createRecord, ownValue } from '../core/maps';
+import { isFiniteNumber } from '../core/numbers';
+import type { Attribute } from '../fixtures/records';
+import type { Show } from '../show/records';
+import { isAttributeOptionConfigured } from './attribute-options';
+import { allPersonalityAttributes } from './attribute-targets';
+import type { Fixture, FixtureAttributeOption } from './records';
+import type { ShowEdit } from './show-edit';
+import { typesById } from './transfer-values';
+
+/** What one attribute does otherwise than its type says, and the value at which it can be frozen. */
+export type OptionRecord = FixtureAttributeOption & { value: number };
+
+/** The options of several fixtures, as they are edited together. */
+export interface FixtureOptionsForm {
+  fixtureIds: readonly string[];
+  /** All that the fixtures have, by name. */
+  attributes: readonly Attribute[];
+  /** The attributes with options. */
+  keys: readonly string[];
+  /** An attribute that was taken off the list keeps its record, in case it comes back. */
+  records: Readonly<Record<string, OptionRecord>>;
+  swapPanTilt: boolean;
+  freezeFixture: boolean;
+}
+
+/** What a fixture does at this moment, in percent. */
+export type LiveValue = (fixtureId: string, key: string) => number | undefined;
+
+/** The form opens with the options of the first fixture. */
+export function readFixtureOptions(
+  show: Pick<Show, 'fixtures' | 'personalities'>,
+  fixtureIds: readonly string[],
+  liveValue: LiveValue,
+): FixtureOptionsForm {
+  const patched = new Map(show.fixtures.map((fixture) => [fixture.id, fixture]));
+  const fixtures = fixtureIds.flatMap((id) => patched.get(id) ?? []);
+  const types = typesById(show.personalities);
+  const usedTypes = new Set(fixtures.flatMap(({ personalityId }) => types.get(personalityId) ?? []));
+  const attributes = new Map<string, Attribute>();
+  for (const type of usedTypes) {
+    for (const attribute of allPersonalityAttributes(type)) {
+      if (!attributes.has(attribute.key)) attributes.set(attribute.key, attribute);
+    }
+  }
+  const stored = new Map<string, FixtureAttributeOption>();
+  for (const { attributeOptions } of fixtures) {
+    for (const [key, option] of Object.entries(attributeOptions ?? {})) if (!stored.has(key)) stored.set(key, option);
+  }
+  const keys = [...stored].flatMap(([key, option]) => {
+    const attribute = attributes.get(key);
+    return attribute && isAttributeOptionConfigured(option, attribute) ? [key] : [];
+  });
+  const [first] = fixtures;
+  const recordOf = (key: string): OptionRecord => ({
+    ...ownValue(first?.attributeOptions, key),
+    value: (first && liveValue(first.id, key)) ?? attributes.get(key)?.homeValue ?? 0,
+  });
+  return {
+    fixtureIds: fixtures.map(({ id }) => id),
+    attributes: [...attributes.values()].sort((a, b) => a.name.localeCompare(b.name)),
+    keys,
+    records: createRecord(keys.map((key) => [key, recordOf(key)])),
+    swapPanTilt: Boolean(first?.swapPanTilt),
+    freezeFixture: Boolean(first?.fixtureFrozen),
+  };
+}
+
+/** Of an attribute that nobody has given an option yet. */
+export function createOptionRecord(attribute: Attribute | undefined): OptionRecord {
+  const { homeValue = 0, min = 0, max = 100 } = attribute ?? {};
+  return { value: homeValue, lowerLimit: min, upperLimit: max, curve: 'linear' };
+}
+
+/** Gives every fixture the options of the form that its type has, in place of its own. */
+export function saveFixtureOptions(show: Show, form: FixtureOptionsForm, liveValue: LiveValue): ShowEdit {
+  const wanted = new Set(form.fixtureIds);
+  const types = typesById(show.personalities);
+  const updated = new Map<string, Partial<Fixture>>();
+  for (const fixture of show.fixtures) {
+    if (!wanted.has(fixture.id)) continue;
+    const type = types.get(fixture.personalityId);
+    const attributes = type ? allPersonalityAttributes(type) : [];
+    updated.set(fixture.id, optionsOf(fixture, attributes, form, liveValue));
+  }
+  const fixtures = updated.size === 1 ? 'fixture' : 'fixtures';
+  const status = `Updated fixture options for ${updated.size} ${fixtures}`;
+  if (updated.size === 0) return { status };
+  return {
+    undoLabel: `Edit options of ${updated.size} ${fixtures}`,
+    status,
+    apply(draft) {
+      for (const [place, { id }] of show.fixtures.entries()) {
+        const fields = updated.get(id);
+        if (fields) Object.assign(draft.fixtures[place] as Fixture, fields);
+      }
+    },
+  };
+}
+
+function optionsOf(
+  fixture: Fixture,
+  attributes: readonly Attribute[],
+  { keys, records, swapPanTilt, freezeFixture }: FixtureOptionsForm,
+  liveValue: LiveValue,
+): Partial<Fixture> {
+  const own = new Set(attributes.map(({ key }) => key));
+  const listed = keys.flatMap((key) => {
+    const record = ownValue(records, key);
+    return record ? [{ key, record }] : [];
+  });
+  const options = createRecord(
+    listed.filter(({ key }) => own.has(key)).map(({ key, record }) => [key, optionOf(record)] as const),
+  );
+  const fields: Partial<Fixture> = {
+    attributeOptions: options,
+    swapPanTilt: (swapPanTilt && own.has('pan') && own.has('tilt')) || undefined,
+    fixtureFrozen: freezeFixture,
+  };
+  if (freezeFixture) {
+    const freezeValues = createRecord<number>();
+    for (const key of own) {
+      const value = liveValue(fixture.id, key);
+      if (value !== undefined) freezeValues[key] = value;
+    }
+    for (const { key, record } of listed) if (isFiniteNumber(record.value)) freezeValues[key] = record.value;
+    fields.freezeValues = freezeValues;
+  }
+  return fields;
+}
+
+function optionOf({ value, freezeValue: _, ...option }: OptionRecord): FixtureAttributeOption {
+  return option.frozen ? { ...option, freezeValue: value } : option;
+}

@@ -1,0 +1,18 @@
+import * as options from '../../../domain/patch/edit-options';
+import type { App } from '../../app/app';
+import { carryOut } from '../carry-out';
+import { latestOutput } from '../programmer/latest-output';
+
+/** The options of these fixtures, to be edited together. */
+export function openFixtureOptions(app: App, fixtureIds: readonly string[]): options.FixtureOptionsForm {
+  return options.readFixtureOptions(app.show.getState().show, fixtureIds, liveValue(app));
+}
+
+export function saveFixtureOptions(app: App, form: options.FixtureOptionsForm): void {
+  carryOut(app, options.saveFixtureOptions(app.show.getState().show, form, liveValue(app)));
+}
+
+function liveValue(app: App): options.LiveValue {
+  const output = latestOutput(app);
+  return (fixtureId, key) => output.value(fixtureId, key);
+}

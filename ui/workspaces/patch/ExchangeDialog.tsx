@@ -1,0 +1,252 @@
+import { ArrowRight } from 'lucide-react';
+import { type FormEvent, memo, useMemo, useState } from 'react';
+import { groupBy } from '../../../domain/core/maps';
+import type { Personality } from '../../../domain/fixtures/records';
+import { mapPersonalityAttributes } from '../../../domain/patch/attribute-mapping';
+import { exchangeReplacementIds } from '../../../domain/patch/exchange';
+import { type ExchangeRequest, mostReplacements } from '../../../domain/patch/exchange-fixtures';
+import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
+import { baseFixtureId, byId } from '../../../domain/show/show-index';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { exchangeFixtures } from '../../commands/patch/fixtures';
+import { Badge, Choice, Field, Icon, ItemEditorDialog, Select, type Tab } from '../../shared';
+import { FixtureList, type TypedFixture, useFixtures } from './FixtureList';
+import { FixtureThumbnail } from './FixtureThumbnail';
+import { FormNumber } from './FormNumber';
+import { ModePicker } from './ModePicker';
+
+type ExchangeMode = ExchangeRequest['mode'];
+
+const modes: readonly Tab<ExchangeMode>[] = [
+  {
+    id: 'temporary',
+    label: (
+      <>
+        <b>Temporary exchange</b>
+        <span>Keep a Put Back path to the previous fixture</span>
+      </>
+    ),
+  },
+  {
+    id: 'permanent',
+    label: (
+      <>
+        <b>Permanent replacement</b>
+        <span>Commit the new fixture type to this show</span>
+      </>
+    ),
+  },
+];
+
+/** In a message. */
+const MOST_NUMBERS = 20;
+
+interface ExchangeDialogProps {
+  fixtureIds: readonly string[];
+  onClose(): void;
+}
+
+/** Another lamp in the place of the one that died or never came, with all that was programmed for it. */
+export function ExchangeDialog({ fixtureIds, onClose }: ExchangeDialogProps) {
+  const app = useApp();
+  const patched = useSlice(app.show, ({ show }) => show.fixtures);
+  const groups = useSlice(app.show, ({ show }) => show.groups);
+  const exchanges = useSlice(app.show, ({ show }) => show.fixtureExchanges);
+  const library = useSlice(app.show, ({ fixtureLibrary }) => fixtureLibrary);
+  const [mode, setMode] = useState<ExchangeMode>('temporary');
+  const [groupId, setGroupId] = useState('');
+  const [targetIds, setTargetIds] = useState(fixtureIds);
+  const [typeId, setTypeId] = useState(() => byId(patched).get(fixtureIds[0] ?? '')?.personalityId ?? '');
+  const [count, setCount] = useState(fixtureIds.length);
+  const [isBrowsing, setBrowsing] = useState(false);
+  const [problem, setProblem] = useState('');
+  const targets = useFixtures(targetIds);
+  const replacement = byId(library).get(typeId);
+  const exchanged = useMemo(() => new Set(exchanges.flatMap(exchangeReplacementIds)), [exchanges]);
+  const away = targets.flatMap(({ fixture }) => (exchanged.has(fixture.id) ? [fixture.fixtureNumber] : []));
+  const isBlocked = mode === 'temporary' && away.length > 0;
+  const [first] = targets;
+
+  /** A group may name cells; whoever exchanges one means its fixture. */
+  const membersOf = (id: string) =>
+    [...new Set(byId(groups).get(id)?.fixtureIds.map(baseFixtureId))].filter((member) => byId(patched).has(member));
+  const chooseGroup = (id: string) => {
+    const ids = id ? membersOf(id) : fixtureIds;
+    setGroupId(id);
+    setTargetIds(ids);
+    setCount(ids.length);
+    setProblem('');
+  };
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (isBlocked) return;
+    if (exchangeFixtures(app, targetIds, { personalityId: typeId, mode, count })) onClose();
+    else setProblem(replacement ? app.status.store.getState().text : 'Choose a replacement fixture type first.');
+  };
+  if (!first) return null;
+  const unlisted = away.length - MOST_NUMBERS;
+  const numbers = `${away.slice(0, MOST_NUMBERS).join(', ')}${unlisted > 0 ? ` and ${unlisted} more` : ''}`;
+  const error = isBlocked
+    ? `${away.length === 1 ? 'Fixture' : 'Fixtures'} ${numbers} already have a temporary exchange. Put them back before exchanging them again.`
+    : problem;
+  return (
+    <>
+      <ItemEditorDialog
+        title={
+          targets.length > 1 ? `Exchange ${targets.length} Fixtures` : `Exchange Fixture ${first.fixture.fixtureNumber}`
+        }
+        subtitle="Transfer show programming to another fixture type using the closest compatible attributes"
+        className="exchange-dialog"
+        submitLabel={mode === 'temporary' ? 'Exchange Temporarily' : 'Replace Permanently'}
+        onClose={onClose}
+        onSubmit={submit}
+      >
+        <Choice<ExchangeMode>
+          label="Exchange type"
+          className="exchange-modes"
+          tabs={modes}
+          active={mode}
+          onSelect={setMode}
+        />
+        {error && (
+          <p className="editor-error" role="alert">
+            {error}
+          </p>
+        )}
+        <div className="exchange-request">
+          <Field label="Target group">
+            <Select
+              value={groupId}
+              options={[
+                { value: '', label: `Current fixture selection (${fixtureIds.length})` },
+                ...groups.map((group) => ({
+                  value: group.id,
+                  label: `${group.number} ${group.name} (${group.fixtureIds.length})`,
+                  disabled: membersOf(group.id).length === 0,
+                })),
+              ]}
+              onChange={chooseGroup}
+            />
+          </Field>
+          <Field label="Replacement fixture type">
+            <button type="button" className="input replacement-type" onClick={() => setBrowsing(true)}>
+              {replacement && <FixtureThumbnail personality={replacement} />}
+              <b>
+                {replacement
+                  ? `${replacement.manufacturer} ${replacement.model} — ${replacement.mode}`
+                  : 'Choose a fixture mode'}
+              </b>
+              <span>{replacement ? `${replacement.footprint} channels` : 'Browse fixture library'}</span>
+            </button>
+          </Field>
+          <FormNumber
+            label="Replacement count"
+            min={1}
+            max={mostReplacements(targets.length)}
+            value={count}
+            onChange={setCount}
+          />
+        </div>
+        <section className="mode-comparison" aria-label="Fixture mode comparison">
+          <div>
+            <h3>Current patched mode</h3>
+            <FixtureList label="Current patched mode" fixtures={targets} withAddress />
+          </div>
+          <div>
+            <h3>{`Replace with · ${count} ${count === 1 ? 'fixture' : 'fixtures'}`}</h3>
+            {replacement ? (
+              <ul className="fixture-list">
+                <li>
+                  <b>{`${replacement.manufacturer} ${replacement.model}`}</b>
+                  <span>{replacement.mode}</span>
+                  <span>{`${replacement.footprint} channel footprint`}</span>
+                </li>
+              </ul>
+            ) : (
+              <p className="caption">Select a replacement fixture type.</p>
+            )}
+          </div>
+        </section>
+        {replacement && <Transfer targets={targets} replacement={replacement} />}
+      </ItemEditorDialog>
+      {isBrowsing && (
+        <ReplacementBrowser
+          library={library}
+          picked={replacement}
+          onPick={(type) => {
+            setTypeId(type.id);
+            setProblem('');
+            setBrowsing(false);
+          }}
+          onClose={() => setBrowsing(false)}
+        />
+      )}
+    </>
+  );
+}
+
+/** What becomes of each programmed attribute. Fixtures of one type share it: hundreds of them are read in one glance. */
+const Transfer = memo(function Transfer(props: { targets: readonly TypedFixture[]; replacement: Personality }) {
+  const { targets, replacement } = props;
+  const reports = useMemo(
+    () =>
+      [...groupBy(targets, ({ personality }) => personality)].map(([type, same]) => ({
+        ...mapPersonalityAttributes(type, replacement),
+        id: type.id,
+        labels: same.map(({ fixture }) => fixtureDisplayLabel(fixture)).join(', '),
+      })),
+    [targets, replacement],
+  );
+  return (
+    <section className="programming-transfer" aria-label="Programming transfer">
+      <h3>Programming transfer</h3>
+      <p className="caption">Original values remain stored; mapped values are added for the replacement fixture.</p>
+      <p>{`${replacement.manufacturer} ${replacement.model} - ${replacement.mode}`}</p>
+      {reports.map(({ id, labels, mappings, unmappedSourceKeys }) => (
+        <article key={id}>
+          <header>
+            <b title={labels}>{labels}</b>
+            <span className="caption">{`${mappings.length} mapped · ${unmappedSourceKeys.length} retained only`}</span>
+          </header>
+          <p className="mappings">
+            {mappings.map(({ sourceKey, targetKey, confidence }) => (
+              <Badge key={sourceKey} tone={confidence >= 85 ? 'plain' : 'warning'}>
+                {sourceKey}
+                <Icon of={ArrowRight} small />
+                {targetKey}
+                <span>{`${confidence}%`}</span>
+              </Badge>
+            ))}
+          </p>
+          {unmappedSourceKeys.length > 0 && (
+            <p className="caption">{`Unmatched but retained: ${unmappedSourceKeys.join(', ')}`}</p>
+          )}
+        </article>
+      ))}
+    </section>
+  );
+});
+
+interface ReplacementBrowserProps {
+  library: readonly Personality[];
+  picked: Personality | undefined;
+  onPick(personality: Personality): void;
+  onClose(): void;
+}
+
+function ReplacementBrowser({ library, picked, onPick, onClose }: ReplacementBrowserProps) {
+  return (
+    <ItemEditorDialog
+      title="Choose Replacement Fixture"
+      subtitle="Browse fixture modes and select the replacement for this exchange."
+      className="patch-dialog replacement-browser"
+      hideSubmit
+      cancelLabel="Back to Exchange"
+      onClose={onClose}
+      onSubmit={(event) => event.preventDefault()}
+    >
+      <ModePicker library={library} picked={picked} onPick={onPick} />
+    </ItemEditorDialog>
+  );
+}

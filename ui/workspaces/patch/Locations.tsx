@@ -1,0 +1,195 @@
+import { MapPin, Plus } from 'lucide-react';
+import { useMemo } from 'react';
+import type { PatchLocationChange } from '../../../domain/patch/edit-locations';
+import { patchLocationLayouts, sortedPatchLocations } from '../../../domain/patch/locations';
+import type { PatchLocation } from '../../../domain/patch/records';
+import { summariseLocationLoad } from '../../../domain/power/personality-power';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { markForDelete } from '../../commands/modes/delete/marks';
+import { useModeMarks } from '../../commands/modes/use-marks';
+import {
+  addPatchLocation,
+  autoPositionLocations,
+  setDefaultPatchLocation,
+  updatePatchLocation,
+} from '../../commands/patch/locations';
+import { NumberField, TextField } from '../../fields';
+import { Cell, type Column, EmptyState, Key, Row, Select, Table } from '../../shared';
+
+/** The trusses, booms and floors of the rig, and what hangs and stands on them. */
+export function Locations() {
+  const app = useApp();
+  const show = useSlice(app.show, (state) => state.show);
+  const isDeleting = useSlice(app.modes, ({ globalMode }) => globalMode === 'delete');
+  const marks = useModeMarks('patch-location');
+  const { fixtures, personalities, powerSources, patchLocations, sceneObjects, defaultPatchLocationId } = show;
+  const locations = useMemo(() => sortedPatchLocations({ patchLocations }), [patchLocations]);
+  const loads = useMemo(
+    () =>
+      new Map(
+        patchLocations.map(({ id }) => [id, summariseLocationLoad({ fixtures, personalities, powerSources }, id)]),
+      ),
+    [fixtures, personalities, powerSources, patchLocations],
+  );
+  const objects = useMemo(
+    () => [
+      { value: '', label: 'Not linked' },
+      ...sceneObjects
+        .toSorted((a, b) => a.name.localeCompare(b.name) || a.id.localeCompare(b.id))
+        .map(({ id, name, kind }) => ({ value: id, label: `${name} (${kind})` })),
+    ],
+    [sceneObjects],
+  );
+
+  return (
+    <>
+      <div className="toolbar">
+        <b>{`${locations.length} patch ${locations.length === 1 ? 'location' : 'locations'}`}</b>
+        <Key icon={Plus} onClick={() => addPatchLocation(app)}>
+          Add Location
+        </Key>
+        <Key disabled={locations.length === 0} onClick={() => autoPositionLocations(app)}>
+          Auto Position Fixtures
+        </Key>
+      </div>
+      <div className="table-region goes-on">
+        <Table label="Patch locations" className="patch-table location-table" columns={columns}>
+          {locations.map((location) => (
+            <LocationRow
+              key={location.id}
+              location={location}
+              load={loads.get(location.id)}
+              objects={objects}
+              isDefault={location.id === defaultPatchLocationId}
+              isDeleting={isDeleting}
+              isMarked={marks(location.id).deleteMarked}
+            />
+          ))}
+        </Table>
+        {locations.length === 0 && (
+          <EmptyState
+            icon={MapPin}
+            title="No patch locations"
+            body="Add locations such as Truss 1, Truss 2, Stage Right Floor or Booms, then assign fixtures to them when patching."
+          />
+        )}
+      </div>
+    </>
+  );
+}
+
+interface LocationRowProps {
+  location: PatchLocation;
+  load: ReturnType<typeof summariseLocationLoad> | undefined;
+  objects: readonly { value: string; label: string }[];
+  isDefault: boolean;
+  isDeleting: boolean;
+  isMarked: boolean | undefined;
+}
+
+function LocationRow({ location, load, objects, isDefault, isDeleting, isMarked }: LocationRowProps) {
+  const app = useApp();
+  const { id, name, layoutType, lengthMeters, order, sceneObjectId } = location;
+  const { fixtureCount = 0, powerDrawWatts = 0, weightKg = 0 } = load ?? {};
+  const change = (fields: PatchLocationChange) => updatePatchLocation(app, id, fields);
+  const spread = (mode: 'fixture-number' | 'by-type') => autoPositionLocations(app, [id], mode);
+  return (
+    <Row
+      target={isDeleting}
+      deleteMarked={isMarked}
+      onClick={isDeleting ? () => markForDelete(app, 'patch-location', [id]) : undefined}
+    >
+      <Cell>
+        <input
+          type="radio"
+          name="default-patch-location"
+          aria-label={`New fixtures go to ${name}`}
+          disabled={isDeleting}
+          checked={isDefault}
+          onChange={() => setDefaultPatchLocation(app, id)}
+        />
+      </Cell>
+      <Cell figure>
+        <NumberField
+          integer
+          min={1}
+          aria-label={`Order of ${name}`}
+          disabled={isDeleting}
+          value={order}
+          onCommit={(value) => change({ order: value })}
+        />
+      </Cell>
+      <Cell>
+        <TextField
+          aria-label={`Name of location ${order}`}
+          disabled={isDeleting}
+          value={name}
+          onCommit={(text) => change({ name: text })}
+        />
+      </Cell>
+      <Cell className="location-layout">
+        <Select
+          aria-label={`Layout type of ${name}`}
+          disabled={isDeleting}
+          value={layoutType}
+          options={layouts}
+          onChange={(value) => change({ layoutType: value })}
+        />
+      </Cell>
+      <Cell className="location-object">
+        <Select
+          aria-label={`Scene object linked to ${name}`}
+          disabled={isDeleting}
+          value={objects.some(({ value }) => value === sceneObjectId) ? (sceneObjectId ?? '') : ''}
+          options={objects}
+          onChange={(value) => change({ sceneObjectId: value })}
+        />
+      </Cell>
+      <Cell figure className="location-length">
+        <NumberField
+          min={1}
+          max={100}
+          step={0.1}
+          aria-label={`Length of ${name} in metres`}
+          disabled={isDeleting}
+          value={lengthMeters}
+          onCommit={(value) => change({ lengthMeters: value })}
+        />
+        <span>m</span>
+      </Cell>
+      <Cell figure className="location-fixtures">
+        {fixtureCount}
+      </Cell>
+      <Cell figure className="location-power" title={`${Math.round(powerDrawWatts)} W`}>
+        {powerText(powerDrawWatts)}
+      </Cell>
+      <Cell figure className="location-weight">{`${weightKg.toFixed(1)} kg`}</Cell>
+      <Cell className="location-keys">
+        <Key look="quiet" disabled={isDeleting || fixtureCount === 0} onClick={() => spread('fixture-number')}>
+          All Fixtures
+        </Key>
+        <Key look="quiet" disabled={isDeleting || fixtureCount === 0} onClick={() => spread('by-type')}>
+          By Type
+        </Key>
+      </Cell>
+    </Row>
+  );
+}
+
+const powerText = (watts: number) => (watts >= 1000 ? `${(watts / 1000).toFixed(2)} kW` : `${Math.round(watts)} W`);
+
+const layouts = patchLocationLayouts.map(({ id, label }) => ({ value: id, label }));
+
+const columns: readonly Column[] = [
+  { heading: 'Default', width: 64 },
+  { heading: 'Order', figure: true, width: 64 },
+  { heading: 'Name' },
+  { heading: <span className="location-layout">Layout type</span>, width: '15%' },
+  { heading: <span className="location-object">Scene object</span>, width: '16%' },
+  { heading: 'Length', figure: true, width: 86 },
+  { heading: 'Fixtures', figure: true, width: 74 },
+  { heading: <span className="location-power">Power</span>, figure: true, width: 84 },
+  { heading: <span className="location-weight">Weight</span>, figure: true, width: 84 },
+  { heading: <span className="location-keys">Distribute Fixtures</span>, width: 184 },
+];
