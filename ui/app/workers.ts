@@ -13,6 +13,8 @@ export interface Workers {
   'dmx-sender': SenderWorker;
   /** Runs the script of one macro, shut off from everything. */
   'macro-script': ScriptWorker;
+  /** Takes one PDF document apart. */
+  'pdf-reader': Worker;
 }
 
 export interface ScriptWorker {

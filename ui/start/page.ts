@@ -12,6 +12,7 @@ const workers: { [Name in keyof Workers]: () => Workers[Name] } = {
   'output-engine': () => new Worker(new URL('../../workers/output-engine.ts', import.meta.url), { type: 'module' }),
   'dmx-sender': () => new Worker(new URL('../../workers/dmx-sender.ts', import.meta.url), { type: 'module' }),
   'macro-script': () => new Worker(new URL('../../workers/macro-script.ts', import.meta.url), { type: 'module' }),
+  'pdf-reader': () => new Worker(new URL('../../workers/pdf-reader.ts', import.meta.url), { type: 'module' }),
 };
 
 /** The surroundings of a real window. */
