@@ -1,5 +1,5 @@
 /** Texts and numbers as text; anything else, also what is absent, as an empty text. */
-function toText(value: unknown): string {
+export function toText(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 }
 

@@ -360,13 +360,22 @@ export interface GdtfShareStatus {
 }
 
 export interface GdtfShareRevision {
+  /** Above 0. */
   rid: number;
   fixture: string;
   manufacturer: string;
-  uuid: string;
-  lastModified: number;
+  revision: string;
+  /** Both as the service gives them: seconds since 1970. */
   creationDate: number;
-  [field: string]: unknown;
+  lastModified: number;
+  uploader: string;
+  rating: number;
+  /** Of the file format. */
+  version: string;
+  creator: string;
+  uuid: string;
+  filesize: number;
+  modes: { name: string; dmxfootprint: number }[];
 }
 
 export interface GdtfShareDownload {
@@ -625,20 +634,22 @@ export const requests = {
     content('Invalid Kestrane window'),
   ),
 
-  gdtfShareStatus: request<() => GdtfShareStatus>('gdtf-share:status'),
-  loginGdtfShare:
-    request<
-      (credentials: {
-        username: string;
-        password: string;
-      }) => BridgeResult<{ status: number; username: string; notice: string; credentialsSaved: boolean }>
-    >('gdtf-share:login'),
-  listGdtfShareFixtures:
-    request<() => BridgeResult<{ status: number; timestamp: number | string; list: GdtfShareRevision[] }>>(
-      'gdtf-share:list',
-    ),
-  downloadGdtfShareRevision: request<(revisionId: number) => BridgeResult<GdtfShareDownload>>('gdtf-share:download'),
-  logoutGdtfShare: request<() => BridgeResult>('gdtf-share:logout'),
+  gdtfShareStatus: request<() => GdtfShareStatus>('gdtf-share:status', content('Invalid Kestrane window')),
+  loginGdtfShare: request<
+    (credentials: {
+      username: string;
+      password: string;
+    }) => BridgeResult<{ status: number; username: string; notice: string; credentialsSaved: boolean }>
+  >('gdtf-share:login', content('Invalid Kestrane window')),
+  listGdtfShareFixtures: request<() => BridgeResult<{ status: number; timestamp: number; list: GdtfShareRevision[] }>>(
+    'gdtf-share:list',
+    content('Invalid Kestrane window'),
+  ),
+  downloadGdtfShareRevision: request<(revisionId: number) => BridgeResult<GdtfShareDownload>>(
+    'gdtf-share:download',
+    content('Invalid Kestrane window'),
+  ),
+  logoutGdtfShare: request<() => BridgeResult>('gdtf-share:logout', content('Invalid Kestrane window')),
 
   checkForUpdates: request<() => UpdateCheck>('updates:check'),
   downloadUpdate: request<() => BridgeResult<{ files?: string[]; updaterState: UpdaterState }>>('updates:download'),

@@ -4,24 +4,14 @@ import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
 import type { KestraneBridge } from '../bridge/channels';
 import { createBridge } from '../bridge/create-bridge';
-import { DocumentStore } from '../documents/document-store';
-import { startHost } from '../host';
-import { TestNetwork } from '../output/testing';
 import { FakeDesktop } from '../shell/fake-desktop';
+import { startTestHost } from '../testing';
 
 it('answers what a window asks of the machine', async () => {
   const userData = await mkdtemp(join(tmpdir(), 'kestrane-services-'));
   onTestFinished(() => rm(userData, { recursive: true, force: true }));
   const desktop = new FakeDesktop();
-  await startHost({
-    userData,
-    site: '/nowhere',
-    headless: true,
-    startShell: desktop.startShell,
-    documents: new DocumentStore(userData),
-    ...new TestNetwork().forHost(),
-    exit: () => {},
-  });
+  await startTestHost(userData, desktop);
   const page = (windowId: string): KestraneBridge =>
     createBridge({
       windowId,

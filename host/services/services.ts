@@ -4,13 +4,16 @@ import { events } from '../bridge/channels';
 import type { RequestHandlers } from '../bridge/requests';
 import type { Documents } from '../documents/document-thread';
 import type { RuntimeShutdown } from '../runtime-shutdown';
-import { APPLICATION_VERSION, isProductionBuild, MAKER_SERVICES } from '../settings/build';
+import { APPLICATION_VERSION, GDTF_SHARE_ADDRESS, isProductionBuild, MAKER_SERVICES } from '../settings/build';
+import { loadServiceSettings } from '../settings/service-settings';
 import type { Shell, ShellWindow } from '../shell/types';
 import type { Windows } from '../windows/windows';
 import { importAudioAsset, loadAudioAsset } from './audio-assets';
 import { inspectAudioInputChannels } from './audio-inputs';
 import { exportMidiMappings, importMidiMappings } from './controller-mappings';
 import { openEmbeddedMedia } from './embedded-media';
+import { createGdtfShareClient } from './gdtf-share';
+import { gdtfShareRequests } from './gdtf-share-requests';
 import { exportHtmlPdf, printHtmlDocument } from './printing';
 import { safeFetch } from './safe-fetch';
 import { SpeechRecognition } from './speech';
@@ -86,6 +89,13 @@ export function createServices(options: ServicesOptions) {
     },
   });
 
+  const gdtfShare = gdtfShareRequests({
+    client: createGdtfShareClient({ baseAddress: process.env.KESTRANE_GDTF_SHARE_URL || GDTF_SHARE_ADDRESS }),
+    stored: loadServiceSettings(userData).gdtfShare,
+    userData,
+    secureStorage: () => shell.secureStorage(),
+  });
+
   const requests = {
     printHtml: (sender, html, options) => printHtmlDocument(shell, sender, html, options),
     exportHtmlPdf: (sender, html, options) =>
@@ -113,6 +123,8 @@ export function createServices(options: ServicesOptions) {
 
     exportMidiMappings: (_, mappings) => exportMidiMappings(shell, windows.primary(), mappings),
     importMidiMappings: () => importMidiMappings(shell, windows.primary()),
+
+    ...gdtfShare,
 
     checkForUpdates: () => manager.check(),
     downloadUpdate: () => manager.download(),

@@ -24,6 +24,12 @@ export const MAKER_SERVICES = {
   updateKey: '',
 };
 
+/**
+ * GDTF Share, the online library of fixture files: the `https:` address at which its public interface begins.
+ * `KESTRANE_GDTF_SHARE_URL` names another one.
+ */
+export const GDTF_SHARE_ADDRESS = '';
+
 /** Where the pages come from while somebody works on them: the address of a page server on this computer. */
 export function developmentPages(): string | undefined {
   return (!process.env.KESTRANE_LOAD_DIST && process.env.KESTRANE_DEV_SERVER) || undefined;

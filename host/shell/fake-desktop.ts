@@ -1,4 +1,5 @@
 import { Events, type ShellEvents, type WindowEvents } from './events';
+import { type KeyStore, openSecureStorage } from './secure-storage';
 import type { ShellStart } from './start';
 import type {
   BridgeValue,
@@ -29,6 +30,16 @@ export function fakeDisplay(id: number, bounds: Partial<Rect> = {}): Display {
     workArea: { ...full, height: full.height - 40 },
     scaleFactor: 1,
     primary: id === 1,
+  };
+}
+
+function memoryKeyring(): KeyStore {
+  let stored: string | null = null;
+  return {
+    read: async () => stored,
+    write(key) {
+      stored = key;
+    },
   };
 }
 
@@ -132,6 +143,8 @@ export class FakeDesktop implements Shell {
   renderPdfWith: (htmlFile: string, options: PageOptions) => Promise<Uint8Array> = async () =>
     new TextEncoder().encode('%PDF-1.7');
   clipboard = '';
+  /** The system's keyring: what is in it outlives the host. */
+  keyring: KeyStore = memoryKeyring();
   readonly opened: string[] = [];
   ended = false;
   start: ShellStart | null = null;
@@ -249,6 +262,8 @@ export class FakeDesktop implements Shell {
   async openExternal(target: string) {
     this.opened.push(target);
   }
+
+  secureStorage = () => openSecureStorage(this.keyring);
 
   async quit() {
     this.ended = true;

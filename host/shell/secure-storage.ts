@@ -1,5 +1,4 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { AsyncEntry, Entry } from '@napi-rs/keyring';
 import type { SecureStorage } from './types';
 
 // Secrets stand encrypted in the settings files. Their one key is kept by the system's keyring, and nowhere else: where
@@ -15,9 +14,14 @@ const UNAVAILABLE = 'Secure credential storage is unavailable on this computer';
 function systemKeyring(): KeyStore {
   // The other store that Linux offers forgets everything at a restart.
   const place = ['Kestrane', 'settings', { linux: { store: 'secret-service' } }] as const;
+  // Loaded when it is needed: a system that it does not fit has no keyring, and light all the same.
+  let library: typeof import('@napi-rs/keyring');
   return {
-    read: () => new AsyncEntry(...place).getPassword(),
-    write: (key) => new Entry(...place).setPassword(key),
+    async read() {
+      library = await import('@napi-rs/keyring');
+      return new library.AsyncEntry(...place).getPassword();
+    },
+    write: (key) => new library.Entry(...place).setPassword(key),
   };
 }
 

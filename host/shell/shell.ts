@@ -12,6 +12,7 @@ import printScript from './page/print?script';
 import type { ContextMenu, PageSetup, Welcome } from './page-messages';
 import { DIALOG_PAGE, PAGE_ORIGIN, type PageServer, servePages } from './page-server';
 import { printableDocument, renderPdf } from './printing';
+import { openSecureStorage } from './secure-storage';
 import type { ShellStart } from './start';
 import { openExternal } from './system';
 import { relayTests } from './test-relay';
@@ -21,6 +22,7 @@ import type {
   MenuItem,
   MessageBoxOptions,
   PageOptions,
+  SecureStorage,
   Shell,
   ShellWindow,
   WindowOptions,
@@ -55,6 +57,7 @@ class BrowserShell implements Shell {
   private displayWatch: NodeJS.Timeout | undefined;
   private deaths: number[] = [];
   private quitting = false;
+  private secrets: Promise<SecureStorage> | undefined;
 
   constructor(private readonly start: ShellStart) {}
 
@@ -167,6 +170,11 @@ class BrowserShell implements Shell {
 
   openExternal(target: string) {
     return openExternal(target);
+  }
+
+  secureStorage() {
+    this.secrets ??= openSecureStorage();
+    return this.secrets;
   }
 
   async quit() {

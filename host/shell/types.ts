@@ -158,6 +158,8 @@ export interface Shell {
   writeClipboardText(text: string): Promise<void>;
   /** Opens a link or a file with the program that the system has for it. */
   openExternal(target: string): Promise<void>;
+  /** For whoever has a secret to keep. At its first use the system may ask the operator to unlock the keyring. */
+  secureStorage(): Promise<SecureStorage>;
   /**
    * `browser-died` needs no answer: the shell reopens every window by itself, as the same `ShellWindow` with the same
    * id, bounds and state, and sends no `closed`; `ready` comes again. After `all-windows-closed`, `openWindow` still works.
