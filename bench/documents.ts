@@ -1,40 +1,17 @@
 // The show of a big tour in the whole application: how long it takes to open, and how long an edit of it would be lost if
 // the computer failed. `npm run bench -- documents 0.5` takes half of its fixtures, cues and media.
 
-import { fork } from 'node:child_process';
-import { copyFileSync, linkSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { copyFileSync, linkSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { writeShow } from '../domain/show/written-show';
 import { DocumentStore } from '../host/documents/document-store';
-import type { RelayAnswer } from '../host/shell/test-relay';
+import { end, evaluate, folder, home, press, print, send, start, type, until, userData } from './application';
 import { createTouringShow, scaledSize } from './touring-show';
 
 const scale = Number(process.argv[2] ?? 1);
-const folder = mkdtempSync(join(tmpdir(), 'kestrane-bench-'));
-process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
-const userData = join(folder, 'data');
-const home = join(folder, 'home');
-mkdirSync(join(home, 'Documents'), { recursive: true });
-const show = writeShow(createTouringShow(scaledSize(scale)), {});
-writeFileSync(join(home, 'Documents', 'tour.kestrane.json'), show);
-
-const application = fork('build/host/main.js', ['--headless', '--user-data', userData], {
-  execArgv: [],
-  stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
-  env: { ...process.env, HOME: home, XDG_CONFIG_HOME: join(home, '.config'), KESTRANE_TEST_RELAY: '1' },
-});
-const answers = new Map<number, (answer: RelayAnswer) => void>();
-application.on('message', (answer: RelayAnswer) => answers.get(answer.id)?.(answer));
-application.on('exit', () => process.exit(1));
-
-while (!(await send<string[]>('windows').catch(() => [])).length) await pause(100);
-await until(`document.querySelector('button') && !document.querySelector('#kestrane-startup-splash')`);
-await evaluate(`window.longest = 0;
-  new PerformanceObserver((list) => {
-    for (const { duration } of list.getEntries()) longest = Math.max(longest, duration);
-  }).observe({ type: 'longtask' });`);
+writeFileSync(join(home, 'Documents', 'tour.kestrane.json'), writeShow(createTouringShow(scaledSize(scale)), {}));
+await start();
 
 await press('Show');
 await press('Open Show');
@@ -48,10 +25,7 @@ print('open', performance.now() - opening, 'ms');
 await rename('first');
 await rename('later');
 print('page.longest', await evaluate<number>('longest'), 'ms');
-application.removeAllListeners('exit').kill('SIGKILL');
-// Its browser ends with it, and then nobody writes in the folder any more.
-await pause(3000);
-process.exit();
+await end();
 
 /** Takes a copy of what a failure would leave again and again, and finds the first from which the edit comes back. */
 async function rename(name: string): Promise<void> {
@@ -100,47 +74,4 @@ async function findShow(place: string): Promise<string | undefined> {
   // Otherwise the store goes on to lay the changes over it.
   rmSync(join(place, 'autosaves', 'current.json'), { force: true });
   return version?.current ? version.name : undefined;
-}
-
-function print(name: string, value: number, unit: string): void {
-  console.log(`${name} ${value.toFixed(0)} ${unit}`);
-}
-
-async function send<Result>(method: string, params: object = {}): Promise<Result> {
-  const id = answers.size + 1;
-  const answer = await new Promise<RelayAnswer>((resolve) => {
-    answers.set(id, resolve);
-    application.send({ id, method, params, ...(method !== 'windows' && { windowId: 'window-1' }) });
-  });
-  if (answer.error !== undefined) throw new Error(answer.error);
-  return answer.result as Result;
-}
-
-async function evaluate<Value>(expression: string): Promise<Value> {
-  const { result, exceptionDetails } = await send<{ result: { value: Value }; exceptionDetails?: object }>(
-    'Runtime.evaluate',
-    { expression, returnByValue: true, userGesture: true },
-  );
-  if (exceptionDetails) throw new Error(`${expression}: ${JSON.stringify(exceptionDetails)}`);
-  return result.value;
-}
-
-async function until(condition: string): Promise<void> {
-  while (!(await evaluate<boolean>(`Boolean(${condition})`))) await pause(20);
-}
-
-/** A key, unless what it opens is there. */
-async function press(label: string, opened = ''): Promise<void> {
-  if (opened && (await evaluate(`Boolean(document.querySelector('${opened}'))`))) return;
-  const key = `[...document.querySelectorAll('button')].find((key) => key.innerText.trim() === '${label}')`;
-  await until(key);
-  await evaluate(`${key}.click()`);
-  if (opened) await until(`document.querySelector('${opened}')`);
-}
-
-async function type(key: string): Promise<void> {
-  const text = key === 'Enter' ? '\r' : key;
-  const code = key === 'Enter' ? 13 : key.toUpperCase().charCodeAt(0);
-  await send('Input.dispatchKeyEvent', { type: 'keyDown', key, text, windowsVirtualKeyCode: code });
-  await send('Input.dispatchKeyEvent', { type: 'keyUp', key, windowsVirtualKeyCode: code });
 }

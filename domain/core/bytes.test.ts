@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bytesToDataUrl, dataUrlToBytes } from './bytes';
+import { bytesToBase64, bytesToDataUrl, dataUrlToBytes } from './bytes';
 
 test('data URLs keep every byte', () => {
   const bytes = Uint8Array.from({ length: 100_000 }, (_, index) => index % 256);
@@ -8,6 +8,8 @@ test('data URLs keep every byte', () => {
   const back = dataUrlToBytes(url);
   expect(back.length).toBe(bytes.length);
   expect(back.every((byte, index) => byte === bytes[index])).toBe(true);
+  const ends = ['', 'a', 'ab', 'abc'].map((text) => bytesToBase64(new TextEncoder().encode(text)));
+  expect(ends).toEqual(['', 'YQ==', 'YWI=', 'YWJj']);
   expect(dataUrlToBytes('data:text/plain,a%20%C3%A9')).toEqual(new TextEncoder().encode('a é'));
 });
 

@@ -34,3 +34,18 @@ export function childElements(parent: XmlNode, name?: string): XmlElement[] {
   }
   return elements;
 }
+
+/** All elements below, in document order; of nested ones only the outermost where that is asked. */
+export function* descendantElements(parent: XmlNode, name?: string, onlyOutermost = false): Generator<XmlElement> {
+  let node = parent.firstChild;
+  while (node) {
+    const isWanted = node.nodeType === elementNode && (name === undefined || (node as XmlElement).localName === name);
+    if (isWanted) yield node as XmlElement;
+    if (node.firstChild && !(isWanted && onlyOutermost)) {
+      node = node.firstChild;
+      continue;
+    }
+    while (node && node !== parent && !node.nextSibling) node = node.parentNode;
+    node = node && node !== parent ? node.nextSibling : null;
+  }
+}

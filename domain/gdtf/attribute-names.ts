@@ -1,4 +1,4 @@
-import type { Attribute } from '../fixtures/records';
+import type { Attribute, AttributeGroup } from '../fixtures/records';
 
 /** Underscores and blanks, and where a capital follows a small letter or a digit meets a letter. */
 const wordGap = /[_\s]+|(?<=[a-z])(?=[A-Z\d])|(?<=[A-Z])(?=\d)|(?<=\d)(?=[A-Za-z])/g;
@@ -13,23 +13,29 @@ export function normalisedWords(name: string): string {
   return spacedGdtfName(name).toLowerCase();
 }
 
-export function gdtfSlug(name: string): string {
-  const slug = name
+export function hyphenated(name: string): string {
+  const words = name
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '');
-  return slug.slice(0, 72) || 'attribute';
+  return words || 'attribute';
+}
+
+export const gdtfSlug = (name: string) => hyphenated(name).slice(0, 72);
+
+/** The key, or the key with the first free number. */
+export function freeKey(key: string, takenKeys: ReadonlySet<string>): string {
+  if (!takenKeys.has(key)) return key;
+  let number = 2;
+  while (takenKeys.has(`${key}-${number}`)) number += 1;
+  return `${key}-${number}`;
 }
 
 /** A key for an attribute that several parts of a fixture have. */
 export function geometryScopedKey(geometry: string, attribute: Attribute, takenKeys: ReadonlySet<string>): string {
   const { functionName, attributeName, originalName } = attribute.gdtf ?? {};
   const name = functionName ?? attributeName ?? originalName ?? attribute.name;
-  const key = `gdtf-${gdtfSlug(`${geometry} ${name}`)}`;
-  if (!takenKeys.has(key)) return key;
-  let number = 2;
-  while (takenKeys.has(`${key}-${number}`)) number += 1;
-  return `${key}-${number}`;
+  return freeKey(`gdtf-${gdtfSlug(`${geometry} ${name}`)}`, takenKeys);
 }
 
 /** What a channel does says more than the name of its attribute, unless somebody gave it a name of its own. */
@@ -39,4 +45,103 @@ export function gdtfAttributeDisplayName(attribute: Attribute): string {
   const functionName = spacedGdtfName(gdtf.functionName ?? '');
   const attributeName = normalisedWords(gdtf.attributeName ?? '');
   return functionName && attributeName && normalisedWords(name) === attributeName ? functionName : name;
+}
+
+/** The first that fits a name counts. */
+const groupsByName: readonly (readonly [RegExp, AttributeGroup])[] = [
+  [/dimmer|intensity/, 'intensity'],
+  [/pan|tilt/, 'position'],
+  [/color|colour|cto|ctb|tint/, 'colour'],
+  [/gobo|animation/, 'gobo'],
+  [/blade|framing|shaper|zoom|beam|iris|frame.*shutter|shutter.*frame/, 'beam'],
+  [/focus/, 'focus'],
+  [/shutter|strobe/, 'shutter'],
+  [/prism/, 'prism'],
+  [/frost/, 'frost'],
+  [/effect|macro/, 'effects'],
+];
+
+export function attributeGroupFromName(name: string): AttributeGroup {
+  const text = name.toLowerCase();
+  return groupsByName.find(([part]) => part.test(text))?.[1] ?? 'control';
+}
+
+const groupsByFeature: ReadonlyMap<string, AttributeGroup> = new Map([
+  ['beam', 'beam'],
+  ['dimmer', 'intensity'],
+  ['position', 'position'],
+  ['color', 'colour'],
+  ['colour', 'colour'],
+  ['focus', 'focus'],
+  ['gobo', 'gobo'],
+  ['control', 'control'],
+]);
+
+export function attributeGroupFromFeature(featureGroup: string | undefined, name: string): AttributeGroup {
+  return groupsByFeature.get(featureGroup?.trim().toLowerCase() ?? '') ?? attributeGroupFromName(name);
+}
+
+/** The first part that a name contains counts. */
+const keysByName: readonly (readonly [string, string])[] = [
+  ['dimmer', 'dimmer'],
+  ['coloradd_ry', 'amber'],
+  ['colouradd_ry', 'amber'],
+  ['coloradd_bm', 'purple'],
+  ['colouradd_bm', 'purple'],
+  ['coloradd_r', 'red'],
+  ['colouradd_r', 'red'],
+  ['red', 'red'],
+  ['coloradd_g', 'green'],
+  ['green', 'green'],
+  ['coloradd_b', 'blue'],
+  ['blue', 'blue'],
+  ['coloradd_w', 'white'],
+  ['white', 'white'],
+  ['coloradd_a', 'amber'],
+  ['amber', 'amber'],
+  ['uv', 'uv'],
+  ['colorsub_c', 'cyan'],
+  ['cyan', 'cyan'],
+  ['colorsub_m', 'magenta'],
+  ['magenta', 'magenta'],
+  ['colorsub_y', 'yellow'],
+  ['yellow', 'yellow'],
+  ['pan', 'pan'],
+  ['tilt', 'tilt'],
+  ['zoom', 'zoom'],
+  ['iris', 'iris'],
+  ['focus', 'focus'],
+  ['shutterstrobe', 'strobe'],
+  ['strobe', 'strobe'],
+  ['shutter', 'shutter'],
+  ['goboposrotate', 'goboRotate'],
+  ['gobowheelspin', 'goboRotate'],
+  ['gobowheel', 'gobo'],
+  ['gobopos', 'gobo'],
+  ['gobo', 'gobo'],
+  ['prismrotate', 'prismRotate'],
+  ['prism', 'prism'],
+  ['frost', 'frost'],
+];
+
+const compact = (text: string) => text.toLowerCase().replace(/[^a-z0-9_]/g, '');
+
+/**
+ * The key under which the console knows an attribute, or one made of its name where the console knows none or has given
+ * it already. Shows hold these keys.
+ */
+export function attributeKeyFromName(text: string, takenKeys: ReadonlySet<string>, name = text): string {
+  const words = compact(text);
+  for (const [part, key] of [
+    ['gobo', 'goboRotate'],
+    ['prism', 'prismRotate'],
+  ] as const) {
+    if (words.includes(part) && /rotat(e|ion)|spin/.test(words) && !takenKeys.has(key)) return key;
+  }
+  // A pan speed is no pan.
+  if (!/speed|time|mode/.test(compact(name))) {
+    const known = keysByName.find(([part]) => words.includes(part))?.[1];
+    if (known && !takenKeys.has(known)) return known;
+  }
+  return freeKey(`gdtf-${gdtfSlug(text)}`, takenKeys);
 }

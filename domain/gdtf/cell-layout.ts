@@ -4,6 +4,7 @@ import { isFiniteNumber } from '../core/numbers';
 import type { CellLayout, CellLayoutCell, Personality, Segment } from '../fixtures/records';
 import { fitCellGrid, roundCoordinate } from './cell-grid';
 import { type GeometryPlace, locateGeometries } from './geometry-places';
+import type { GdtfGeometry } from './records';
 
 export type CellArrangement =
   'left' | 'right' | 'top' | 'bottom' | 'horizontal' | 'vertical' | 'rotate' | 'mirror-x' | 'mirror-y';
@@ -34,6 +35,17 @@ export function cellLayoutHash(value: unknown): string {
   return hashText(JSON.stringify(value)).toString(16);
 }
 
+/** The tree may be large, all modes of a fixture have the same one, and every save asks for every one of them. */
+const geometryHashes = new WeakMap<object, Map<string | undefined, string>>();
+
+function geometryHash(root: string | undefined, geometries: GdtfGeometry[] | undefined): string {
+  const known = geometries && geometryHashes.get(geometries);
+  const hash = known?.get(root) ?? cellLayoutHash([root, geometries]);
+  if (known) known.set(root, hash);
+  else if (geometries) geometryHashes.set(geometries, new Map([[root, hash]]));
+  return hash;
+}
+
 /**
  * Gives every cell its place on the grid of cell pickers, from the fixture's geometry. A layout that still fits the
  * fixture type stays, and so does the type itself, unless forced.
@@ -46,7 +58,7 @@ export function buildCellLayout(personality: Personality, force = false): Person
     return withoutLayout;
   }
   const structure = cellLayoutHash(segments.map((segment) => [segment.id, segmentGeometryName(segment)]));
-  const geometry = cellLayoutHash([metadata?.gdtfRootGeometry, metadata?.gdtfGeometries]);
+  const geometry = geometryHash(metadata?.gdtfRootGeometry, metadata?.gdtfGeometries);
   const hasGeometries = metadata?.gdtfGeometries !== undefined;
   if (!force && isCurrent(personality.cellLayout, structure, hasGeometries ? geometry : undefined)) {
     if (segments.every((segment) => isCompleteCellLayout(segment.cellLayout))) return personality;

@@ -42,3 +42,178 @@ export interface GdtfGeometry {
   matrix: number[];
   children: GdtfGeometry[];
 }
+
+/** A colour as measured. */
+export interface GdtfColour {
+  x: number;
+  y: number;
+  /** 0 to 100. */
+  luminance: number;
+  /** "#rrggbb". */
+  hex: string;
+}
+
+export interface PrismFacetTransform {
+  /** Nine numbers, row by row. */
+  rotation: number[];
+  colour?: GdtfColour;
+}
+
+type Point = [x: number, y: number];
+
+/** The path on which an animation wheel crosses the beam. */
+export interface AnimationSystem {
+  p1: Point;
+  p2: Point;
+  p3: Point;
+  radius: number;
+}
+
+/** What a place on a wheel does to the light. */
+export interface WheelSlotLook {
+  imageUrl?: string;
+  imageFileName?: string;
+  colour?: GdtfColour;
+  prismFacets?: number;
+  prismFacetTransforms?: PrismFacetTransform[];
+  animationSystem?: AnimationSystem;
+}
+
+export interface GdtfWheelSlot extends WheelSlotLook {
+  name: string;
+  wheelName?: string;
+  /** From 1. */
+  index?: number;
+}
+
+export interface GdtfWheel {
+  name: string;
+  slots: GdtfWheelSlot[];
+}
+
+/** One body of the fixture in 3D. Sizes are in metres. */
+export interface GdtfModel {
+  name?: string;
+  width?: number;
+  depth?: number;
+  height?: number;
+  primitiveType?: string;
+  file?: string;
+  assetFileName?: string;
+  assetFormat?: '3ds' | 'glb';
+  assetDataUrl?: string;
+}
+
+export interface GdtfEmitter {
+  name: string;
+  colour?: GdtfColour;
+  dominantWavelength?: number;
+  measurements: { physical: number; luminousIntensity: number }[];
+}
+
+export interface GdtfPower {
+  connector?: string;
+  connectorType?: string;
+  electricalPayloadWatts?: number;
+  voltageRangeMin?: number;
+  voltageRangeMax?: number;
+  powerFactor?: number;
+  source?: 'wiring-object' | 'legacy' | 'beam';
+}
+
+/** A named range of a channel function, in raw values. */
+export interface GdtfChannelSet extends WheelSlotLook {
+  label: string;
+  dmxFrom: number;
+  dmxTo: number;
+  physicalFrom?: number;
+  physicalTo?: number;
+}
+
+/** One function of a channel, for one of the places that the channel exists at. */
+export interface ParsedGdtfChannel {
+  dmxBreak: number;
+  /** The channel's own name in the file, by which fixture macros find it. */
+  sourceChannel: string;
+  /** Channels within the break, coarse first; none for a virtual channel. */
+  offsets: number[];
+  geometry: string;
+  wheel?: string;
+  emitter?: string;
+  attribute: string;
+  baseAttribute: string;
+  featureGroup?: string;
+  feature?: string;
+  displayName: string;
+  functionName: string;
+  originalAttribute?: string;
+  modeMaster?: string;
+  modeMasterAttribute?: string;
+  modeFrom?: number;
+  modeTo?: number;
+  defaultDmx: number;
+  highlightDmx?: number;
+  functionDmxFrom: number;
+  functionDmxTo: number;
+  physicalFrom?: number;
+  physicalTo?: number;
+  unit?: string;
+  snap: boolean;
+  fade: boolean;
+  channelSets: GdtfChannelSet[];
+  /** What was merged into this row. */
+  groupedFunctions?: ParsedGdtfChannel[];
+}
+
+export interface ParsedGdtfMode {
+  id: string;
+  name: string;
+  fixtureMacros: FixtureMacro[];
+  footprint: number;
+  /** Names to show. */
+  attributes: string[];
+  channels: ParsedGdtfChannel[];
+  rootGeometry?: string;
+  panGeometry?: string;
+  tiltGeometry?: string;
+  beamGeometry?: string;
+}
+
+/** A revision of the online library. */
+export interface ShareRevision {
+  rid?: number | string;
+  fixture?: string;
+  manufacturer?: string;
+  revision?: string;
+  uuid?: string;
+  version?: string;
+}
+
+/** All that the console takes from one fixture file. */
+export interface ParsedGdtfFixture {
+  fileName: string;
+  manufacturer: string;
+  name: string;
+  shortName: string;
+  longName: string;
+  fixtureType: string;
+  gdtfVersion: string;
+  uuid: string;
+  thumbnailFileName?: string;
+  thumbnailUrl?: string;
+  symbolFileName?: string;
+  symbolUrl?: string;
+  physicalDimensions?: { width: number; height: number; depth: number; unit: 'm' };
+  power?: GdtfPower;
+  models: GdtfModel[];
+  geometries: GdtfGeometry[];
+  emitters: GdtfEmitter[];
+  modes: ParsedGdtfMode[];
+  wheels: GdtfWheel[];
+  warnings: string[];
+  xml: string;
+  source?: 'local' | 'gdtf-share';
+  shareRevision?: ShareRevision;
+  /** The whole file. */
+  archiveDataUrl?: string;
+}

@@ -4,7 +4,7 @@ import { findPersonality } from '../fixtures/built-in-types';
 import type { Attribute, AttributeGroup, GdtfAttributeDetails, Personality } from '../fixtures/records';
 import { gdtfAttributeDisplayName, gdtfSlug, spacedGdtfName } from './attribute-names';
 import { normaliseGdtfAttributeData } from './function-ranges';
-import { migrateLegacyGdtfImport } from './upkeep';
+import { dedupeAttributeKeys, migrateLegacyGdtfImport } from './upkeep';
 
 const attribute = (key: string, gdtf?: GdtfAttributeDetails, group: AttributeGroup = 'beam'): Attribute => ({
   ...createAttributeDefinition(key, key, group, 1),
@@ -78,4 +78,11 @@ test('parts that are no cells go back to the whole fixture', () => {
   expect(flat.importReport?.importerVersion).toBe('17');
   const current = imported('16', 'Yoke');
   expect(migrateLegacyGdtfImport(current)).toBe(current);
+});
+
+test('a key is given once in the whole fixture, and once in each cell', () => {
+  const red = attribute('red', { attributeName: 'ColorAdd_R' });
+  const keys = (...scopes: string[]) => dedupeAttributeKeys([red, red, red], scopes).map(({ key }) => key);
+  expect(keys()).toEqual(['red', 'gdtf-coloradd-r', 'gdtf-coloradd-r-2']);
+  expect(keys('root', 'segment:1', 'segment:2')).toEqual(['red', 'red', 'red']);
 });

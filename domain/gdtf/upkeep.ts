@@ -1,10 +1,9 @@
 import { withFields } from '../core/identity';
 import type { Attribute, Personality } from '../fixtures/records';
-import { geometryScopedKey } from './attribute-names';
+import { freeKey, geometryScopedKey, hyphenated } from './attribute-names';
+import { gdtfImporterVersion } from './fixture-types';
 import { cellGeometryNames, lastNamePart, normaliseGeometryName } from './geometries';
-
-/** The importer that marks the types it made with this number in their import report. */
-const gdtfImporterVersion = '17';
+import { sortAttributesByChannel } from './scopes';
 
 const firstVersionWithScopedKeys = 16;
 
@@ -43,4 +42,21 @@ function withOwnKey(attribute: Attribute, takenKeys: Set<string>): Attribute {
     geometry && takenKeys.has(attribute.key) ? geometryScopedKey(geometry, attribute, takenKeys) : attribute.key;
   takenKeys.add(key);
   return withFields(attribute, { key });
+}
+
+/** Gives every attribute of a scope (the whole fixture or one cell) a key of its own; the first to have one keeps it. */
+export function dedupeAttributeKeys(attributes: readonly Attribute[], scopes: readonly string[]): Attribute[] {
+  const taken = new Map<string, Set<string>>();
+  const deduped = [...attributes];
+  for (const { attribute, index } of sortAttributesByChannel(attributes)) {
+    const scope = scopes[index] ?? 'root';
+    const keys = taken.get(scope) ?? new Set();
+    taken.set(scope, keys);
+    const { attributeName, originalName, functionName } = attribute.gdtf ?? {};
+    const name = attributeName || originalName || functionName || attribute.name || attribute.key;
+    const key = keys.has(attribute.key) ? freeKey(`gdtf-${hyphenated(name)}`, keys) : attribute.key;
+    keys.add(key);
+    deduped[index] = withFields(attribute, { key });
+  }
+  return deduped;
 }

@@ -49,7 +49,9 @@ describe('the colour of a palette', () => {
   });
 
   it('is that of the slot for a wheel, and that of its name when nothing else tells', () => {
-    const channelSets = [{ label: 'Congo', dmxFrom: 10, dmxTo: 20, value: 4, colour: '#3300ff' }];
+    const channelSets = [
+      { label: 'Congo', dmxFrom: 10, dmxTo: 20, value: 4, colour: { x: 0, y: 0, luminance: 0, hex: '#3300ff' } },
+    ];
     const wheel = testAttribute('wheel:colour', 1, { gdtf: { channelSets } });
     const show = testShow({
       fixtures: [testFixture('f')],

@@ -18,7 +18,11 @@ const types = [
     attributes: [
       testAttribute('dimmer', 1),
       testAttribute('wheel:colour', 2, {
-        gdtf: { channelSets: [{ label: 'Red', dmxFrom: 10, dmxTo: 20, value: 4, colour: '#ff0000' }] },
+        gdtf: {
+          channelSets: [
+            { label: 'Red', dmxFrom: 10, dmxTo: 20, value: 4, colour: { x: 0, y: 0, luminance: 0, hex: '#ff0000' } },
+          ],
+        },
       }),
     ],
   }),

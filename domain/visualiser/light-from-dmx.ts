@@ -31,7 +31,7 @@ export function colourFromDmx(attributes: readonly Attribute[], read: ReadPercen
     const value = read(attribute);
     const set = sets.find((candidate) => isPercentInChannelFunction(attribute, candidate, value));
     if (!set?.colour) continue;
-    const colour = hexToRgbPercent(set.colour);
+    const colour = hexToRgbPercent(set.colour.hex);
     if (Math.min(colour.red, colour.green, colour.blue) < 97) return colour;
     white ??= colour;
   }
@@ -45,7 +45,7 @@ function colouredSets(attribute: Attribute): ChannelSet[] {
   if (!sets) {
     const { channelSets = [], channelFunctions = [] } = attribute.gdtf ?? {};
     const all = [...channelSets, ...channelFunctions.flatMap((own) => own.channelSets ?? [])];
-    sets = all.filter((set) => /^#?[0-9a-f]{6}$/i.test(set.colour ?? ''));
+    sets = all.filter((set) => /^#?[0-9a-f]{6}$/i.test(set.colour?.hex ?? ''));
     known.set(attribute, sets);
   }
   return sets;

@@ -1,5 +1,6 @@
 import type { OutputWorker } from '../../domain/engine/client';
 import type { ScriptOrder } from '../../domain/macros/script-messages';
+import type { GdtfReaderWorker } from './files/gdtf-reader';
 import type { WriterWorker } from './files/show-writer';
 import type { FrameSource, SenderWorker } from './output/sending';
 
@@ -11,6 +12,8 @@ export interface Workers {
   'output-engine': OutputWorker & FrameSource;
   /** Sends the light. */
   'dmx-sender': SenderWorker;
+  /** Reads fixture files. Without it the page does that. */
+  'gdtf-reader': GdtfReaderWorker;
   /** Runs the script of one macro, shut off from everything. */
   'macro-script': ScriptWorker;
   /** Takes one PDF document apart. */

@@ -7,6 +7,7 @@ import { addFixtures } from '../../commands/patch/fixtures';
 import { patchForm, pickFixtureType } from '../../commands/patch/patch-form';
 import { EmptyState, ItemEditorDialog } from '../../shared';
 import { DmxDetails } from './DmxDetails';
+import { ImportGdtfKey } from './library/ImportGdtfKey';
 import { ModePicker } from './ModePicker';
 import { PatchFields } from './PatchFields';
 
@@ -35,6 +36,7 @@ export function PatchDialog({ onClose }: { onClose(): void }) {
         hideSubmit={!picked}
         cancelLabel="Deselect Fixture"
         hideCancel={!picked}
+        footerStart={<ImportGdtfKey onChoose={onClose} />}
         onCancel={() => pickFixtureType(app)}
         onClose={onClose}
         onSubmit={submit}

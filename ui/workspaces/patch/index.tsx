@@ -9,6 +9,7 @@ import type { WorkspaceParts } from '../workspace';
 import { CurrentPatch } from './CurrentPatch';
 import { type FixtureDialog, FixtureDialogs } from './FixtureDialogs';
 import { Locations } from './Locations';
+import { GdtfImport } from './library/GdtfImport';
 import { PatchDialog } from './PatchDialog';
 import './patch.css';
 
@@ -60,6 +61,7 @@ function PatchWorkspace() {
       {(tab === 'routing' || tab === 'viewer') && <OutputWorkspace tab={tab} />}
       {isPatching && <PatchDialog onClose={() => setPatching(false)} />}
       {dialog && <FixtureDialogs dialog={dialog} onClose={() => openDialog(null)} />}
+      <GdtfImport />
     </div>
   );
 }

@@ -1,0 +1,92 @@
+// Fixture files in the whole application: from the moment at which a file is chosen until its modes can be, and how long
+// the page answers nobody meanwhile.
+
+import { randomBytes } from 'node:crypto';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { writeZipArchive, type ZipItem } from '../domain/core/zip';
+import { end, evaluate, folder, press, print, send, start, until } from './application';
+
+interface Size {
+  modes: number;
+  channels: number;
+  gobos: number;
+  goboBytes: number;
+  models: number;
+  modelBytes: number;
+}
+
+const sets = Array.from(
+  { length: 12 },
+  (_, index) => `<ChannelSet Name="Place ${index + 1}" DMXFrom="${index * 20}/1" WheelSlotIndex="${index + 1}"/>`,
+).join('');
+
+/** Every twelfth is a gobo wheel. */
+const channel = (index: number) => {
+  const [name, wheel] = index % 12 === 0 ? [`Gobo${index}`, 'Gobos'] : [`Control${index}`, ''];
+  return `<DMXChannel DMXBreak="1" Geometry="Head" Highlight="0/1" Offset="${index + 1}">
+  <LogicalChannel Attribute="${name}" DMXChangeTimeLimit="0.000000" Master="None" MibFade="0.000000" Snap="No">
+  <ChannelFunction Attribute="${name}" DMXFrom="0/1" Name="Select" PhysicalFrom="0" PhysicalTo="1" Wheel="${wheel}">${sets}</ChannelFunction>
+  <ChannelFunction Attribute="${name}Shake" DMXFrom="240/1" Name="Shake" PhysicalFrom="0" PhysicalTo="1" Wheel="${wheel}"/>
+  </LogicalChannel></DMXChannel>`;
+};
+
+function writeFixture(name: string, size: Size): string {
+  const repeat = (count: number, item: (index: number) => string) =>
+    Array.from({ length: count }, (_, i) => item(i)).join('');
+  const channels = repeat(size.channels, channel);
+  const description = `<GDTF DataVersion="1.2"><FixtureType Name="${name}" Manufacturer="Bench" FixtureTypeID="${name}">
+    <Wheels><Wheel Name="Gobos">${repeat(size.gobos, (index) => `<Slot Name="Gobo ${index + 1}" MediaFileName="${index}"/>`)}</Wheel></Wheels>
+    <Models>${repeat(size.models, (index) => `<Model Name="${index}" File="${index}" Length="1" Width="1" Height="1"/>`)}</Models>
+    <Geometries><Geometry Name="Base"><Beam Name="Head"/></Geometry></Geometries>
+    <DMXModes>${repeat(size.modes, (index) => `<DMXMode Name="Mode ${index}" Geometry="Base"><DMXChannels>${channels}</DMXChannels></DMXMode>`)}</DMXModes>
+    </FixtureType></GDTF>`;
+  const files = (count: number, pattern: string, bytes: number): ZipItem[] =>
+    Array.from({ length: count }, (_, index) => ({ name: pattern.replace('*', `${index}`), data: randomBytes(bytes) }));
+  const place = join(folder, `${name}.gdtf`);
+  const archive = writeZipArchive([
+    { name: 'description.xml', data: description },
+    ...files(size.gobos, 'wheels/*.png', size.goboBytes),
+    ...files(size.models, 'models/gltf/*.glb', size.modelBytes),
+  ]);
+  writeFileSync(place, archive);
+  console.log(
+    `# ${name}: ${(archive.length / 1e6).toFixed(1)} MB, description of ${(description.length / 1e3).toFixed(0)} KB`,
+  );
+  return place;
+}
+
+const typical = { modes: 4, channels: 37, gobos: 14, goboBytes: 40_000, models: 4, modelBytes: 400_000 };
+const largest = { modes: 20, channels: 204, gobos: 16, goboBytes: 499_000, models: 6, modelBytes: 3_999_000 };
+const files = { typical: writeFixture('typical', typical), largest: writeFixture('largest', largest) };
+
+await start();
+await press('Patch');
+for (const [name, file] of Object.entries(files)) {
+  const times: number[] = [];
+  const pauses: number[] = [];
+  for (let turn = 0; turn < 5; turn += 1) {
+    await press('Patch Fixture', '[role="dialog"] input[accept=".gdtf"]');
+    const { result } = await send<{ result: { objectId: string } }>('Runtime.evaluate', {
+      expression: `document.querySelector('[role="dialog"] input[accept=".gdtf"]')`,
+    });
+    // What the dialog before it cost is no part of this.
+    await pause(300);
+    await evaluate('longest = 0');
+    const began = performance.now();
+    await send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
+    await until(`document.querySelector('.mode-check')`);
+    times.push(performance.now() - began);
+    await pause(300);
+    pauses.push(await evaluate<number>('longest'));
+    await press('Cancel');
+  }
+  print(`read.${name}`, median(times), 'ms');
+  print(`page.longest.${name}`, median(pauses), 'ms');
+}
+await end();
+
+function median(values: number[]): number {
+  return values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
+}

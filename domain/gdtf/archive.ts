@@ -1,0 +1,33 @@
+import { bytesToDataUrl } from '../core/bytes';
+import { readZipDirectory, readZipEntryText } from '../core/zip';
+import { collectGdtfImages, collectGdtfModels } from './assets';
+import { parseGdtfDescription } from './description';
+import type { ParsedGdtfFixture } from './records';
+
+/** Anything that has a name and bytes, such as a file that somebody chose. */
+export interface NamedFile {
+  name: string;
+  arrayBuffer(): Promise<ArrayBuffer>;
+}
+
+const longestDescription = 5_000_000;
+
+/** Reads a fixture file with its pictures and models. It takes seconds for the largest: pages leave it to a worker. */
+export async function readGdtfFile(file: NamedFile): Promise<ParsedGdtfFixture> {
+  const archive = new Uint8Array(await file.arrayBuffer());
+  const fixture = await readGdtfArchive(archive, file.name);
+  return { ...fixture, archiveDataUrl: bytesToDataUrl(archive, 'application/zip') };
+}
+
+/** The same without the archive itself. */
+export async function readGdtfArchive(archive: Uint8Array, fileName: string): Promise<ParsedGdtfFixture> {
+  const entries = readZipDirectory(archive, 'GDTF ZIP');
+  const description = entries.find(({ name }) => /(^|\/)description\.xml$/i.test(name));
+  if (!description) throw new Error('The GDTF file does not contain description.xml.');
+  const text = await readZipEntryText(archive, description, longestDescription);
+  const [images, models] = await Promise.all([
+    collectGdtfImages(archive, entries),
+    collectGdtfModels(archive, entries),
+  ]);
+  return parseGdtfDescription(text, fileName, images, models);
+}

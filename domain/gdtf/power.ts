@@ -1,0 +1,84 @@
+import { descendantElements, type XmlElement } from '../core/xml';
+import type { GdtfPower } from './records';
+import { descendantsWithin, readPositive, readText } from './xml-values';
+
+/** By the connector's type without blanks, underscores and hyphens. */
+const connectorNames: ReadonlyMap<string, string> = new Map([
+  ['nac3fca', 'PowerCON (blue)'],
+  ['nac3fcb', 'PowerCON (grey)'],
+  ['powercontrue1', 'powerCON TRUE1'],
+  ['powercontrue1top', 'powerCON TRUE1 TOP'],
+  ['16acee2p', 'CEE 16A (blue)'],
+  ['16acee2p110', 'CEE 16A (yellow)'],
+  ['16acee', 'CEE 16A'],
+  ['32acee2p', 'CEE 32A (blue)'],
+  ['32acee2p110', 'CEE 32A (yellow)'],
+  ['32acee', 'CEE 32A'],
+  ['63acee', 'CEE 63A'],
+  ['125acee', 'CEE 125A'],
+  ['socapex16', 'Socapex 16-pin'],
+  ['socapex7', 'Socapex 7-pin'],
+  ['socapex9', 'Socapex 9-pin'],
+]);
+
+/** The name that people know the connector by; one that is not known keeps its own. */
+export function connectorDisplayName(type: string): string | undefined {
+  const text = type.trim();
+  return connectorNames.get(text.toLowerCase().replace(/[\s_-]/g, '')) ?? (text || undefined);
+}
+
+/** Newer files describe the wiring, older ones only a connector and a figure, and some no more than their lamps. */
+export function readGdtfPower(fixtureType: XmlElement): GdtfPower | undefined {
+  const beams = descendantsWithin(fixtureType, 'Geometries', 'Beam');
+  const beamWatts = beams.reduce((sum, beam) => sum + (readPositive(beam, 'PowerConsumption') ?? 0), 0) || undefined;
+  return (
+    readWiring(fixtureType, beamWatts) ??
+    readOlderForm(fixtureType, beamWatts) ??
+    (beamWatts ? { electricalPayloadWatts: beamWatts, source: 'beam' } : undefined)
+  );
+}
+
+const isInput = (element: XmlElement) => /\b((power|mains|ac)[\s_-]*)?in(put)?\b/i.test(readText(element, 'Name'));
+
+function readWiring(fixtureType: XmlElement, beamWatts: number | undefined): GdtfPower | undefined {
+  const consumers = [...descendantElements(fixtureType, 'WiringObject')].filter(
+    (element) =>
+      readText(element, 'ComponentType').trim().toLowerCase() === 'consumer' &&
+      ['', 'power'].includes(readText(element, 'SignalType').trim().toLowerCase()),
+  );
+  const watts = (element: XmlElement) => readPositive(element, 'ElectricalPayLoad') ?? 0;
+  const [consumer] = consumers.sort((a, b) => watts(b) - watts(a) || Number(isInput(b)) - Number(isInput(a)));
+  if (!consumer) return undefined;
+  const connectorType = readText(consumer, 'ConnectorType').trim();
+  const powerFactor = readPositive(consumer, 'CosPhi');
+  return {
+    connector: connectorDisplayName(connectorType),
+    connectorType: connectorType || undefined,
+    electricalPayloadWatts: watts(consumer) || beamWatts,
+    powerFactor: powerFactor && powerFactor <= 1 ? powerFactor : undefined,
+    voltageRangeMin: readPositive(consumer, 'VoltageRangeMin'),
+    voltageRangeMax: readPositive(consumer, 'VoltageRangeMax'),
+    source: 'wiring-object',
+  };
+}
+
+function readOlderForm(fixtureType: XmlElement, beamWatts: number | undefined): GdtfPower | undefined {
+  const connectors = descendantsWithin(fixtureType, 'Connectors', 'Connector');
+  const words = (element: XmlElement) => `${readText(element, 'Name')} ${readText(element, 'Type')}`;
+  const connector =
+    connectors.find((element) => /power|mains|ac/i.test(words(element)) && /\bin(put)?\b/i.test(words(element))) ??
+    connectors.find((element) => /power|mains|cee|nac3|true1|edison|socapex/i.test(words(element)));
+  const connectorType = connector && readText(connector, 'Type').trim();
+
+  const figures = descendantsWithin(fixtureType, 'Properties', 'PowerConsumption').map((element) =>
+    readPositive(element, 'Value', 'Power', 'Consumption', 'PowerConsumption', 'ElectricalPayLoad'),
+  );
+  const watts = figures.reduce<number>((most, figure) => Math.max(most, figure ?? 0), 0);
+  if (!connectorType && !watts) return undefined;
+  return {
+    connector: connectorDisplayName(connectorType ?? ''),
+    connectorType: connectorType || undefined,
+    electricalPayloadWatts: watts || beamWatts,
+    source: 'legacy',
+  };
+}

@@ -1,0 +1,42 @@
+import { mapUnchanged, withFields } from '../core/identity';
+import { mergeFixtureLibraries } from '../fixtures/library-merge';
+import type { Personality } from '../fixtures/records';
+import { createPersonalityReference, findLibraryPersonalitiesForShow } from '../fixtures/references';
+import { resyncPixelMapperCells } from '../pixel-mapper/placement';
+import { applyPersonalityPower } from '../power/personality-power';
+import type { Show } from '../show/records';
+import { fixtureTypeColour } from './fixture-types';
+import type { Fixture } from './records';
+
+/** What changes in the show when fixture types are saved that it uses; nothing when it uses none of them. */
+export function refreshFixtureTypes(show: Show, saved: readonly Personality[]): Partial<Show> | undefined {
+  const types = findLibraryPersonalitiesForShow(show, saved);
+  if (types.length === 0) return undefined;
+  const byId = new Map(types.map((type) => [type.id, type]));
+  const voltages = new Map(show.powerSources.map((source) => [source.id, source.voltage]));
+  const refresh = (fixture: Fixture) => {
+    const type = byId.get(fixture.personalityId);
+    if (!type) return fixture;
+    const { manufacturer, model, mode, icon: typeIcon } = type;
+    const typeColour = fixture.typeColour || fixtureTypeColour(type);
+    const refreshed = { ...fixture, manufacturer, model, mode, typeIcon, typeColour };
+    return applyPersonalityPower(refreshed, type, voltages.get(fixture.powerSourceId ?? ''));
+  };
+  const fixtures = show.fixtures.map(refresh);
+  return {
+    personalities: mergeFixtureLibraries(show.personalities, types),
+    personalityReferences: show.personalityReferences.map((reference) => {
+      const type = byId.get(reference.id);
+      return type ? createPersonalityReference(type) : reference;
+    }),
+    fixtures,
+    pixelMapperLayouts: mapUnchanged(show.pixelMapperLayouts, (layout) =>
+      withFields(layout, {
+        cells: fixtures.reduce((cells, { id, personalityId }) => {
+          const type = byId.get(personalityId);
+          return type ? resyncPixelMapperCells(cells, id, type) : cells;
+        }, layout.cells),
+      }),
+    ),
+  };
+}

@@ -1,0 +1,85 @@
+import { describe, expect, it } from 'vitest';
+import { writeZipArchive } from '../../../domain/core/zip';
+import { createTestApp, type TestApp } from '../../app/testing';
+import { addFixtures } from '../patch/fixtures';
+import { pickFixtureType } from '../patch/patch-form';
+import { gdtfImport, importGdtfModes, loadGdtfFromDisk } from './import-gdtf';
+
+const channel = (attribute: string, offset: number) =>
+  `<DMXChannel Geometry="Head" Offset="${offset}"><LogicalChannel Attribute="${attribute}"><ChannelFunction/></LogicalChannel></DMXChannel>`;
+
+const gdtfFile = (...modes: (readonly [name: string, attributes: string])[]) => {
+  const description = `<FixtureType Manufacturer="Acme" Name="Spot" FixtureTypeID="1"><Geometries><Beam PowerConsumption="460"/></Geometries>${modes
+    .map(([name, attributes]) => {
+      const channels = attributes
+        .split(' ')
+        .filter(Boolean)
+        .map((attribute, index) => channel(attribute, index + 1));
+      return `<DMXMode ${name && `Name="${name}"`}>${channels.join('')}</DMXMode>`;
+    })
+    .join('')}</FixtureType>`;
+  return new File([writeZipArchive([{ name: 'description.xml', data: description }])], 'spot.gdtf');
+};
+
+async function importFile(app: TestApp, file: File): Promise<boolean> {
+  await loadGdtfFromDisk(app, file);
+  return importGdtfModes(app);
+}
+
+const imported = (app: TestApp) =>
+  app.show.getState().fixtureLibrary.filter(({ manufacturer }) => manufacturer === 'Acme');
+
+describe('a fixture file', () => {
+  it('becomes types of the library, of which the lamps in the show take the newest', async () => {
+    const app = createTestApp();
+    expect(await importFile(app, gdtfFile(['Basic', 'Dimmer Pan'], ['', 'Dimmer']))).toBe(true);
+    expect(app.status.store.getState().text).toBe('Saved 2 personalities for Acme Spot');
+    expect(gdtfImport(app).getState().preview).toBeNull();
+    const [basic] = imported(app);
+    expect(imported(app).map(({ mode }) => mode)).toEqual(['Basic', 'Mode 2']);
+
+    pickFixtureType(app);
+    pickFixtureType(app, basic);
+    addFixtures(app);
+    const lamp = () => app.show.getState().show.fixtures.at(-1);
+    expect(lamp()).toMatchObject({ personalityId: basic?.id, powerLoadAmps: 2 });
+
+    app.clock.advance(1000);
+    expect(await importFile(app, gdtfFile(['Basic', 'Dimmer Pan Tilt']))).toBe(true);
+    expect(
+      imported(app)
+        .filter(({ mode }) => mode === 'Basic')
+        .map(({ id }) => id),
+    ).toEqual([basic?.id]);
+    const { show } = app.show.getState();
+    const type = show.personalities.find(({ id }) => id === lamp()?.personalityId);
+    expect(type?.attributes.map(({ key }) => key)).toEqual(['dimmer', 'pan', 'tilt']);
+  });
+
+  it.each([
+    ['no mode is chosen', gdtfFile(['Basic', 'Dimmer']), [], 'Select at least one DMX mode to import.'],
+    [
+      'a mode does nothing',
+      gdtfFile(['Basic', '']),
+      ['Basic'],
+      'The selected GDTF modes do not contain any controllable DMX attributes.',
+    ],
+    ['it is none', new File(['x'], 'x.gdtf'), [], 'The selected file is not a valid GDTF ZIP archive.'],
+  ])('is refused when %s, and the library stays as it was', async (_, file, selectedModes, problem) => {
+    const app = createTestApp();
+    const { fixtureLibrary } = app.show.getState();
+    await loadGdtfFromDisk(app, file);
+    gdtfImport(app).setState({ selectedModes });
+    expect(importGdtfModes(app)).toBe(false);
+    expect(gdtfImport(app).getState().problem).toBe(problem);
+    expect(app.show.getState().fixtureLibrary).toBe(fixtureLibrary);
+  });
+
+  it('gives way to another that is chosen while it is read', async () => {
+    const app = createTestApp();
+    const slow = loadGdtfFromDisk(app, gdtfFile(['Slow', 'Dimmer']));
+    await loadGdtfFromDisk(app, gdtfFile(['Quick', 'Dimmer']));
+    await slow;
+    expect(gdtfImport(app).getState().selectedModes).toEqual(['Quick']);
+  });
+});

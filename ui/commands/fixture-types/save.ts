@@ -1,0 +1,33 @@
+import { hasControllableAttributes } from '../../../domain/fixtures/identity';
+import { shareFixtureTypeMedia } from '../../../domain/fixtures/library';
+import { mergeFixtureLibraries } from '../../../domain/fixtures/library-merge';
+import { libraryPersonalityStore } from '../../../domain/fixtures/media';
+import type { Personality } from '../../../domain/fixtures/records';
+import { buildCellLayout } from '../../../domain/gdtf/cell-layout';
+import { refreshFixtureTypes } from '../../../domain/patch/refresh-types';
+import type { App } from '../../app/app';
+import { updateShow } from '../../app/show-changes';
+import { unmarkLibraryPersonalitiesDeleted } from '../../app/storage/fixture-library-cache';
+import { patchForm } from '../patch/patch-form';
+
+const canBeSaved = (personality: Personality) =>
+  personality.manufacturer.trim() !== '' && personality.model.trim() !== '' && hasControllableAttributes(personality);
+
+/** Takes new and edited fixture types into the library. False, and nothing changed, when one of them can't be used. */
+export function savePersonalities(app: App, personalities: Personality[]): boolean {
+  const [first] = personalities;
+  if (!first || !personalities.every(canBeSaved)) return false;
+  const saved = shareFixtureTypeMedia(personalities).map((personality) => buildCellLayout(personality));
+  unmarkLibraryPersonalitiesDeleted(app.storage, saved);
+  app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: mergeFixtureLibraries(fixtureLibrary, saved) }));
+
+  const changes = refreshFixtureTypes(app.show.getState().show, saved);
+  // Undo belongs to the show, and the library has none.
+  if (changes) updateShow(app, (show) => Object.assign(show, changes), undefined, { history: false });
+
+  libraryPersonalityStore.remember(saved);
+  patchForm(app).setState({ personalityId: first.id });
+  const name = `${first.manufacturer} ${first.model}`;
+  app.status.say(saved.length === 1 ? `Saved fixture type ${name}` : `Saved ${saved.length} personalities for ${name}`);
+  return true;
+}

@@ -1,0 +1,14 @@
+import { messageOf } from '../domain/core/text';
+import { type NamedFile, readGdtfArchive } from '../domain/gdtf/archive';
+import { type GdtfReaderReply, splitFixture } from '../domain/gdtf/reader-messages';
+
+const reply = (answer: GdtfReaderReply) => postMessage(answer);
+
+async function read(file: NamedFile): Promise<void> {
+  const archive = new Uint8Array(await file.arrayBuffer());
+  for (const part of splitFixture(await readGdtfArchive(archive, file.name), archive)) reply(part);
+}
+
+addEventListener('message', ({ data: file }: MessageEvent<NamedFile>) => {
+  read(file).catch((error) => reply({ type: 'error', message: messageOf(error) }));
+});
