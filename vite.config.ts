@@ -42,10 +42,11 @@ interface Modules {
   getModuleInfo(id: string): { importedIds: string[]; dynamicallyImportedIds: string[] } | null;
 }
 
+let ofPage = new Set<string>();
 let ofWorkspaces: Set<string> | undefined;
 
-/** One file for all that only workspaces import: thirty small ones would make the first picture later. */
-function workspacesTogether(id: string, modules: Modules): string | null {
+/** One file for what the page begins with, and one for all that only workspaces import: many small ones would make the first picture later. */
+function fileOf(id: string, modules: Modules): string | null {
   const withImports = (ids: readonly string[], found = new Set<string>()): Set<string> => {
     for (const one of ids) {
       if (found.has(one)) continue;
@@ -57,9 +58,11 @@ function workspacesTogether(id: string, modules: Modules): string | null {
   if (!ofWorkspaces) {
     const table = modules.getModuleInfo(path.resolve('ui/workspaces/workspaces.ts'));
     ofWorkspaces = withImports(table?.dynamicallyImportedIds ?? []);
-    for (const one of withImports([path.resolve('ui/index.html')])) ofWorkspaces.delete(one);
+    ofPage = withImports([path.resolve('ui/index.html')]);
+    for (const one of ofPage) ofWorkspaces.delete(one);
   }
-  return ofWorkspaces.has(id) ? 'workspaces' : null;
+  if (ofWorkspaces.has(id)) return 'workspaces';
+  return ofPage.has(id) ? 'page' : null;
 }
 
 // The pages of the windows.
@@ -87,7 +90,7 @@ export default defineConfig({
       output: {
         codeSplitting: {
           includeDependenciesRecursively: false,
-          groups: [{ name: workspacesTogether, debugName: 'workspaces' }],
+          groups: [{ name: fileOf, debugName: 'page and workspaces' }],
         },
       },
     },

@@ -25,7 +25,8 @@ let pulse: ReturnType<typeof setInterval> | undefined;
 
 addEventListener('message', ({ data }: MessageEvent<SenderMessage<MessagePort>>) => {
   if (data.type === 'connect') {
-    send = typeof data.host === 'string' ? connectToLight(data.host) : sendThroughHost(data.host);
+    send =
+      typeof data.host === 'string' ? connectToLight(data.host, () => sender.startAgain()) : sendThroughHost(data.host);
     data.engine.onmessage = ({ data: frames }: MessageEvent<UniverseBytes>) => sender.take(frames);
   } else if (data.type === 'frames') sender.take(data.frames);
   else if (data.type === 'settings') sender.configure(data.settings);

@@ -8,8 +8,11 @@ interface Waiting {
   reject(error: Error): void;
 }
 
-/** Straight to the process that drives the lamps. It answers in the order in which it was asked, and may start anew. */
-export function connectToLight(address: string): SendFrames {
+/**
+ * Straight to the process that drives the lamps. It answers in the order in which it was asked, and may start anew:
+ * `onOpen` hears of each connection.
+ */
+export function connectToLight(address: string, onOpen: () => void): SendFrames {
   let waiting: Waiting[] = [];
   let socket = open();
 
@@ -17,7 +20,10 @@ export function connectToLight(address: string): SendFrames {
     const opened = new WebSocket(address);
     // A process that dies before it has answered leaves the connection open and silent.
     const late = setTimeout(() => opened.close(), 1000);
-    opened.onopen = () => clearTimeout(late);
+    opened.onopen = () => {
+      clearTimeout(late);
+      onOpen();
+    };
     opened.onmessage = ({ data }) => waiting.shift()?.resolve(JSON.parse(data));
     opened.onclose = () => {
       for (const { reject } of waiting) reject(new Error('The connection to the output was interrupted'));

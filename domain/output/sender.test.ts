@@ -69,6 +69,14 @@ describe('the sending timer', () => {
     sender.configure(running);
     pass(25);
     expect(sent.length).toBe(1);
+
+    // Lamps with another driver get the look that was frozen, not what the desk has calculated since.
+    sender.configure({ ...running, frozen: true });
+    sender.take({ universes: [1], channels: new Uint8Array(512).fill(9) });
+    sender.startAgain();
+    pass(100);
+    expect(sent.length).toBe(2);
+    expect(sent[1]?.message).toMatchObject({ routes, frames: [{ channels: sent[0]?.message.frames[0]?.channels }] });
   });
 
   it('brings the routes again when the host has lost them, and tells about trouble once', async () => {

@@ -42,6 +42,7 @@ export class DmxSender {
   /** None before the first calculation has come. */
   private frames?: SentDmxFrame[];
   private settings?: SenderSettings;
+  private last?: Parameters<DmxSender['sendNow']>;
   private nextAt = 0;
   private cancelTimer?: () => void;
   private reported = '';
@@ -75,7 +76,15 @@ export class DmxSender {
     // On the grid of the period, so that the rate does not drift; after a pause it goes on from now.
     this.nextAt = Math.max(this.nextAt + settings.period, clock.now());
     this.cancelTimer = clock.after(this.nextAt - clock.now(), () => this.tick());
-    if (this.frames && !settings.frozen) void this.sendNow(this.frames, settings);
+    if (!this.frames || settings.frozen) return;
+    this.last = [this.frames, settings];
+    void this.sendNow(...this.last);
+  }
+
+  /** To be called when the lamps have another driver: it has nothing yet to repeat while the output is frozen. */
+  startAgain(): void {
+    this.writer.repeatRoutes();
+    if (this.settings?.frozen && this.last) void this.sendNow(...this.last);
   }
 
   private async sendNow(frames: readonly SentDmxFrame[], { routes, conflicts }: SenderSettings): Promise<void> {

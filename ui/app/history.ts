@@ -128,18 +128,20 @@ export function captureAppSnapshot(app: App): AppSnapshot {
     globalFixtureOffset: timing.fixtureOffset,
     globalOverlapDirection: timing.overlapDirection,
     currentShowPath: show.path,
+    showOrigin: show.origin,
   };
 }
 
 export function applyAppSnapshot(app: App, snapshot: AppSnapshot): void {
   app.history.setState({ restoring: true });
-  const { show, path, fixtureLibrary } = app.show.getState();
+  const { show, path, origin, fixtureLibrary } = app.show.getState();
   // The show got its first file since: that is still its file.
   const keepsPath = !snapshot.currentShowPath && snapshot.show.id === show.id;
   app.show.setState({
     show: restoreShowTypes(snapshot.show, show, fixtureLibrary),
     lastChange: 'edit',
     path: keepsPath ? path : snapshot.currentShowPath,
+    origin: snapshot.show.id === show.id ? origin : snapshot.showOrigin,
     savedLayouts: snapshot.savedLayouts,
     activeSavedLayoutId: snapshot.activeSavedLayoutId,
   });

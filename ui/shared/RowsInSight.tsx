@@ -34,11 +34,13 @@ export function RowsInSight({ region, count, heights, running, children }: RowsI
   // biome-ignore lint/correctness/useExhaustiveDependencies: a mode brings other rows
   useEffect(() => virtualizer.measure(), [virtualizer, layout]);
   useEffect(() => scrollOverFields(region), [region]);
+  const height = virtualizer.scrollRect?.height;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another size of the panel shows other rows
   useEffect(() => {
     // Who writes in the list goes on where they are.
     if (running === undefined || !region || region.contains(document.activeElement)) return;
     virtualizer.scrollToIndex(running);
-  }, [virtualizer, region, running]);
+  }, [virtualizer, region, running, height]);
 
   const rows: ReactNode[] = [];
   let end = HEADER_HEIGHT;

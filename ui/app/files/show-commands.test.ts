@@ -135,6 +135,18 @@ describe('opening', () => {
     expect(app.show.getState()).toBe(before);
   });
 
+  it('keeps the show that was chosen last, although a larger one is ready after it', async () => {
+    const { app } = start({});
+    const file = (name: string) => ({ text: async () => JSON.stringify(serialiseShow(createNewShow({ name }))) });
+    let read = (_text: string) => {};
+    const large = openShowFromFile(app, { text: () => new Promise((resolve) => (read = resolve)) });
+    await openShowFromFile(app, file('Small'));
+    read(await file('Large').text());
+    await large;
+    expect(app.show.getState().show.name).toBe('Small');
+    expect(status(app)).toContain('Opened Small');
+  });
+
   it('refuses what could never be saved again', async () => {
     const { app } = start({});
     const deep = `${'['.repeat(5000)}${']'.repeat(5000)}`;

@@ -42,6 +42,7 @@ export class OutputLoop {
   private pending: OutputEngineResult | undefined;
   private cancelFlush: (() => void) | undefined;
   private flushedAt = Number.NEGATIVE_INFINITY;
+  private awaited: (() => void)[] = [];
 
   constructor(
     private readonly app: App,
@@ -86,6 +87,12 @@ export class OutputLoop {
     this.cancelFlush?.();
     this.pending = undefined;
     this.client.dispose();
+  }
+
+  /** Calls back once the light has been calculated from the desk as it stands now. */
+  afterPicture(run: () => void): void {
+    this.awaited.push(run);
+    this.request();
   }
 
   /** For a window that gets no display frames, because it is minimised. */
@@ -158,6 +165,7 @@ export class OutputLoop {
   private receive(result: OutputEngineResult): void {
     sharedOutputSnapshotStore.publish(result);
     if (this.pageCalculates) this.options.onPageResult?.(result);
+    for (const run of this.awaited.splice(0)) run();
     this.pending = result;
     if (this.app.programmer.getState().fadeActive) return;
     const wait = interfacePeriod - (this.app.clock.monotonic() - this.flushedAt);

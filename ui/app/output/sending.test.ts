@@ -14,10 +14,17 @@ it('sends nothing before the show that a crash left behind is back, or refused',
     addEventListener() {},
     terminate() {},
   };
-  const sending = new Sending(app, bridge, worker, undefined, () => {});
+  let calculated = () => {};
+  const pictures = { afterPicture: (run: () => void) => (calculated = run), tickWithoutDisplay() {} };
+  const sending = new Sending(app, bridge, worker, undefined, pictures);
+  // After a reload the host has the show, and nothing is to be recovered long before that is ready.
+  app.window.setState({ recoveryCheckDone: true });
+  app.clock.advance(60_000);
+  calculated();
+  app.window.setState({ sharedStateReady: true });
   app.clock.advance(60_000);
   expect(frozen).toEqual([true]);
-  app.window.setState({ recoveryCheckDone: true });
+  calculated();
   app.clock.advance(1000);
   expect(frozen).toEqual([true, false]);
   sending.stop();

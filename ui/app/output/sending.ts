@@ -8,6 +8,7 @@ import type { Show } from '../../../domain/show/records';
 import type { KestraneBridge } from '../../../host/bridge/channels';
 import type { App } from '../app';
 import { watch } from '../store';
+import type { OutputLoop } from './output-loop';
 
 /** The part of the sending worker that the page uses. */
 export interface SenderWorker {
@@ -21,8 +22,11 @@ export interface FrameSource {
   postMessage(message: SendFramesMessage, transfer: Transferable[]): void;
 }
 
-/** So long the engine may need for its first picture of the show that was found. */
-const firstPicture = 300;
+/** What the sending worker needs of the engine's own loop. */
+export type Pictures = Pick<OutputLoop, 'afterPicture' | 'tickWithoutDisplay'>;
+
+/** Frames go past the page to the sending worker, and may get there a little later than the page hears of them. */
+const framesArrive = 50;
 
 /** The way of a window's light to the host. Only the primary window has one. */
 export class Sending {
@@ -36,31 +40,35 @@ export class Sending {
     private readonly bridge: KestraneBridge,
     private readonly worker: SenderWorker,
     engine: FrameSource | undefined,
-    onPulse: () => void,
+    pictures: Pictures,
   ) {
     const { port1, port2 } = new MessageChannel();
     const host = bridge.lightAddress ?? bridge.openPort();
     worker.postMessage({ type: 'connect', host, engine: port1 }, typeof host === 'string' ? [port1] : [host, port1]);
     engine?.postMessage({ type: 'send-frames' }, [port2]);
     worker.addEventListener('message', ({ data }) => {
-      if (data.type === 'pulse') onPulse();
+      if (data.type === 'pulse') pictures.tickWithoutDisplay();
       else app.output.setState({ sendStatus: data.status, sendErrors: data.errors });
     });
     const configure = () => this.configure(app.show.getState().show);
     configure();
     // After a crash the lamps keep their look until the operator's show is back: no demo light meanwhile.
-    const open = (isChecked: boolean) => {
-      if (!isChecked || this.isReady) return;
-      this.stops.push(
-        app.clock.after(firstPicture, () => {
+    const open = (isFound: boolean) => {
+      if (!isFound || this.isReady) return;
+      pictures.afterPicture(() => {
+        const begin = () => {
           this.isReady = true;
           configure();
-        }),
-      );
+        };
+        this.stops.push(app.clock.after(framesArrive, begin));
+      });
     };
-    const isChecked = () => app.window.getState().recoveryCheckDone;
-    this.stops = [watch(app.show, ({ show }) => show, configure), watch(app.window, isChecked, open)];
-    open(isChecked());
+    const isFound = () => {
+      const { sharedStateReady, recoveryCheckDone } = app.window.getState();
+      return sharedStateReady && recoveryCheckDone;
+    };
+    this.stops = [watch(app.show, ({ show }) => show, configure), watch(app.window, isFound, open)];
+    open(isFound());
   }
 
   stop(): void {

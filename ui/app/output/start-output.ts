@@ -25,7 +25,7 @@ export function startOutput(app: App): () => void {
     sending = undefined;
     const worker = isPrimary && app.bridge && app.startWorker?.('dmx-sender');
     if (!worker || !app.bridge) return;
-    sending = new Sending(app, app.bridge, worker, engine, () => loop.tickWithoutDisplay());
+    sending = new Sending(app, app.bridge, worker, engine, loop);
     sending.pulse(running);
     const latest = sharedOutputSnapshotStore.getSnapshot();
     if (latest) sending.take(latest.snapshot);

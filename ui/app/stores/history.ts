@@ -29,6 +29,8 @@ export interface AppSnapshot {
   globalFixtureOffset: number;
   globalOverlapDirection: OverlapDirection;
   currentShowPath: string;
+  /** See the state of the show. */
+  showOrigin: string | undefined;
 }
 
 export interface UndoHistoryEntry {

@@ -55,8 +55,8 @@ export function documentRow(): SharedRow<SharedDocument> {
       edited = false;
       const ran = running.take(holdsEdit);
       if (known?.show.id !== show.id || known.origin !== origin) {
-        const first = app.sync.origin;
-        if (first?.id !== origin || first?.show.id !== show.id) return { show, currentShowPath: path };
+        const first = app.sync.originOf(origin);
+        if (first?.show.id !== show.id) return { show, currentShowPath: path };
         const change = findChange(first?.show, show) ?? { fields: {} };
         return { showOrigin: origin, showChange: { id: show.id, change }, currentShowPath: path };
       }
@@ -70,8 +70,7 @@ export function documentRow(): SharedRow<SharedDocument> {
     failed(app) {
       edited = true;
       running.takeBack();
-      // The host doesn't have it any more.
-      app.sync.origin = undefined;
+      app.sync.forgetOrigins();
     },
     unpack(_, state, known) {
       const { showChange, savedLayouts, currentShowPath } = state;

@@ -2,10 +2,11 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { seededRandom } from '../../../domain/core/order';
 import { makeList } from '../../../domain/cues/test-lists';
 import { createNewShow } from '../../../domain/show/new-show';
+import type { SharedAppStatePatch } from '../../../host/bridge/channels';
 import { startApp } from '../../start/start';
 import { replaceShow } from '../files/open-show';
 import { saveCurrentShow } from '../files/show-commands';
-import { redoShow, undoShow } from '../history';
+import { recordUndoHistory, redoShow, undoShow } from '../history';
 import { updateShowRuntime } from '../show-changes';
 import {
   createTestApp,
@@ -312,4 +313,20 @@ describe('several windows on one show', () => {
     expect(showOf(first).cueLists.length).toBeGreaterThan(0);
     expect(first.programmer.getState().selectedSceneObjectIds).toEqual([]);
   });
+});
+
+it('names the show that undo brings back, which the host still has, instead of sending all of it', async () => {
+  const from = host.published.length;
+  for (const id of ['tour', 'other']) {
+    const show = createNewShow({ name: id });
+    recordUndoHistory(first, `Open ${id}`, { always: true });
+    replaceShow(first, show, `/${id}`, { id, show: { ...show } });
+    await pass(clock, 1000);
+  }
+  undoShow(first);
+  await pass(clock, 1000);
+  expect(first.show.getState()).toMatchObject({ path: '/tour', show: { name: 'tour' } });
+  const published: SharedAppStatePatch[] = host.published.slice(from);
+  const shows = published.flatMap(({ show, showOrigin }) => (show ? 'whole' : (showOrigin ?? [])));
+  expect(shows).toEqual(['tour', 'other', 'tour']);
 });

@@ -23,8 +23,8 @@ interface Shared {
 /** What this window has in common with the others. */
 export class SharedState {
   readonly document: Shared;
-  /** With which the present show began, as long as the others may need it. */
-  origin: Origin | undefined;
+  /** With which the present show began, and the one before it: the host has both. */
+  private origins: Origin[] = [];
   private readonly all: Shared[];
   /** Of the last change that this window has heard of; none before it has joined the others. */
   private revision: number | undefined;
@@ -147,6 +147,21 @@ export class SharedState {
     return false;
   }
 
+  /** To be called before another show takes the place of the present one. */
+  beginWith(origin: Origin | undefined): void {
+    const last = this.originOf(this.app.show.getState().origin);
+    this.origins = [origin, last].filter((one) => one !== undefined);
+  }
+
+  originOf(id: string | undefined): Origin | undefined {
+    return this.origins.find((origin) => origin.id === id);
+  }
+
+  /** The host doesn't have them any more. */
+  forgetOrigins(): void {
+    this.origins = [];
+  }
+
   /** Brings the whole show to a host that has lost it. */
   startAgain(): void {
     this.document.value.forget();
@@ -183,7 +198,6 @@ export class SharedState {
         : app.bridge.publishSharedAppState(patch));
       if (!answer.ok) throw new Error(answer.error ?? 'The host refused it');
       if (isOpening) this.isOpening = false;
-      if (patch.showOrigin) this.origin = undefined;
       this.hear(answer.revision, { done: () => land(true) });
     } catch (error) {
       console.warn(problem, error);

@@ -86,6 +86,8 @@ function carryOutPatch(app: App, edit: ExchangeEdit): boolean {
   return done;
 }
 
+const whereToMend = ': see Universe Routing';
+
 /** Fixtures that came into a universe that isn't sent stay dark, so that is said first. */
 function tellUnsent(app: App, before: Show, status = ''): void {
   const { show } = app.show.getState();
@@ -94,9 +96,13 @@ function tellUnsent(app: App, before: Show, status = ''): void {
     show.fixtures.filter(({ id, universe }) => universes.get(id) !== universe).map(({ universe }) => universe),
   );
   const unsent = unsentUniverses(show).filter((universe) => entered.has(universe));
-  if (unsent.length === 0) return;
+  if (unsent.length === 0) {
+    // What was said about a mistyped number is no longer true.
+    if (!status && app.status.store.getState().text.endsWith(whereToMend)) app.status.say('Ready');
+    return;
+  }
   const warning = unsent.length === 1 ? `Universe ${unsent[0]} isn't sent` : `${unsent.length} universes aren't sent`;
-  app.status.say([`${warning}: see Universe Routing`, status].filter(Boolean).join('. '));
+  app.status.say([`${warning}${whereToMend}`, status].filter(Boolean).join('. '));
 }
 
 /** Makes the same change to each of these fixtures, as one step to undo. */

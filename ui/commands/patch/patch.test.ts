@@ -57,6 +57,8 @@ describe('the patch form', () => {
     expect(saidBy(app)).toMatch(/^Universe 2 isn't sent: see Universe Routing\. Patched 1 Wash/);
     updateFixtures(app, [showOf(app).fixtures.at(-1)?.id ?? ''], { universe: 3 });
     expect(saidBy(app)).toBe("Universe 3 isn't sent: see Universe Routing");
+    updateFixtures(app, [showOf(app).fixtures.at(-1)?.id ?? ''], { universe: 1, address: 400 });
+    expect(saidBy(app)).toBe('Ready');
   });
 
   it('changes nothing when the fixtures have no room, and there is nothing to undo', () => {

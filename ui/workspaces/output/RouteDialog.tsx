@@ -6,7 +6,7 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { removeRoute, updateRoute } from '../../commands/output/routes';
 import { updateUniverse } from '../../commands/output/universes';
-import { CheckBox, Field, ItemEditorDialog, Key, Notice, Select } from '../../shared';
+import { CheckBox, Field, ItemEditorDialog, Key, Select } from '../../shared';
 import { InterfaceSelect } from './InterfaceSelect';
 import { protocolOptions } from './protocols';
 import { useHostInterfaces } from './use-host-interfaces';
@@ -46,7 +46,10 @@ function OpenRoute({ universe, route, onClose }: { universe: DmxUniverse; route:
     multicast: route.multicast,
   }));
   const [problem, setProblem] = useState<string>();
-  const change = (fields: Partial<typeof draft>) => setDraft((last) => ({ ...last, ...fields }));
+  const change = (fields: Partial<typeof draft>) => {
+    setDraft((last) => ({ ...last, ...fields }));
+    setProblem(undefined);
+  };
   const { protocol } = draft;
   const isArtnet = protocol === 'artnet';
 
@@ -91,7 +94,6 @@ function OpenRoute({ universe, route, onClose }: { universe: DmxUniverse; route:
         </Key>
       }
     >
-      {problem && <Notice tone="error">{problem}</Notice>}
       <CheckBox label="Enabled" checked={draft.enabled} onChange={(enabled) => change({ enabled })} />
       <Field label="Name">
         <input value={draft.name} onChange={({ target }) => change({ name: target.value })} />
@@ -112,9 +114,10 @@ function OpenRoute({ universe, route, onClose }: { universe: DmxUniverse; route:
           onChange={({ target }) => change({ universe: target.value })}
         />
       </Field>
-      <Field label="Target IP">
+      <Field label="Target IP" error={problem} className="wide output-address">
         <input
           value={draft.targetHost}
+          aria-invalid={problem !== undefined}
           disabled={protocol === 'usb'}
           onChange={({ target }) => change({ targetHost: target.value })}
         />

@@ -1,0 +1,30 @@
+import { expect, it } from 'vitest';
+import { JsonBytes } from '../shell/json-bytes';
+import { SharedState } from './shared-state';
+
+it('knows the show before the present one, so that undo needn’t bring a large one again', () => {
+  const begun: string[] = [];
+  const documents = {
+    beginShow: async (_: object, stored: Uint8Array) => void begun.push(new TextDecoder().decode(stored)),
+    followShow: async () => {},
+    changesOfShow: () => Promise.reject(new Error()),
+    recover: async () => {},
+  };
+  const log = { append: async () => {}, beginAfter() {} };
+  const state = new SharedState(() => [], documents, log, { exist: false });
+  const offer = (origin: string) => {
+    const show = new JsonBytes(new TextEncoder().encode(origin));
+    state.offer({ origin, show, source: { path: `/${origin}`, size: 1, changedAt: 1 }, path: `/${origin}` });
+  };
+  const take = (origin: string) => state.publish({} as never, { fields: {}, showId: origin, origin }).ok;
+
+  for (const origin of ['tour', 'other']) {
+    offer(origin);
+    expect(take(origin)).toBe(true);
+  }
+  // Undo, redo, undo.
+  expect([take('tour'), take('other'), take('tour')]).toEqual([true, true, true]);
+  expect(begun).toEqual(['tour', 'other', 'tour', 'other', 'tour']);
+  offer('third');
+  expect([take('third'), take('other'), take('tour')]).toEqual([true, false, true]);
+});
