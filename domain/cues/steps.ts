@@ -1,8 +1,9 @@
 // Changes to the order of a cue list's steps. What the list plays stays on the same steps.
 
 import type { PixelMapperLayout } from '../pixel-mapper/records';
+import type { Show } from '../show/records';
 import { baseFixtureId } from '../show/show-index';
-import type { CueList, CueListStep } from './records';
+import type { Cue, CueList, CueListStep } from './records';
 
 /** Puts a step in at a place, which is limited to the list, and tells the place. */
 export function insertCueListStep(cueList: CueList, step: CueListStep, index: number): number {
@@ -39,11 +40,11 @@ export function restoreCueListOrder(cueList: CueList, earlier: readonly CueListS
 
 /** Every fixture that a cue of the list touches, in the order of the steps. */
 export function collectCueListFixtureIds(
-  cueList: CueList,
+  { steps }: Pick<CueList, 'steps'>,
   pixelMapperLayouts: readonly PixelMapperLayout[] = [],
 ): string[] {
   const ids = new Set<string>();
-  for (const { cue } of cueList.steps) {
+  for (const { cue } of steps) {
     const layout = pixelMapperLayouts.find(({ id }) => id === cue.pixelMapper?.layoutId);
     const targets = [
       ...Object.keys(cue.values),
@@ -54,4 +55,11 @@ export function collectCueListFixtureIds(
     for (const targetId of targets) ids.add(baseFixtureId(targetId));
   }
   return [...ids];
+}
+
+/** The cue of a step stands in the show's list of cues as well. */
+export function storeCue({ cues }: Pick<Show, 'cues'>, cue: Cue): void {
+  const index = cues.findIndex(({ id }) => id === cue.id);
+  if (index < 0) cues.push(cue);
+  else cues[index] = cue;
 }

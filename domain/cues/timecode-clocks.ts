@@ -5,8 +5,12 @@ import { clampInteger } from '../core/numbers';
 import { asList } from '../core/read';
 import type { CueList, TimecodeClock } from './records';
 
-const labels: Record<TimecodeClock['source'], string> = { ltc: 'LTC', mtc: 'MTC', artnet: 'Art-Net' };
-const sources = Object.keys(labels) as TimecodeClock['source'][];
+export const timecodeSourceLabels: Record<TimecodeClock['source'], string> = {
+  ltc: 'LTC',
+  mtc: 'MTC',
+  artnet: 'Art-Net',
+};
+const sources = Object.keys(timecodeSourceLabels) as TimecodeClock['source'][];
 
 export function normaliseTimecodeClocks(stored: unknown): TimecodeClock[] {
   return asList(stored).flatMap((entry): TimecodeClock[] => {
@@ -49,7 +53,7 @@ export function linkTimecodeClocks(
     if (!linked.some((cueList) => cueList.timecodeSource === source && !cueList.timecodeClockId)) continue;
     let clock = known.find((candidate) => candidate.source === source);
     if (!clock) {
-      clock = { id: `timecode-clock-${source}`, name: `${labels[source]} Timecode`, source };
+      clock = { id: `timecode-clock-${source}`, name: `${timecodeSourceLabels[source]} Timecode`, source };
       if (source === 'ltc' && ltcInputId) clock.inputId = ltcInputId;
       known.push(clock);
     }

@@ -4,7 +4,13 @@
 import { isDraft, current as withoutDrafts } from 'immer';
 import { copyRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
-import { cueListTimecodePosition, hasInternalClock, stepTimecodeStart } from './clock';
+import {
+  cueListTimecodePosition,
+  cueListTimecodeStep,
+  hasInternalClock,
+  startCueListTimecode,
+  stepTimecodeStart,
+} from './clock';
 import { effectiveValueTiming } from './cue-timing';
 import type { Cue, CueList, CueListStep } from './records';
 
@@ -252,6 +258,15 @@ export function adjacentCueListSteps(cueList: CueList): AdjacentCueListSteps {
     else if (current === end && next === start) adjacent.boundaryBefore = 'next';
   }
   return adjacent;
+}
+
+/** Starts the list's own clock where it stands, with the step that it has reached there. */
+export function runCueListOnTimecode(cueList: CueList, now: number): void {
+  startCueListTimecode(cueList, now);
+  Object.assign(cueList, { active: true, paused: false, completedLoops: 0, nextStepIndex: undefined });
+  cueList.releaseState = undefined;
+  cueList.currentStepIndex = cueListTimecodeStep(cueList, now) ?? firstTimecodeStepIndex(cueList);
+  startStepAt(cueList, now);
 }
 
 /** The step with which a list on timecode begins. */

@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
+import { createCueFromProgrammer } from '../cues/factories';
+import { contentsOfCue } from '../cues/stored-contents';
 import { makeList } from '../cues/test-lists';
+import { addValues } from '../cues/value-rows';
 import { createNewShow } from '../show/new-show';
 import type { Show } from '../show/records';
 import {
   applyPlaybackDraft,
+  chooseCue,
   createMasterDraft,
   draftPlayback,
   findPlaybackDraftProblem,
@@ -73,6 +77,23 @@ test('a list that loses its last handle stops, and an emptied handle is dark', (
   edit(show, { contents: 'cue', assignedId: show.cues[0]?.id, name: 'Drops' }, 2);
   expect(show.cueLists[0]).toMatchObject({ active: false, steps: [{ cue: { name: 'Drops' } }] });
   expect(show.cues[0]?.name).toBe('Drops');
+});
+
+test('a cue that is chosen for an empty handle shows what it holds, and keeps it', () => {
+  const show = createShow();
+  const look = createCueFromProgrammer({ values: {} }, 1, 'Look', [], undefined, 'channel', {
+    spot: { dimmer: { value: 80 } },
+  });
+  show.cues = [look];
+  edit(show, chooseCue(look), 2);
+  expect(show.cues).toEqual([look]);
+  expect(handle(show, 2)).toMatchObject({ label: 'Look', assignedType: 'cue', assignedId: look.id });
+
+  // Without a chosen cue the contents become one, and after that they are stored in it.
+  const stored = { ...contentsOfCue(look), rows: addValues([], ['spot'], 'dimmer', 40) };
+  edit(show, { ...chooseCue(undefined), name: 'Dim', stored }, 3);
+  edit(show, { ...chooseCue(undefined), stored: { ...stored, rows: addValues([], ['spot'], 'dimmer', 30) } }, 3);
+  expect(show.cues).toMatchObject([look, { number: 2, name: 'Dim', values: { spot: { dimmer: { value: 30 } } } }]);
 });
 
 test('a pixel look of an older show becomes a cue', () => {

@@ -5,6 +5,9 @@ import { isFiniteNumber } from '../core/numbers';
 import { createCueFromProgrammer } from '../cues/factories';
 import { firstFreeCueNumber } from '../cues/numbers';
 import type { Cue } from '../cues/records';
+import { storeCue } from '../cues/steps';
+import { contentsOfCue, hasContents, noContents, type StoredContents, withContents } from '../cues/stored-contents';
+import { snapshot } from '../patch/snapshot';
 import { createEmptyProgrammer } from '../programmer/empty';
 import type { Show } from '../show/records';
 import { stopAbandonedCueLists } from './abandoned-lists';
@@ -52,6 +55,8 @@ export interface PlaybackDraft
   name: string;
   contents: PlaybackContents;
   master: MasterDraft;
+  /** What the cue of the handle will hold. Without it the cue keeps what it has. */
+  stored?: StoredContents;
   /** The part of the master's scale that the fader covers. */
   masterMin: number;
   masterMax: number;
@@ -74,10 +79,31 @@ export function draftPlayback(show: Show, playback: Playback): PlaybackDraft {
     colourMode: playback.colourMode ?? 'add',
     name: label,
     contents,
+    stored: contents === 'cue' ? contentsOfHandle(show, playback) : undefined,
     master: master ?? createMasterDraft(show, 'intensity'),
     masterMin: masterMin ?? 0,
     masterMax: masterMax ?? masterMaximumLevel(master?.type ?? 'intensity'),
   };
+}
+
+/** A pixel look of an older show is shown as what its cue will hold. */
+function contentsOfHandle(show: Show, playback: Playback): StoredContents {
+  const cue = heldCue(show, playback);
+  const look = show.pixelMapperPalettes.find(({ id }) => id === playback.pixelMapperPaletteId);
+  const contents = cue ? contentsOfCue(cue) : noContents;
+  if (contents.pixelMapper || !look) return contents;
+  const { layoutId, bpm, layers } = look;
+  return { ...contents, pixelMapper: { layoutId, bpm, layers } };
+}
+
+function heldCue({ cues }: Show, { assignedType, assignedId }: Playback): Cue | undefined {
+  return assignedType === 'cue' ? cues.find(({ id }) => id === assignedId) : undefined;
+}
+
+/** A cue that is there already shows what it holds, or saving would write over it. Without one the contents stay. */
+export function chooseCue(cue: Cue | undefined): Partial<PlaybackDraft> {
+  if (!cue) return { contents: 'cue', assignedId: undefined };
+  return { contents: 'cue', assignedId: cue.id, name: cue.name, stored: contentsOfCue(cue) };
 }
 
 /** Why the draft can't be saved, in words for the operator. */
@@ -92,9 +118,8 @@ export function findPlaybackDraftProblem(show: Show, playback: Playback, draft: 
   const has = (list: readonly { id: string }[]) => list.some(({ id }) => id === assignedId);
   if (contents === 'cue-list' && !has(show.cueLists)) return 'Choose a cue list to assign to this playback';
   if (contents === 'macro' && !has(show.macros)) return 'Choose a macro to assign to this playback';
-  if (contents === 'cue' && !has(show.cues) && !playback.pixelMapperPaletteId) {
-    return 'Choose a cue to assign to this playback';
-  }
+  const canHaveCue = has(show.cues) || heldCue(show, playback) || hasContents(draft.stored ?? noContents);
+  if (contents === 'cue' && !canHaveCue) return 'Choose a cue to assign to this playback';
   if (contents !== 'master') return undefined;
   if (!isFiniteNumber(masterMin) || !isFiniteNumber(masterMax) || masterMax <= masterMin) {
     return 'Master maximum must be greater than its minimum';
@@ -146,33 +171,26 @@ const hold: Record<PlaybackContents, Hold> = {
   master: holdMaster,
 };
 
-/** The cue takes the name of the handle. A pixel look of an older show becomes a cue of its own. */
-function holdCue(show: Show, playback: Playback, { assignedId, name }: PlaybackDraft): void {
-  const existing = show.cues.find(({ id }) => id === assignedId);
-  const cue = existing ?? cueOfPixelLook(show, playback, name.trim());
-  if (!cue) return;
-  if (!existing) show.cues.push(cue);
-  else if (existing.name !== name.trim()) renameCue(show, existing, name.trim());
+/** The cue takes the name of the handle. Where there is none, the contents become one. */
+function holdCue(show: Show, playback: Playback, { assignedId, name, stored }: PlaybackDraft): void {
+  const chosen = show.cues.find(({ id }) => id === assignedId) ?? heldCue(show, playback);
+  const before = snapshot(chosen) ?? createCue(show, name.trim());
+  const named = before.name === name.trim() ? before : { ...before, name: name.trim(), legend: name.trim() };
+  const cue = stored ? withContents(named, stored) : named;
+  if (cue !== snapshot(chosen)) storeCueEverywhere(show, cue);
   const { id, colour } = cue;
   Object.assign(playback, { assignedType: 'cue', assignedId: id, colour, pixelMapperPaletteId: undefined });
 }
 
 /** A cue of a cue list stands there as well. */
-function renameCue({ cueLists }: Show, cue: Cue, name: string): void {
-  const names = { name, legend: name };
-  Object.assign(cue, names);
-  for (const { steps } of cueLists) {
-    for (const step of steps) if (step.cue.id === cue.id) step.cue = { ...step.cue, ...names };
-  }
+function storeCueEverywhere(show: Show, cue: Cue): void {
+  storeCue(show, cue);
+  for (const { steps } of show.cueLists) for (const step of steps) if (step.cue.id === cue.id) step.cue = cue;
 }
 
-function cueOfPixelLook(show: Show, { pixelMapperPaletteId }: Playback, name: string): Cue | undefined {
-  const look = show.pixelMapperPalettes.find(({ id }) => id === pixelMapperPaletteId);
-  if (!look) return undefined;
-  const { layoutId, bpm, layers } = look;
+function createCue(show: Show, name: string): Cue {
   const cues = [...show.cues, ...show.cueLists.flatMap(({ steps }) => steps.map((step) => step.cue))];
-  const number = firstFreeCueNumber(cues.map((cue) => cue.number));
-  return createCueFromProgrammer(createEmptyProgrammer(), number, name, [], { layoutId, bpm, layers });
+  return createCueFromProgrammer(createEmptyProgrammer(), firstFreeCueNumber(cues.map(({ number }) => number)), name);
 }
 
 /**

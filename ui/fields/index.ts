@@ -1,5 +1,6 @@
 export { ColourField } from './ColourField';
 export { CommitTextArea } from './CommitTextArea';
+export { DraftNumberField } from './DraftNumberField';
 export { ItemNumberField } from './ItemNumberField';
 export { OnScreenKeyboard } from './keyboard/OnScreenKeyboard';
 export { NumberDial } from './NumberDial';

@@ -4,6 +4,7 @@ import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
 import { Drawer } from '../shared';
 import { drawerArea } from '../shared/tables/areas';
+import { useWorkspacePart } from '../workspaces/loading';
 import { View } from '../workspaces/View';
 import { workspaceOf, workspaceTabs } from '../workspaces/workspaces';
 import { ShowDrawer } from './ShowDrawer';
@@ -25,7 +26,7 @@ export function WorkspaceDrawer() {
     <Drawer
       key={id}
       title={tab.label}
-      subtitle={isShow ? 'The show on the desk, its file, and earlier versions of it.' : workspaceOf(id).subtitle}
+      subtitle={isShow ? 'The show on the desk, its file, and earlier versions of it.' : <Subtitle id={id} />}
       icon={tab.icon}
       data-midi-scope={`drawer:${id}`}
       bodyClassName={`drawer-${id}`}
@@ -39,4 +40,10 @@ export function WorkspaceDrawer() {
       {isShow ? <ShowDrawer /> : <View id={id as PanelKind} />}
     </Drawer>
   );
+}
+
+/** What a workspace is for, or what a press in it does now. */
+function Subtitle({ id }: { id: string }) {
+  const Changing = useWorkspacePart(id, 'subtitle');
+  return Changing ? <Changing /> : workspaceOf(id).subtitle;
 }

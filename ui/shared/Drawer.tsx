@@ -9,7 +9,7 @@ import { ResizeHandle } from './ResizeHandle';
 
 interface DrawerProps extends Omit<ComponentProps<'aside'>, 'title' | 'onResize'> {
   title: string;
-  subtitle?: string;
+  subtitle?: ReactNode;
   icon?: LucideIcon;
   onClose(): void;
   width: number;

@@ -12,6 +12,8 @@ interface RowsInSightProps {
   count: number;
   /** Of the rows in turn, in pixels. */
   heights: readonly number[];
+  /** Where the first row begins in the region, when more than the headings stands above it. */
+  start?: number;
   /** The running one: it comes into sight, with the one after it. */
   running?: number;
   /** A row says its place in `data-place`. */
@@ -19,18 +21,18 @@ interface RowsInSightProps {
 }
 
 /** The rows of a long table, of which only those in sight are drawn, and the one in which somebody types. */
-export function RowsInSight({ region, count, heights, running, children }: RowsInSightProps) {
+export function RowsInSight({ region, count, heights, start = HEADER_HEIGHT, running, children }: RowsInSightProps) {
   const virtualizer = useVirtualizer({
     count,
     getScrollElement: () => region,
     estimateSize: (place) => heights[place % heights.length] ?? 0,
-    paddingStart: HEADER_HEIGHT,
-    scrollPaddingStart: HEADER_HEIGHT,
+    paddingStart: start,
+    scrollPaddingStart: start,
     scrollPaddingEnd: heights.at(-1),
     overscan: 6,
     rangeExtractor: (range) => withFocusedRow(range, region),
   });
-  const layout = heights.join(' ');
+  const layout = [start, ...heights].join(' ');
   // biome-ignore lint/correctness/useExhaustiveDependencies: a mode brings other rows
   useEffect(() => virtualizer.measure(), [virtualizer, layout]);
   useEffect(() => scrollOverFields(region), [region]);
@@ -43,7 +45,7 @@ export function RowsInSight({ region, count, heights, running, children }: RowsI
   }, [virtualizer, region, running, height]);
 
   const rows: ReactNode[] = [];
-  let end = HEADER_HEIGHT;
+  let end = start;
   const leaveOut = (until: number) => {
     if (until > end) rows.push(<tr key={`space ${rows.length}`} style={{ height: until - end }} />);
   };

@@ -1,13 +1,31 @@
-import type { ComponentProps, KeyboardEvent } from 'react';
+import { type ComponentProps, type KeyboardEvent, useState } from 'react';
+import { groupBy } from '../../domain/core/maps';
 import { classes } from './classes';
+
+export interface SelectOption<Value extends string> {
+  value: Value;
+  label: string;
+  disabled?: boolean;
+  /** The heading under which it stands, with those beside it. */
+  group?: string;
+}
 
 interface SelectProps<Value extends string> extends Omit<ComponentProps<'select'>, 'onChange' | 'value'> {
   value: Value;
-  options: readonly { value: NoInfer<Value>; label: string; disabled?: boolean }[];
+  options: readonly SelectOption<NoInfer<Value>>[];
   onChange(value: NoInfer<Value>): void;
+  /** For tables: it holds only what it shows until somebody turns to it. */
+  isOneOfMany?: boolean;
 }
 
-export function Select<Value extends string>({ options, onChange, className, ...select }: SelectProps<Value>) {
+export function Select<Value extends string>({
+  options,
+  onChange,
+  isOneOfMany = false,
+  className,
+  ...select
+}: SelectProps<Value>) {
+  const [isMet, setMet] = useState(!isOneOfMany);
   // The arrow keys go on to the next value without opening the list. In the open list an option has the focus.
   const step = (event: KeyboardEvent<HTMLSelectElement>) => {
     const way = { ArrowDown: 1, ArrowUp: -1 }[event.key];
@@ -18,18 +36,29 @@ export function Select<Value extends string>({ options, onChange, className, ...
     const next = options[place];
     if (next) onChange(next.value);
   };
+  const drawn = isMet ? options : options.filter(({ value }) => value === select.value);
   return (
     <select
       {...select}
       className={classes('input', className)}
       onKeyDown={step}
       onChange={(event) => onChange(event.currentTarget.value as Value)}
+      {...(!isMet && { onPointerDown: () => setMet(true), onFocus: () => setMet(true) })}
     >
-      {options.map((option) => (
-        <option key={option.value} value={option.value} disabled={option.disabled}>
-          {option.label}
-        </option>
-      ))}
+      {[...groupBy(drawn, ({ group }) => group)].map(([group, members]) => {
+        const entries = members.map(({ value, label, disabled }) => (
+          <option key={value} value={value} disabled={disabled}>
+            {label}
+          </option>
+        ));
+        return group === undefined ? (
+          entries
+        ) : (
+          <optgroup key={group} label={group}>
+            {entries}
+          </optgroup>
+        );
+      })}
     </select>
   );
 }

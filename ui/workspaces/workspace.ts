@@ -26,6 +26,8 @@ export interface WorkspaceParts {
    * says that there is nothing yet.
    */
   component?: ComponentType<WorkspaceProps>;
+  /** For the drawer's header, where it changes with what the workspace shows. It takes the place of the fixed sentence. */
+  subtitle?: ComponentType;
   /** Keys at the end of its panel's header. They are not drawn while the interface is locked. */
   panelActions?: ComponentType<{ panel: ControlWindow }>;
   /** The fields that only its panels have, in Edit mode. */

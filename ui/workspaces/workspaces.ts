@@ -86,7 +86,7 @@ export const workspaces: Readonly<Record<PanelKind, Workspace>> = {
     load: () => import('./settings'),
   },
   'control-layout': { icon: LayoutGrid, whileLocked: true, load: () => import('./control-layout') },
-  'tracking-sheet': { icon: BookOpen },
+  'tracking-sheet': { icon: BookOpen, load: () => import('./tracking-sheet') },
 };
 
 const rows = new Map<string, Workspace>(Object.entries(workspaces));

@@ -1,11 +1,13 @@
 import { isRecord } from '../../../domain/core/maps';
 import { isOverlapDirection } from '../../../domain/core/order';
+import { normaliseCueListColumns } from '../../../domain/cues/columns';
 import { defaultViewGrid, normalisePanelGrid, parseGridSettings, parseStoredJson } from '../../../domain/layout/grids';
 import type { GridSettings, SavedLayout } from '../../../domain/layout/records';
 import { parseControlWindows, parsePaletteLayouts } from '../../../domain/layout/views';
 import type { OverlapDirection } from '../../../domain/palettes/records';
 import {
   activeEffectsArea,
+  cueSettingArea,
   customKeyframesArea,
   layerColumnArea,
   sidebarArea,
@@ -58,6 +60,7 @@ export const settings = {
     playbacksPerPage: integer('kestrane.playbacksPerPage', 12, 4, 48),
     cueListSidebarVisible: flag('kestrane.cueListSidebarVisible', true),
     trackingSheetVisible: flag('kestrane.cueListTrackingSheetVisible', false),
+    cueListColumns: json('kestrane.cueListColumns', (stored) => normaliseCueListColumns(parseStoredJson(stored))),
     sidebarWidth: width('kestrane.sidebarWidth', sidebarArea),
     sidebarCollapsed: flag('kestrane.sidebarCollapsed', false),
     // 0 stands for the default, which depends on the window.
@@ -99,6 +102,17 @@ export const paneWidths = {
   effectsList: width('kestrane.effects.activeListWidth', activeEffectsArea),
   effectKeyframes: width('kestrane.effects.customKeyframesWidth', customKeyframesArea),
   pixelMapperLayers: width('kestrane.pixelMapper.layerColumnWidth', layerColumnArea),
+};
+
+/** One that was pulled narrower in a small window counts only there. */
+export const cueSettingWidth: Setting<number> = {
+  key: 'kestrane.cueSettingsWidth',
+  read(storage) {
+    const stored = Number(readText(storage, 'kestrane.cueSettingsWidth') || Number.NaN);
+    const { min, initial, max } = cueSettingArea;
+    return stored >= min && stored <= max ? stored : initial;
+  },
+  write: String,
 };
 
 function parseDirection(stored: string): OverlapDirection {

@@ -1,3 +1,4 @@
+import type { ColumnSetting } from '../../../domain/cues/columns';
 import type { ControlWindow, GridSettings, PanelGrid } from '../../../domain/layout/records';
 import type { PaletteType } from '../../../domain/palettes/records';
 
@@ -27,6 +28,7 @@ export interface LayoutState {
   playbacksPerPage: number;
   cueListSidebarVisible: boolean;
   trackingSheetVisible: boolean;
+  cueListColumns: ColumnSetting[];
   showCuesOpen: boolean;
   sidebarWidth: number;
   sidebarCollapsed: boolean;

@@ -38,6 +38,8 @@ export interface ItemKindRow {
   list?(show: Show, views: SavedLayout[]): Item[];
   /** It has an editor, and this is what Edit mode calls it. The editor itself stands in `ui/workspaces/item-editors.ts`. */
   editor?: string;
+  /** It has an editor that is not among those: whoever passes on the press opens it (`edit` in `items.ts`). */
+  hasOwnEditor?: boolean;
   /** Loads what one holds into the programmer. */
   include?(app: App, id: string): void;
   /** What changes when one is moved. */
@@ -70,7 +72,7 @@ const rows = {
   executor: { list: (show) => show.executors },
   'cue-list': { list: (show) => show.cueLists, remove: removeCueLists },
   // Steps stand in their cue lists, and are named after both.
-  'cue-list-step': { remove: removeCueListSteps },
+  'cue-list-step': { hasOwnEditor: true, remove: removeCueListSteps },
   layout: { list: (_, views) => views, move: 'slot', forget: forgetViews },
   'midi-mapping': { list: (show) => show.midiMappings, remove: removeMidiMappings },
   'output-device': { list: (show) => show.outputDevices, editor: 'output device', remove: removeOutputDevices },

@@ -19,7 +19,7 @@ export function useModeMarks(kind: ItemKind): (id: string) => Pick<Marks, 'targe
   const now = useSlice(app.show, (state) => (before ? state : undefined));
   const moved = useMemo(() => (before && now ? movedIds(kind, before, now) : undefined), [kind, before, now]);
   return useMemo(() => {
-    const target = mode !== 'none' && (mode !== 'edit' || hasEditor(kind));
+    const target = mode !== 'none' && (mode !== 'edit' || hasEditor(kind) || itemKinds[kind].hasOwnEditor === true);
     const marks = new Set(mode === 'delete' ? marked : []);
     return (id) => ({
       target,

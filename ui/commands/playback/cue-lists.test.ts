@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
-import type { CueList } from '../../../domain/cues/records';
+import { cueListTimecodePosition } from '../../../domain/cues/clock';
+import { draftCue } from '../../../domain/cues/editing';
+import type { CueList, CueListStep } from '../../../domain/cues/records';
 import { normaliseShowCue } from '../../../domain/cues/show-cue-timeline';
 import { startShowCue } from '../../../domain/cues/show-cues';
+import { makeList } from '../../../domain/cues/test-lists';
+import { addValues } from '../../../domain/cues/value-rows';
 import { editProgrammer, editShow } from '../../app/testing';
 import { cancelGlobalMode, toggleGlobalMode, toggleModeLatch } from '../modes/global-modes';
 import { resolveRecordConflict } from '../modes/record-conflict';
@@ -16,9 +20,11 @@ import {
   releaseCueList,
   resumeCueList,
   setCueListNextCue,
+  setCueListTimecode,
+  toggleCueListTimecode,
   updateCueListStep,
 } from './cue-lists';
-import { moveCueListStep, recordIntoCueListStep, updateAudioTimelineCues } from './cue-steps';
+import { moveCueListStep, recordIntoCueListStep, saveCueDraft, updateAudioTimelineCues } from './cue-steps';
 import { movePlaybackFader } from './faders';
 import { movePlaybackPage } from './pages';
 import { createShowCue, deleteShowCue, runShowCueCommand, updateShowCue } from './show-cues';
@@ -183,4 +189,34 @@ test('an edited cue is the same in the list and among the cues of the show', () 
   expect(listOf(app)?.steps.map((step) => step.followMode)).toEqual(['wait-for-go', 'timecode', 'wait-for-go']);
   expect(createEmptyCueList(app)).toBe(showOf(app).cueLists[1]?.id);
   expect(saidBy(app)).toBe('Created cue list 2');
+});
+
+test('the clock of a list runs from where it stands, with the cue that it has reached', () => {
+  const app = createDesk((show) => {
+    const steps = [0, 30, 90].map((timecodeStart) => ({ followMode: 'timecode' as const, timecodeStart }));
+    show.cueLists = [makeList(steps, { id: 'list', mode: 'timecode' })];
+  });
+  setCueListTimecode(app, 'list', 60);
+  toggleCueListTimecode(app, 'list');
+  expect(listOf(app)).toMatchObject({ active: true, currentStepIndex: 1, timecodeRunning: true });
+  app.clock.advance(5000);
+  toggleCueListTimecode(app, 'list');
+  expect(listOf(app)).toMatchObject({ timecodePausedAt: 65, timecodeRunning: false });
+
+  // Set back while it runs, it runs on.
+  toggleCueListTimecode(app, 'list');
+  setCueListTimecode(app, 'list', 0);
+  app.clock.advance(2000);
+  expect(cueListTimecodePosition(listOf(app) as CueList, app.clock.now())).toBe(2);
+});
+
+test('saving a cue is one step back, and its record stands in both places', () => {
+  const app = createDesk();
+  const step = listOf(app)?.steps[0] as CueListStep;
+  const rows = addValues([], ['spot'], 'dimmer', 40);
+  saveCueDraft(app, 'list', step.id, { ...draftCue(step), name: 'Rain', rows });
+  expect(undoLabels(app)).toEqual(['Edit cue-list cue']);
+  const stored = listOf(app)?.steps[0]?.cue;
+  expect(stored).toMatchObject({ name: 'Rain', values: { spot: { dimmer: { value: 40 } } } });
+  expect(showOf(app).cues.find(({ id }) => id === step.cue.id)).toBe(stored);
 });

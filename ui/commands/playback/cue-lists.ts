@@ -1,13 +1,15 @@
 import { pauseCueListTimecode, startCueListTimecode } from '../../../domain/cues/clock';
 import { createCueList } from '../../../domain/cues/factories';
-import type { Cue, CueList, CueListStep } from '../../../domain/cues/records';
+import type { CueList, CueListStep } from '../../../domain/cues/records';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
+import { storeCue } from '../../../domain/cues/steps';
 import {
   advanceCueList,
   cueListStepLabel,
   goCueList,
   jumpToCueListStep,
   releaseCueListRuntime,
+  runCueListOnTimecode,
 } from '../../../domain/cues/transport';
 import { darkenCueListHandles } from '../../../domain/playback/handles';
 import type { Show } from '../../../domain/show/records';
@@ -92,6 +94,20 @@ export function resumeCueList(app: App, cueListId: string): void {
   app.status.say('Cue list resumed');
 }
 
+/** Runs the list's own clock from where it stands, or stops it there. */
+export function toggleCueListTimecode(app: App, cueListId: string): void {
+  const isRunning = findCueList(app, cueListId)?.timecodeRunning;
+  if (isRunning) command(app, cueListId, 'Stop timecode of', pauseCueListTimecode);
+  else command(app, cueListId, 'Run timecode of', runCueListOnTimecode);
+}
+
+export function setCueListTimecode(app: App, cueListId: string, seconds: number): void {
+  command(app, cueListId, 'Set timecode of', (cueList, now) => {
+    const timecodeStartedAt = cueList.timecodeRunning ? now : undefined;
+    Object.assign(cueList, { timecodeOffset: seconds, timecodePausedAt: seconds, timecodeStartedAt });
+  });
+}
+
 /** The list goes out as it is set to, and its faders go down with it. */
 export function releaseCueList(app: App, cueListId: string): void {
   const released = command(app, cueListId, 'Release', (cueList, now, show) => {
@@ -169,13 +185,6 @@ export function updateCueListSteps(app: App, cueListId: string, changes: readonl
     },
     label,
   );
-}
-
-/** The cue of a step stands in the show's list of cues as well. */
-export function storeCue({ cues }: Show, cue: Cue): void {
-  const index = cues.findIndex(({ id }) => id === cue.id);
-  if (index < 0) cues.push(cue);
-  else cues[index] = cue;
 }
 
 export function updateCueListStep(app: App, cueListId: string, stepId: string, fields: Partial<CueListStep>): void {

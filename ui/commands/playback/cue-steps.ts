@@ -1,13 +1,14 @@
+import { type CueDraft, editedStep } from '../../../domain/cues/editing';
 import { mergeCueRecording } from '../../../domain/cues/recording';
 import type { Cue } from '../../../domain/cues/records';
-import { replaceCueListSteps } from '../../../domain/cues/steps';
+import { replaceCueListSteps, storeCue } from '../../../domain/cues/steps';
 import { cueListStepLabel } from '../../../domain/cues/transport';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 import { resetGlobalMode } from '../modes/global-modes';
 import { askRecordOver } from '../modes/record-conflict';
 import { createRecordedCue } from '../programmer/record/cue';
-import { findCueList, type StepChange, storeCue, updateCueListSteps } from './cue-lists';
+import { findCueList, type StepChange, updateCueListSteps } from './cue-lists';
 
 /** Asks whether the programmer's look joins the cue of a step or takes its place. */
 export function recordIntoCueListStep(app: App, cueListId: string, stepId: string): void {
@@ -86,4 +87,15 @@ export function moveCueListStep(app: App, cueListId: string, sourceId: string, t
 export function updateAudioTimelineCues(app: App, cueListId: string, changes: readonly StepChange[]): void {
   const label = changes.length > 1 ? `Move ${changes.length} audio timeline cues` : 'Edit audio timeline cue';
   updateCueListSteps(app, cueListId, changes, label);
+}
+
+/** Stores what the editor of a cue has made of it. */
+export function saveCueDraft(app: App, cueListId: string, stepId: string, draft: CueDraft): void {
+  const step = findStep(app, cueListId, stepId);
+  if (!step) {
+    app.status.say('Cue target not found');
+    return;
+  }
+  updateCueListSteps(app, cueListId, [{ stepId, fields: editedStep(step, draft) }], 'Edit cue-list cue');
+  app.status.say(`Updated cue ${draft.number ?? 0}`);
 }

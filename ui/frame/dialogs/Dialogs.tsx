@@ -1,4 +1,4 @@
-import { type ComponentType, Suspense } from 'react';
+import { type ComponentType, lazy, Suspense } from 'react';
 import type { App } from '../../app/app';
 import { useApp } from '../../app/context';
 import { type Store, useSlice } from '../../app/store';
@@ -13,6 +13,8 @@ import { QuestionDialog } from './QuestionDialog';
 import { RecoveryDialog } from './RecoveryDialog';
 import { ShowItemEditor } from './ShowItemEditor';
 
+const CueEditor = lazy(() => import('../../workspaces/cue-lists/CueEditor'));
+
 const dialogs = ({ dialogs }: App) => dialogs;
 const modes = ({ modes }: App) => modes;
 
@@ -22,6 +24,7 @@ const modes = ({ modes }: App) => modes;
  */
 const rows = {
   itemEditor: row(dialogs, (state) => state.itemEditor, ShowItemEditor),
+  cueStepEditor: row(dialogs, (state) => state.cueStepEditor, CueEditor),
   recordConflict: row(dialogs, (state) => state.recordConflict, RecordConflictDialog),
   groupRecordChoice: row(dialogs, (state) => state.groupRecordChoice, GroupRecordTargetDialog),
   deleteConfirmation: row(modes, (state) => state.deleteConfirmationOpen, DeleteConfirmationDialog),

@@ -12,3 +12,4 @@ export const drawerArea = { min: 360, initial: (windowWidth: number) => Math.max
 export const activeEffectsArea: WidthRange = { min: 180, initial: 300, max: 720 };
 export const customKeyframesArea: WidthRange = { min: 420, initial: 720, max: 1200 };
 export const layerColumnArea: WidthRange = { min: 260, initial: 420, max: 760 };
+export const cueSettingArea: WidthRange = { min: 320, initial: 440, max: 720 };

@@ -45,3 +45,16 @@ export const standardAttributeKeys: readonly string[] = [
   ...['pan', 'tilt', 'zoom', 'iris', 'focus', 'shutter', 'strobe'],
   ...['gobo', 'goboRotate', 'prism', 'prismRotate', 'frost', 'speed'],
 ];
+
+/** The banks have the accents of the palettes that go with them. */
+const bankPalettes: Readonly<Record<AttributeFamily, PaletteType>> = {
+  dimmer: 'intensity',
+  position: 'position',
+  colour: 'colour',
+  beam: 'beam',
+  gobo: 'gobo',
+  shape: 'effects',
+  control: 'all',
+};
+
+export const attributeFamilyColour = (family: AttributeFamily) => paletteTypeColour(bankPalettes[family]);

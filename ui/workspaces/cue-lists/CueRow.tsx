@@ -1,10 +1,10 @@
-import { CornerDownLeft } from 'lucide-react';
-import { type MouseEvent, memo, type PointerEvent } from 'react';
+import { CornerDownLeft, PanelRight } from 'lucide-react';
+import { type MouseEvent, memo, type PointerEvent, useRef } from 'react';
 import type { CueList, CueListStep } from '../../../domain/cues/records';
 import { useApp } from '../../app/context';
 import { jumpCueList, updateCueListStep } from '../../commands/playback/cue-lists';
 import { useStepProgress } from '../../commands/playback/use-step-progress';
-import { Cell, CueNumberCell, IconKey, type Marks, Row } from '../../shared';
+import { Cell, CueNumberCell, classes, IconKey, type Marks, Row } from '../../shared';
 import { cueColumnControls } from './cells';
 import type { ShownColumn } from './columns';
 import { pressCueListStep } from './press-step';
@@ -23,6 +23,9 @@ interface CueRowProps extends Pick<Marks, 'target' | 'deleteMarked' | 'moveSourc
   cue?: 'current' | 'next';
   /** The list, when this is the cue that it plays. */
   runningList?: CueList;
+  /** Whether the panel beside the table shows this cue, another one, or is closed. */
+  setting: 'shown' | 'other' | 'closed';
+  onShowSetting(stepId: string | undefined): void;
 }
 
 const FIELDS = 'input, textarea, select, [contenteditable], [role="textbox"], [role="spinbutton"], button, label';
@@ -38,6 +41,8 @@ export const CueRow = memo(function CueRow({
   frameRate,
   cue,
   runningList,
+  setting,
+  onShowSetting,
   ...marks
 }: CueRowProps) {
   const app = useApp();
@@ -45,17 +50,29 @@ export const CueRow = memo(function CueRow({
   const change = (fields: Partial<CueListStep>) => updateCueListStep(app, cueListId, step.id, fields);
   const press = () => pressCueListStep(app, cueListId, step);
 
+  // The press that a mode has taken may have ended that mode: its click is for nobody.
+  const isTaken = useRef(false);
   // A mode wants the cue itself, so its fields stay out of the way.
   const pointerDown = (event: PointerEvent) => {
+    isTaken.current = false;
+    if (!marks.target && setting === 'other' && !isWithin(event.target, '.setting-key')) onShowSetting(step.id);
     if (!marks.target || event.button !== 0 || isWithin(event.target, 'button')) return;
     event.preventDefault();
+    isTaken.current = true;
     press();
   };
   const click = (event: MouseEvent) => {
-    if (!marks.target && !isWithin(event.target, FIELDS)) press();
+    if (!marks.target && !isTaken.current && !isWithin(event.target, FIELDS)) press();
   };
   return (
-    <Row cue={cue} {...marks} data-place={place} onPointerDown={pointerDown} onClick={click}>
+    <Row
+      cue={cue}
+      {...marks}
+      selected={setting === 'shown'}
+      data-place={place}
+      onPointerDown={pointerDown}
+      onClick={click}
+    >
       {columns.map(({ id, figure }) => {
         const Control = cueColumnControls[id];
         const control = Control && <Control step={step} steps={steps} frameRate={frameRate} onChange={change} />;
@@ -74,6 +91,14 @@ export const CueRow = memo(function CueRow({
           look="quiet"
           label="Goto cue"
           onClick={() => jumpCueList(app, cueListId, step.id)}
+        />
+        <IconKey
+          icon={PanelRight}
+          look="quiet"
+          className={classes('setting-key', setting === 'shown' && 'active')}
+          aria-pressed={setting === 'shown'}
+          label={`Cue Setting for cue ${step.cue.number}`}
+          onClick={() => onShowSetting(setting === 'shown' ? undefined : step.id)}
         />
       </Cell>
     </Row>

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { CueList } from '../../../domain/cues/records';
 import { clampCueListStepIndex, nextCueListStepIndex } from '../../../domain/cues/transport';
 import { useApp } from '../../app/context';
@@ -7,20 +7,28 @@ import { useModeMarks } from '../../commands/modes/use-marks';
 import { recordCueToCueList } from '../../commands/programmer/record/cue';
 import { type Column, cssVariables, EmptyState, InsertionRow, RowsInSight, rowHeight, Table } from '../../shared';
 import { CueRow } from './CueRow';
-import { readShownColumns } from './columns';
+import { shownColumns } from './columns';
 import { stepItemId } from './press-step';
 
-const ACTIONS_WIDTH = 48;
+const ACTIONS_WIDTH = 88;
 /** Of a place for a new cue. */
 const LINE_HEIGHT = 26;
 
+interface CueTableProps {
+  cueList: CueList;
+  /** The cue that stands in the panel beside the table. */
+  settingStepId: string | undefined;
+  onShowSetting(stepId: string | undefined): void;
+}
+
 /** The cues of a list. In Record mode there is a line for a new one between any two of them. */
-export function CueTable({ cueList }: { cueList: CueList }) {
+export function CueTable({ cueList, settingStepId, onShowSetting }: CueTableProps) {
   const app = useApp();
   const { id, steps, active } = cueList;
   const isRecording = useSlice(app.modes, ({ globalMode }) => globalMode === 'record');
   const marks = useModeMarks('cue-list-step');
-  const [columns] = useState(() => readShownColumns(app.storage));
+  const settings = useSlice(app.layout, (state) => state.cueListColumns);
+  const columns = useMemo(() => shownColumns(settings), [settings]);
   const [region, setRegion] = useState<HTMLElement | null>(null);
 
   if (steps.length === 0 && !isRecording) {
@@ -58,6 +66,8 @@ export function CueTable({ cueList }: { cueList: CueList }) {
           frameRate={cueList.timecodeFrameRate}
           cue={index === current ? 'current' : index === next ? 'next' : undefined}
           runningList={index === current ? cueList : undefined}
+          setting={settingStepId === step.id ? 'shown' : settingStepId ? 'other' : 'closed'}
+          onShowSetting={onShowSetting}
           {...marks(stepItemId(id, step.id))}
         />
       )

@@ -1,4 +1,4 @@
-import { CircleDot, PanelLeft, Plus } from 'lucide-react';
+import { CircleDot, PanelLeft, Plus, Settings } from 'lucide-react';
 import type { ControlWindow } from '../../../domain/layout/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -7,6 +7,7 @@ import { createEmptyCueList } from '../../commands/playback/cue-lists';
 import { recordCueToCueList } from '../../commands/programmer/record/cue';
 import { IconKey, Key, Select } from '../../shared';
 import type { KeyProps } from '../../shared/Key';
+import { ListSettingsKey } from './ListSettingsKey';
 import { selectCueList, useShownCueList } from './use-shown-list';
 
 /** Whether the column with all cue lists is open, and how to open or close it. */
@@ -56,6 +57,11 @@ export function ListControls({ panel, asIcons }: { panel?: ControlWindow; asIcon
         onClick: () => shown && recordCueToCueList(app, shown.id),
       })}
       {key('Lists', { icon: PanelLeft, latched: isOpen, onClick: () => setOpen(!isOpen) })}
+      <ListSettingsKey
+        key={shown?.id}
+        cueList={shown}
+        trigger={(props) => key('Settings', { icon: Settings, disabled: !shown, ...props })}
+      />
     </>
   );
 }

@@ -22,6 +22,7 @@ export function Transport({ cueList }: { cueList: CueList | undefined }) {
         Go
       </Key>
       {cueList && <CueStatus cueList={cueList} />}
+      {cueList?.mode === 'timecode' && <CueListTimecodeField cueList={cueList} />}
       <Key icon={SkipBack} title="Back" disabled={steps.length === 0} onClick={() => onBackCueList(app, id)}>
         Back
       </Key>
@@ -42,7 +43,7 @@ export function Transport({ cueList }: { cueList: CueList | undefined }) {
 }
 
 function CueStatus({ cueList }: { cueList: CueList }) {
-  const { steps, active, mode } = cueList;
+  const { steps, active } = cueList;
   const current = active ? steps[clampCueListStepIndex(cueList, cueList.currentStepIndex)] : undefined;
   const next = steps[nextCueListStepIndex(cueList) ?? -1];
   return (
@@ -51,7 +52,6 @@ function CueStatus({ cueList }: { cueList: CueList }) {
         <FitText>{current ? `Current: ${cueListStepLabel(current)}` : 'No current cue'}</FitText>
       </div>
       <span className="next">{next ? `Next: ${cueListStepLabel(next)}` : 'No next cue'}</span>
-      {mode === 'timecode' && <CueListTimecodeField cueList={cueList} />}
     </div>
   );
 }

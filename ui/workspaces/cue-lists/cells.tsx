@@ -25,11 +25,14 @@ const fadeInOf = ({ fadeTime, cue }: CueListStep) => fadeTime ?? cue.fadeIn ?? 0
 /** Steps that follow the clock have no times of their own. */
 const isOnClock = ({ followMode }: CueListStep) => followMode === 'timecode';
 
-const followModes = cueFollowModes.map((value) => ({ value, label: labelFromId(value) }));
-const trackingModes = cueTrackingModes.map((value) => ({ value, label: labelFromId(value) }));
+export const followModes = cueFollowModes.map((value) => ({ value, label: labelFromId(value) }));
+export const trackingModes = cueTrackingModes.map((value) => ({ value, label: labelFromId(value) }));
+
+export const MARK_HINT =
+  "Pre-position this cue's non-intensity values while its fixtures are dark, even when Move Dark is off.";
 
 /** With a tenth, so that the points of a column stand in line. */
-const formatSeconds = (seconds: number) =>
+export const formatSeconds = (seconds: number) =>
   Number.isInteger(Math.round(seconds * 1000) / 100) ? seconds.toFixed(1) : formatDecimal(seconds);
 
 interface SecondsFieldProps extends CellProps {
@@ -132,11 +135,7 @@ export const cueColumnControls: Record<string, ComponentType<CellProps>> = {
   ),
   flags: ({ step, onChange }) => (
     <span className="cue-flags">
-      <Key
-        latched={step.mark}
-        title="Pre-position this cue's non-intensity values while its fixtures are dark, even when Move Dark is off."
-        onClick={() => onChange({ mark: !step.mark })}
-      >
+      <Key latched={step.mark} title={MARK_HINT} onClick={() => onChange({ mark: !step.mark })}>
         Mark
       </Key>
       <Key latched={step.release} onClick={() => onChange({ release: !step.release })}>

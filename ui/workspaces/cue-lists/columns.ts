@@ -1,6 +1,4 @@
-import { cueListColumns, normaliseCueListColumns } from '../../../domain/cues/columns';
-import { parseStoredJson } from '../../../domain/layout/grids';
-import { type PageStorage, readText } from '../../app/storage/page-storage';
+import { type ColumnSetting, cueListColumns } from '../../../domain/cues/columns';
 
 export interface ShownColumn {
   id: string;
@@ -11,9 +9,7 @@ export interface ShownColumn {
 
 const figures = new Set(['fadeIn', 'fadeOut', 'delay', 'followTime', 'wait']);
 
-/** The columns that this computer shows, in its order. */
-export function readShownColumns(storage: PageStorage): ShownColumn[] {
-  const settings = normaliseCueListColumns(parseStoredJson(readText(storage, 'kestrane.cueListColumns')));
+export function shownColumns(settings: readonly ColumnSetting[]): ShownColumn[] {
   return settings
     .filter(({ visible }) => visible)
     .flatMap(({ id }) => cueListColumns.filter((column) => column.id === id))

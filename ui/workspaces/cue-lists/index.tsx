@@ -1,57 +1,120 @@
+import { lazy, Suspense, useEffect, useState } from 'react';
 import type { CueList } from '../../../domain/cues/records';
 import type { ControlWindow } from '../../../domain/layout/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { classes, EmptyState } from '../../shared';
+import { classes, EmptyState, type Tab, Tabs } from '../../shared';
 import type { WorkspaceParts, WorkspaceProps } from '../workspace';
+import { CueSetting } from './CueSetting';
 import { CueTable } from './CueTable';
 import './cue-lists.css';
 import { ListColumn } from './ListColumn';
 import { ListControls, useListColumn } from './ListControls';
+import { PopOutKey, SheetKey, useTrackingSheet } from './SheetKeys';
 import { Transport } from './Transport';
-import { useReportedCueList } from './use-shown-list';
+import { useReportedCueList, useShownCueList } from './use-shown-list';
 
-export const workspace: WorkspaceParts = { component: CueListsWorkspace, panelActions: CueListActions };
+export const workspace: WorkspaceParts = {
+  component: CueListsWorkspace,
+  subtitle: Subtitle,
+  panelActions: CueListActions,
+};
 
-/** One cue list at a time: its transport and its cues. */
+const TrackingSheet = lazy(() => import('../tracking-sheet/TrackingSheet'));
+
+type ListTab = 'cues' | 'sheet';
+
+const tabs: readonly Tab<ListTab>[] = [
+  { id: 'cues', label: 'Cue Lists' },
+  { id: 'sheet', label: 'Tracking Sheet' },
+];
+
+/** One cue list at a time: its transport and its cues, or where their values come from. */
 function CueListsWorkspace({ panel }: WorkspaceProps) {
   const cueList = useReportedCueList();
   const [showsLists] = useListColumn(panel);
+  const [showsSheet, showSheet] = useTrackingSheet(panel);
   return (
-    <div className={classes('cue-lists-workspace', showsLists && 'with-lists')}>
-      {showsLists && <ListColumn shown={cueList} />}
-      {(!panel || panel.hideHeader) && (
-        <div className="cue-list-toolbar">
-          {!panel && <Hint cueList={cueList} />}
-          <ListControls panel={panel} asIcons={panel !== undefined} />
+    <div className={classes('cue-lists-workspace', showsLists && !showsSheet && 'with-lists')}>
+      {panel ? (
+        panel.hideHeader && (
+          <div className="cue-list-toolbar">
+            <PanelKeys panel={panel} />
+          </div>
+        )
+      ) : (
+        <div className="tab-bar">
+          <Tabs<ListTab>
+            label="Cue Lists and Tracking Sheet"
+            tabs={tabs}
+            active={showsSheet ? 'sheet' : 'cues'}
+            onSelect={(tab) => showSheet(tab === 'sheet')}
+          />
+          <div className="cue-list-toolbar">{showsSheet ? <PopOutKey /> : <ListControls asIcons={false} />}</div>
         </div>
       )}
-      <section className="cue-list">
-        <Transport cueList={cueList} />
-        {cueList ? (
-          <CueTable key={cueList.id} cueList={cueList} />
-        ) : (
-          <EmptyState
-            title="No cue lists"
-            body="Create a cue list, then record the current programmer as ordered steps."
-          />
-        )}
-      </section>
+      {showsSheet ? (
+        <Suspense>
+          <TrackingSheet />
+        </Suspense>
+      ) : (
+        <>
+          {showsLists && <ListColumn shown={cueList} />}
+          <section className="cue-list">
+            <Transport cueList={cueList} />
+            {cueList ? (
+              <Cues key={cueList.id} cueList={cueList} />
+            ) : (
+              <EmptyState
+                title="No cue lists"
+                body="Create a cue list, then record the current programmer as ordered steps."
+              />
+            )}
+          </section>
+        </>
+      )}
+    </div>
+  );
+}
+
+/** The cues of a list, and beside them all settings of one. */
+function Cues({ cueList }: { cueList: CueList }) {
+  const [settingId, showSetting] = useState<string>();
+  const step = cueList.steps.find(({ id }) => id === settingId);
+  // The editor is there at once when Edit mode asks for it. One that can't be loaded says so then.
+  useEffect(() => void import('./CueEditor').catch(() => {}), []);
+  return (
+    <div className="cues">
+      <CueTable cueList={cueList} settingStepId={step?.id} onShowSetting={showSetting} />
+      {step && <CueSetting cueList={cueList} step={step} onClose={() => showSetting(undefined)} />}
     </div>
   );
 }
 
 /** The keys of its panel's header. */
 function CueListActions({ panel }: { panel: ControlWindow }) {
-  return panel.hideHeader ? null : <ListControls panel={panel} asIcons />;
+  return panel.hideHeader ? null : <PanelKeys panel={panel} />;
+}
+
+function PanelKeys({ panel }: { panel: ControlWindow }) {
+  const [showsSheet] = useTrackingSheet(panel);
+  return (
+    <>
+      {showsSheet ? <PopOutKey asIcon /> : <ListControls panel={panel} asIcons />}
+      <SheetKey panel={panel} />
+    </>
+  );
 }
 
 /** What a press on a cue does now. */
-function Hint({ cueList }: { cueList: CueList | undefined }) {
+function Subtitle() {
   const app = useApp();
+  const cueList = useShownCueList();
   const mode = useSlice(app.modes, (state) => state.globalMode);
   const hasSource = useSlice(app.modes, ({ moveSource }) => moveSource?.kind === 'cue-list-step');
-  return <p className="caption">{hintOf(mode, hasSource, cueList)}</p>;
+  const [showsSheet] = useTrackingSheet();
+  if (showsSheet) return 'Inspect and edit stored, referenced, tracked and blocked cue values.';
+  return hintOf(mode, hasSource, cueList);
 }
 
 function hintOf(mode: string, hasSource: boolean, cueList: CueList | undefined): string {
@@ -60,6 +123,8 @@ function hintOf(mode: string, hasSource: boolean, cueList: CueList | undefined):
       return 'Delete mode: tap a cue list or cue row to confirm deletion';
     case 'record':
       return 'Record mode: tap an existing cue to replace or merge, or tap an insertion line to record a new cue';
+    case 'edit':
+      return 'Edit mode: tap a cue row to edit its stored values';
     case 'move':
       return hasSource
         ? 'Move mode: tap the destination row for the selected cue'

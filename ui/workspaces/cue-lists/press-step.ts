@@ -1,6 +1,7 @@
 import type { CueListStep } from '../../../domain/cues/records';
 import { cueListStepLabel } from '../../../domain/cues/transport';
 import type { App } from '../../app/app';
+import { resetGlobalMode, toggleGlobalMode } from '../../commands/modes/global-modes';
 import { pressItem } from '../../commands/modes/items';
 import { setCueListNextCue } from '../../commands/playback/cue-lists';
 import { moveCueListStep, recordIntoCueListStep } from '../../commands/playback/cue-steps';
@@ -16,8 +17,22 @@ export function pressCueListStep(app: App, cueListId: string, step: CueListStep)
   }
   const id = stepItemId(cueListId, step.id);
   const record = () => recordIntoCueListStep(app, cueListId, step.id);
-  const isTaken = pressItem(app, { kind: 'cue-list-step', id, label: cueListStepLabel(step), slot: 0, record });
+  const edit = () => editCueListStep(app, cueListId, step.id);
+  const isTaken = pressItem(app, { kind: 'cue-list-step', id, label: cueListStepLabel(step), slot: 0, record, edit });
   if (!isTaken) setCueListNextCue(app, cueListId, step.id);
+}
+
+/** Opens the editor of a cue, and ends the mode that is on. */
+export function editCueListStep(app: App, cueListId: string, stepId: string): void {
+  if (app.modes.getState().globalMode !== 'none') resetGlobalMode(app);
+  app.dialogs.setState({ cueStepEditor: { cueListId, stepId } });
+}
+
+/** Takes a cue up without the key in the top bar. */
+export function beginMoveOfStep(app: App, cueListId: string, step: CueListStep): void {
+  toggleGlobalMode(app, 'move');
+  pressToMove(app, cueListId, step);
+  app.status.say(`Move cue ${step.cue.number}: select its destination row, or cancel Move`);
 }
 
 /** The first press tells which cue, the second one where it goes. */

@@ -1,4 +1,9 @@
-import { createMasterDraft, type PlaybackContents, type PlaybackDraft } from '../../../../domain/playback/editing';
+import {
+  chooseCue,
+  createMasterDraft,
+  type PlaybackContents,
+  type PlaybackDraft,
+} from '../../../../domain/playback/editing';
 import { isMasterType, masterMaximumLevel, masterTypeNames, masterTypes } from '../../../../domain/playback/masters';
 import type { Show } from '../../../../domain/show/records';
 import { useApp } from '../../../app/context';
@@ -21,7 +26,7 @@ interface Choice {
 }
 
 const choices: Partial<Record<PlaybackContents, Choice>> = {
-  cue: { label: 'Playback', none: 'Choose cue', items: (show) => show.cues },
+  cue: { label: 'Playback', none: 'Create/update from contents below', items: (show) => show.cues },
   'cue-list': { label: 'Cue list', none: 'Choose cue list', items: (show) => show.cueLists },
   macro: { label: 'Macro', none: 'Choose macro', items: (show) => show.macros },
 };
@@ -49,10 +54,18 @@ export function AssignmentFields({ draft, change }: DraftProps) {
       return;
     }
     const next = value as PlaybackContents;
+    if (next === 'cue') {
+      change(chooseCue(show.cues[0]));
+      return;
+    }
     const first = choices[next]?.items(show)[0];
     change({ contents: next, assignedId: first?.id, ...nameAfter(draft, show, first) });
   };
   const chooseItem = (id: string) => {
+    if (contents === 'cue') {
+      change(chooseCue(show.cues.find((cue) => cue.id === id)));
+      return;
+    }
     const item = choice?.items(show).find((candidate) => candidate.id === id);
     change({ assignedId: item?.id, ...nameAfter(draft, show, item) });
   };

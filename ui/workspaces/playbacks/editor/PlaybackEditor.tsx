@@ -1,13 +1,15 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, lazy, Suspense, useState } from 'react';
 import { draftPlayback, findPlaybackDraftProblem, type PlaybackDraft } from '../../../../domain/playback/editing';
 import { useApp } from '../../../app/context';
 import { savePlaybackDraft } from '../../../commands/playback/edit-playback';
-import { CheckBox, ItemEditorDialog, Key } from '../../../shared';
+import { CheckBox, classes, ItemEditorDialog, Key } from '../../../shared';
 import type { ItemEditorProps } from '../../item-editors';
 import { AssignmentFields } from './AssignmentFields';
 import './editor.css';
 import { HandleFields } from './HandleFields';
 import { TimingFields } from './TimingFields';
+
+const CueContents = lazy(() => import('./CueContents'));
 
 export interface DraftProps {
   draft: PlaybackDraft;
@@ -36,31 +38,38 @@ export function PlaybackEditor({ item: playback, close, include }: ItemEditorPro
       title={`Edit Playback ${playback.handleNumber}`}
       subtitle="Handle behavior, independent timing and cue contents"
       noValidate
-      className="playback-editor"
+      className={classes('playback-editor', contents === 'cue' && 'with-contents')}
       onClose={close}
       onSubmit={save}
       footerStart={isPlain && contents !== 'macro' && <Key onClick={include}>Include</Key>}
     >
-      {problem && (
-        <p className="editor-error" role="alert">
-          {problem}
-        </p>
+      <div className="playback-facts">
+        {problem && (
+          <p className="editor-error" role="alert">
+            {problem}
+          </p>
+        )}
+        <HandleFields draft={draft} change={change} />
+        {contents !== 'empty' && (
+          <div className="editor-checks">
+            <CheckBox label="Lock to all pages" checked={draft.locked} onChange={(locked) => change({ locked })} />
+            {contents === 'cue-list' && (
+              <CheckBox
+                label="Release cue list at zero"
+                checked={draft.releaseCueListOnFaderZero}
+                onChange={(releaseCueListOnFaderZero) => change({ releaseCueListOnFaderZero })}
+              />
+            )}
+          </div>
+        )}
+        <AssignmentFields draft={draft} change={change} />
+        {isPlain && contents !== 'macro' && <TimingFields draft={draft} change={change} />}
+      </div>
+      {contents === 'cue' && (
+        <Suspense>
+          <CueContents contents={draft.stored} onChange={(stored) => change({ stored })} />
+        </Suspense>
       )}
-      <HandleFields draft={draft} change={change} />
-      {contents !== 'empty' && (
-        <div className="editor-checks">
-          <CheckBox label="Lock to all pages" checked={draft.locked} onChange={(locked) => change({ locked })} />
-          {contents === 'cue-list' && (
-            <CheckBox
-              label="Release cue list at zero"
-              checked={draft.releaseCueListOnFaderZero}
-              onChange={(releaseCueListOnFaderZero) => change({ releaseCueListOnFaderZero })}
-            />
-          )}
-        </div>
-      )}
-      <AssignmentFields draft={draft} change={change} />
-      {isPlain && contents !== 'macro' && <TimingFields draft={draft} change={change} />}
     </ItemEditorDialog>
   );
 }

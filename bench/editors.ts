@@ -1,0 +1,188 @@
+// A cue of 10,000 values in its editor, in the running application: how soon it is there, and how long the page is held
+// while its values are filtered and all set at once.
+
+import { fork } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { createRecord } from '../domain/core/maps';
+import { createCueFromProgrammer, createCueList, createCueListStep } from '../domain/cues/factories';
+import type { CueValue } from '../domain/cues/records';
+import { createAttributeDefinition } from '../domain/fixtures/attributes';
+import { serialiseShow } from '../domain/show/serialise';
+import type { RelayAnswer } from '../host/shell/test-relay';
+import { createTouringShow } from './touring-show';
+
+const FIXTURES = 200;
+const ATTRIBUTES = 50;
+
+function createShow(): object {
+  const show = createTouringShow({
+    fixtures: FIXTURES,
+    types: 4,
+    cues: 10,
+    fixturesPerCue: FIXTURES,
+    mediaBytes: 1000,
+  });
+  const keys = Array.from({ length: ATTRIBUTES }, (_, index) => (index === 0 ? 'dimmer' : `control${index}`));
+  for (const type of show.personalities) {
+    type.attributes = keys.map((key, index) =>
+      createAttributeDefinition(key, key, index === 0 ? 'intensity' : 'control', index + 1),
+    );
+    type.footprint = ATTRIBUTES;
+  }
+  for (const [index, fixture] of show.fixtures.entries()) {
+    Object.assign(fixture, { universe: Math.floor(index / 10) + 1, address: (index % 10) * ATTRIBUTES + 1 });
+  }
+  const valueAt = (index: number): CueValue => ({ value: index % 100 });
+  const values = createRecord(
+    show.fixtures.map(({ id }) => [id, createRecord(keys.map((key, index) => [key, valueAt(index)]))]),
+  );
+  const cue = createCueFromProgrammer({ values: {} }, 1, 'Everything', [], undefined, 'channel', values);
+  show.cues = [cue];
+  show.cueLists = [{ ...createCueList(1), id: 'list', steps: [createCueListStep(cue)] }];
+  return serialiseShow(show, show.views, { packageFixturePersonalities: true });
+}
+
+const userData = mkdtempSync(join(tmpdir(), 'kestrane-bench-'));
+mkdirSync(join(userData, 'autosaves'));
+writeFileSync(join(userData, 'autosaves/current.json'), JSON.stringify(createShow()));
+const host = fork('build/host/main.js', ['--headless', '--user-data', userData], {
+  stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+  execArgv: [],
+  env: { ...process.env, HOME: userData, KESTRANE_TEST_RELAY: '1' },
+});
+const waiting = new Map<number, (answer: RelayAnswer) => void>();
+host.on('message', (answer: RelayAnswer) => waiting.get(answer.id)?.(answer));
+
+async function send<Result>(method: string, params: object = {}, windowId?: string): Promise<Result> {
+  const id = waiting.size + 1;
+  const answer = await new Promise<RelayAnswer>((resolve) => {
+    waiting.set(id, resolve);
+    host.send({ id, windowId, method, params });
+  });
+  if (answer.error !== undefined) throw new Error(answer.error);
+  return answer.result as Result;
+}
+
+async function inPage<Value>(expression: string): Promise<Value> {
+  const answer = await send<{ result: { value: Value }; exceptionDetails?: { exception?: { description?: string } } }>(
+    'Runtime.evaluate',
+    { expression, returnByValue: true, awaitPromise: true, userGesture: true },
+    'window-1',
+  );
+  if (answer.exceptionDetails) throw new Error(answer.exceptionDetails.exception?.description);
+  return answer.result.value;
+}
+
+async function until(question: () => Promise<unknown>): Promise<void> {
+  while (!(await question())) await pause(100);
+}
+
+/** What the measurements in the page have in common. */
+const tools = `
+  const one = (selector) => document.querySelector(selector);
+  const named = (text) => [...document.querySelectorAll('[role="dialog"] button')].find((key) => key.innerText.trim() === text);
+  const frame = () => new Promise(requestAnimationFrame);
+  const drawn = async (condition) => { while (!condition()) await frame(); await frame(); };
+  const press = (element) => {
+    const event = { bubbles: true, cancelable: true, button: 0 };
+    element.dispatchEvent(new PointerEvent('pointerdown', event));
+    element.click();
+  };
+  const enter = (field, value) => {
+    field.focus();
+    Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value').set.call(field, value);
+    field.dispatchEvent(new Event(field.matches('select') ? 'change' : 'input', { bubbles: true }));
+  };
+  const rows = () => Number(one('.value-table')?.getAttribute('aria-rowcount')) - 1;
+  /** The longest time for which nothing else had its turn. */
+  const longestDuring = async (work) => {
+    const { port1, port2 } = new MessageChannel();
+    let last = performance.now();
+    let longest = 0;
+    port1.onmessage = () => {
+      const now = performance.now();
+      longest = Math.max(longest, now - last);
+      last = now;
+      port2.postMessage(0);
+    };
+    port2.postMessage(0);
+    await work();
+    port1.onmessage = null;
+    return longest;
+  };
+`;
+const measure = <Value>(work: string) => inPage<Value>(`(async () => { ${tools} ${work} })()`);
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
+
+try {
+  await until(async () => (await send<string[]>('windows')).length > 0);
+  await until(() => measure(`return Boolean(named('Recover'))`).then(Boolean, () => false));
+  await measure(`press(named('Recover')); await drawn(() => !named('Recover'));`);
+  await measure(
+    `press(one('[data-midi-control="workspace:cue-list"]')); await drawn(() => one('.cue-table .cue-name'));`,
+  );
+
+  const opened: number[] = [];
+  for (let turn = 0; turn < 7; turn += 1) {
+    opened.push(
+      await measure<number>(`
+        press(one('[data-midi-control="global:edit"]'));
+        await drawn(() => one('.cue-table .global-target'));
+        const start = performance.now();
+        press(one('.cue-table .cue-name'));
+        await drawn(() => one('.value-table .level'));
+        return performance.now() - start;
+      `),
+    );
+    if (turn < 6) await measure(`press(named('Cancel')); await drawn(() => !one('.value-table'));`);
+  }
+  console.log(`cue.open.first ${(opened[0] ?? 0).toFixed(0)} ms`);
+  console.log(`cue.open ${median(opened).toFixed(0)} ms`);
+
+  // The slowest of these, each as it usually is.
+  const actions: readonly ((turn: number) => string)[] = [
+    () => `enter(one('[aria-label="Attribute type"]'), 'dimmer'); await drawn(() => rows() === ${FIXTURES});`,
+    () => `enter(one('[aria-label="Attribute type"]'), 'all'); await drawn(() => rows() === ${FIXTURES * ATTRIBUTES});`,
+    () =>
+      `press(one('[aria-label="Select all visible attributes"]')); await drawn(() => !named('Set Value').disabled);`,
+    (turn) => `
+      enter(one('[aria-label="Value for selected attributes"]'), '${turn + 1}');
+      press(named('Set Value'));
+      await drawn(() => one('.value-table .level input').value === '${turn + 1}');`,
+    () => `press(named('Clear')); await drawn(() => named('Set Value').disabled);`,
+  ];
+  const held = actions.map((): number[] => []);
+  for (let turn = 0; turn < 7; turn += 1) {
+    for (const [place, action] of actions.entries()) {
+      held[place]?.push(await measure<number>(`return longestDuring(async () => { ${action(turn)} });`));
+    }
+  }
+  console.log(`page.longest ${Math.max(...held.map(median)).toFixed(0)} ms`);
+
+  const perSecond = await measure<number>(`
+    const region = one('.stack');
+    const start = performance.now();
+    for (let count = 0; count < 180; count += 1) {
+      region.scrollTop += 120;
+      await frame();
+    }
+    return 180_000 / (performance.now() - start);
+  `);
+  console.log(`scroll ${perSecond.toFixed(0)} frames/s`);
+  const saved = await measure<number>(`
+    return longestDuring(async () => {
+      press(named('Save'));
+      await drawn(() => !one('.value-table'));
+    });
+  `);
+  console.log(`save ${saved.toFixed(0)} ms`);
+} finally {
+  host.kill();
+  await once(host, 'exit');
+  rmSync(userData, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 });
+}

@@ -1,0 +1,76 @@
+// What the editor of a cue changes: how its step follows the others, its times, and all that it holds.
+
+import { clampTenths, isFiniteNumber } from '../core/numbers';
+import type { CueListStep } from './records';
+import { contentsOfCue, type StoredContents, withContents } from './stored-contents';
+
+type StepField = 'trackingMode' | 'followMode' | 'followTime' | 'waitTime' | 'mark' | 'release';
+
+/** A cue and its step while they are edited. Nothing of it is in the show yet. What is typed and no number is `NaN`. */
+export interface CueDraft extends Pick<CueListStep, StepField>, StoredContents {
+  name: string;
+  /** An empty one counts as 0. */
+  number?: number;
+  fadeIn: number;
+  /** Absent: as long as the fade in. */
+  fadeOut?: number;
+  delayIn: number;
+  delayOut: number;
+  timecodeStart: number;
+}
+
+const LONGEST_TIME = 3600;
+const DAY = 86_400;
+
+export function draftCue({ cue, ...step }: CueListStep): CueDraft {
+  const { trackingMode, followMode, followTime = 0, waitTime = 0, mark, release } = step;
+  const hasFadeOut = isFiniteNumber(cue.fadeOut) && (cue.fadeOut !== 0 || cue.fadeIn !== 0);
+  return {
+    ...{ trackingMode, followMode, followTime, waitTime, mark, release },
+    name: step.label || cue.name,
+    number: cue.number,
+    fadeIn: step.fadeTime ?? cue.fadeIn ?? 0,
+    fadeOut: hasFadeOut ? cue.fadeOut : undefined,
+    delayIn: step.delayTime ?? cue.delayIn ?? 0,
+    delayOut: cue.delayOut ?? 0,
+    timecodeStart: step.timecodeStart ?? 0,
+    ...contentsOfCue(cue),
+  };
+}
+
+export interface CueDraftProblem {
+  field: 'name' | 'number' | 'fadeOut';
+  text: string;
+}
+
+/** Why the draft can't be saved, in words for the operator. */
+export function findCueDraftProblem({ name, number = 0, fadeOut }: CueDraft): CueDraftProblem | undefined {
+  if (!name.trim()) return { field: 'name', text: 'Name cannot be empty' };
+  if (!Number.isFinite(number)) return { field: 'number', text: 'Cue number must be a number' };
+  if (Number.isNaN(fadeOut)) return { field: 'fadeOut', text: 'Fade out must be a number or blank' };
+  return undefined;
+}
+
+/**
+ * What the draft makes of the step. Only one that follows the clock gets a time there: with any other a list on timecode
+ * would jump to it.
+ */
+export function editedStep({ cue }: CueListStep, draft: CueDraft): Partial<CueListStep> & Pick<CueListStep, 'cue'> {
+  const { trackingMode, followMode, mark, release, number = 0 } = draft;
+  const seconds = (time: number) => clampTenths(time, LONGEST_TIME);
+  const name = draft.name.trim();
+  const fadeIn = seconds(draft.fadeIn);
+  const delayIn = seconds(draft.delayIn);
+  return {
+    ...{ label: name, trackingMode, followMode, mark, release, fadeTime: fadeIn, delayTime: delayIn },
+    followTime: seconds(draft.followTime),
+    waitTime: seconds(draft.waitTime),
+    ...(followMode === 'timecode' && { timecodeStart: clampTenths(draft.timecodeStart, DAY) }),
+    cue: {
+      ...withContents(cue, draft),
+      ...{ number, name, legend: name, fadeIn, delayIn },
+      fadeOut: draft.fadeOut === undefined ? fadeIn : seconds(draft.fadeOut),
+      delayOut: seconds(draft.delayOut),
+    },
+  };
+}

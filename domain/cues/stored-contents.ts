@@ -1,0 +1,32 @@
+import { withFields } from '../core/identity';
+import type { EffectInstance } from '../effects/records';
+import { snapshotEffect } from '../effects/snapshots';
+import type { PixelMapperSnapshot } from '../pixel-mapper/records';
+import type { Cue } from './records';
+import { rowsToValues, type ValueRow, valuesToRows } from './value-rows';
+
+/** What a cue brings onto the stage, as its editors have it. */
+export interface StoredContents {
+  rows: readonly ValueRow[];
+  effects: readonly EffectInstance[];
+  pixelMapper?: PixelMapperSnapshot;
+}
+
+export const noContents: StoredContents = { rows: [], effects: [] };
+
+export function contentsOfCue({ values, effects, pixelMapper }: Cue): StoredContents {
+  return { rows: valuesToRows(values), effects, pixelMapper };
+}
+
+export function hasContents({ rows, effects, pixelMapper }: StoredContents): boolean {
+  return rows.length > 0 || effects.length > 0 || pixelMapper !== undefined;
+}
+
+/** The cue itself when it holds all that already. */
+export function withContents(cue: Cue, { rows, effects, pixelMapper }: StoredContents): Cue {
+  return withFields(cue, {
+    values: rowsToValues(rows, cue.values),
+    effects: effects === cue.effects ? cue.effects : effects.map(snapshotEffect),
+    pixelMapper,
+  });
+}

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { addValues, changeRow, changeRowTime, rowsToValues, type ValueRow, valuesToRows } from './value-rows';
+
+const red = { value: 100, paletteId: 'red' };
+const values = {
+  spot: { red, dimmer: { value: 80, timing: { fadeTime: 2, curve: 'step' as const } } },
+  'bar.2': { pan: { value: 50 } },
+};
+const rows = valuesToRows(values);
+const [first, second] = rows as [ValueRow, ValueRow];
+
+test('what nobody changes stays the very same record', () => {
+  expect(rowsToValues(rows, values)).toBe(values);
+  const changed = rowsToValues([changeRow(first, { value: 40 }), ...rows.slice(1)], values);
+  expect(changed).toEqual({ ...values, spot: { red: { value: 40 }, dimmer: values.spot.dimmer } });
+  expect(changed['bar.2']).toBe(values['bar.2']);
+  expect(changed.spot?.dimmer).toBe(values.spot.dimmer);
+});
+
+test.each<[string, ValueRow[], object]>([
+  ['a value set by hand leaves its palette', [changeRow(first, { value: 40 })], { red: { value: 40 } }],
+  ['so does another attribute', [changeRow(first, { attribute: 'blue' })], { blue: { value: 100 } }],
+  ['and a value added over it', addValues([first], ['spot'], 'red', 150), { red: { value: 100 } }],
+  [
+    'of two rows for one place the later counts',
+    [first, { ...second, attribute: 'red', timing: undefined }],
+    { red: { value: 80 } },
+  ],
+])('%s', (_, edited, spot) => {
+  expect(rowsToValues(edited, values)).toEqual({ spot });
+});
+
+test('times are limited, and the last one to go leaves only a curve', () => {
+  expect(changeRowTime(first, 'fadeTime', 4000).timing).toEqual({ fadeTime: 3600 });
+  const timed = changeRowTime(first, 'delayTime', 2.25);
+  expect(timed.timing).toEqual({ delayTime: 2.3 });
+  expect(changeRowTime(timed, 'delayTime', undefined).timing).toBeUndefined();
+  expect(changeRowTime(second, 'fadeTime', undefined).timing).toEqual({ curve: 'step' });
+});
+
+test('a group gets a value for each of its members', () => {
+  const added = addValues(rows, ['spot', 'bar.1', 'bar.2'], 'pan', 10);
+  expect(added.slice(0, 2)).toEqual(rows.slice(0, 2));
+  expect(rowsToValues(added)).toMatchObject({
+    spot: { pan: { value: 10 } },
+    'bar.1': { pan: { value: 10 } },
+    'bar.2': { pan: { value: 10 } },
+  });
+  expect(new Set(added.map(({ id }) => id)).size).toBe(5);
+});

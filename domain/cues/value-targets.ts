@@ -1,0 +1,72 @@
+import { groupBy } from '../core/maps';
+import { findPersonality } from '../fixtures/built-in-types';
+import { fixtureUnits } from '../fixtures/fixture-units';
+import type { AttributeFamily } from '../fixtures/records';
+import type { Group } from '../palettes/records';
+import { fixtureDisplayLabel } from '../patch/fixture-types';
+import type { Fixture } from '../patch/records';
+import { attributeBank } from '../programmer/attribute-banks';
+import type { Show } from '../show/records';
+import { baseFixtureId, byId, findFixture } from '../show/show-index';
+
+/** What stored values belong to, in the operator's words. */
+export interface ValueTarget {
+  /** Absent for one that is no longer patched. */
+  fixture?: Fixture;
+  fixtureId: string;
+  /** Leads the label, but for a fixture that is gone. */
+  number: string;
+  /** "4.Front spot", or "4.2 Front spot - Left" for a cell. */
+  label: string;
+  /** Those with the fixture or this very cell. */
+  groups: readonly Group[];
+}
+
+/** Looks targets up in a show. Each one is described once. */
+export class ValueTargets {
+  private readonly targets = new Map<string, ValueTarget>();
+  private readonly groupsByEntry: ReadonlyMap<string, Group[]>;
+
+  constructor(private readonly show: Pick<Show, 'fixtures' | 'personalities' | 'groups'>) {
+    const entries = show.groups.flatMap((group) => group.fixtureIds.map((id) => ({ id, group })));
+    const grouped = [...groupBy(entries, ({ id }) => id)];
+    this.groupsByEntry = new Map(grouped.map(([id, members]) => [id, members.map(({ group }) => group)]));
+  }
+
+  find(id: string): ValueTarget {
+    let target = this.targets.get(id);
+    if (!target) {
+      target = this.describe(id);
+      this.targets.set(id, target);
+    }
+    return target;
+  }
+
+  /** Nothing where the fixture, or its type, does not know the attribute. */
+  bank(id: string, attribute: string): AttributeFamily | undefined {
+    const { fixture } = this.find(id);
+    if (!fixture) return undefined;
+    const units = fixtureUnits(this.type(fixture));
+    const cell = units.find(({ suffix }) => suffix !== '' && suffix === id.slice(fixture.id.length));
+    const definition = cell?.own.get(attribute) ?? units[0]?.definitions.get(attribute);
+    return definition && attributeBank(definition);
+  }
+
+  private type({ personalityId }: Fixture) {
+    return byId(this.show.personalities).get(personalityId) ?? findPersonality(personalityId);
+  }
+
+  private describe(id: string): ValueTarget {
+    const fixture = findFixture(byId(this.show.fixtures), id);
+    const fixtureId = fixture?.id ?? baseFixtureId(id);
+    const groups = [...new Set([id, fixtureId].flatMap((entry) => this.groupsByEntry.get(entry) ?? []))];
+    if (!fixture) return { fixtureId, number: '', label: id, groups };
+    if (id === fixtureId) {
+      return { fixture, fixtureId, number: `${fixture.fixtureNumber}.`, label: fixtureDisplayLabel(fixture), groups };
+    }
+    const cell = id.slice(fixtureId.length + 1);
+    const name = this.type(fixture).segments?.find((segment) => segment.id === cell)?.name;
+    const number = `${fixture.fixtureNumber}.${cell}`;
+    return { fixture, fixtureId, number, label: `${number} ${fixture.name}${name ? ` - ${name}` : ''}`, groups };
+  }
+}

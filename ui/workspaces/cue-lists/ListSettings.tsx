@@ -1,0 +1,148 @@
+import { SkipBack, Square, Timer } from 'lucide-react';
+import { labelFromId } from '../../../domain/core/text';
+import { cueListDirections, cueListModes, releaseBehaviours, timecodeFrameRates } from '../../../domain/cues/choices';
+import { hasInternalClock } from '../../../domain/cues/clock';
+import type { CueList, FaderMode, Priority } from '../../../domain/cues/records';
+import { timecodeSourceLabels } from '../../../domain/cues/timecode-clocks';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { setCueListTimecode, toggleCueListTimecode, updateCueList } from '../../commands/playback/cue-lists';
+import { ItemNumberField, NumberField, TextField } from '../../fields';
+import { CheckBox, Field, Key, Select } from '../../shared';
+import { CueListTimecodeField } from './CueListTimecodeField';
+
+const named = <Value extends string>(values: readonly Value[]) =>
+  values.map((value) => ({ value, label: labelFromId(value) }));
+
+const modes = named(cueListModes);
+const directions = named(cueListDirections);
+const releases = named(releaseBehaviours);
+const movesInDark = named<CueList['moveInDark']>(['off', 'disabled', 'early', 'late']);
+const faderModes = named<FaderMode>(['normal', 'fade-to-fader']);
+const priorities = (['low', 'normal', 'high', 'programmer', 'very-high'] as const).map((value) => ({
+  value,
+  label: value,
+}));
+
+/** Each field changes the list at once. */
+export function ListSettings({ cueList }: { cueList: CueList }) {
+  const app = useApp();
+  const change = (fields: Partial<CueList>) =>
+    updateCueList(app, cueList.id, fields, `Edit cue list ${cueList.number}`);
+  return (
+    <div className="list-setting-fields">
+      <Field label="Name" className="wide">
+        <TextField value={cueList.name} onCommit={(name) => change({ name })} />
+      </Field>
+      <Field label="ID">
+        <ItemNumberField value={cueList.number} onCommit={(number) => change({ number })} />
+      </Field>
+      <Field label="Mode">
+        <Select value={cueList.mode ?? 'manual'} options={modes} onChange={(mode) => change({ mode })} />
+      </Field>
+      {cueList.mode === 'timecode' && <ClockFields cueList={cueList} change={change} />}
+      <Field label="Direction">
+        <Select
+          value={cueList.direction ?? 'forward'}
+          options={directions}
+          onChange={(direction) => change({ direction })}
+        />
+      </Field>
+      <Field label="Priority">
+        <Select<Priority>
+          value={cueList.priority ?? 'normal'}
+          options={priorities}
+          onChange={(priority) => change({ priority })}
+        />
+      </Field>
+      <Field label="Fader">
+        <Select value={cueList.faderMode} options={faderModes} onChange={(faderMode) => change({ faderMode })} />
+      </Field>
+      <Field label="Release">
+        <Select
+          value={cueList.releaseBehaviour ?? 'timed'}
+          options={releases}
+          onChange={(releaseBehaviour) => change({ releaseBehaviour })}
+        />
+      </Field>
+      <Field label="Move dark">
+        <Select value={cueList.moveInDark} options={movesInDark} onChange={(moveInDark) => change({ moveInDark })} />
+      </Field>
+      <Field label="Loop count">
+        <NumberField value={cueList.loopCount} integer min={0} onCommit={(loopCount) => change({ loopCount })} />
+      </Field>
+      <div className="checks">
+        <CheckBox label="Loop" checked={cueList.loop} onChange={(loop) => change({ loop })} />
+        <CheckBox label="Auto reset" checked={cueList.autoReset} onChange={(autoReset) => change({ autoReset })} />
+        <CheckBox
+          label="Auto release"
+          checked={cueList.autoRelease}
+          onChange={(autoRelease) => change({ autoRelease })}
+        />
+      </div>
+    </div>
+  );
+}
+
+interface ClockFieldsProps {
+  cueList: CueList;
+  change(fields: Partial<CueList>): void;
+}
+
+/** What only a list on timecode has. */
+function ClockFields({ cueList, change }: ClockFieldsProps) {
+  const app = useApp();
+  const clocks = useSlice(app.show, ({ show }) => show.timecodeClocks) ?? [];
+  const { id, timecodeClockId = '', timecodeFrameRate, timecodeRunning = false } = cueList;
+  const chooseClock = (clockId: string) => {
+    const clock = clocks.find((candidate) => candidate.id === clockId);
+    change({
+      timecodeClockId: clock?.id,
+      timecodeSource: clock?.source ?? 'internal',
+      timecodeRunning: false,
+      timecodeStartedAt: undefined,
+    });
+  };
+  const rate = timecodeFrameRates.includes(timecodeFrameRate) ? timecodeFrameRate : 25;
+  return (
+    <div className="clock">
+      <Field label="TC source">
+        <Select
+          value={timecodeClockId}
+          options={[
+            { value: '', label: 'Internal' },
+            ...clocks.map(({ id: value, name, source }) => ({
+              value,
+              label: `${name} · ${timecodeSourceLabels[source]}`,
+            })),
+          ]}
+          onChange={chooseClock}
+        />
+      </Field>
+      <Field label="FPS">
+        <Select
+          value={String(rate)}
+          options={timecodeFrameRates.map((value) => ({ value: String(value), label: String(value) }))}
+          onChange={(next) =>
+            change({ timecodeFrameRate: timecodeFrameRates.find((value) => String(value) === next) ?? 25 })
+          }
+        />
+      </Field>
+      <Field label="Current TC">
+        <CueListTimecodeField cueList={cueList} onCommit={(seconds) => setCueListTimecode(app, id, seconds)} />
+      </Field>
+      <div>
+        <Key
+          icon={timecodeRunning ? Square : Timer}
+          disabled={timecodeClockId !== '' || !hasInternalClock(cueList)}
+          onClick={() => toggleCueListTimecode(app, id)}
+        >
+          {timecodeRunning ? 'Stop TC' : 'Run TC'}
+        </Key>
+        <Key icon={SkipBack} onClick={() => setCueListTimecode(app, id, 0)}>
+          Reset TC
+        </Key>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,34 @@
+import { BookOpen, ExternalLink } from 'lucide-react';
+import type { ControlWindow } from '../../../domain/layout/records';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { openTrackingSheetWindow, updatePanel } from '../../commands/layout/panels';
+import { IconKey, Key } from '../../shared';
+
+/** Whether the tracking sheet stands in the place of the cues, and how to change that. */
+export function useTrackingSheet(panel?: ControlWindow): [isShown: boolean, show: (isShown: boolean) => void] {
+  const app = useApp();
+  const ofWindow = useSlice(app.layout, (state) => state.trackingSheetVisible);
+  if (!panel) return [ofWindow, (trackingSheetVisible) => app.layout.setState({ trackingSheetVisible })];
+  const show = (trackingSheetVisible: boolean) =>
+    updatePanel(app, panel.id, { trackingSheetVisible }, { history: false });
+  return [panel.trackingSheetVisible === true, show];
+}
+
+/** A panel's header has no room for tabs. */
+export function SheetKey({ panel }: { panel: ControlWindow }) {
+  const [isShown, show] = useTrackingSheet(panel);
+  return (
+    <IconKey icon={BookOpen} look="quiet" label="Tracking Sheet" latched={isShown} onClick={() => show(!isShown)} />
+  );
+}
+
+export function PopOutKey({ asIcon = false }: { asIcon?: boolean }) {
+  const app = useApp();
+  const key = {
+    icon: ExternalLink,
+    title: 'Open Tracking Sheet in a separate window',
+    onClick: () => openTrackingSheetWindow(app),
+  };
+  return asIcon ? <IconKey look="quiet" label="Pop Out" {...key} /> : <Key {...key}>Pop Out</Key>;
+}
