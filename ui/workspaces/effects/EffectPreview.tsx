@@ -52,7 +52,7 @@ export function EffectPreview({ effect, definition }: EffectPreviewProps) {
     <section ref={setPreview} className="effect-preview" aria-label={`${effect.name} waveform preview`}>
       <header>
         <h3>{isCustom ? 'Custom Effect Preview' : 'Phaser Preview'}</h3>
-        <div className="legend">
+        <div className="curve-legend">
           {attributes.map((attribute) => (
             <span key={attribute} style={cssVariables({ attribute: colourOf(attribute) })}>
               {attribute}
@@ -178,7 +178,7 @@ function Facts({ effect, definition }: EffectPreviewProps) {
     ['Wings', wings, controls.includes('wings')],
   ];
   return (
-    <dl className="facts">
+    <dl className="effect-facts">
       {facts.map(
         ([name, text, isShown]) =>
           isShown && (

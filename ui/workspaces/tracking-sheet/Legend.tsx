@@ -22,7 +22,7 @@ export function Status({ of }: { of: TrackingStatus }) {
 
 export function Legend() {
   return (
-    <div className="legend">
+    <div className="sheet-legend">
       <p className="caption">
         Stored, palette-referenced, tracked and blocked values use the same state calculation as live output.
       </p>
