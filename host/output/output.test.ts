@@ -77,9 +77,9 @@ it('gives timecode to every window', async () => {
   const packet = Buffer.alloc(19);
   packet.write('Art-Net\0\0\x97', 'latin1');
   packet.set([12, 3, 2, 1, 1], 14);
-  network.opened[0]?.options.onPacket?.(packet, '10.0.0.7');
+  network.opened[0]?.options.onPacket?.(packet, '10.0.0.7', 6454);
   packet[17] = 25;
-  network.opened[0]?.options.onPacket?.(packet, '10.0.0.7');
+  network.opened[0]?.options.onPacket?.(packet, '10.0.0.7', 6454);
   for (const window of desktop.windows.values()) {
     expect(window.received('timecode:artnet')).toMatchObject([{ hours: 1, frames: 12, senderAddress: '10.0.0.7' }]);
   }

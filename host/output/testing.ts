@@ -55,6 +55,7 @@ export class TestNetwork {
     const socket = { options, closed: false };
     this.opened.push(socket);
     return {
+      port: options.port || 50_000 + this.opened.length,
       send: async (bytes, port, address) => {
         await this.deliver(address);
         this.packets.push({

@@ -218,13 +218,13 @@ describe('discovery', () => {
     });
     const [artNetPort] = network.opened;
     expect(artNetPort?.options).toMatchObject({ port: 6454, shared: true });
-    artNetPort?.options.onPacket?.(reply(9, 'before'), '10.0.0.9');
+    artNetPort?.options.onPacket?.(reply(9, 'before'), '10.0.0.9', 6454);
 
     const found = output.discoverArtNet({ targets: ['10.0.0.255', '10.0.0.1'] });
     await settle();
-    network.opened[1]?.options.onPacket?.(reply(1, 'one'), '10.0.0.1');
-    artNetPort?.options.onPacket?.(reply(2, 'two'), '10.0.0.2');
-    artNetPort?.options.onPacket?.(reply(1, 'one again'), '10.0.0.1');
+    network.opened[1]?.options.onPacket?.(reply(1, 'one'), '10.0.0.1', 6454);
+    artNetPort?.options.onPacket?.(reply(2, 'two'), '10.0.0.2', 6454);
+    artNetPort?.options.onPacket?.(reply(1, 'one again'), '10.0.0.1', 6454);
     await clock.advance(900);
     expect((await found).map(({ name }) => name)).toEqual(['one again', 'two']);
     expect(network.packets.map(({ to, broadcast }) => `${to} ${broadcast}`)).toEqual([
@@ -240,7 +240,7 @@ describe('discovery', () => {
     const found = output.discoverArtNet();
     await settle();
     const replies = [reply(1, 'last', 3, 5), reply(1, 'old', 0, 9), reply(1, 'second', 2, 4), reply(1, 'first', 1, 1)];
-    for (const packet of replies) network.opened[0]?.options.onPacket?.(packet, '10.0.0.1');
+    for (const packet of replies) network.opened[0]?.options.onPacket?.(packet, '10.0.0.1', 6454);
     await clock.advance(900);
     expect(
       (await found).map(({ name, ports }) => [name, ...ports.map((port) => [port.id, port.label, port.universe])]),

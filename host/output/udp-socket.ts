@@ -1,6 +1,8 @@
 import { createSocket } from 'node:dgram';
 
 export interface UdpSocket {
+  /** The one it got, where any would do. */
+  port: number;
   /** Done when the system has taken the packet. Closing the socket rejects what still waits. */
   send(packet: Uint8Array, port: number, address: string): Promise<void>;
   close(): void;
@@ -15,7 +17,7 @@ export interface UdpSocketOptions {
   shared?: boolean;
   /** Allows packets to everybody in a network. */
   broadcast?: boolean;
-  onPacket?(packet: Buffer, senderAddress: string): void;
+  onPacket?(packet: Buffer, senderAddress: string, senderPort: number): void;
   /** Of the open socket. A packet that can't be sent is the matter of its `send`. */
   onError?(error: Error): void;
 }
@@ -33,7 +35,7 @@ export const openUdpSocket: OpenUdpSocket = (options = {}) =>
       socket.close();
       reject(error);
     });
-    if (onPacket) socket.on('message', (packet, sender) => onPacket(packet, sender.address));
+    if (onPacket) socket.on('message', (packet, sender) => onPacket(packet, sender.address, sender.port));
 
     socket.bind({ port, address }, () => {
       // Without a listener a late error would end the host.
@@ -44,6 +46,7 @@ export const openUdpSocket: OpenUdpSocket = (options = {}) =>
         // Then such a packet itself fails, and says so.
       }
       resolve({
+        port: socket.address().port,
         send: (packet, toPort, toAddress) =>
           new Promise((sent, failed) => {
             const done = (error: Error | null) => {

@@ -12,7 +12,7 @@ const controlApi = {
   scopes: ['state:read', 'playback:control', 'programmer:control', 'show:write', 'macro:run', 'macro:write'],
 };
 
-const osc = {
+export const oscDefaults = {
   enabled: false,
   port: 9000,
   queryPort: 5678,
@@ -31,7 +31,7 @@ export type ServiceSettings = ReturnType<typeof loadServiceSettings>;
 export function loadServiceSettings(userData: string) {
   return {
     controlApi: loadJsonConfig(join(userData, 'control-api.json'), controlApi),
-    osc: loadJsonConfig(join(userData, 'osc.json'), osc),
+    osc: loadJsonConfig(join(userData, 'osc.json'), oscDefaults),
     macroAi: loadJsonConfig(join(userData, 'macro-ai.json'), macroAi),
     gdtfShare: loadJsonConfig(join(userData, 'gdtf-share.json'), gdtfShare),
   };
