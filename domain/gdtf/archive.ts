@@ -1,5 +1,5 @@
 import { bytesToDataUrl } from '../core/bytes';
-import { readZipDirectory, readZipEntryText } from '../core/zip';
+import { readZipDirectory, readZipEntryText, type ZipEntry } from '../core/zip';
 import { collectGdtfImages, collectGdtfModels } from './assets';
 import { parseGdtfDescription } from './description';
 import type { ParsedGdtfFixture } from './records';
@@ -12,6 +12,10 @@ export interface NamedFile {
 
 const longestDescription = 5_000_000;
 
+/** Of several the first one counts. */
+export const findDescription = (entries: readonly ZipEntry[]) =>
+  entries.find(({ name }) => /(^|\/)description\.xml$/i.test(name));
+
 /** Reads a fixture file with its pictures and models. It takes seconds for the largest: pages leave it to a worker. */
 export async function readGdtfFile(file: NamedFile): Promise<ParsedGdtfFixture> {
   const archive = new Uint8Array(await file.arrayBuffer());
@@ -22,7 +26,7 @@ export async function readGdtfFile(file: NamedFile): Promise<ParsedGdtfFixture> 
 /** The same without the archive itself. */
 export async function readGdtfArchive(archive: Uint8Array, fileName: string): Promise<ParsedGdtfFixture> {
   const entries = readZipDirectory(archive, 'GDTF ZIP');
-  const description = entries.find(({ name }) => /(^|\/)description\.xml$/i.test(name));
+  const description = findDescription(entries);
   if (!description) throw new Error('The GDTF file does not contain description.xml.');
   const text = await readZipEntryText(archive, description, longestDescription);
   const [images, models] = await Promise.all([

@@ -1,4 +1,5 @@
 import { groupBy } from '../core/maps';
+import { clampPercent } from '../core/numbers';
 import { normalisedWords, spacedGdtfName } from './attribute-names';
 import type { GdtfChannelSet, ParsedGdtfChannel } from './records';
 
@@ -11,6 +12,9 @@ export function dmxToPercent(value: number, highest = 255): number {
 }
 
 const baseOf = (row: ParsedGdtfChannel) => row.baseAttribute || row.attribute;
+
+/** The nearest raw value. */
+export const percentToDmx = (percent: number, highest: number) => Math.round((clampPercent(percent) / 100) * highest);
 
 /** What people read on a function. */
 export const channelFunctionLabel = (row: ParsedGdtfChannel) =>

@@ -40,21 +40,27 @@ export function readGdtfPower(fixtureType: XmlElement): GdtfPower | undefined {
 
 const isInput = (element: XmlElement) => /\b((power|mains|ac)[\s_-]*)?in(put)?\b/i.test(readText(element, 'Name'));
 
-function readWiring(fixtureType: XmlElement, beamWatts: number | undefined): GdtfPower | undefined {
-  const consumers = [...descendantElements(fixtureType, 'WiringObject')].filter(
+const payload = (element: XmlElement) => readPositive(element, 'ElectricalPayLoad') ?? 0;
+
+/** The wiring object that says what the fixture, or this part of it, takes from the mains. */
+export function findPowerConsumer(parent: XmlElement): XmlElement | undefined {
+  const consumers = [...descendantElements(parent, 'WiringObject')].filter(
     (element) =>
       readText(element, 'ComponentType').trim().toLowerCase() === 'consumer' &&
       ['', 'power'].includes(readText(element, 'SignalType').trim().toLowerCase()),
   );
-  const watts = (element: XmlElement) => readPositive(element, 'ElectricalPayLoad') ?? 0;
-  const [consumer] = consumers.sort((a, b) => watts(b) - watts(a) || Number(isInput(b)) - Number(isInput(a)));
+  return consumers.sort((a, b) => payload(b) - payload(a) || Number(isInput(b)) - Number(isInput(a)))[0];
+}
+
+function readWiring(fixtureType: XmlElement, beamWatts: number | undefined): GdtfPower | undefined {
+  const consumer = findPowerConsumer(fixtureType);
   if (!consumer) return undefined;
   const connectorType = readText(consumer, 'ConnectorType').trim();
   const powerFactor = readPositive(consumer, 'CosPhi');
   return {
     connector: connectorDisplayName(connectorType),
     connectorType: connectorType || undefined,
-    electricalPayloadWatts: watts(consumer) || beamWatts,
+    electricalPayloadWatts: payload(consumer) || beamWatts,
     powerFactor: powerFactor && powerFactor <= 1 ? powerFactor : undefined,
     voltageRangeMin: readPositive(consumer, 'VoltageRangeMin'),
     voltageRangeMax: readPositive(consumer, 'VoltageRangeMax'),
