@@ -1,7 +1,11 @@
 import type { ComponentType } from 'react';
 import type { ItemEditorTargetKind, ItemOf } from '../commands/modes/item-kinds';
+import { ExecutorEditor } from './executors/ExecutorEditor';
+import { GroupEditor } from './groups/GroupEditor';
 import { OutputDeviceEditor } from './output/OutputDeviceEditor';
+import { FixtureEditor } from './patch/FixtureEditor';
 import { PlaybackEditor } from './playbacks/editor/PlaybackEditor';
+import { ViewEditor } from './views/ViewEditor';
 
 export interface ItemEditorProps<Kind extends ItemEditorTargetKind> {
   /** As it is in the show now. An item that goes takes its editor along. */
@@ -16,6 +20,10 @@ export interface ItemEditorProps<Kind extends ItemEditorTargetKind> {
  * when it brings much along. Which kinds these are says `editor` in their rows in `commands/modes/item-kinds`.
  */
 export const itemEditors: { readonly [Kind in ItemEditorTargetKind]: ComponentType<ItemEditorProps<Kind>> } = {
+  fixture: FixtureEditor,
+  group: GroupEditor,
   playback: PlaybackEditor,
+  executor: ExecutorEditor,
+  layout: ViewEditor,
   'output-device': OutputDeviceEditor,
 };

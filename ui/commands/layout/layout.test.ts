@@ -3,6 +3,7 @@ import type { ControlWindow } from '../../../domain/layout/records';
 import { undoShow } from '../../app/history';
 import { createTestApp, fakeBridge, settle, type TestApp } from '../../app/testing';
 import { showView } from '../../app/views';
+import { draftView, saveView } from './edit-view';
 import { movePaletteTile, resizePaletteTile } from './palette-tiles';
 import { addPanel, closePanel, commitPanels, openTrackingSheetWindow, updatePanel } from './panels';
 import { pressEmptyViewSlot, pressView, recallView, recordView } from './views';
@@ -130,6 +131,28 @@ describe('views', () => {
     app.modes.setState({ globalMode: 'record' });
     pressEmptyViewSlot(app, 4);
     expect([views().length, app.modes.getState().globalMode]).toEqual([2, 'none']);
+  });
+
+  it('are edited with the panels that stand on the screen now, which follow', () => {
+    updatePanel(app, 'win-playbacks', { x: 3 }, { history: false });
+    const [view] = views();
+    if (!view) return;
+    const draft = draftView(app, view);
+    expect(draft.windows.at(-1)).toMatchObject({ id: 'win-playbacks', x: 3 });
+    expect(saveView(app, view.id, { ...draft, name: ' ' })).toBe('');
+    const [fixtures, ...others] = draft.windows;
+    const wide = { ...(fixtures as ControlWindow), title: '', view: 'groups' as const, x: 5, w: 10 };
+    const windows = [wide, ...others.slice(0, 1)];
+    expect(saveView(app, view.id, { name: ' Small ', gridRows: 2, gridColumns: 6, windows })).toBeUndefined();
+    expect(views()[0]).toMatchObject({ name: 'Small', gridRows: 4, gridColumns: 6 });
+    expect(panels()).toEqual(views()[0]?.windows);
+    expect(panels()).toMatchObject([
+      { title: 'Groups', x: 1, w: 6 },
+      { id: 'win-attributes', x: 3, w: 4 },
+    ]);
+    undoShow(app);
+    expect([status(), views()[0]?.name, panels().length]).toEqual(['Undid Edit view', 'Default', 4]);
+    expect(panel('win-playbacks').x).toBe(3);
   });
 
   it('come with a grid of their own', async () => {

@@ -113,7 +113,8 @@ export async function openTrackingSheetWindow(app: App): Promise<void> {
   }
 }
 
-function panelTitle({ view, paletteType, controlLayout }: ControlWindow, before: string): string {
+/** A panel is called after what it shows. */
+export function panelTitle({ view, paletteType, controlLayout }: ControlWindow, before: string): string {
   if (view === 'control-layout' && controlLayout) return `${controlLayout.number} ${controlLayout.name}`;
   const label = panelTitles.get(view);
   return label && view === 'palettes' ? `${capitalise(paletteType ?? 'colour')} ${label}` : (label ?? before);

@@ -54,12 +54,13 @@ export interface ItemKindRow {
 const rows = {
   fixture: {
     list: (show) => show.fixtures,
+    editor: 'fixture',
     move: 'number',
     remove: removeFixtures,
     forget: forgetFixtures,
   },
   personality: { list: (show) => show.personalities, remove: removePersonalities },
-  group: { list: (show) => show.groups, move: 'number', remove: removeGroups },
+  group: { list: (show) => show.groups, editor: 'group', move: 'number', remove: removeGroups },
   palette: { list: (show) => show.palettes, include: includePalette, move: 'number', remove: removePalettes },
   playback: {
     list: (show) => show.playbacks,
@@ -69,11 +70,11 @@ const rows = {
     remove: removePlaybacks,
   },
   'playback-page': { list: (show) => show.playbackPages, remove: removePlaybackPages },
-  executor: { list: (show) => show.executors },
+  executor: { list: (show) => show.executors, editor: 'executor' },
   'cue-list': { list: (show) => show.cueLists, remove: removeCueLists },
   // Steps stand in their cue lists, and are named after both.
   'cue-list-step': { hasOwnEditor: true, remove: removeCueListSteps },
-  layout: { list: (_, views) => views, move: 'slot', forget: forgetViews },
+  layout: { list: (_, views) => views, editor: 'view', move: 'slot', forget: forgetViews },
   'midi-mapping': { list: (show) => show.midiMappings, remove: removeMidiMappings },
   'output-device': { list: (show) => show.outputDevices, editor: 'output device', remove: removeOutputDevices },
   'patch-location': { list: (show) => show.patchLocations, remove: removePatchLocations },

@@ -38,8 +38,9 @@ describe('a mode', () => {
   it('opens the editor of what has one, and leaves the rest alone', () => {
     const app = createDesk();
     toggleGlobalMode(app, 'edit');
-    pressFixture(app, '1');
+    pressItem(app, { kind: 'cue-list', id: 'list', label: 'List', slot: 1 });
     expect([mode(app), app.dialogs.getState().itemEditor]).toEqual(['edit', null]);
+    expect(saidBy(app)).toMatch(/^Edit mode: select a fixture, group, /);
     pressItem(app, { kind: 'playback', id: 'pb-1-1', label: 'Front', slot: 1 });
     expect([mode(app), app.dialogs.getState().itemEditor]).toEqual(['none', { kind: 'playback', id: 'pb-1-1' }]);
     expect(saidBy(app)).toBe('Ready');

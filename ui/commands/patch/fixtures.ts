@@ -79,7 +79,7 @@ function attempt<T extends { undoLabel: string; status: string }>(app: App, reci
 }
 
 /** Carries out a change of the patch. */
-function carryOutPatch(app: App, edit: ExchangeEdit): boolean {
+export function carryOutPatch(app: App, edit: ExchangeEdit): boolean {
   const before = app.show.getState().show;
   const done = carryOut(app, edit);
   tellUnsent(app, before, edit.status);

@@ -1,10 +1,13 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, test } from 'vitest';
+import { draftFixture } from '../../../domain/patch/edit-fixture';
+import type { Fixture } from '../../../domain/patch/records';
 import { testPersonality } from '../../../domain/patch/test-records';
 import { byId } from '../../../domain/show/show-index';
 import { undoShow } from '../../app/history';
-import type { TestApp } from '../../app/testing';
+import { editShow, type TestApp } from '../../app/testing';
 import { createDesk, programmed, saidBy, select, showOf } from '../programmer/test-desk';
 import { setProgrammerValue } from '../programmer/values';
+import { saveFixture } from './edit-fixture';
 import {
   actionTargetIds,
   addFixtures,
@@ -140,4 +143,21 @@ it('an exchange takes what the programmer holds along, and so does the way back'
   expect(putBackFixtures(app, [replacement?.id ?? ''])).toBe(true);
   expect(saidBy(app)).toBe('Put back 1 fixture(s) and restored their previous personalities');
   expect(programmed(app)).toEqual({ '2 red': 70 });
+});
+
+test('the editor of a fixture makes it another type, which must be in the library', () => {
+  const app = deskWithTypes();
+  const [fixture] = showOf(app).fixtures as [Fixture];
+  editShow(app, (show) => show.personalities.push(wash, { ...wash, id: 'lost' }));
+  const draft = draftFixture(fixture, wash, () => undefined);
+  const before = showOf(app);
+  const changed = { ...draft, name: 'Lead', address: 200 };
+  expect(saveFixture(app, fixture, { ...changed, personalityId: 'lost' })).toBe('Fixture personality was not found');
+  expect(showOf(app)).toBe(before);
+  expect(saveFixture(app, fixture, { ...changed, personalityId: 'wash' })).toBeUndefined();
+  expect(showOf(app).fixtures[0]).toMatchObject({ id: fixture.id, name: 'Lead', model: 'Wash', address: 200 });
+  undoShow(app);
+  expect(saveFixture(app, fixture, { ...changed, universe: 4 })).toBeUndefined();
+  expect(saidBy(app)).toBe("Universe 4 isn't sent: see Universe Routing. Updated fixture 1");
+  expect(showOf(app).fixtures[0]).toMatchObject({ name: 'Lead', universe: 4, typeColour: fixture.typeColour });
 });

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { upsertExecutor } from '../../../domain/playback/executors';
 import type { Executor } from '../../../domain/playback/records';
 import { updateShowRuntime } from '../../app/show-changes';
+import { saveExecutor } from './edit-executor';
 import { fireExecutor, pressFlashExecutor } from './executors';
 import { setPlaybackFader } from './faders';
 import { releasePlayback } from './release';
@@ -52,6 +53,29 @@ test('of two flash executors on one playback the one that was pressed last holds
   expect(flash()).toBe(80);
   pressFlashExecutor(app, 2, 0);
   expect(flash()).toBe(0);
+});
+
+test('Edit mode makes an executor on a free slot, and its editor says what it refuses', () => {
+  const app = createExecutors({ playbackId: TWO });
+  app.modes.setState({ globalMode: 'edit' });
+  fireExecutor(app, 4);
+  const { executors } = app.show.getState().show;
+  const made = executors[1] as Executor;
+  expect(made).toMatchObject({ number: 4, action: 'toggle', fadeIn: 0, fadeOut: 0, timedDuration: 0.6 });
+  expect(app.dialogs.getState().itemEditor).toEqual({ kind: 'executor', id: made.id });
+  fireExecutor(app, 1);
+  expect([app.dialogs.getState().itemEditor?.id, saidBy(app)]).toEqual([executors[0]?.id, 'Created executor 4']);
+
+  const refusals: [Partial<Executor>, string][] = [
+    [{ name: ' ' }, 'Name cannot be empty'],
+    [{ number: 1 }, 'Executor slot 1 is already used'],
+    [{ playbackId: 'gone' }, 'Choose a valid playback'],
+  ];
+  for (const [fields, problem] of refusals) expect(saveExecutor(app, made.id, { ...made, ...fields })).toBe(problem);
+  expect(app.show.getState().show.executors).toBe(executors);
+  saveExecutor(app, made.id, { ...made, name: ' Storm ', number: 2, playbackId: THREE, fadeIn: 75, fadeOut: 1.26 });
+  const stored = { id: made.id, name: 'Storm', number: 2, playbackId: THREE, fadeIn: 60, fadeOut: 1.3 };
+  expect(app.show.getState().show.executors[1]).toMatchObject(stored);
 });
 
 test('a release frees the playback of its executor', () => {

@@ -1,6 +1,7 @@
 import type { Executor } from '../../../domain/playback/records';
 import type { App } from '../../app/app';
 import { recordCueToExecutor } from '../programmer/record/cue';
+import { editExecutor } from './edit-executor';
 import { linkPlaybackExecutor } from './executor-links';
 import { setPlaybackFader } from './faders';
 import { setPlaybackFlash, timedFlashPlayback } from './flashes';
@@ -16,7 +17,7 @@ function findExecutor(app: App, number: number): Executor | undefined {
 export function fireExecutor(app: App, number: number): void {
   const { globalMode } = app.modes.getState();
   if (globalMode === 'record') recordCueToExecutor(app, number);
-  if (globalMode === 'edit') app.status.say('Edit mode: select a playback');
+  if (globalMode === 'edit') editExecutor(app, number);
   if (globalMode === 'record' || globalMode === 'edit') return;
   const executor = findExecutor(app, number);
   if (!executor?.playbackId) {

@@ -25,13 +25,16 @@ export const workspace: WorkspaceParts = {
 
 const ROW_HEIGHT = 72;
 
+/** The modes that can use an executor, and a free slot. */
+const slotModes = ['record', 'edit'] as const;
+
 /** Numbered keys, each of which plays a playback in its own way. */
 function ExecutorsWorkspace({ panel }: WorkspaceProps) {
   const app = useApp();
   const [grid] = useTileGrid('executors', panel);
   const executors = useSlice(app.show, ({ show }) => show.executors);
   const playbacks = useSlice(app.show, ({ show }) => show.playbacks);
-  const isRecording = useSlice(app.modes, ({ globalMode }) => globalMode === 'record');
+  const mode = useSlice(app.modes, ({ globalMode }) => slotModes.find((one) => one === globalMode));
   const highest = Math.max(0, ...executors.map(({ number }) => number));
   /** What a slot shows; one without a playback in use is free. */
   const inSlot = (place: number) => {
@@ -53,18 +56,18 @@ function ExecutorsWorkspace({ panel }: WorkspaceProps) {
         count={highest}
         rowHeight={ROW_HEIGHT}
         fill={panel !== undefined}
-        isKey={(place) => isRecording || inSlot(place) !== undefined}
+        isKey={(place) => mode !== undefined || inSlot(place) !== undefined}
       >
         {(place) => {
           const number = place + 1;
           const taken = inSlot(place);
-          if (taken) return <ExecutorTile key={taken.executor.id} {...taken} isTarget={isRecording} />;
+          if (taken) return <ExecutorTile key={taken.executor.id} {...taken} isTarget={mode !== undefined} />;
           return (
             <EmptySlotCell
               key={`slot ${place}`}
               slot={number}
-              interactive={isRecording}
-              mode={isRecording ? 'record' : 'none'}
+              interactive={mode !== undefined}
+              mode={mode ?? 'none'}
               {...control(`Executor ${number}`, 'executor:<number>:fire', { number })}
               onSelect={() => fireExecutor(app, number)}
             />

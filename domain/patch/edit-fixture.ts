@@ -1,0 +1,132 @@
+// What the editor of a fixture changes: who it is, where it is patched, and what it does otherwise than its type.
+
+import { createRecord } from '../core/maps';
+import { isFiniteNumber } from '../core/numbers';
+import { findPersonality } from '../fixtures/built-in-types';
+import type { Attribute, Personality } from '../fixtures/records';
+import type { Show } from '../show/records';
+import { fixturesOverlap, universeSize } from './addresses';
+import { allPersonalityAttributes } from './attribute-targets';
+import { findAddressConflicts } from './conflicts';
+import type { DmxBreakPatch, Fixture, FixtureAttributeOption } from './records';
+
+/** What an attribute of the fixture does otherwise, and the value at which it freezes. */
+export interface AttributeOverride extends FixtureAttributeOption {
+  value: number;
+}
+
+export interface OverridesDraft {
+  /** The attributes that are listed, by their keys. */
+  overridden: readonly string[];
+  /** Also of attributes that were taken out of the list: they come back as they were. */
+  overrides: Readonly<Record<string, AttributeOverride>>;
+}
+
+/** A fixture while it is edited. Nothing of it is in the show yet. */
+export interface FixtureDraft
+  extends Pick<Fixture, 'name' | 'fixtureNumber' | 'universe' | 'address' | 'personalityId'>,
+    OverridesDraft {
+  dmxBreaks: Readonly<Record<string, DmxBreakPatch>>;
+  swapPanTilt: boolean;
+  fixtureFrozen: boolean;
+}
+
+/** What the lamp does at this moment with one of its attributes. */
+export type LiveValue = (key: string) => number | undefined;
+
+export function draftFixture(fixture: Fixture, type: Personality, live: LiveValue): FixtureDraft {
+  const { attributeOptions = {}, freezeValues, dmxBreaks = {}, swapPanTilt, fixtureFrozen } = fixture;
+  const attributes = new Map(allPersonalityAttributes(type).map((attribute) => [attribute.key, attribute]));
+  const overrides = Object.entries(attributeOptions).map(([key, option]): [string, AttributeOverride] => {
+    const value = option.freezeValue ?? freezeValues?.[key] ?? live(key) ?? attributes.get(key)?.homeValue ?? 0;
+    return [key, { ...option, value }];
+  });
+  return {
+    ...fixture,
+    dmxBreaks,
+    overridden: Object.keys(attributeOptions),
+    overrides: createRecord(overrides),
+    swapPanTilt: Boolean(swapPanTilt),
+    fixtureFrozen: Boolean(fixtureFrozen),
+  };
+}
+
+export function createOverride({ key, min, max, homeValue }: Attribute, live: LiveValue): AttributeOverride {
+  return { value: live(key) ?? homeValue, lowerLimit: min, upperLimit: max, curve: 'linear' };
+}
+
+/** The DMX breaks of a type that have an address of their own. */
+export function furtherBreaks({ metadata }: Personality): string[] {
+  const breaks = Object.keys(metadata?.gdtfBreakFootprints ?? {});
+  return breaks.filter((dmxBreak) => Number(dmxBreak) > 1).sort((a, b) => Number(a) - Number(b));
+}
+
+/** The fixture as the draft has it. What its type doesn't have falls away. */
+export function applyFixtureDraft(fixture: Fixture, draft: FixtureDraft, type: Personality, live: LiveValue): Fixture {
+  const { name, fixtureNumber, universe, address, personalityId, fixtureFrozen } = draft;
+  const keys = new Set(allPersonalityAttributes(type).map(({ key }) => key));
+  const options = draft.overridden.flatMap((key): [string, FixtureAttributeOption][] => {
+    const override = draft.overrides[key];
+    if (!override || !keys.has(key)) return [];
+    const { value, ...option } = override;
+    return [[key, option.frozen ? { ...option, freezeValue: value } : option]];
+  });
+  const breaks = furtherBreaks(type).flatMap((dmxBreak): [string, DmxBreakPatch][] => {
+    const place = draft.dmxBreaks[dmxBreak];
+    return place ? [[dmxBreak, place]] : [];
+  });
+  return {
+    ...fixture,
+    name,
+    fixtureNumber,
+    universe,
+    address,
+    personalityId,
+    dmxBreaks: breaks.length > 0 ? createRecord(breaks) : undefined,
+    attributeOptions: options.length > 0 ? createRecord(options) : undefined,
+    swapPanTilt: keys.has('pan') && keys.has('tilt') ? draft.swapPanTilt : undefined,
+    fixtureFrozen,
+    freezeValues: fixtureFrozen ? frozenValues(fixture, draft, keys, live) : fixture.freezeValues,
+  };
+}
+
+/** A fixture freezes as it stands, but for the values that the operator has given it. */
+function frozenValues(fixture: Fixture, draft: FixtureDraft, keys: Iterable<string>, live: LiveValue) {
+  const values = createRecord<number>(Object.entries(fixture.freezeValues ?? {}));
+  if (!fixture.fixtureFrozen) {
+    for (const key of keys) {
+      const value = live(key);
+      if (value !== undefined) values[key] = value;
+    }
+  }
+  for (const key of draft.overridden) {
+    const value = draft.overrides[key]?.value;
+    if (isFiniteNumber(value)) values[key] = value;
+  }
+  return values;
+}
+
+/** Why the fixture can't be stored like this, in words for the operator. */
+export function findFixtureProblem(show: Show, fixture: Fixture): string | undefined {
+  const { id, name, fixtureNumber, universe, address, personalityId, dmxBreaks = {} } = fixture;
+  const { personalities, dmxUniverses } = show;
+  const { footprint, metadata } = findPersonality(personalityId, personalities);
+  const others = show.fixtures.filter((other) => other.id !== id);
+  if (!name.trim()) return 'Name cannot be empty';
+  if (others.some((other) => other.fixtureNumber === fixtureNumber))
+    return `Fixture ID ${fixtureNumber} is already used`;
+  if (address + footprint - 1 > universeSize) return `Fixture footprint exceeds channel ${universeSize}`;
+  if (others.some((other) => fixturesOverlap(fixture, other, personalities))) {
+    return `Patch ${universe}.${address} overlaps another fixture`;
+  }
+  for (const [dmxBreak, place] of Object.entries(dmxBreaks)) {
+    const end = place.address + (metadata?.gdtfBreakFootprints?.[dmxBreak] ?? 1) - 1;
+    const fits = Number.isInteger(place.address) && place.address >= 1 && end <= universeSize;
+    if (!fits || !dmxUniverses.some((entry) => entry.universe === place.universe)) {
+      return `DMX break ${dmxBreak} has an invalid patch.`;
+    }
+  }
+  const conflicts = findAddressConflicts([...others, fixture], personalities);
+  const isHit = conflicts.some(({ fixtureId, otherFixtureId }) => fixtureId === id || otherFixtureId === id);
+  return isHit ? 'A DMX break overlaps another fixture.' : undefined;
+}

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { startApplication } from './application';
+import { inspect } from './inspection';
+import type { Page } from './page';
+
+const control = (id: string) => `[data-midi-control="${id}"]`;
+
+const said = (page: Page, text: string) =>
+  page.until(`document.querySelector('.topbar-status').textContent.includes(${JSON.stringify(text)})`);
+
+async function edit(page: Page, tile: string): Promise<void> {
+  await page.click(control('global:edit'));
+  await page.click(tile);
+  await page.until(`document.querySelector('[role="dialog"]')`);
+  expect(await inspect(page)).toEqual([]);
+}
+
+async function fill(page: Page, field: string, text: string): Promise<void> {
+  await page.click(`[role="dialog"] ${field}`);
+  await page.press('Control+a');
+  await page.type(text);
+}
+
+test('fixtures, groups, executors and views open in Edit mode, and their keys follow', async () => {
+  const application = await startApplication();
+  const page = await application.window();
+  await page.until(`document.querySelector('.tile.fixture') && !document.querySelector('#kestrane-startup-splash')`);
+  const name = (tile: string) => page.evaluate(`document.querySelector('${tile} .tile-name').textContent`);
+
+  await edit(page, '.tile.fixture');
+  await fill(page, 'input', ' ');
+  await page.choose('Save');
+  await page.until(`document.querySelector('.editor-error')?.textContent === 'Name cannot be empty'`);
+  await fill(page, 'input', 'Lead');
+  await page.press('Enter');
+  await said(page, 'Updated fixture 1');
+  expect(await name('.tile.fixture')).toBe('Lead');
+
+  await page.click(control('workspace:groups'));
+  await edit(page, '.tile.group');
+  await page.click('[role="dialog"] .check-row input');
+  await fill(page, '[type="number"]', '3');
+  await page.choose('Save');
+  await said(page, 'Updated group 3');
+  expect(await page.evaluate(`document.querySelector('.tile.group').innerText`)).toMatch(/^3\s.*\s0 fixtures$/s);
+  await page.press('Control+z');
+  await said(page, 'Undid Edit group 3');
+  await edit(page, '.tile.group');
+  expect(await page.evaluate(`document.querySelector('[role="dialog"] .check-row input').checked`)).toBe(true);
+  await page.choose('Cancel');
+
+  await page.click(control('workspace:executors'));
+  await edit(page, control('executor:2:fire'));
+  await page.evaluate(`document.querySelector('[role="dialog"] select').focus()`);
+  await page.press('ArrowDown');
+  await page.choose('Save');
+  await said(page, 'Updated executor 2');
+  expect(await page.evaluate(`document.querySelectorAll('.tile.executor').length`)).toBe(2);
+  await page.click(control('global:edit'));
+
+  await page.click(control('workspace:views'));
+  await edit(page, '.tile.view');
+  await fill(page, 'input', 'Busking');
+  await page.click('[role="dialog"] [aria-label="Remove panel"]');
+  await page.choose('Save');
+  await said(page, 'Updated view Busking');
+  expect(await name('.tile.view')).toBe('Busking');
+  expect(await page.evaluate(`document.querySelector('[aria-label="Fixtures"].panel')`)).toBeNull();
+});

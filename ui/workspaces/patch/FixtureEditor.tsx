@@ -1,0 +1,151 @@
+import { X } from 'lucide-react';
+import { useState } from 'react';
+import { findPersonality } from '../../../domain/fixtures/built-in-types';
+import { highestUniverse } from '../../../domain/output/universes';
+import { universeSize } from '../../../domain/patch/addresses';
+import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
+import { draftFixture, type FixtureDraft, furtherBreaks } from '../../../domain/patch/edit-fixture';
+import type { DmxBreakPatch } from '../../../domain/patch/records';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { liveValuesOf, saveFixture } from '../../commands/patch/edit-fixture';
+import { NumberField } from '../../fields';
+import { CheckBox, Field, IconKey, Select } from '../../shared';
+import { ItemForm } from '../ItemForm';
+import type { ItemEditorProps } from '../item-editors';
+import { AttributeOverrides } from './AttributeOverrides';
+import './fixture-editor.css';
+
+/** Who a fixture is, where it is patched, and what it does otherwise than its type. */
+export function FixtureEditor({ item: fixture, close }: ItemEditorProps<'fixture'>) {
+  const app = useApp();
+  const personalities = useSlice(app.show, ({ show }) => show.personalities);
+  const live = liveValuesOf(app, fixture.id);
+  const [title] = useState(`Edit Fixture ${fixture.fixtureNumber}`);
+  const [draft, setDraft] = useState(() =>
+    draftFixture(fixture, findPersonality(fixture.personalityId, personalities), live),
+  );
+  const change = (fields: Partial<FixtureDraft>) => setDraft((last) => ({ ...last, ...fields }));
+  const type = findPersonality(draft.personalityId, personalities);
+  return (
+    <ItemForm
+      title={title}
+      subtitle="Identity, patch address and personality"
+      className="two-columns fixture-editor"
+      onClose={close}
+      save={() => saveFixture(app, fixture, draft)}
+    >
+      <div className="item-facts">
+        <Field label="Name" className="all">
+          <input value={draft.name} onChange={(event) => change({ name: event.currentTarget.value })} />
+        </Field>
+        <Field label="ID / slot">
+          <NumberField
+            value={draft.fixtureNumber}
+            integer
+            min={1}
+            onCommit={(fixtureNumber) => change({ fixtureNumber })}
+          />
+        </Field>
+        <Field label="Universe">
+          <NumberField
+            value={draft.universe}
+            integer
+            min={1}
+            max={highestUniverse}
+            onCommit={(universe) => change({ universe })}
+          />
+        </Field>
+        <Field label="Start address">
+          <NumberField
+            value={draft.address}
+            integer
+            min={1}
+            max={universeSize}
+            onCommit={(address) => change({ address })}
+          />
+        </Field>
+        <Field label="Personality" className="all">
+          <Select
+            value={draft.personalityId}
+            options={personalities.map(({ id, manufacturer, model, mode }) => ({
+              value: id,
+              label: `${manufacturer} ${model} - ${mode}`,
+            }))}
+            onChange={(personalityId) => change({ personalityId })}
+          />
+        </Field>
+        <BreakFields breaks={furtherBreaks(type)} draft={draft} change={change} />
+      </div>
+      <section className="item-contents">
+        <h3>Attribute overrides</h3>
+        <CheckBox
+          label="Swap Pan/Tilt where both attributes are available"
+          checked={draft.swapPanTilt}
+          onChange={(swapPanTilt) => change({ swapPanTilt })}
+        />
+        <CheckBox
+          label="Freeze whole fixture"
+          checked={draft.fixtureFrozen}
+          onChange={(fixtureFrozen) => change({ fixtureFrozen })}
+        />
+        <AttributeOverrides draft={draft} attributes={allPersonalityAttributes(type)} live={live} change={change} />
+      </section>
+    </ItemForm>
+  );
+}
+
+interface BreakFieldsProps {
+  breaks: readonly string[];
+  draft: FixtureDraft;
+  change(fields: Partial<FixtureDraft>): void;
+}
+
+/** Parts of a fixture that have an address of their own. */
+function BreakFields({ breaks, draft, change }: BreakFieldsProps) {
+  const app = useApp();
+  const universes = useSlice(app.show, ({ show }) => show.dmxUniverses);
+  const { dmxBreaks } = draft;
+  const patch = (dmxBreak: string, place: DmxBreakPatch) => change({ dmxBreaks: { ...dmxBreaks, [dmxBreak]: place } });
+  const unpatch = (dmxBreak: string) => {
+    const { [dmxBreak]: _, ...others } = dmxBreaks;
+    change({ dmxBreaks: others });
+  };
+  if (breaks.length === 0) return null;
+  return (
+    <section className="fixture-breaks all" aria-label="Additional DMX breaks">
+      <h3>Additional DMX breaks</h3>
+      {breaks.map((dmxBreak) => {
+        const place = dmxBreaks[dmxBreak];
+        const { universe = draft.universe, address = 1 } = place ?? {};
+        return (
+          <fieldset key={dmxBreak}>
+            <legend>{`Break ${dmxBreak}${place ? '' : ' · Not patched'}`}</legend>
+            <Field label="Universe">
+              <Select
+                aria-label={`Break ${dmxBreak} universe`}
+                value={place ? String(place.universe) : ''}
+                options={[
+                  { value: '', label: 'Not patched' },
+                  ...universes.map((entry) => ({ value: String(entry.universe), label: String(entry.universe) })),
+                ]}
+                onChange={(next) => (next ? patch(dmxBreak, { universe: Number(next), address }) : unpatch(dmxBreak))}
+              />
+            </Field>
+            <Field label="Start address">
+              <NumberField
+                aria-label={`Break ${dmxBreak} start address`}
+                value={address}
+                integer
+                min={1}
+                max={universeSize}
+                onCommit={(next) => patch(dmxBreak, { universe, address: next })}
+              />
+            </Field>
+            {place && <IconKey icon={X} look="quiet" label="Unpatch break" onClick={() => unpatch(dmxBreak)} />}
+          </fieldset>
+        );
+      })}
+    </section>
+  );
+}
