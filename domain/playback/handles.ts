@@ -1,3 +1,4 @@
+import { memoised } from '../core/identity';
 import type { Playback } from './records';
 
 export function isPlaybackAssigned(playback: Playback): boolean {
@@ -55,4 +56,18 @@ export function emptyHandle(handle: Playback): void {
   handle.masterMax = undefined;
   handle.colour = '#6bb7ff';
   Object.assign(handle, dark);
+}
+
+const byPlace = memoised(
+  (handles: readonly Playback[]) =>
+    new Map(handles.map((handle) => [`${handle.handleNumber} ${handle.pageId}`, handle] as const)),
+);
+
+/** What a page has at a handle. */
+export function playbackAtHandle(
+  handles: readonly Playback[],
+  pageId: string,
+  handleNumber: number,
+): Playback | undefined {
+  return byPlace(handles).get(`${handleNumber} ${pageId}`);
 }

@@ -49,8 +49,13 @@ export interface AttributeSummary {
   isMixed: boolean;
 }
 
+/** What each of the fixtures and cells has now. */
+export function attributeLevels(values: ProgrammerValues, targets: readonly AttributeTargets[]): number[] {
+  return targets.flatMap((entry) => entry.targetIds.map((id) => currentValue(values, entry, id)));
+}
+
 export function summariseAttribute(values: ProgrammerValues, targets: readonly AttributeTargets[]): AttributeSummary {
-  const all = targets.flatMap((entry) => entry.targetIds.map((id) => currentValue(values, entry, id)));
+  const all = attributeLevels(values, targets);
   const [value = 0] = all;
   return { value, isMixed: all.some((other) => Math.abs(other - value) > 1e-9) };
 }

@@ -36,6 +36,12 @@ export interface Page {
   download(name: string, content: WrittenShow, type?: string): void;
   /** Opens a document in a window of its own. */
   openDocument(html: string): void;
+  /** The control on the screen that stands for a target of controllers. */
+  findControl(targetId: string): HTMLElement | undefined;
+  /** The same for many look-ups in one go: the page is read once, when the first is asked for. */
+  readControls(): (targetId: string) => HTMLElement | undefined;
+  /** Asks for the MIDI devices; nothing where the page has no such thing. */
+  requestMidi(): Promise<MIDIAccess> | undefined;
   /** Tells the key that another window has written. Answers with the way to stop. */
   onStored(listener: (key: string | null) => void): () => void;
 }

@@ -89,6 +89,9 @@ export function createTestPage(page: Partial<Page> = {}) {
       this.downloads.push({ name, show: type ? content : readDocument(content) });
     },
     openDocument() {},
+    findControl: () => undefined,
+    readControls: () => () => undefined,
+    requestMidi: () => undefined,
     onStored: () => () => {},
     ...page,
   };

@@ -8,12 +8,17 @@ const REST_MS = 750;
 
 const lastMoves = perApp(() => new Map<string, number>());
 
-/** For a level that somebody moves from afar: its way is one step to undo, however long it takes. */
-export function moveLevel(app: App, label: string, recipe: ShowRecipe): void {
+/** True for the first change of a level after a rest. The others of its way belong to the same step to undo. */
+export function beginsMove(app: App, label: string): boolean {
   const moves = lastMoves(app);
   const now = app.clock.monotonic();
   const rested = now - (moves.get(label) ?? Number.NEGATIVE_INFINITY) >= REST_MS;
   moves.set(label, now);
-  if (rested) recordUndoHistory(app, label, { always: true });
+  return rested;
+}
+
+/** For a level that somebody moves from afar: its way is one step to undo, however long it takes. */
+export function moveLevel(app: App, label: string, recipe: ShowRecipe): void {
+  if (beginsMove(app, label)) recordUndoHistory(app, label, { always: true });
   updateShow(app, recipe, undefined, { history: false });
 }

@@ -1,27 +1,9 @@
 import { Timer } from 'lucide-react';
-import { clampTenths } from '../../domain/core/numbers';
-import type { OverlapDirection } from '../../domain/palettes/records';
-import type { App } from '../app/app';
 import { useApp } from '../app/context';
-import { recordUndoHistory } from '../app/history';
 import { useSlice } from '../app/store';
+import { setFadeTime, setOverlap, setOverlapDirection } from '../commands/programmer/live-timing';
 import { NumberField, OverlapDirectionSelect } from '../fields';
 import { control, Dial, Key, PopoverKey } from '../shared';
-
-export function setFadeTime(app: App, seconds: number): void {
-  recordUndoHistory(app, 'Set fade time');
-  app.timing.setState({ fadeTime: clampTenths(seconds, 60) });
-}
-
-function setOverlap(app: App, seconds: number): void {
-  recordUndoHistory(app, 'Set overlap');
-  app.timing.setState({ fixtureOffset: clampTenths(seconds, 10) });
-}
-
-function setDirection(app: App, overlapDirection: OverlapDirection): void {
-  recordUndoHistory(app, 'Set overlap direction');
-  app.timing.setState({ overlapDirection });
-}
 
 const oneDecimal = (value: number) => value.toFixed(1);
 
@@ -63,7 +45,7 @@ export function LiveTiming() {
         <OverlapDirectionSelect
           value={direction}
           {...control('Global fixture direction', 'global:overlap-direction')}
-          onChange={(chosen) => chosen && setDirection(app, chosen)}
+          onChange={(chosen) => chosen && setOverlapDirection(app, chosen)}
         />
       </Dial>
     </>

@@ -1,8 +1,8 @@
 import type { AppCommand } from '../../host/bridge/channels';
 import type { App } from '../app/app';
+import { setFadeTime } from '../commands/programmer/live-timing';
 import { isTextEntryTarget } from '../shared/page/text-entry';
 import { runCommand } from './commands';
-import { setFadeTime } from './Timing';
 
 /** So long a typed fade time waits for its next digit. */
 const PAUSE_MS = 1000;

@@ -1,5 +1,6 @@
 import type { App } from '../app/app';
 import { watch } from '../app/store';
+import { followScreenControls, selectControl } from '../commands/control/screen';
 import { followInterfaceLock } from '../commands/lock/access';
 import { followUpdates } from '../commands/updates';
 import { runCommand } from '../frame/commands';
@@ -22,7 +23,8 @@ export function installPage(app: App): () => void {
     app.bridge?.onAppCommand((command) => runCommand(app, command)),
     installDragToScroll(document),
     installFingerPresses(document),
-    installBlurOnOutsidePointer(document),
+    installBlurOnOutsidePointer(document, () => selectControl(app, undefined)),
+    followScreenControls(app, document),
   ];
   return () => {
     for (const stop of stops) stop?.();

@@ -2,6 +2,7 @@ import type { Surroundings } from '../app/app';
 import { pageClock } from '../app/clock';
 import type { WrittenShow } from '../app/files/show-writer';
 import type { Workers } from '../app/workers';
+import { findMidiControlElement, readMidiControlElements } from '../shared/page/controls';
 import { detectTouchInterface } from '../shared/page/touch';
 import { showTheme } from '../theme/theme';
 import { isTabletBuild } from './tablet/plugin';
@@ -37,6 +38,9 @@ export function pageSurroundings(): Surroundings {
       afterTyping,
       download,
       openDocument,
+      findControl: findMidiControlElement,
+      readControls: readMidiControlElements,
+      requestMidi: () => navigator.requestMIDIAccess?.({ sysex: false }),
       onStored(listener) {
         const receive = ({ key }: StorageEvent) => listener(key);
         addEventListener('storage', receive);

@@ -13,6 +13,7 @@ import { keepNumbersApart } from '../app/sync/keep-numbers-apart';
 import { followWindowChrome } from '../app/window-chrome';
 import { restoreWindowCount } from '../app/window-count';
 import { serveActions } from '../commands/actions/relay';
+import { startControllers } from '../commands/control/start';
 import { followShowIdentity } from '../commands/playback/release';
 import { startWatchers } from '../commands/watchers/watchers';
 
@@ -41,6 +42,7 @@ const steps: Step[] = [
   followActiveView,
   autosave,
   serveActions,
+  startControllers,
 ];
 
 /** Begins everything that a window does by itself. One part that fails does not keep the others from running. */

@@ -167,6 +167,7 @@ test('a macro that is being recorded learns what was done', () => {
   pauseEffect(app, effectId);
   const steps = showOf(app).macros[0]?.steps as { actionId?: string; input?: object }[];
   expect(steps.map(({ actionId, input }) => [actionId, input])).toEqual([
+    ['fixture.select', { fixtureIds: ['1', '2'], mode: 'replace' }],
     ['effect.start', { definitionId: 'pan-sweep', syncMode: 'free', bpm: 120 }],
     ['effect.pause', { effectId }],
   ]);

@@ -63,11 +63,32 @@ export function controllableTargetFromElement(from: Element): ControllableTarget
 }
 
 export function findMidiControlElement(targetId: string): HTMLElement | undefined {
-  // Only ids that were made from names need all names of the screen.
-  const candidates = document.querySelectorAll<HTMLElement>(
-    targetId.startsWith('ui:') ? CANDIDATES : '[data-midi-control]',
-  );
-  return [...candidates].find((element) => controllableTargetFromElement(element)?.id === targetId);
+  return readMidiControlElements()(targetId);
+}
+
+/** The controls of the screen as they are now, by their targets. The page is read when the first one is asked for. */
+export function readMidiControlElements(): (targetId: string) => HTMLElement | undefined {
+  let named: Map<string, HTMLElement> | undefined;
+  let generated: Map<string, HTMLElement> | undefined;
+  return (targetId) => {
+    // Only ids that were made from names need all names of the screen.
+    if (!targetId.startsWith('ui:')) {
+      named ??= elementsById('[data-midi-control]', new Map());
+      return named.get(targetId);
+    }
+    generated ??= elementsById(CANDIDATES, new Map());
+    return generated.get(targetId);
+  };
+}
+
+function elementsById(candidates: string, places: Places): Map<string, HTMLElement> {
+  const elements = new Map<string, HTMLElement>();
+  for (const element of document.querySelectorAll<HTMLElement>(candidates)) {
+    if (element.closest('[data-midi-ignore="true"]')) continue;
+    const id = element.dataset.midiControl || generatedId(element, controlLabel(element), places);
+    if (!elements.has(id)) elements.set(id, element);
+  }
+  return elements;
 }
 
 export function assignMappingTarget(mapping: MidiMapping, target: ControllableTarget): MidiMapping {
@@ -75,15 +96,29 @@ export function assignMappingTarget(mapping: MidiMapping, target: ControllableTa
   return { ...mapping, targetId, targetLabel, targetKind, controlMin, controlMax };
 }
 
+/** The place of each control among those of its scope that look the same. */
+type Places = Map<HTMLElement, Map<HTMLElement, number>>;
+
+function countPlaces(scope: HTMLElement): Map<HTMLElement, number> {
+  const counts = new Map<string, number>();
+  const places = new Map<HTMLElement, number>();
+  for (const element of scope.querySelectorAll<HTMLElement>('button, input, select')) {
+    const look = `${element.tagName} ${controlLabel(element)}`;
+    const place = counts.get(look) ?? 0;
+    counts.set(look, place + 1);
+    places.set(element, place);
+  }
+  return places;
+}
+
 /** The same whether its workspace stands in the drawer or in a panel. */
-function generatedId(element: HTMLElement, label: string): string {
+function generatedId(element: HTMLElement, label: string, known: Places = new Map()): string {
   const scope =
     element.closest<HTMLElement>('[data-midi-scope]') ?? element.closest<HTMLElement>(SCOPES) ?? document.body;
   const tag = element.tagName.toLowerCase();
-  const alike = [...scope.querySelectorAll<HTMLElement>('button, input, select')].filter(
-    (other) => other.tagName === element.tagName && controlLabel(other) === label,
-  );
-  const index = Math.max(0, alike.indexOf(element));
+  const places = known.get(scope) ?? countPlaces(scope);
+  known.set(scope, places);
+  const index = places.get(element) ?? 0;
   return writeTarget('ui:<scope>:<tag>:<label>:<index>', {
     scope: slugifyControlLabel(scopeName(scope)),
     tag,

@@ -88,6 +88,7 @@ export function AttributeControl({ attribute, programmed, fan }: AttributeContro
               format={formatTenths}
               aria-label={`${name} exact value`}
               {...control(`${name} exact value`, 'attribute:<key>:value', { key })}
+              data-midi-fan-driver={fanned}
               onCommit={(next) => move(next)}
             />
           </div>

@@ -1,0 +1,101 @@
+import { normaliseMidiMapping } from '../../../domain/control/mappings';
+import type { MidiMapping } from '../../../domain/control/records';
+import { createId } from '../../../domain/core/ids';
+import { asObject } from '../../../domain/core/read';
+import { messageOf } from '../../../domain/core/text';
+import type { App } from '../../app/app';
+import { ask } from '../../app/ask';
+import { updateShow } from '../../app/show-changes';
+import { removeMidiMappings } from '../modes/delete/remove';
+
+const LABEL = 'Show change';
+
+const mappingsOf = (app: App) => app.show.getState().show.midiMappings;
+
+export function updateMidiMapping(app: App, mappingId: string, fields: Partial<MidiMapping>): void {
+  if (!mappingsOf(app).some(({ id }) => id === mappingId)) return;
+  updateShow(
+    app,
+    ({ midiMappings }) => {
+      const mapping = midiMappings.find(({ id }) => id === mappingId);
+      if (mapping) Object.assign(mapping, fields);
+    },
+    LABEL,
+  );
+}
+
+export function duplicateMidiMapping(app: App, mappingId: string): void {
+  const mapping = mappingsOf(app).find(({ id }) => id === mappingId);
+  if (!mapping) return;
+  const copy = { ...mapping, id: createId('midi'), name: `${mapping.name} Copy` };
+  updateShow(app, ({ midiMappings }) => midiMappings.push(copy), LABEL);
+  app.status.say('Controller mapping duplicated');
+}
+
+export function deleteMidiMapping(app: App, mappingId: string): void {
+  if (!mappingsOf(app).some(({ id }) => id === mappingId)) return;
+  updateShow(app, (show) => removeMidiMappings(show, new Set([mappingId])), LABEL);
+  app.status.say('Controller mapping deleted');
+}
+
+export async function exportControllerMappings(app: App): Promise<void> {
+  const mappings = mappingsOf(app);
+  if (!app.bridge) {
+    const text = JSON.stringify({ version: 1, mappings }, null, 2);
+    app.page.download('Kestrane Controller Mappings.kestrane-midi.json', text, 'application/json');
+    app.status.say('Downloaded controller mappings');
+    return;
+  }
+  try {
+    const { ok, path, error } = await app.bridge.exportMidiMappings(mappings);
+    if (error) throw new Error(error);
+    const done = `Exported controller mappings${path ? ` to ${path}` : ''}`;
+    app.status.say(ok ? done : 'Controller mapping export cancelled');
+  } catch (error) {
+    app.status.say(`MIDI export failed: ${messageOf(error) || 'unknown error'}`);
+  }
+}
+
+/** Without a host, the page has let the operator choose the file. */
+export async function importControllerMappings(app: App, file?: Pick<File, 'text'>): Promise<void> {
+  try {
+    const data = app.bridge ? await readFromHost(app.bridge) : file && JSON.parse(await file.text());
+    if (data) await takeIn(app, data);
+    else app.status.say('MIDI import cancelled');
+  } catch (error) {
+    app.status.say(`MIDI import failed: ${messageOf(error) || 'invalid mapping file'}`);
+  }
+}
+
+async function readFromHost(bridge: NonNullable<App['bridge']>): Promise<unknown> {
+  const { ok, data, error } = await bridge.importMidiMappings();
+  if (error) throw new Error(error);
+  return ok && data;
+}
+
+async function takeIn(app: App, data: unknown): Promise<void> {
+  const { mappings: stored = [] } = asObject(data);
+  if (!Array.isArray(stored)) throw new Error('invalid mapping file');
+  const imported = stored.flatMap((entry) => normaliseMidiMapping(entry) ?? []);
+  if (imported.length === 0) {
+    app.status.say('No valid controller mappings found');
+    return;
+  }
+  const replaces =
+    mappingsOf(app).length === 0 ||
+    (await ask(app, {
+      title: 'Replace current controller mappings?',
+      text: 'Select Cancel to merge them instead.',
+      action: 'Replace',
+    }));
+  updateShow(
+    app,
+    (show) => {
+      if (replaces) show.midiMappings = imported;
+      else show.midiMappings.push(...imported.map((mapping) => ({ ...mapping, id: createId('midi') })));
+    },
+    LABEL,
+  );
+  const count = `${imported.length} controller mapping${imported.length === 1 ? '' : 's'}`;
+  app.status.say(`${replaces ? 'Imported' : 'Merged'} ${count}`);
+}

@@ -1,0 +1,87 @@
+import { buildMidiFeedbackMessage, controllerMessageKey } from '../../../domain/control/feedback';
+import {
+  isMidiPress,
+  type MidiMessage,
+  mappedControlValue,
+  matchesMidiMessage,
+  parseMidiMessage,
+} from '../../../domain/control/messages';
+import { messageOf } from '../../../domain/core/text';
+import type { App } from '../../app/app';
+import { isPrimary } from '../../app/window-context';
+import { driveMapping } from './apply';
+import { controllers, controllerTraffic } from './controllers';
+import { refreshLamps } from './feedback';
+
+/** Opens the MIDI devices. At the start nobody has asked, and `quiet` leaves the status line alone. */
+export async function connectMidi(app: App, quiet = false): Promise<void> {
+  const say = (text: string) => quiet || app.status.say(text);
+  const fail = (midiStatus: string) => controllers(app).setState({ midiStatus, midiConnected: false });
+  try {
+    const request = app.page.requestMidi();
+    if (!request) {
+      const text = 'MIDI access is unavailable on this system';
+      fail(text);
+      say(text);
+      return;
+    }
+    const access = await request;
+    closeMidi(app);
+    controllers(app).setState({ midiAccess: access });
+    access.onstatechange = () => attachMidiPorts(app, access);
+    attachMidiPorts(app, access);
+    say('MIDI connected');
+  } catch (error) {
+    const reason = messageOf(error) || 'MIDI access was denied';
+    fail(reason);
+    say(`MIDI error: ${reason}`);
+  }
+}
+
+/** Takes in whatever is plugged in now. */
+export function attachMidiPorts(app: App, access: MIDIAccess): void {
+  for (const input of access.inputs.values()) {
+    input.onmidimessage = ({ data }) => handleMidiMessage(app, input, data ?? []);
+  }
+  for (const output of access.outputs.values()) output.open().catch(() => {});
+  const midiInputs = [...access.inputs.values()].map(({ id, name }) => ({ id, name: name || 'MIDI Input' }));
+  const midiOutputs = [...access.outputs.values()].map(({ id, name }) => ({ id, name: name || 'MIDI Output' }));
+  // A device that has come back shows nothing yet.
+  controllerTraffic(app).shown.clear();
+  const count = (ports: readonly unknown[], word: string) => `${ports.length} ${word}${ports.length === 1 ? '' : 's'}`;
+  const midiStatus = `${count(midiInputs, 'MIDI input')}, ${count(midiOutputs, 'output')} connected`;
+  controllers(app).setState({ midiInputs, midiOutputs, midiConnected: true, midiStatus });
+}
+
+export function closeMidi(app: App): void {
+  const { midiAccess } = controllers(app).getState();
+  if (!midiAccess) return;
+  midiAccess.onstatechange = null;
+  for (const input of midiAccess.inputs.values()) input.onmidimessage = null;
+}
+
+type InputPort = Pick<MIDIInput, 'id' | 'name'>;
+
+export function handleMidiMessage(app: App, { id, name }: InputPort, bytes: ArrayLike<number>): void {
+  const message = parseMidiMessage(Array.from(bytes));
+  if (!message) return;
+  controllers(app).setState({ lastMessage: describe(name || 'MIDI', message) });
+  // Other windows hear the same devices: each press would count twice.
+  if (!isPrimary(app)) return;
+  const { echoes, shown } = controllerTraffic(app);
+  const isChange = message.messageType === 'control-change';
+  if (isChange && echoes.isEcho(id, bytes, app.clock.monotonic())) return;
+  const matching = app.show.getState().show.midiMappings.filter((mapping) => matchesMidiMessage(mapping, id, message));
+  for (const mapping of matching) {
+    const value = mappedControlValue(mapping, message);
+    // The controller shows already what it says.
+    shown.set(mapping.id, controllerMessageKey(buildMidiFeedbackMessage(mapping, value)));
+    driveMapping(app, mapping, value, isMidiPress(mapping, message));
+  }
+  if (matching.length > 0 && !isChange && !message.noteOn) refreshLamps(app, matching);
+}
+
+function describe(port: string, { messageType, noteOn, number, channel, rawValue }: MidiMessage): string {
+  const kind = messageType === 'control-change' ? 'CC' : noteOn ? 'Note On' : 'Note Off';
+  return `${port}: ${kind} ${number}, Ch ${channel}, ${rawValue}`;
+}

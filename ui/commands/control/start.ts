@@ -1,0 +1,37 @@
+import type { App } from '../../app/app';
+import { watch } from '../../app/store';
+import { isPrimary } from '../../app/window-context';
+import { controllerTraffic } from './controllers';
+import { followDesk } from './feedback';
+import { closeMidi, connectMidi } from './midi';
+import { followOsc } from './osc';
+
+/** Controllers drive the desk through the primary window. */
+export function startControllers(app: App): () => void {
+  let stopOsc: (() => void) | undefined;
+  const follow = (drives: boolean) => {
+    stopOsc?.();
+    stopOsc = drives ? followOsc(app) : undefined;
+    if (drives) void connectMidi(app, true);
+  };
+  follow(isPrimary(app));
+  const stops = [watch(app.window, () => isPrimary(app), follow), followDesk(app), forgetDeletedMappings(app)];
+  return () => {
+    for (const stop of stops) stop();
+    stopOsc?.();
+    closeMidi(app);
+  };
+}
+
+/** One that comes back with undo begins anew. */
+function forgetDeletedMappings(app: App): () => void {
+  return watch(
+    app.show,
+    ({ show }) => show.midiMappings,
+    (mappings) => {
+      const ids = new Set(mappings.map(({ id }) => id));
+      const { lastPressed, shown } = controllerTraffic(app);
+      for (const known of [lastPressed, shown]) for (const id of known.keys()) if (!ids.has(id)) known.delete(id);
+    },
+  );
+}
