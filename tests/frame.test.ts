@@ -252,7 +252,7 @@ test('twelve playbacks stand side by side, and Edit mode leaves them their pages
     mobile: false,
   });
   await page.click('.tile.fixture');
-  await page.click('[data-midi-control="global:locate"]');
+  await page.click('[data-midi-control="palette:colour:2:recall"]');
   for (let handle = 2; handle <= 12; handle += 1) {
     await page.click('.record-key');
     await page.click('.playback.empty');
