@@ -7,7 +7,7 @@ const control = (id: string) => `[data-midi-control="${id}"]`;
 const said = (page: Page, text: string) =>
   page.until(`document.querySelector('.topbar-status').textContent.includes(${JSON.stringify(text)})`);
 const tab = (page: Page, name: string) =>
-  page.click(`[aria-label="Macros workspace"] [role="tab"]:nth-child(${name === 'Edit' ? 1 : 2})`);
+  page.click(`[aria-label="Macros workspace"] [role="tab"]:${name === 'Edit' ? 'first' : 'last'}-child`);
 const openMacros = async (page: Page) => {
   await page.click(control('workspace:macros'));
   await page.until(`document.querySelector('.macros-workspace')`);

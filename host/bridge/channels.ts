@@ -607,7 +607,10 @@ export const requests = {
   getControlApiStatus: request<() => BridgeResult<{ status: ControlApiStatus }>>('control-api:get-status'),
   configureControlApi: request<
     (config: ControlApiSettings) => BridgeResult<{ status: ControlApiStatus; token?: string }>
-  >('control-api:configure', primary('The local API is managed by the primary window')),
+  >('control-api:configure', {
+    ...primary('The local API is managed by the primary window'),
+    refusedAtShutdown: true,
+  }),
   setControlApiCatalog: request<(catalog: unknown[]) => BridgeResult>('control-api:set-catalog', primary()),
   completeControlApiAction: request<(requestId: string, result: unknown) => BridgeResult>(
     'control-api:complete-action',

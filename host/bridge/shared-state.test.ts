@@ -8,6 +8,7 @@ it('knows the show before the present one, so that undo needn’t bring a large 
     beginShow: async (_: object, stored: Uint8Array) => void begun.push(new TextDecoder().decode(stored)),
     followShow: async () => {},
     changesOfShow: () => Promise.reject(new Error()),
+    encodeShow: () => Promise.reject(new Error()),
     recover: async () => {},
   };
   const log = { append: async () => {}, beginAfter() {} };

@@ -130,6 +130,8 @@ export function createApp(surroundings: Surroundings): App {
     services: createStore<ServicesState>(() => ({
       ...stored.services,
       updates: { check: null, updater: null, busy: false, message: '' },
+      controlApiStatus: null,
+      controlApiToken: '',
     })),
     status: createStatus(),
     fades: { programmer: null, pixelMap: null },

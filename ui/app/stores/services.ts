@@ -1,4 +1,4 @@
-import type { UpdateCheck, UpdaterState } from '../../../host/bridge/channels';
+import type { ControlApiStatus, UpdateCheck, UpdaterState } from '../../../host/bridge/channels';
 
 /** A paired phone or tablet. Its access token lies with the host and never comes here. */
 export interface PairedMavrinDevice {
@@ -19,7 +19,7 @@ export interface UpdatesState {
   message: string;
 }
 
-/** The phone remote as this computer runs it, and the updates. */
+/** The phone remote and the interface for other programs as this computer runs them, and the updates. */
 export interface ServicesState {
   updates: UpdatesState;
   mavrinEnabled: boolean;
@@ -29,4 +29,8 @@ export interface ServicesState {
   mavrinAllowPairing: boolean;
   mavrinRequireApproval: boolean;
   mavrinDevices: PairedMavrinDevice[];
+  /** Not known before somebody looks at it. */
+  controlApiStatus: ControlApiStatus | null;
+  /** One that was just made. The host keeps only its hash, so nobody can show it later. */
+  controlApiToken: string;
 }

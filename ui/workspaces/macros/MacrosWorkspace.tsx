@@ -5,14 +5,16 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { addMacro } from '../../commands/macros/edit';
 import { classes, EmptyState, Key, type Tab, Tabs } from '../../shared';
+import { LocalApi } from './LocalApi';
 import { contentsOf } from './MacroButtonGrid';
 import { MacroEditor } from './MacroEditor';
 import { MacroRuns } from './MacroRuns';
 
-type MacroTab = 'edit' | 'runs';
+type MacroTab = 'edit' | 'api' | 'runs';
 
 const tabs: readonly Tab<MacroTab>[] = [
   { id: 'edit', label: 'Edit' },
+  { id: 'api', label: 'Local API' },
   { id: 'runs', label: 'Runs' },
 ];
 
@@ -39,6 +41,7 @@ export default function MacrosWorkspace() {
         ) : (
           <MacroList macros={macros} selected={selected} />
         )}
+        {tab === 'api' && <LocalApi />}
         {tab === 'runs' && <MacroRuns />}
         {tab === 'edit' && selected && <MacroEditor key={selected.id} macro={selected} />}
         {tab === 'edit' && !selected && <EmptyState title="No macro selected" body="Create a macro to begin." />}

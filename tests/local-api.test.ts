@@ -1,0 +1,33 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import { expect, test } from 'vitest';
+import { startApplication } from './application';
+
+const run = promisify(execFile);
+
+test('a copied request starts a cue list, until its token is replaced', async () => {
+  const application = await startApplication();
+  const page = await application.window();
+  await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
+  await page.click('[data-midi-control="workspace:macros"]');
+  await page.choose('Local API');
+  await page.click('.macro-service .switch input');
+  const readToken = `document.querySelector('.macro-service textarea')?.value`;
+  await page.until(`${readToken} && document.querySelector('.api-state .live')`);
+  const token = await page.evaluate<string>(readToken);
+  const example = await page.evaluate<string>(`document.querySelector('.macro-service pre').textContent`);
+  const request = example
+    .replace('TOKEN', token)
+    .replace('output.blackout.set', 'cueList.go')
+    .replace('{"value":true}', '{"number":1}');
+  const send = async () => JSON.parse((await run('sh', ['-c', request])).stdout);
+
+  expect(await send()).toMatchObject({ ok: true, cueListId: expect.any(String) });
+  const state = request.replace('actions/cueList.go:execute', 'state').replace(/ -d .*/, ' -s');
+  const { stdout } = await run('sh', ['-c', state]);
+  expect(JSON.parse(stdout).state.show.cueLists[0]).toMatchObject({ active: true });
+
+  await page.choose('Rotate bearer token');
+  await page.until(`${readToken} !== ${JSON.stringify(token)}`);
+  expect(await send()).toEqual({ ok: false, error: 'A valid Kestrane API bearer token is required' });
+});
