@@ -60,6 +60,8 @@ function fileOf(id: string, modules: Modules): string | null {
     ofWorkspaces = withImports(table?.dynamicallyImportedIds ?? []);
     ofPage = withImports([path.resolve('ui/index.html')]);
     for (const one of ofPage) ofWorkspaces.delete(one);
+    // What starts the page must run with that page only: others share the rest of this file.
+    for (const one of ['ui/index.html', 'ui/main.tsx']) ofPage.delete(path.resolve(one));
   }
   if (ofWorkspaces.has(id)) return 'workspaces';
   return ofPage.has(id) ? 'page' : null;
