@@ -43,6 +43,8 @@ export class Application {
   private lastId = 0;
 
   constructor(options: ApplicationOptions) {
+    // It sends light at once, and that must not reach a real stage.
+    if (!process.env.KESTRANE_OWN_NETWORK) throw new Error('Tests of the application run with "npm test" only.');
     this.userData = options.userData ?? temporaryFolder();
     const args = ['--headless', '--user-data', this.userData, ...(options.arguments ?? [])];
     this.process = fork('build/host/main.js', args, {

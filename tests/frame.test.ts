@@ -383,6 +383,7 @@ test('a moving fader is drawn again, and not the window: twelve panels and a run
   });
   await page.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
   await page.until(`document.querySelectorAll('.views-panel > .panel').length === 12`);
+  await page.until(`document.querySelector('.topbar .output').textContent.includes('Output sent')`);
 
   await page.evaluate(`(() => {
     window.drawn = new Set();
