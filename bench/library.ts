@@ -1,5 +1,5 @@
 // Fixture files in the whole application: from the moment at which a file is chosen until its modes can be, and how long
-// the page answers nobody meanwhile.
+// the page answers nobody meanwhile, and when the modes are imported and patched.
 
 import { randomBytes } from 'node:crypto';
 import { writeFileSync } from 'node:fs';
@@ -67,17 +67,7 @@ for (const [name, file] of Object.entries(files)) {
   const times: number[] = [];
   const pauses: number[] = [];
   for (let turn = 0; turn < 5; turn += 1) {
-    await press('Patch Fixture', '[role="dialog"] input[accept=".gdtf"]');
-    const { result } = await send<{ result: { objectId: string } }>('Runtime.evaluate', {
-      expression: `document.querySelector('[role="dialog"] input[accept=".gdtf"]')`,
-    });
-    // What the dialog before it cost is no part of this.
-    await pause(300);
-    await evaluate('longest = 0');
-    const began = performance.now();
-    await send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
-    await until(`document.querySelector('.mode-check')`);
-    times.push(performance.now() - began);
+    times.push(await choose(file));
     await pause(300);
     pauses.push(await evaluate<number>('longest'));
     await press('Cancel');
@@ -85,7 +75,40 @@ for (const [name, file] of Object.entries(files)) {
   print(`read.${name}`, median(times), 'ms');
   print(`page.longest.${name}`, median(pauses), 'ms');
 }
+for (const [name, file] of Object.entries(files)) {
+  await choose(file);
+  print(`page.save.${name}`, await longestAfter('Save'), 'ms');
+  await press('Patch Fixture', '[role="dialog"] .mode-picker');
+  const row = `[...document.querySelectorAll('[data-personality]')].find((row) => row.innerText.includes('${name}'))`;
+  await until(row);
+  await evaluate(`[...${row}.querySelectorAll('button')].at(-1).click()`);
+  print(`page.patch.${name}`, await longestAfter('Patch Fixtures'), 'ms');
+}
 await end();
+
+/** Answers how long it took until the modes could be chosen. */
+async function choose(file: string): Promise<number> {
+  await press('Patch Fixture', '[role="dialog"] input[accept=".gdtf"]');
+  const { result } = await send<{ result: { objectId: string } }>('Runtime.evaluate', {
+    expression: `document.querySelector('[role="dialog"] input[accept=".gdtf"]')`,
+  });
+  // What the dialog before it cost is no part of this.
+  await pause(300);
+  await evaluate('longest = 0');
+  const began = performance.now();
+  await send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
+  await until(`document.querySelector('.mode-check')`);
+  return performance.now() - began;
+}
+
+/** The longest time for which the page answers nobody in the seconds after a key. */
+async function longestAfter(key: string): Promise<number> {
+  await pause(300);
+  await evaluate('longest = 0');
+  await press(key);
+  await pause(5000);
+  return evaluate<number>('longest');
+}
 
 function median(values: number[]): number {
   return values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;

@@ -1,3 +1,5 @@
+import { joinBytes } from './bytes';
+
 /** Texts are encoded together until they have so many characters. */
 const PIECE = 1 << 16;
 
@@ -23,13 +25,7 @@ export function encodeJson(value: unknown): Uint8Array<ArrayBuffer> {
   writeJson(value, 3, write);
   flush();
 
-  const bytes = new Uint8Array(pieces.reduce((sum, piece) => sum + piece.length, 0));
-  let end = 0;
-  for (const piece of pieces) {
-    bytes.set(piece, end);
-    end += piece.length;
-  }
-  return bytes;
+  return joinBytes(pieces);
 }
 
 /** Taken apart to this depth; what lies deeper is small enough. */

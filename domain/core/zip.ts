@@ -1,3 +1,5 @@
+import { joinBytes } from './bytes';
+
 // Fixture and scene files are ZIP archives, read and written whole in memory.
 
 export interface ZipEntry {
@@ -128,17 +130,7 @@ async function inflate(data: Uint8Array, entry: ZipEntry, cap: number): Promise<
     }
     pieces.push(value);
   }
-  return joinBytes(pieces, length);
-}
-
-function joinBytes(pieces: Uint8Array[], length: number): Uint8Array {
-  const bytes = new Uint8Array(length);
-  let offset = 0;
-  for (const piece of pieces) {
-    bytes.set(piece, offset);
-    offset += piece.length;
-  }
-  return bytes;
+  return joinBytes(pieces);
 }
 
 /** The format has 16 bits for counts and lengths of names, and 32 for sizes and offsets. */

@@ -13,6 +13,7 @@ import {
 import { matchUniverses, nextFreeFixtureNumber, type PatchRequest, patchFixtures } from './patch-fixtures';
 import type { Fixture } from './records';
 import type { ShowEdit } from './show-edit';
+import { snapshot } from './snapshot';
 
 /**
  * Patches what the patch form asks for, and moves the form on to where the next fixtures can go. Changes the show; throws
@@ -24,7 +25,7 @@ export function patchFromForm<T extends PatchRequest>(
   form: T,
 ): { status: string; undoLabel: string; form: T } {
   const personality = findPersonality(form.personalityId, library);
-  if (!show.personalities.some((entry) => entry.id === personality.id)) show.personalities.push(personality);
+  addFixtureType(show, personality);
   const result = patchFixtures(show, personality, form);
   const { nextUniverse, nextAddress, nextFixtureNumber, patchedUniverses, fixtures } = result;
   const next = findNextFreePatchPosition(show, personality) ?? { universe: nextUniverse, address: nextAddress };
@@ -35,6 +36,13 @@ export function patchFromForm<T extends PatchRequest>(
     undoLabel: `Patch ${fixtures.length} ${personality.model} fixture(s)`,
     form: { ...form, ...next, startNumber: nextFixtureNumber },
   };
+}
+
+/** A new list: one that is added to in the middle of a change would be copied, pictures and all, by everybody who reads it. */
+export function addFixtureType(show: Show, personality: Personality): void {
+  const personalities = snapshot(show.personalities);
+  if (personalities.some(({ id }) => id === personality.id)) return;
+  show.personalities = [...personalities, personality];
 }
 
 /** Fields of a fixture as an edit field gives them. */

@@ -38,22 +38,32 @@ export function recordIn(show: Show, { whole, views, checked, ...options }: Show
 
 export type ShowQuestion =
   /** With a request the bytes go to the host in the place of `SHOW_HERE`; without one they come back. */
-  | { type: 'write'; form: ShowForm; request?: { channel: string; args: unknown[] } }
+  | { type: 'write'; form: ShowForm; request?: HostRequest }
   /** The ids of cues that nothing in the show names. */
   | { type: 'unused-cues' };
 
 export type ShowWriterRequest =
   /** A `Change` as JSON: that crosses to another thread several times faster than the records themselves. */
-  { type: 'change'; json: string } | (ShowQuestion & { id: number; counts: RecordCounts });
+  | { type: 'change'; json: string }
+  | (ShowQuestion & { id: number; counts: RecordCounts })
+  /** What the page has written itself, piece by piece. With the request it goes to the host as `SHOW_HERE`. */
+  | { type: 'piece'; id: number; bytes: Uint8Array<ArrayBuffer> }
+  | { type: 'send'; id: number; request: HostRequest };
+
+export interface HostRequest {
+  channel: string;
+  args: unknown[];
+}
 
 export const SHOW_HERE = '<the show>';
 
-/** The arguments of a request, with the bytes of the show in their place: an argument, or a field of the shared state. */
+/** The arguments of a request, with the bytes in the place of `SHOW_HERE`: an argument, or a field of the shared state. */
 export function withShow(args: readonly unknown[], bytes: Uint8Array): unknown[] {
   return args.map((argument) => {
     if (argument === SHOW_HERE) return bytes;
     if (!isRecord(argument) || !isRecord(argument.fields)) return argument;
-    return { ...argument, fields: { ...argument.fields, show: bytes } };
+    const fields = Object.entries(argument.fields).map(([key, value]) => [key, value === SHOW_HERE ? bytes : value]);
+    return { ...argument, fields: Object.fromEntries(fields) };
   });
 }
 

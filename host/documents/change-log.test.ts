@@ -1,7 +1,8 @@
-import { appendFile, mkdtemp, readdir, rm } from 'node:fs/promises';
+import { appendFile, mkdtemp, readdir, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { encodeSharingTexts } from '../../domain/core/shared-texts';
 import { ChangeLog, readChangeLogs } from './change-log';
 
 let folder: string;
@@ -40,4 +41,14 @@ it('reads on behind a line that is cut off, and marks the gap', async () => {
     [1, Number.POSITIVE_INFINITY],
     [1, undefined],
   ]);
+});
+
+it('keeps a picture once for all records that hold it', async () => {
+  const picture = `data:image/png;base64,${'p'.repeat(100_000)}`;
+  const showChange = { id: 'show', edited: true, change: { value: Array(50).fill({ imageUrl: picture }) } };
+  const log = new ChangeLog(folder, async () => 0);
+  await log.append({ origin: 'a', revision: 1, unsaved: true }, { showChange: encodeSharingTexts(showChange) });
+  const [name = ''] = await readdir(folder);
+  expect((await stat(join(folder, name))).size).toBeLessThan(110_000);
+  expect((await readChangeLogs(folder)).entries[0]?.update).toEqual({ showChange });
 });

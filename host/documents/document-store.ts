@@ -3,6 +3,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createId } from '../../domain/core/ids';
 import { isRecord } from '../../domain/core/maps';
+import { encodeSharingTexts, fillTexts } from '../../domain/core/shared-texts';
 import type { Show } from '../../domain/show/records';
 import { notFollowed, type ShowForm } from '../../domain/show/written-show';
 import type { AutosaveCandidate } from '../bridge/channels';
@@ -314,11 +315,11 @@ export class DocumentStore {
 
   async loadFixtureLibrary(): Promise<{ personalities: Uint8Array; warning?: string }> {
     const { personalities, warning } = await this.queue.run(this.library, () => loadFixtureLibraryFile(this.library));
-    return { personalities: new TextEncoder().encode(JSON.stringify(personalities)), warning };
+    return { personalities: encodeSharingTexts(personalities), warning };
   }
 
   async saveFixtureLibrary(json: Uint8Array): Promise<void> {
-    const personalities = parseJson(json);
+    const personalities = fillTexts(parseJson(json));
     if (!Array.isArray(personalities)) throw new Error('The fixture library must be a list of fixture types');
     await this.queue.run(this.library, () => saveFixtureLibraryFile(this.library, personalities));
   }

@@ -53,18 +53,19 @@ let lastWrite: Promise<unknown> = Promise.resolve();
 /** Fails with a sentence. The writes of a window follow each other. */
 export function persistFixtureLibrary(app: App, library: readonly Personality[]): Promise<void> {
   const { bridge } = app;
-  const cacheError = writeFixtureLibraryCache(app.storage, library);
   if (!bridge) {
+    const cacheError = writeFixtureLibraryCache(app.storage, library);
     if (cacheError !== undefined) {
       console.warn('Could not cache reduced app fixture library locally:', cacheError);
     }
     return Promise.resolve();
   }
   const write = lastWrite.then(async () => {
-    // Types that this window has without their pictures and models get them back from the file.
-    const stored = await bridge.loadFixtureLibrary();
+    // Types that this window has without their pictures and models get them back from the file. The page's own copy is
+    // written meanwhile, when the key that was pressed has come up again.
+    const stored = await bridge.loadFixtureLibrary().finally(() => void writeFixtureLibraryCache(app.storage, library));
     if (!stored.ok) throw new Error(stored.error || 'Could not read the existing fixture library');
-    const saved = await bridge.saveFixtureLibrary(libraryForFile(library, stored.personalities));
+    const saved = await app.showWriter.saveLibrary(libraryForFile(library, stored.personalities));
     if (!saved.ok) throw new Error(saved.error || 'Could not write the fixture library');
   });
   lastWrite = write.catch(() => {});

@@ -1,9 +1,13 @@
+import { holdsLongText, writeSharingTexts } from '../../../domain/core/shared-texts';
+import type { Steps } from '../../../domain/core/steps';
 import { messageOf } from '../../../domain/core/text';
+import type { Personality } from '../../../domain/fixtures/records';
 import { findChange, splitChange } from '../../../domain/show/changes';
 import type { Show } from '../../../domain/show/records';
 import {
   copyIsWrong,
   countRecords,
+  type HostRequest,
   listUnusedCues,
   notFollowed,
   SHOW_HERE,
@@ -126,6 +130,47 @@ export class ShowWriter {
     const answer = await this.ask(show, { type: 'write', form: { whole: true }, request });
     if (answer !== undefined) return answer as RequestAnswer<'publishSharedAppState'>;
     return this.host.publishSharedAppState({ ...patch, show });
+  }
+
+  /** Tells the other windows what has changed. A fixture type with its pictures would hold up the page on its way. */
+  async tell(patch: SharedAppStatePatch): Promise<RequestAnswer<'publishSharedAppState'>> {
+    const { showOrigin: origin, ...fields } = patch;
+    const { showChange } = patch;
+    if (showChange && holdsLongText(showChange)) {
+      const state: SharedStateOnTheWire = {
+        fields: { ...fields, showChange: SHOW_HERE },
+        showId: showChange.id,
+        ...(origin !== undefined && { origin }),
+      };
+      const answer = await this.send(showChange, { channel: requests.publishSharedAppState.channel, args: [state] });
+      if (answer !== undefined) return answer as RequestAnswer<'publishSharedAppState'>;
+    }
+    return this.host.publishSharedAppState(patch);
+  }
+
+  async saveLibrary(library: Personality[]): Promise<RequestAnswer<'saveFixtureLibrary'>> {
+    const answer = await this.send(library, { channel: requests.saveFixtureLibrary.channel, args: [SHOW_HERE] });
+    return (answer as RequestAnswer<'saveFixtureLibrary'> | undefined) ?? this.host.saveFixtureLibrary(library);
+  }
+
+  /** Writes a record in pieces, each long text once, and lets the worker bring it to the host. Nothing without a worker. */
+  private async send(record: object, request: HostRequest): Promise<unknown> {
+    this.cancelEnd?.();
+    this.worker ??= this.start();
+    const { worker } = this;
+    if (!worker) return undefined;
+    const id = this.nextId++;
+    const answer = new Promise((resolve, reject) => this.waiting.set(id, { resolve, reject }));
+    const write = function* (): Steps<void> {
+      yield* writeSharingTexts(record, (bytes) => worker.postMessage({ type: 'piece', id, bytes }, [bytes.buffer]));
+      worker.postMessage({ type: 'send', id, request });
+    };
+    try {
+      return (await Promise.all([answer, this.clock.inSlices(write())]))[0];
+    } finally {
+      this.waiting.delete(id);
+      this.endWhenIdle();
+    }
   }
 
   /** The ids of cues that nothing in the show names: a search through all of it. */

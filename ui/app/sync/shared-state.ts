@@ -193,9 +193,7 @@ export class SharedState {
     };
     if (isOpening) this.isOpening = true;
     try {
-      const answer = await (patch.show
-        ? app.showWriter.share(patch.show as Show, patch)
-        : app.bridge.publishSharedAppState(patch));
+      const answer = await (patch.show ? app.showWriter.share(patch.show as Show, patch) : app.showWriter.tell(patch));
       if (!answer.ok) throw new Error(answer.error ?? 'The host refused it');
       if (isOpening) this.isOpening = false;
       this.hear(answer.revision, { done: () => land(true) });

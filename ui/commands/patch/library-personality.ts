@@ -1,4 +1,5 @@
 import type { Personality } from '../../../domain/fixtures/records';
+import { addFixtureType } from '../../../domain/patch/edit-patch';
 import { type PatchRequest, type PatchResult, patchFixtures } from '../../../domain/patch/patch-fixtures';
 import type { App } from '../../app/app';
 import { produce } from '../../app/produce';
@@ -13,7 +14,7 @@ export function patchLibraryPersonality(
 ): PatchResult {
   let result: PatchResult | undefined;
   const patched = produce(app.show.getState().show, (draft) => {
-    if (!draft.personalities.some(({ id }) => id === personality.id)) draft.personalities.push(personality);
+    addFixtureType(draft, personality);
     result = patchFixtures(draft, personality, request);
   });
   updateShow(app, (draft) => Object.assign(draft, patched), label);

@@ -1,0 +1,123 @@
+import { joinBytes } from './bytes';
+import { createId } from './ids';
+import { isRecord } from './maps';
+import { finish, type Steps } from './steps';
+
+// The picture of a gobo stands in a hundred records of a fixture type. In memory that is one text; in JSON it would be a
+// hundred, and a page would stand still while it writes them. So long texts are written once, after the record, and
+// whatever holds one has a mark with its place among them.
+
+/** Shorter texts stay where they are. */
+const longText = 1 << 12;
+
+/** So many characters are encoded at a time: a page takes a few milliseconds for them. */
+const PIECE = 250_000;
+
+/** What lies deeper is small: in a change of a show that is an attribute of a fixture type. */
+const DEPTH = 10;
+
+interface SharedTexts {
+  mark: string;
+  list: string[];
+}
+
+export function holdsLongText(value: unknown): boolean {
+  const waiting = [value];
+  while (waiting.length > 0) {
+    const next = waiting.pop();
+    if (typeof next === 'string' && next.length > longText) return true;
+    if (typeof next === 'object' && next !== null) for (const part of Object.values(next)) waiting.push(part);
+  }
+  return false;
+}
+
+/** The UTF-8 bytes of the record's JSON, as `fillTexts` reads it. */
+export function encodeSharingTexts(record: object): Uint8Array<ArrayBuffer> {
+  const pieces: Uint8Array[] = [];
+  finish(writeSharingTexts(record, (piece) => pieces.push(piece)));
+  return joinBytes(pieces);
+}
+
+/** The same in steps, and in pieces that belong together. */
+export function* writeSharingTexts(record: object, take: (piece: Uint8Array<ArrayBuffer>) => void): Steps<void> {
+  const encoder = new TextEncoder();
+  const mark = createId('text');
+  const places = new Map<string, number>();
+  const nameText = (_: string, value: unknown) => {
+    if (typeof value !== 'string' || value.length <= longText) return value;
+    const place = places.get(value) ?? places.size;
+    places.set(value, place);
+    return `${mark}:${place}`;
+  };
+  let waiting = '{"shared":';
+  for (const text of writeParts(record, DEPTH, nameText)) {
+    waiting += text;
+    if (waiting.length >= PIECE) {
+      take(encoder.encode(waiting));
+      waiting = '';
+    }
+    yield;
+  }
+  waiting += `,"texts":{"mark":"${mark}","list":[`;
+  for (const [text, place] of places) {
+    waiting += place === 0 ? '"' : ',"';
+    for (let start = 0; start < text.length; start += PIECE) {
+      waiting += JSON.stringify(text.slice(start, start + PIECE)).slice(1, -1);
+      if (waiting.length < PIECE) continue;
+      take(encoder.encode(waiting));
+      waiting = '';
+      yield;
+    }
+    waiting += '"';
+  }
+  take(encoder.encode(`${waiting}]}}`));
+}
+
+function* writeParts(
+  value: unknown,
+  depth: number,
+  replace: (key: string, value: unknown) => unknown,
+): Generator<string> {
+  if (depth === 0 || typeof value !== 'object' || value === null) {
+    yield JSON.stringify(value, replace) ?? 'null';
+  } else if (Array.isArray(value)) {
+    yield '[';
+    for (const [index, item] of value.entries()) {
+      if (index > 0) yield ',';
+      yield* writeParts(item, depth - 1, replace);
+    }
+    yield ']';
+  } else {
+    let start = '{';
+    for (const [key, member] of Object.entries(value)) {
+      if (member === undefined) continue;
+      yield `${start}${JSON.stringify(key)}:`;
+      yield* writeParts(member, depth - 1, replace);
+      start = ',';
+    }
+    yield start === '{' ? '{}' : '}';
+  }
+}
+
+/** The record that was written, from its JSON as it was parsed: that is used up. Any other value comes back as it is. */
+export function fillTexts<T>(parsed: T): T {
+  if (!isRecord(parsed) || !isRecord(parsed.texts) || !('shared' in parsed)) return parsed;
+  const { mark, list } = parsed.texts as unknown as SharedTexts;
+  const start = `${mark}:`;
+  const waiting: object[] = [parsed.shared as object];
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    const record = next as Record<string, unknown>;
+    for (const key of Object.keys(record)) {
+      const value = record[key];
+      if (typeof value === 'object' && value !== null) waiting.push(value);
+      else if (typeof value === 'string' && value.startsWith(start))
+        record[key] = list[Number(value.slice(start.length))];
+    }
+  }
+  return parsed.shared as T;
+}
+
+/** The same for every field of a record. */
+export function fillFields<T extends object>(parsed: T): T {
+  return Object.fromEntries(Object.entries(parsed).map(([field, value]) => [field, fillTexts(value)])) as T;
+}
