@@ -1,12 +1,13 @@
 // Fixture files in the whole application: from the moment at which a file is chosen until its modes can be, and how long
-// the page answers nobody meanwhile, and when the modes are imported and patched.
+// the page answers nobody meanwhile, and when the modes are imported and patched. And a large library: how long it takes
+// to open its tab, and to search in it.
 
 import { randomBytes } from 'node:crypto';
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { writeZipArchive, type ZipItem } from '../domain/core/zip';
-import { end, evaluate, folder, press, print, send, start, until } from './application';
+import { end, evaluate, folder, press, print, send, start, until, userData } from './application';
 
 interface Size {
   modes: number;
@@ -61,8 +62,51 @@ const typical = { modes: 4, channels: 37, gobos: 14, goboBytes: 40_000, models: 
 const largest = { modes: 20, channels: 204, gobos: 16, goboBytes: 499_000, models: 6, modelBytes: 3_999_000 };
 const files = { typical: writeFixture('typical', typical), largest: writeFixture('largest', largest) };
 
+const footprints = [12, 18, 24, 30, 36];
+const library = Array.from({ length: 5000 }, (_, index) => {
+  const [fixture, footprint] = [Math.floor(index / 5), footprints[index % 5] ?? 0];
+  const names = Array.from({ length: footprint }, (_, place) => `Control ${place + 1}`);
+  return {
+    ...{ id: `type-${index}`, sourceType: 'gdtf', sourceUuid: `${fixture}`, sourceRevisionId: `${fixture + 7000}` },
+    ...{ manufacturer: `Maker ${fixture % 40}`, model: `Lamp ${fixture}`, mode: `Mode ${footprint}`, footprint },
+    ...{ icon: 'mover', colour: '#7aa2ff' },
+    attributes: names.map((name, place) => ({ key: name, name, group: 'control', channel: place + 1 })),
+  };
+});
+mkdirSync(userData, { recursive: true });
+writeFileSync(join(userData, 'fixture-library.json'), JSON.stringify(library));
+
 await start();
 await press('Patch');
+/** Until it is seen: the frame after the one in which it stands. */
+const timeUntil = (action: string, isDone: string) =>
+  evaluate<number>(`new Promise((done) => {
+    const began = performance.now();
+    ${action};
+    const look = () => (${isDone}
+      ? requestAnimationFrame(() => setTimeout(() => done(performance.now() - began)))
+      : setTimeout(look));
+    look();
+  })`);
+const tab = (name: string) =>
+  `[...document.querySelectorAll('.tabs > button')].find((key) => key.innerText === '${name}')`;
+const count = `document.querySelector('.library-filters p')?.innerText`;
+const search = `document.querySelector('.library-filters input')`;
+const openings: number[] = [];
+const searches: number[] = [];
+for (const word of ['lamp 77', 'maker 3 mode', '7123']) {
+  openings.push(await timeUntil(`${tab('Fixture Library')}.click()`, `document.querySelector('.library-fixture')`));
+  await evaluate(`window.whole = ${count}`);
+  const write = (text: string) =>
+    `Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set.call(${search}, '${text}');
+    ${search}.dispatchEvent(new Event('input', { bubbles: true }))`;
+  searches.push(await timeUntil(write(word), `!${count}.startsWith(whole)`));
+  await timeUntil(write(''), `${count}.startsWith(whole)`);
+  await press('Current Patch');
+}
+print('library.open', median(openings), 'ms');
+print('library.search', median(searches), 'ms');
+
 for (const [name, file] of Object.entries(files)) {
   const times: number[] = [];
   const pauses: number[] = [];
@@ -84,6 +128,7 @@ for (const [name, file] of Object.entries(files)) {
   await evaluate(`[...${row}.querySelectorAll('button')].at(-1).click()`);
   print(`page.patch.${name}`, await longestAfter('Patch Fixtures'), 'ms');
 }
+
 await end();
 
 /** Answers how long it took until the modes could be chosen. */

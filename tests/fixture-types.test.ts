@@ -1,9 +1,10 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { describe, expect, test } from 'vitest';
+import { testPdf } from '../domain/fixtures/manuals/test-pdf';
 import { readGdtfFile } from '../domain/gdtf/archive';
 import { createPersonalitiesFromGdtf } from '../domain/gdtf/fixture-types';
-import { collectPackets, startApplication } from './application';
+import { collectPackets, startApplication, temporaryFolder } from './application';
 import { inspect } from './inspection';
 import type { Page } from './page';
 
@@ -16,11 +17,37 @@ const said = (page: Page, text: string) =>
   page.until(`document.querySelector('.topbar-status').textContent.includes(${JSON.stringify(text)})`);
 
 async function chooseFile(page: Page, file: string): Promise<void> {
-  const input = `document.querySelector('[role="dialog"] input[type=file][accept=".gdtf"]')`;
+  const input = `document.querySelector('[role="dialog"] input[type=file][accept="${path.extname(file)}"]')`;
   await page.until(input);
   const { result } = await page.send<{ result: { objectId: string } }>('Runtime.evaluate', { expression: input });
-  await page.send('DOM.setFileInputFiles', { files: [path.join(folder, file)], objectId: result.objectId });
+  await page.send('DOM.setFileInputFiles', { files: [path.resolve(folder, file)], objectId: result.objectId });
 }
+
+test('a manual becomes a lamp of the library, which is patched from there', async () => {
+  const application = await startApplication();
+  const page = await application.window();
+  await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
+  await page.click(control('workspace:patch'));
+  await page.choose('Fixture Library');
+  await page.choose('Add Fixture Type');
+  const manual = path.join(temporaryFolder(), 'storm.pdf');
+  const lines = ['Storm 3', '3 CH Function', '1 Dimmer 000-255', '2 Pan 000-255', '3 Tilt 000-255'];
+  writeFileSync(manual, testPdf([{ cells: lines.map((line, index) => [50, 500 - 20 * index, line]) }]));
+  await chooseFile(page, manual);
+  await page.until(`document.querySelector('.mode-check')`);
+  expect(await inspect(page)).toEqual([]);
+  await page.choose('Save');
+  await said(page, 'Imported 1 PDF manual personality for Manual import Storm 3');
+
+  await page.click('.library-filters input');
+  await page.type('storm');
+  await page.until(`document.querySelectorAll('.library-table [data-place]').length === 1`);
+  await page.click('.library-fixture');
+  expect(await inspect(page)).toEqual([]);
+  await page.click('.library-mode .key');
+  await page.choose('Patch Fixtures');
+  await said(page, 'Patched 1 Storm 3');
+});
 
 describe.skipIf(!existsSync(folder))('the files of makers', () => {
   test('are read, or refused with the reason', async () => {

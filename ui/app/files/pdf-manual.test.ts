@@ -1,33 +1,10 @@
 import { expect, test } from 'vitest';
 import { parseFixtureManual } from '../../../domain/fixtures/manuals/manual';
+import { type PdfCell as Cell, type PdfPage, testPdf } from '../../../domain/fixtures/manuals/test-pdf';
 import type { StartWorker } from '../workers';
 import { readPdfManualText } from './pdf-manual';
 
-type Cell = [x: number, y: number, text: string];
-
-/** A PDF as small as it can be. Readers find the objects of a document without a table of contents, too. */
-function pdf(pages: { cells: Cell[]; turned?: boolean }[]): Blob {
-  const objects = pages.flatMap(({ cells, turned }, index) => {
-    // On a turned page, what is read from left to right runs upwards on the paper.
-    const place = (x: number, y: number) => (turned ? `0 1 -1 0 ${600 - y} ${x}` : `1 0 0 1 ${x} ${y}`);
-    const content = cells.map(([x, y, text]) => `BT /F 10 Tf ${place(x, y)} Tm (${text}) Tj ET`).join('\n');
-    return [
-      `${10 + index} 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 600 600] /Rotate ${turned ? 90 : 0}
-        /Resources <</Font <</F 3 0 R>>>> /Contents ${50 + index} 0 R>> endobj`,
-      `${50 + index} 0 obj <</Length ${content.length}>> stream\n${content}\nendstream endobj`,
-    ];
-  });
-  const kids = pages.map((_, index) => `${10 + index} 0 R`).join(' ');
-  return new Blob([
-    `%PDF-1.4
-1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
-2 0 obj <</Type /Pages /Count ${pages.length} /Kids [${kids}]>> endobj
-3 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> endobj
-${objects.join('\n')}
-trailer <</Root 1 0 R>>
-%%EOF`,
-  ]);
-}
+const pdf = (pages: PdfPage[]) => new Blob([testPdf(pages)]);
 
 /** The reader's side on a line of its own, as in a thread. */
 async function startReader() {

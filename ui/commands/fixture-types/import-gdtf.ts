@@ -1,44 +1,16 @@
-import { messageOf } from '../../../domain/core/text';
 import { keepPersonalityIds } from '../../../domain/fixtures/library';
 import { createPersonalitiesFromGdtf } from '../../../domain/gdtf/fixture-types';
 import type { ParsedGdtfFixture } from '../../../domain/gdtf/records';
 import type { App } from '../../app/app';
 import { readGdtf } from '../../app/files/gdtf-reader';
-import { perApp } from '../../app/per-app';
-import { createStore } from '../../app/store';
 import { savePersonalities } from './save';
-
-interface GdtfImport {
-  /** The file that is being read, or was. Nothing is imported without one. */
-  fileName: string | null;
-  /** What it holds, once it is read. */
-  preview: ParsedGdtfFixture | null;
-  /** The ids of the modes to be imported. */
-  selectedModes: readonly string[];
-  problem: string;
-}
-
-const nothing: GdtfImport = { fileName: null, preview: null, selectedModes: [], problem: '' };
+import { closeTypeImport, loadTypes, typeImport } from './type-import';
 
 /** The fixture file that the operator is about to import. */
-export const gdtfImport = perApp(() => createStore<GdtfImport>(() => nothing));
+export const gdtfImport = typeImport<ParsedGdtfFixture>();
 
-/** Reads a file, for the operator to choose from its modes. */
-export async function loadGdtfFromDisk(app: App, file: File): Promise<void> {
-  const store = gdtfImport(app);
-  store.setState({ ...nothing, fileName: file.name });
-  const reading = store.getState();
-  const result = await readGdtf(app, file).then(
-    (preview) => ({ preview, selectedModes: preview.modes.map(({ id }) => id) }),
-    (error) => ({ problem: messageOf(error) }),
-  );
-  // Unless it was closed meanwhile, or another file was chosen.
-  if (store.getState() === reading) store.setState(result);
-}
-
-export function closeGdtfImport(app: App): void {
-  gdtfImport(app).setState(nothing);
-}
+export const loadGdtfFromDisk = (app: App, file: File) =>
+  loadTypes(gdtfImport(app), file.name, () => readGdtf(app, file));
 
 /** Takes the chosen modes into the library. What stands in the way is said in the dialog. */
 export function importGdtfModes(app: App): boolean {
@@ -57,6 +29,6 @@ export function importGdtfModes(app: App): boolean {
   if (!savePersonalities(app, keepPersonalityIds(app.show.getState().fixtureLibrary, converted))) {
     return refuse('The selected GDTF modes do not contain any controllable DMX attributes.');
   }
-  closeGdtfImport(app);
+  closeTypeImport(gdtfImport(app));
   return true;
 }

@@ -46,6 +46,12 @@ export function beginPatchForm(app: App): void {
   patchForm(app).setState({ personalityId: '', count: 1, startNumber, namePrefix: '' });
 }
 
+/** For one new fixture of this type, which was chosen in the library. */
+export function beginPatchFormWith(app: App, personality: Personality): void {
+  beginPatchForm(app);
+  pickFixtureType(app, personality);
+}
+
 /** Chooses the type of the new fixtures. The chosen one again, or none, leaves the choice open. */
 export function pickFixtureType(app: App, personality?: Personality): void {
   const form = patchForm(app);

@@ -5,14 +5,21 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { addFixtures } from '../../commands/patch/fixtures';
 import { patchForm, pickFixtureType } from '../../commands/patch/patch-form';
-import { EmptyState, ItemEditorDialog } from '../../shared';
+import { EmptyState, ItemEditorDialog, Key } from '../../shared';
 import { DmxDetails } from './DmxDetails';
 import { ImportGdtfKey } from './library/ImportGdtfKey';
+import { ImportManualKey } from './library/ImportManualKey';
 import { ModePicker } from './ModePicker';
 import { PatchFields } from './PatchFields';
 
+interface PatchDialogProps {
+  onClose(): void;
+  /** Shows the library instead. */
+  onBrowse(): void;
+}
+
 /** On the left the fixture types, on the right how many of the chosen one, and where they go. */
-export function PatchDialog({ onClose }: { onClose(): void }) {
+export function PatchDialog({ onClose, onBrowse }: PatchDialogProps) {
   const app = useApp();
   const library = useSlice(app.show, ({ fixtureLibrary }) => fixtureLibrary);
   const pickedId = useSlice(patchForm(app), ({ personalityId }) => personalityId);
@@ -36,7 +43,20 @@ export function PatchDialog({ onClose }: { onClose(): void }) {
         hideSubmit={!picked}
         cancelLabel="Deselect Fixture"
         hideCancel={!picked}
-        footerStart={<ImportGdtfKey onChoose={onClose} />}
+        footerStart={
+          <>
+            <Key
+              onClick={() => {
+                onBrowse();
+                onClose();
+              }}
+            >
+              Browse Library
+            </Key>
+            <ImportManualKey onChoose={onClose} />
+            <ImportGdtfKey onChoose={onClose} />
+          </>
+        }
         onCancel={() => pickFixtureType(app)}
         onClose={onClose}
         onSubmit={submit}

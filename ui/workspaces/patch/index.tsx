@@ -2,24 +2,29 @@ import { Download, Plus, Printer } from 'lucide-react';
 import { useState } from 'react';
 import { useApp } from '../../app/context';
 import { exportPatchCsv, printPatchSheet } from '../../commands/patch/paperwork';
-import { beginPatchForm } from '../../commands/patch/patch-form';
+import { beginPatchForm, beginPatchFormWith } from '../../commands/patch/patch-form';
 import { Key, type Tab, Tabs } from '../../shared';
 import { type OutputTab, OutputWorkspace } from '../output';
 import type { WorkspaceParts } from '../workspace';
 import { CurrentPatch } from './CurrentPatch';
 import { type FixtureDialog, FixtureDialogs } from './FixtureDialogs';
 import { Locations } from './Locations';
+import { AddTypeDialog } from './library/AddTypeDialog';
+import { FixtureLibrary } from './library/FixtureLibrary';
 import { GdtfImport } from './library/GdtfImport';
+import { wholeLibrary } from './library/library-rows';
+import { ManualImport } from './library/ManualImport';
 import { PatchDialog } from './PatchDialog';
 import './patch.css';
 
 export const workspace: WorkspaceParts = { component: PatchWorkspace };
 
-type PatchTab = 'patch' | 'locations' | OutputTab;
+type PatchTab = 'patch' | 'locations' | 'library' | OutputTab;
 
 const tabs: readonly Tab<PatchTab>[] = [
   { id: 'patch', label: 'Current Patch' },
   { id: 'locations', label: 'Locations' },
+  { id: 'library', label: 'Fixture Library' },
   { id: 'routing', label: <span id="dmx-output-tab-routing">Universe Routing</span> },
   { id: 'viewer', label: <span id="dmx-output-tab-viewer">DMX Viewer</span> },
 ];
@@ -28,7 +33,9 @@ const tabs: readonly Tab<PatchTab>[] = [
 function PatchWorkspace() {
   const app = useApp();
   const [tab, setTab] = useState<PatchTab>('patch');
+  const [library, setLibrary] = useState(wholeLibrary);
   const [isPatching, setPatching] = useState(false);
+  const [isAddingType, setAddingType] = useState(false);
   const [dialog, openDialog] = useState<FixtureDialog | null>(null);
   const openPatchDialog = () => {
     beginPatchForm(app);
@@ -38,17 +45,22 @@ function PatchWorkspace() {
     <div className="patch-workspace">
       <div className="tab-bar">
         <Tabs<PatchTab> label="Patch workspace" tabs={tabs} active={tab} onSelect={setTab} />
-        {(tab === 'patch' || tab === 'locations') && (
+        {(tab === 'patch' || tab === 'locations' || tab === 'library') && (
           <div className="workspace-actions">
-            <Key icon={Printer} onClick={() => printPatchSheet(app)}>
+            <Key className="spare" title="Print" icon={Printer} onClick={() => printPatchSheet(app)}>
               Print
             </Key>
-            <Key icon={Download} onClick={() => exportPatchCsv(app)}>
+            <Key className="spare" title="Export CSV" icon={Download} onClick={() => exportPatchCsv(app)}>
               Export CSV
             </Key>
             {tab === 'patch' && (
               <Key look="primary" icon={Plus} onClick={openPatchDialog}>
                 Patch Fixture
+              </Key>
+            )}
+            {tab === 'library' && (
+              <Key look="primary" icon={Plus} onClick={() => setAddingType(true)}>
+                Add Fixture Type
               </Key>
             )}
           </div>
@@ -58,10 +70,23 @@ function PatchWorkspace() {
         <CurrentPatch onPatch={openPatchDialog} onOpen={openDialog} onShowRouting={() => setTab('routing')} />
       )}
       {tab === 'locations' && <Locations />}
+      {tab === 'library' && (
+        <FixtureLibrary
+          view={library}
+          onView={setLibrary}
+          onPatch={(mode) => {
+            beginPatchFormWith(app, mode);
+            setTab('patch');
+            setPatching(true);
+          }}
+        />
+      )}
       {(tab === 'routing' || tab === 'viewer') && <OutputWorkspace tab={tab} />}
-      {isPatching && <PatchDialog onClose={() => setPatching(false)} />}
+      {isPatching && <PatchDialog onClose={() => setPatching(false)} onBrowse={() => setTab('library')} />}
+      {isAddingType && <AddTypeDialog onClose={() => setAddingType(false)} />}
       {dialog && <FixtureDialogs dialog={dialog} onClose={() => openDialog(null)} />}
       <GdtfImport />
+      <ManualImport />
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import type { Personality } from '../../../../domain/fixtures/records';
-import { exchangeOriginalFixtures } from '../../../../domain/patch/exchange';
+import { isUseOf, listTypeUses } from '../../../../domain/fixtures/uses';
 import { snapshot } from '../../../../domain/patch/snapshot';
 import { stopAbandonedCueLists } from '../../../../domain/playback/abandoned-lists';
 import type { Show } from '../../../../domain/show/records';
@@ -60,6 +60,8 @@ function deleteNow(app: App): void {
       stopAbandonedCueLists(draft, handles, now);
     },
     deleteLabel(deleted),
+    // Fixture types leave the library, which has no undo.
+    { history: Object.entries(deleted).some(([kind, ids]) => kind !== 'personality' && ids.length > 0) },
   );
   for (const { row, ids } of parts) row.forget?.(app, ids);
   settleWindow(app, deleted, show);
@@ -77,16 +79,12 @@ function deleteLabel(deleted: Marks): string {
 
 /** Types that patched fixtures use stay, and those that come back with Put Back. Answers with them. */
 function deleteFixtureTypes(app: App, show: Show, marks: Marks): Personality[] {
-  const { fixtures, fixtureExchanges, personalities } = show;
   const { fixtureLibrary } = app.show.getState();
-  const known = byId([...personalities, ...fixtureLibrary]);
+  const known = byId([...show.personalities, ...fixtureLibrary]);
   const marked = marks.personality.flatMap((id) => known.get(id) ?? []);
   if (marked.length === 0) return [];
-  const used = new Set([
-    ...[...fixtures, ...fixtureExchanges.flatMap(exchangeOriginalFixtures)].map((fixture) => fixture.personalityId),
-    ...fixtureExchanges.map((exchange) => exchange.replacementPersonalityId),
-  ]);
-  const deleted = new Set(marked.filter((type) => !used.has(type.id)));
+  const uses = listTypeUses(show);
+  const deleted = new Set(marked.filter((type) => !uses.some((use) => isUseOf(use, type))));
   if (deleted.size > 0) {
     markLibraryPersonalitiesDeleted(app.storage, [...deleted]);
     app.show.setState({ fixtureLibrary: fixtureLibrary.filter((type) => !deleted.has(type)) });

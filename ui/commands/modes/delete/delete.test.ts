@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { makeList } from '../../../../domain/cues/test-lists';
+import type { Personality } from '../../../../domain/fixtures/records';
 import { testFixture } from '../../../../domain/patch/test-records';
 import type { Show } from '../../../../domain/show/records';
 import type { TestApp } from '../../../app/testing';
@@ -219,6 +220,18 @@ describe('deleting', () => {
       'Deleted or cleared 1 item(s). Could not delete Acme spot Basic; the fixture type is used by the current patch or a temporary fixture exchange.',
     );
     expect(app.dialogs.getState().question?.text).toBe(saidBy(app));
+  });
+
+  it('fixture types keeps those that the show knows under another id, and has no undo', () => {
+    const app = createDesk((show) => {
+      for (const type of show.personalities) if (type.id === 'spot') type.sourceUuid = 'U';
+    });
+    const twin = { ...showOf(app).personalities.find(({ id }) => id === 'spot'), id: 'twin' } as Personality;
+    app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: [...fixtureLibrary, twin] }));
+    const { undo } = app.history.getState();
+    remove(app, { personality: ['twin', 'generic-rgbw-5ch'] });
+    expect(app.show.getState().fixtureLibrary).toContain(twin);
+    expect(app.history.getState().undo).toEqual(undo);
   });
 });
 

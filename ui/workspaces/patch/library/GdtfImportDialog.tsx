@@ -1,31 +1,20 @@
 import type { ParsedGdtfFixture, ParsedGdtfMode } from '../../../../domain/gdtf/records';
 import { ItemEditorDialog, Notice } from '../../../shared';
+import { Facts } from './Facts';
+import type { ReviewProps } from './FileImport';
 import { fixtureFacts } from './fixture-facts';
+import { ModeChecks } from './ModeChecks';
 import './library.css';
 
-interface GdtfImportDialogProps {
-  preview: ParsedGdtfFixture;
-  selectedModeIds: readonly string[];
-  /** Why the import was refused. */
-  problem?: string;
-  onSelectedModeIds(ids: string[]): void;
-  onImport(): void;
-  onClose(): void;
-}
-
 /** Shows what a fixture file holds, for the operator to choose the modes that go into the library. */
-export function GdtfImportDialog(props: GdtfImportDialogProps) {
+export function GdtfImportDialog(props: ReviewProps<ParsedGdtfFixture>) {
   const { preview, selectedModeIds, problem, onSelectedModeIds, onImport, onClose } = props;
   const { manufacturer, name, thumbnailUrl, thumbnailFileName, modes, wheels, warnings } = preview;
-  const select = (id: string, selected: boolean) => {
-    const others = selectedModeIds.filter((other) => other !== id);
-    onSelectedModeIds(selected ? [...others, id] : others);
-  };
   return (
     <ItemEditorDialog
       title="Import GDTF Fixture"
       subtitle="Preview fixture metadata and select DMX modes to import."
-      className="gdtf-import"
+      className="type-import"
       onClose={onClose}
       onSubmit={(event) => {
         event.preventDefault();
@@ -40,27 +29,12 @@ export function GdtfImportDialog(props: GdtfImportDialogProps) {
             <figcaption>{thumbnailFileName}</figcaption>
           </figure>
         )}
-        <dl className="facts">
-          {fixtureFacts(preview).map(([label, value]) => (
-            <div key={label}>
-              <dt>{label}</dt>
-              <dd title={value}>{value || '-'}</dd>
-            </div>
-          ))}
-        </dl>
+        <Facts of={fixtureFacts(preview)} />
       </section>
       <div className="import-choice">
         <section>
           <h3>DMX Modes</h3>
-          {modes.map((mode, place) => (
-            <ModeCheck
-              // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes, and names may repeat
-              key={place}
-              mode={mode}
-              checked={selectedModeIds.includes(mode.id)}
-              onChange={(selected) => select(mode.id, selected)}
-            />
-          ))}
+          <ModeChecks modes={modes.map(describeMode)} selectedIds={selectedModeIds} onSelect={onSelectedModeIds} />
           {problem && <Notice tone="error">{problem}</Notice>}
         </section>
         <section>
@@ -75,7 +49,7 @@ export function GdtfImportDialog(props: GdtfImportDialogProps) {
         <section>
           <h3>Wheels</h3>
           {wheels.length === 0 && <p className="caption">No wheels found.</p>}
-          <ul className="wheels">
+          <ul className="import-notes">
             {wheels.map((wheel, place) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes, and names may repeat
               <li key={place}>
@@ -89,23 +63,15 @@ export function GdtfImportDialog(props: GdtfImportDialogProps) {
   );
 }
 
-interface ModeCheckProps {
-  mode: ParsedGdtfMode;
-  checked: boolean;
-  onChange(checked: boolean): void;
-}
-
 const namedAttributes = 8;
 
-function ModeCheck({ mode: { name, footprint, attributes }, checked, onChange }: ModeCheckProps) {
+function describeMode({ id, name, footprint, attributes }: ParsedGdtfMode) {
   const more = attributes.length - namedAttributes;
   const names = attributes.slice(0, namedAttributes).join(', ') || 'No attributes';
-  return (
-    <label className="mode-check">
-      <input type="checkbox" checked={checked} onChange={(event) => onChange(event.currentTarget.checked)} />
-      <b>{name}</b>
-      <span>{`${footprint}ch - ${attributes.length} ${attributes.length === 1 ? 'attribute' : 'attributes'}`}</span>
-      <span className="caption">{more > 0 ? `${names}, +${more} more` : names}</span>
-    </label>
-  );
+  return {
+    id,
+    name,
+    summary: `${footprint}ch - ${attributes.length} ${attributes.length === 1 ? 'attribute' : 'attributes'}`,
+    attributes: more > 0 ? `${names}, +${more} more` : names,
+  };
 }

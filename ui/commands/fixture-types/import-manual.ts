@@ -1,0 +1,37 @@
+import { keepPersonalityIds } from '../../../domain/fixtures/library';
+import { type ManualImportResult, parseFixtureManual } from '../../../domain/fixtures/manuals/manual';
+import { createPersonalitiesFromManual } from '../../../domain/fixtures/manuals/personalities';
+import type { App } from '../../app/app';
+import { readPdfManualText } from '../../app/files/pdf-manual';
+import { savePersonalities } from './save';
+import { closeTypeImport, loadTypes, typeImport } from './type-import';
+
+/** The manual whose fixture the operator is about to import. */
+export const manualImport = typeImport<ManualImportResult>();
+
+export const loadPdfManual = (app: App, file: File) =>
+  loadTypes(manualImport(app), file.name, async () => {
+    const { text, pages } = await readPdfManualText(app, file);
+    const manual = parseFixtureManual(file.name, text, pages);
+    if (manual.modes.length > 0) return manual;
+    throw new Error(manual.warnings[0] ?? 'No DMX modes were found in this PDF manual.');
+  });
+
+/** Takes the chosen modes into the library. What stands in the way is said in the dialog. */
+export function importManualModes(app: App): boolean {
+  const { preview, selectedModes } = manualImport(app).getState();
+  if (!preview) return false;
+  const refuse = (problem: string) => {
+    manualImport(app).setState({ problem });
+    return false;
+  };
+  const chosen = createPersonalitiesFromManual(preview).filter(({ id }) => selectedModes.includes(id));
+  if (chosen.length === 0) return refuse('Select at least one PDF manual DMX mode to import.');
+  if (!savePersonalities(app, keepPersonalityIds(app.show.getState().fixtureLibrary, chosen))) {
+    return refuse('The selected PDF modes do not contain any controllable DMX attributes.');
+  }
+  const count = chosen.length === 1 ? '1 PDF manual personality' : `${chosen.length} PDF manual personalities`;
+  app.status.say(`Imported ${count} for ${preview.manufacturer} ${preview.model}`);
+  closeTypeImport(manualImport(app));
+  return true;
+}

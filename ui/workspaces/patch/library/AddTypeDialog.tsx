@@ -1,0 +1,24 @@
+import { Dialog, EmptyState, Key } from '../../../shared';
+import { ImportGdtfKey } from './ImportGdtfKey';
+import { ImportManualKey } from './ImportManualKey';
+
+/** The ways in which a fixture type comes into the library. */
+export function AddTypeDialog({ onClose }: { onClose(): void }) {
+  return (
+    <Dialog
+      title="Add Fixture Type"
+      subtitle="Add a fixture type to the library from a builder or GDTF import."
+      onClose={onClose}
+      actions={<Key onClick={onClose}>Cancel</Key>}
+    >
+      <EmptyState
+        title="Add to fixture library"
+        body="Create a custom fixture type or import a GDTF profile. Nothing is patched into the show from this view."
+      />
+      <div className="import-keys">
+        <ImportManualKey onChoose={onClose} />
+        <ImportGdtfKey onChoose={onClose} />
+      </div>
+    </Dialog>
+  );
+}

@@ -1,0 +1,216 @@
+import { ChevronRight, Search } from 'lucide-react';
+import { useEffect, useMemo, useState } from 'react';
+import type { Personality } from '../../../../domain/fixtures/records';
+import { countPatched, listTypeUses } from '../../../../domain/fixtures/uses';
+import { useApp } from '../../../app/context';
+import { useSlice } from '../../../app/store';
+import { markForDelete } from '../../../commands/modes/delete/marks';
+import { useModeMarks } from '../../../commands/modes/use-marks';
+import {
+  Cell,
+  type Column,
+  classes,
+  EmptyState,
+  Icon,
+  Key,
+  Row,
+  RowsInSight,
+  rowHeight,
+  Select,
+  Table,
+} from '../../../shared';
+import { FixtureThumbnail } from '../FixtureThumbnail';
+import { libraryManufacturers } from '../picker-modes';
+import {
+  footprintRange,
+  type LibraryRow,
+  type LibraryView,
+  libraryRows,
+  listedFixtures,
+  searchableFixtures,
+  sourceOf,
+} from './library-rows';
+import './library.css';
+
+interface FixtureLibraryProps {
+  /** It lasts while other tabs are open. */
+  view: LibraryView;
+  onView(view: LibraryView): void;
+  onPatch(mode: Personality): void;
+}
+
+/** Every fixture that can be patched; an open one shows its modes. */
+export function FixtureLibrary({ view, onView, onPatch }: FixtureLibraryProps) {
+  const app = useApp();
+  const library = useSlice(app.show, ({ fixtureLibrary }) => fixtureLibrary);
+  const fixtures = useSlice(app.show, ({ show }) => show.fixtures);
+  const personalities = useSlice(app.show, ({ show }) => show.personalities);
+  const fixtureExchanges = useSlice(app.show, ({ show }) => show.fixtureExchanges);
+  const isDeleting = useSlice(app.modes, ({ globalMode }) => globalMode === 'delete');
+  const marks = useModeMarks('personality');
+  const [region, setRegion] = useState<HTMLElement | null>(null);
+
+  const all = useMemo(() => searchableFixtures(library), [library]);
+  const manufacturers = useMemo(() => libraryManufacturers(library), [library]);
+  // The last fixture of a manufacturer may have been deleted.
+  const manufacturer = manufacturers.includes(view.manufacturer) ? view.manufacturer : '';
+  const { search, open } = view;
+  const listed = useMemo(() => listedFixtures(all, { search, manufacturer }), [all, search, manufacturer]);
+  const rows = useMemo(() => libraryRows(listed, open), [listed, open]);
+  const uses = useMemo(
+    () => listTypeUses({ fixtures, personalities, fixtureExchanges }),
+    [fixtures, personalities, fixtureExchanges],
+  );
+  const modeCount = listed.reduce((sum, fixture) => sum + fixture.personalities.length, 0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another list begins at its top
+  useEffect(() => void region?.scrollTo({ top: 0 }), [region, search, manufacturer]);
+
+  const toggle = (id: string) => {
+    const others = new Set(open);
+    if (!others.delete(id)) others.add(id);
+    onView({ ...view, open: others });
+  };
+
+  return (
+    <>
+      <div className="toolbar library-filters">
+        <label>
+          <Icon of={Search} />
+          <input
+            className="input"
+            type="search"
+            aria-label="Search"
+            placeholder="Manufacturer, fixture, profile, revision"
+            value={search}
+            onChange={(event) => onView({ ...view, search: event.currentTarget.value })}
+          />
+        </label>
+        <Select
+          aria-label="Manufacturer"
+          value={manufacturer}
+          options={[
+            { value: '', label: 'All manufacturers' },
+            ...manufacturers.map((name) => ({ value: name, label: name })),
+          ]}
+          onChange={(name) => onView({ ...view, manufacturer: name })}
+        />
+        <p>{`${counted(listed.length, 'fixture')} · ${counted(modeCount, 'mode')}`}</p>
+      </div>
+      <div ref={setRegion} className="table-region goes-on">
+        <Table label="Fixture Library" className="library-table" columns={columns} aria-rowcount={rows.length + 1}>
+          <RowsInSight region={region} count={rows.length} heights={[rowHeight()]}>
+            {(place) => {
+              const row = rows[place] as LibraryRow;
+              const modes = row.mode ? [row.mode] : row.fixture.personalities;
+              return (
+                <TypeRow
+                  key={row.mode?.id ?? row.fixture.id}
+                  {...row}
+                  place={place}
+                  isOpen={open.has(row.fixture.id)}
+                  patched={countPatched(uses, modes)}
+                  isDeleting={isDeleting}
+                  isMarked={modes.some(({ id }) => marks(id).deleteMarked)}
+                  onToggle={() => toggle(row.fixture.id)}
+                  onPatch={onPatch}
+                />
+              );
+            }}
+          </RowsInSight>
+        </Table>
+        {rows.length === 0 && (
+          <EmptyState
+            title="No fixture types"
+            body="Import a GDTF file or create a custom fixture type from Add Fixture Type."
+          />
+        )}
+      </div>
+    </>
+  );
+}
+
+const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`;
+
+interface TypeRowProps extends LibraryRow {
+  /** Among the rows of the table. */
+  place: number;
+  isOpen: boolean;
+  patched: number;
+  isDeleting: boolean;
+  isMarked: boolean;
+  onToggle(): void;
+  onPatch(mode: Personality): void;
+}
+
+function TypeRow({ fixture, mode, place, isOpen, patched, isDeleting, isMarked, onToggle, onPatch }: TypeRowProps) {
+  const app = useApp();
+  const modes = mode ? [mode] : fixture.personalities;
+  const press = () => {
+    if (isDeleting)
+      markForDelete(
+        app,
+        'personality',
+        modes.map(({ id }) => id),
+      );
+    else if (!mode) onToggle();
+  };
+  return (
+    <Row
+      className={classes(isOpen && 'open', mode ? 'library-mode' : 'library-fixture')}
+      data-place={place}
+      target={isDeleting}
+      deleteMarked={isMarked}
+      onClick={press}
+    >
+      <Cell className="library-image">{!mode && <FixtureThumbnail personality={fixture.representative} />}</Cell>
+      <Cell>{!mode && fixture.manufacturer}</Cell>
+      <Cell className="library-name">
+        {mode ? (
+          mode.mode
+        ) : (
+          // The press goes on to the row.
+          <button type="button" aria-expanded={isOpen}>
+            <Icon of={ChevronRight} />
+            <b>{fixture.model}</b>
+          </button>
+        )}
+      </Cell>
+      <Cell className="library-profile">{mode ? 'DMX personality' : counted(modes.length, 'mode')}</Cell>
+      <Cell figure>{footprintRange(modes)}</Cell>
+      <Cell figure className={patched === 0 ? 'none' : undefined}>
+        {patched}
+      </Cell>
+      <Cell className="library-source">{sourceOf(mode ?? fixture.representative)}</Cell>
+      <Cell>
+        <Key
+          title={patchTitle(mode, isOpen)}
+          disabled={isDeleting || (!mode && isOpen)}
+          onClick={(event) => {
+            event.stopPropagation();
+            if (mode) onPatch(mode);
+            else onToggle();
+          }}
+        >
+          Patch
+        </Key>
+      </Cell>
+    </Row>
+  );
+}
+
+function patchTitle(mode: Personality | undefined, isOpen: boolean): string {
+  if (mode) return `Patch ${mode.mode}`;
+  return isOpen ? 'Choose a personality below to patch' : 'Expand to choose a personality to patch';
+}
+
+const columns: readonly Column[] = [
+  { heading: <span className="library-image">Image</span>, width: 56 },
+  { heading: 'Manufacturer', width: '16%' },
+  { heading: 'Fixture' },
+  { heading: <span className="library-profile">Profile</span>, width: 136 },
+  { heading: 'Footprint', figure: true, width: 96 },
+  { heading: 'Patched', figure: true, width: 76 },
+  { heading: <span className="library-source">Source</span>, width: 132 },
+  { heading: 'Actions', width: 88 },
+];
