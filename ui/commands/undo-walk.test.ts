@@ -227,7 +227,10 @@ test('and so it is with two windows on one show', { timeout: 20_000 + steps * 10
     }
     await pass(clock, pick([0, 0, 20, 100, 700]));
   }
-  await pass(clock, 1000);
+  // What moves is always some milliseconds ahead in the window that moves it.
+  runShowCueCommand(first, 'songs', 'stop', 'song');
+  for (const { id } of showOf(first).cueLists) lists.pauseCueList(first, id);
+  await pass(clock, 12_000);
   expect(observe(second)).toEqual(observe(first));
 });
 
