@@ -2,11 +2,11 @@ import { createHash, timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { clampNumber } from '../../../domain/core/numbers';
-import { asList, asText, roundOr } from '../../../domain/core/read';
+import { asList, asText } from '../../../domain/core/read';
 import { messageOf } from '../../../domain/core/text';
 import type { ControlApiStatus } from '../../bridge/channels';
 import { type Clock, systemClock, wait } from '../../output/clock';
+import { portOr } from '../port';
 import type { SendAction } from './action-relay';
 import { EventStreams } from './event-streams';
 import { answer, answerJson, readBody } from './messages';
@@ -56,7 +56,7 @@ export interface ControlApiServerOptions {
 
 export const tokenHash = (token: string) => createHash('sha256').update(token).digest('hex');
 
-export const portOf = (value: unknown) => clampNumber(roundOr(value, 31889), 1024, 65535);
+export const portOf = (value: unknown) => portOr(value, 31889);
 
 /** Lets other programs read the state and ask for actions. What an action does is the primary window's matter. */
 export function createControlApiServer(options: ControlApiServerOptions) {

@@ -1,6 +1,5 @@
 import { join } from 'node:path';
-import { clampNumber } from '../../../domain/core/numbers';
-import { asObject, roundOr } from '../../../domain/core/read';
+import { asObject } from '../../../domain/core/read';
 import { messageOf } from '../../../domain/core/text';
 import { events } from '../../bridge/channels';
 import type { RequestHandlers } from '../../bridge/requests';
@@ -10,6 +9,7 @@ import type { RuntimeShutdown } from '../../runtime-shutdown';
 import { savePrivateConfig } from '../../settings/json-config';
 import { loadServiceSettings, oscDefaults } from '../../settings/service-settings';
 import type { Windows } from '../../windows/windows';
+import { portOr } from '../port';
 import { createOscServer } from './osc-server';
 
 export interface OscOptions {
@@ -73,9 +73,4 @@ export function createOsc({ userData, windows, shutdown, openSocket }: OscOption
       inTurn(() => server.configure(config)).catch((error) => console.warn('Could not start the OSC server:', error));
     },
   };
-}
-
-/** The operator names a port; only the file can leave it open. */
-function portOr(value: unknown, fallback: number): number {
-  return clampNumber(roundOr(value, fallback), 1024, 65535);
 }
