@@ -31,6 +31,8 @@ export function useFixtureDrag(isEnabled: boolean, onStart: () => void) {
   };
   const handlers = {
     onPointerDown(event: PointerEvent) {
+      // The next press is one of its own, however soon it comes.
+      isClickOfDrag.current = false;
       const block = closest(event.target, '[data-fixture]');
       if (!isEnabled || event.button !== 0 || !block) return;
       block.setPointerCapture(event.pointerId);
