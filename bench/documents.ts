@@ -24,6 +24,12 @@ await until(`document.body.innerText.includes('Opened Touring show')`);
 print('open', performance.now() - opening, 'ms');
 await rename('first');
 await rename('later');
+await press('Show', '.show-drawer');
+await press('New Show');
+await press('Save First'); setInterval(async () => console.log((await evaluate<string>('document.body.innerText')).replaceAll('\n', '/').slice(0, 1500)), 8000);
+await until(`document.body.innerText.includes('Created new show')`);
+await evaluate(`document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, bubbles: true }))`);
+await rename('undone');
 print('page.longest', await evaluate<number>('longest'), 'ms');
 await end();
 
@@ -57,7 +63,7 @@ function copyAutosaves(target: string): void {
   mkdirSync(target, { recursive: true });
   const names = readdirSync(source).filter((name) => /^(changes-.*|places|current\.json)$/.test(name));
   for (const name of names) {
-    const copy = name === 'current.json' ? linkSync : copyFileSync;
+    const copy = name.endsWith('.log') || name === 'places' ? copyFileSync : linkSync;
     try {
       copy(join(source, name), join(target, name));
     } catch {
@@ -68,6 +74,11 @@ function copyAutosaves(target: string): void {
 
 /** The name under which the next start would offer what was left. */
 async function findShow(place: string): Promise<string | undefined> {
+  // The log names the very file beside it.
+  for (const name of readdirSync(join(place, 'autosaves')).filter((name) => name.endsWith('.show'))) {
+    rmSync(join(userData, 'autosaves', name), { force: true });
+    linkSync(join(place, 'autosaves', name), join(userData, 'autosaves', name));
+  }
   const store = new DocumentStore(place);
   await store.recover();
   const [version] = await store.listAutosaves(undefined);

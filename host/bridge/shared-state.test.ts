@@ -11,7 +11,12 @@ it('knows the show before the present one, so that undo needn’t bring a large 
     encodeShow: () => Promise.reject(new Error()),
     recover: async () => {},
   };
-  const log = { append: async () => {}, beginAfter() {} };
+  const brought: string[] = [];
+  const log = {
+    append: async () => {},
+    beginAfter() {},
+    beginWith: async (_: object, show: Uint8Array) => void brought.push(new TextDecoder().decode(show)),
+  };
   const state = new SharedState(() => [], documents, log, { exist: false });
   const offer = (origin: string) => {
     const show = new JsonBytes(new TextEncoder().encode(origin));
@@ -26,6 +31,7 @@ it('knows the show before the present one, so that undo needn’t bring a large 
   // Undo, redo, undo.
   expect([take('tour'), take('other'), take('tour')]).toEqual([true, true, true]);
   expect(begun).toEqual(['tour', 'other', 'tour', 'other', 'tour']);
+  expect(brought).toEqual(['tour', 'other', 'tour']);
   offer('third');
   expect([take('third'), take('other'), take('tour')]).toEqual([true, false, true]);
 });

@@ -227,6 +227,18 @@ describe('autosaves', () => {
     await next.append({ origin, revision: 2, unsaved: true }, edit('Older', 'opened'));
     await next.append({ origin: 'new', revision: 3, unsaved: false, source: null });
     expect((await restart())[0]).toEqual(['current', 'Edited']);
+
+    // Undo brought an earlier show back, whose file was saved since, and the change that comes with it.
+    const last = new ChangeLog(join(userData, 'autosaves'), async () => 0);
+    await last.forget(7);
+    await last.beginWith({ origin: 'back', revision: 8 }, encode(makeShow({ name: 'As it began', id: 'back' })));
+    const since = { change: { fields: { filling: { value: 'since' } } } };
+    await last.append({ origin: 'back', revision: 8, unsaved: true }, { showChange: encode({ id: 'back', ...since }) });
+    await last.append({ origin: 'back', revision: 9, unsaved: true }, edit('Edited after undo', 'back'));
+    await last.forget(7);
+    expect((await restart())[0]).toEqual(['current', 'Edited after undo']);
+    expect(JSON.parse(await readFile(join(userData, 'autosaves', 'current.json'), 'utf8')).filling).toBe('since');
+    expect((await readdir(join(userData, 'autosaves'))).filter((name) => name.startsWith('changes-'))).toEqual([]);
   });
 
   it('keeps new snapshots when the clock was set back', async () => {
