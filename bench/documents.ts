@@ -26,7 +26,7 @@ await rename('first');
 await rename('later');
 await press('Show', '.show-drawer');
 await press('New Show');
-await press('Save First'); setInterval(async () => console.log((await evaluate<string>('document.body.innerText')).replaceAll('\n', '/').slice(0, 1500)), 8000);
+await press('Save First');
 await until(`document.body.innerText.includes('Created new show')`);
 await evaluate(`document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, bubbles: true }))`);
 await rename('undone');
