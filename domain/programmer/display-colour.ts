@@ -1,20 +1,26 @@
-import { cmyToRgbPercent, type RgbPercent } from '../core/colour';
+import type { RgbPercent } from '../core/colour';
 import { clampPercent } from '../core/numbers';
 import type { DmxFrame } from '../engine/records';
 import { colourMixingKeys, subtractiveColourKeys } from '../fixtures/attributes';
 import { channelFunctionDmxRange } from '../fixtures/channel-functions';
-import type { Attribute } from '../fixtures/records';
+import type { Attribute, Personality } from '../fixtures/records';
 import { dmxBreakOf } from '../fixtures/shared-channels';
 import {
   applyColourTemperatureTint,
-  type ColourTemperatureKind,
+  type ColourTemperatureFilter,
   classifyColourTemperature,
 } from '../palettes/colour-temperature';
 import { fixtureBreakAddress } from '../patch/break-address';
 import type { Fixture } from '../patch/records';
 import type { Show } from '../show/records';
 import { fixturePersonality } from '../show/show-index';
-import { colourFromDmx, intensityFromDmx, type ReadPercent } from '../visualiser/light-from-dmx';
+import {
+  colouredSlots,
+  colourFromDmx,
+  intensityFromDmx,
+  isCalledMaster,
+  type ReadPercent,
+} from '../visualiser/light-from-dmx';
 
 /** What a lamp looks like. */
 export interface DisplayColour {
@@ -24,39 +30,6 @@ export interface DisplayColour {
   colour: string;
   /** 0 to 100. */
   intensity: number;
-}
-
-interface Filter {
-  kind: ColourTemperatureKind;
-  attribute: Attribute;
-  min: number;
-  max: number;
-}
-
-interface Roles {
-  mixing: ReadonlyMap<string, Attribute>;
-  filters: readonly Filter[];
-  dimmers: readonly Attribute[];
-}
-
-const roles = new WeakMap<readonly Attribute[], Roles>();
-
-/** Which attributes make the light, worked out once for each fixture type. */
-function rolesOf(attributes: readonly Attribute[]): Roles {
-  let found = roles.get(attributes);
-  if (!found) {
-    const filters = attributes.flatMap((attribute) => {
-      const kind = classifyColourTemperature(attribute);
-      return kind ? [{ kind, attribute, ...attributeRange(attribute) }] : [];
-    });
-    found = {
-      mixing: new Map(attributes.filter(({ key }) => colourMixingKeys.has(key)).map((own) => [own.key, own])),
-      filters,
-      dimmers: attributes.filter(({ group, channel }) => group === 'intensity' && channel > 0),
-    };
-    roles.set(attributes, found);
-  }
-  return found;
 }
 
 /** In percent: the part of the channel that belongs to the attribute. */
@@ -75,7 +48,7 @@ export function computeDisplayColour(
   fallback: readonly Attribute[] = noAttributes,
   masterDimmerChannel?: number | null,
 ): DisplayColour {
-  return describe([lightOf(read, attributes, fallback, masterDimmerChannel)]);
+  return describe([new LampLight(attributes, fallback, masterDimmerChannel).read(read)]);
 }
 
 /** What the lamp of a fixture does on the wire, grand master and blackout included; over all cells when it has some. */
@@ -84,89 +57,149 @@ export function computeFixtureDisplayColour(
   frames: ReadonlyMap<number, DmxFrame>,
   fixture: Fixture,
 ): DisplayColour {
-  const { attributes, segments = [] } = fixturePersonality(show, fixture);
   const read = (attribute: Attribute) => {
     const start = attribute.channel > 0 ? fixtureBreakAddress(fixture, dmxBreakOf(attribute)) : undefined;
     const level = start && frames.get(start.universe)?.channels[start.address + attribute.channel - 2];
     return level === undefined ? attribute.homeValue : (level / 255) * 100;
   };
-  if (segments.length === 0) return computeDisplayColour(read, attributes);
-  return describe(segments.map((cell) => lightOf(read, cell.attributes, attributes, cell.masterDimmerChannel)));
+  return describe(lampLights(fixturePersonality(show, fixture)).map((light) => light.read(read)));
 }
 
-interface Light extends RgbPercent {
-  intensity: number;
+const known = new WeakMap<Personality, readonly LampLight[]>();
+
+/** The light of each cell, or the one light of a fixture without cells; worked out once for each fixture type. */
+export function lampLights(personality: Personality): readonly LampLight[] {
+  let lights = known.get(personality);
+  if (!lights) {
+    const { attributes, segments = [] } = personality;
+    const cells = segments.map((cell) => new LampLight(cell.attributes, attributes, cell.masterDimmerChannel));
+    lights = cells.length > 0 ? cells : [new LampLight(attributes)];
+    known.set(personality, lights);
+  }
+  return lights;
 }
 
-function lightOf(
-  read: ReadPercent,
-  attributes: readonly Attribute[],
-  fallback: readonly Attribute[],
-  masterDimmerChannel?: number | null,
-): Light {
-  const own = rolesOf(attributes);
-  const shared = rolesOf(fallback);
-  const dimmers = [
-    ...own.dimmers,
-    ...shared.dimmers.filter(({ channel }) => !own.dimmers.some((dimmer) => dimmer.channel === channel)),
-  ];
-  const isMaster = masterDimmerTest(shared, masterDimmerChannel);
-  const factor = dimmers.length > 0 ? intensityFromDmx(dimmers, read, isMaster) / 100 : 1;
+/**
+ * The colour and brightness of a fixture, or of one cell, which falls back on what its fixture has for all cells. It is
+ * filled anew by every reading, so that thousands of lamps can change in every frame.
+ */
+export class LampLight implements RgbPercent {
+  /** Percent, dimmers included. */
+  red = 0;
+  green = 0;
+  blue = 0;
+  intensity = 0;
+  private readonly dimmers: readonly Attribute[];
+  private readonly masters: ReadonlySet<Attribute>;
+  private readonly isMaster = (attribute: Attribute) => this.masters.has(attribute);
+  private readonly mixing: ReturnType<typeof mixingAttributes> | undefined;
+  private readonly isSubtractive: boolean;
+  private readonly filters: readonly Filter[];
+  private readonly wheels: readonly Attribute[];
+  private readonly sharedWheels: readonly Attribute[];
 
-  const { mixing } = own.mixing.size > 0 ? own : shared;
-  const kinds = new Set(own.filters.map(({ kind }) => kind));
-  const filters = [...own.filters, ...shared.filters.filter(({ kind }) => !kinds.has(kind))];
-  const wheel = colourFromDmx(attributes, read) ?? colourFromDmx(fallback, read);
-  const mixed = mixing.size > 0 ? mixLight(mixing, read) : openWhite;
-  const isLeftToTheWheel = wheel && !isSubtractive(mixing) && mixed.red + mixed.green + mixed.blue === 0;
-  const seen = throughFilter(isLeftToTheWheel ? openWhite : mixed, wheel ?? openWhite);
-  const { red, green, blue } = applyColourTemperatureTint(
-    { red: seen.red * factor, green: seen.green * factor, blue: seen.blue * factor },
-    filters.map(({ attribute, ...filter }) => ({ ...filter, value: read(attribute) })),
-  );
-  const largest = Math.max(red, green, blue);
-  const scale = largest > 100 ? 100 / largest : 1;
-  const intensity = dimmers.length > 0 ? factor * 100 : Math.min(100, largest);
-  return { red: red * scale, green: green * scale, blue: blue * scale, intensity };
+  constructor(
+    own: readonly Attribute[],
+    shared: readonly Attribute[] = noAttributes,
+    masterDimmerChannel?: number | null,
+  ) {
+    const ownDimmers = own.filter(isDimmer);
+    const sharedDimmers = shared.filter(isDimmer);
+    const isOwn = ({ channel }: Attribute) => ownDimmers.some((dimmer) => dimmer.channel === channel);
+    this.dimmers = [...ownDimmers, ...sharedDimmers.filter((dimmer) => !isOwn(dimmer))];
+    this.masters = new Set(this.dimmers.filter(masterDimmerTest(sharedDimmers, masterDimmerChannel)));
+    const mixing = [own, shared].find((list) => list.some(({ key }) => colourMixingKeys.has(key)));
+    this.mixing = mixing && mixingAttributes(mixing);
+    this.isSubtractive = mixing?.some(({ key }) => subtractiveColourKeys.has(key)) ?? false;
+    const ownFilters = own.flatMap(findFilter);
+    const kinds = new Set(ownFilters.map(({ kind }) => kind));
+    this.filters = [...ownFilters, ...shared.flatMap(findFilter).filter(({ kind }) => !kinds.has(kind))];
+    this.wheels = own.filter((attribute) => colouredSlots(attribute).length > 0);
+    this.sharedWheels = shared.filter((attribute) => colouredSlots(attribute).length > 0);
+  }
+
+  /** What it is read from. */
+  get attributes(): Attribute[] {
+    const filters = this.filters.map(({ attribute }) => attribute);
+    const mixing = Object.values(this.mixing ?? {}).filter((attribute) => attribute !== undefined);
+    return [...this.dimmers, ...mixing, ...filters, ...this.wheels, ...this.sharedWheels];
+  }
+
+  read(read: ReadPercent): this {
+    const factor = this.dimmers.length > 0 ? intensityFromDmx(this.dimmers, read, this.isMaster) / 100 : 1;
+    const wheel = colourFromDmx(this.wheels, read) ?? colourFromDmx(this.sharedWheels, read);
+    if (this.mixing) this.mix(this.mixing, read);
+    else this.set(100, 100, 100);
+    if (wheel) {
+      const isLeftToTheWheel = !this.isSubtractive && this.red + this.green + this.blue === 0;
+      if (isLeftToTheWheel) this.set(100, 100, 100);
+      this.set((this.red * wheel.red) / 100, (this.green * wheel.green) / 100, (this.blue * wheel.blue) / 100);
+    }
+    this.set(this.red * factor, this.green * factor, this.blue * factor);
+    for (const filter of this.filters) {
+      filter.value = read(filter.attribute);
+      if (filter.value <= filter.min) continue;
+      const { red, green, blue } = applyColourTemperatureTint(this, [filter]);
+      this.set(red, green, blue);
+    }
+    const largest = Math.max(this.red, this.green, this.blue);
+    const scale = largest > 100 ? 100 / largest : 1;
+    this.set(this.red * scale, this.green * scale, this.blue * scale);
+    this.intensity = this.dimmers.length > 0 ? factor * 100 : Math.min(100, largest);
+    return this;
+  }
+
+  private mix(mixing: ReturnType<typeof mixingAttributes>, read: ReadPercent): void {
+    const white = levelOf(mixing.white, read);
+    const amber = levelOf(mixing.amber, read);
+    const uv = levelOf(mixing.uv, read);
+    const isSubtractive = this.isSubtractive;
+    const red = isSubtractive ? 100 - levelOf(mixing.cyan, read) : levelOf(mixing.red, read);
+    const green = isSubtractive ? 100 - levelOf(mixing.magenta, read) : levelOf(mixing.green, read);
+    const blue = isSubtractive ? 100 - levelOf(mixing.yellow, read) : levelOf(mixing.blue, read);
+    this.set(red + white + amber + 0.35 * uv, green + white + 0.55 * amber, blue + white + uv);
+  }
+
+  private set(red: number, green: number, blue: number): void {
+    this.red = red;
+    this.green = green;
+    this.blue = blue;
+  }
 }
 
-const openWhite: RgbPercent = { red: 100, green: 100, blue: 100 };
+const levelOf = (attribute: Attribute | undefined, read: ReadPercent) => (attribute ? read(attribute) : 0);
 
-const isSubtractive = (mixing: ReadonlyMap<string, Attribute>) =>
-  [...subtractiveColourKeys].some((key) => mixing.has(key));
-
-function mixLight(mixing: ReadonlyMap<string, Attribute>, read: ReadPercent): RgbPercent {
-  const level = (key: string) => {
-    const attribute = mixing.get(key);
-    return attribute ? read(attribute) : 0;
-  };
-  const [white, amber, uv] = [level('white'), level('amber'), level('uv')];
-  const base = isSubtractive(mixing)
-    ? cmyToRgbPercent(level('cyan'), level('magenta'), level('yellow'))
-    : { red: level('red'), green: level('green'), blue: level('blue') };
+function mixingAttributes(attributes: readonly Attribute[]) {
+  const find = (wanted: string) => attributes.findLast(({ key }) => key === wanted);
   return {
-    red: base.red + white + amber + 0.35 * uv,
-    green: base.green + white + 0.55 * amber,
-    blue: base.blue + white + uv,
+    ...{ red: find('red'), green: find('green'), blue: find('blue') },
+    ...{ cyan: find('cyan'), magenta: find('magenta'), yellow: find('yellow') },
+    ...{ white: find('white'), amber: find('amber'), uv: find('uv') },
   };
 }
 
-const throughFilter = (light: RgbPercent, filter: RgbPercent): RgbPercent => ({
-  red: (light.red * filter.red) / 100,
-  green: (light.green * filter.green) / 100,
-  blue: (light.blue * filter.blue) / 100,
-});
+interface Filter extends ColourTemperatureFilter {
+  attribute: Attribute;
+}
+
+function findFilter(attribute: Attribute): Filter[] {
+  const kind = classifyColourTemperature(attribute);
+  return kind ? [{ kind, attribute, value: 0, ...attributeRange(attribute) }] : [];
+}
+
+const isDimmer = ({ group, channel }: Attribute) => group === 'intensity' && channel > 0;
 
 /** Without a choice of its own, a cell is dimmed by what all cells share, and a fixture by what is called a master. */
-function masterDimmerTest({ dimmers: shared }: Roles, channel: number | null | undefined) {
+function masterDimmerTest(shared: readonly Attribute[], channel: number | null | undefined) {
   if (channel === null) return () => false;
   if (channel !== undefined) return (attribute: Attribute) => attribute.channel === channel;
-  return shared.length > 0 ? (attribute: Attribute) => shared.includes(attribute) : undefined;
+  return shared.length > 0 ? (attribute: Attribute) => shared.includes(attribute) : isCalledMaster;
 }
 
 /** The mean of all cells. */
-function describe(lights: readonly Light[]): DisplayColour {
-  const mean = (key: keyof Light) => lights.reduce((sum, light) => sum + light[key], 0) / lights.length;
+function describe(lights: readonly LampLight[]): DisplayColour {
+  const mean = (key: 'red' | 'green' | 'blue' | 'intensity') =>
+    lights.reduce((sum, light) => sum + light[key], 0) / lights.length;
   const [red, green, blue, intensity] = [mean('red'), mean('green'), mean('blue'), mean('intensity')];
   const css = (factor: number) =>
     `rgb(${[red, green, blue].map((channel) => Math.round(clampPercent(channel * factor) * 2.55)).join(', ')})`;

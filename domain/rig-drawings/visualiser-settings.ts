@@ -1,7 +1,11 @@
+import { memoised } from '../core/identity';
 import { isRecord } from '../core/maps';
 import { clampNumber } from '../core/numbers';
+import { finiteOr, oneOf } from '../core/read';
 import { trimmedText } from '../core/text';
 import type { Fixture, FixtureVisualiserSettings } from '../patch/records';
+import type { UserSetting } from '../show/records';
+import { readShowSetting, type ShowSettingKey } from '../show/settings';
 
 type Gel = NonNullable<FixtureVisualiserSettings['gel']>;
 
@@ -18,6 +22,73 @@ export const gelCatalogue: readonly Required<Gel>[] = [
   { id: 'rosco-r80', name: 'Rosco R80 Primary Blue', colour: '#315ac7' },
   { id: 'rosco-r90', name: 'Rosco R90 Dark Yellow Green', colour: '#7fb448' },
 ];
+
+/** How all 3D views of a show draw. */
+export interface VisualiserSettings {
+  grid: boolean;
+  labels: boolean;
+  beams: boolean;
+  haze: boolean;
+  /** Share of the light that a metre of haze scatters. */
+  hazeDensity: number;
+  beamExposure: number;
+  quality: 'low' | 'medium' | 'high';
+  /** Pixels drawn for each one of the screen, in one direction. */
+  resolution: 0.5 | 1 | 1.5 | 2;
+  /** One beam for each emitter of a fixture's model, in place of one for the fixture. */
+  physicalEmitters: boolean;
+  debug: boolean;
+}
+
+const standardSettings: Readonly<VisualiserSettings> = {
+  grid: true,
+  labels: false,
+  beams: true,
+  haze: true,
+  hazeDensity: 0.018,
+  beamExposure: 1,
+  quality: 'medium',
+  resolution: 1,
+  physicalEmitters: false,
+  debug: false,
+};
+
+/** Whatever is missing or can't be is as usual; numbers that go too far stop at their end. */
+export function normaliseVisualiserSettings(
+  values: Readonly<Partial<Record<keyof VisualiserSettings, unknown>>> = {},
+): VisualiserSettings {
+  const flag = (key: 'grid' | 'labels' | 'beams' | 'haze' | 'physicalEmitters' | 'debug') =>
+    typeof values[key] === 'boolean' ? values[key] : standardSettings[key];
+  return {
+    grid: flag('grid'),
+    labels: flag('labels'),
+    beams: flag('beams'),
+    haze: flag('haze'),
+    hazeDensity: clampNumber(finiteOr(values.hazeDensity, standardSettings.hazeDensity), 0, 0.08),
+    beamExposure: clampNumber(finiteOr(values.beamExposure, standardSettings.beamExposure), 0.05, 2),
+    quality: oneOf(['low', 'medium', 'high'] as const, values.quality, standardSettings.quality),
+    resolution: oneOf([0.5, 1, 1.5, 2] as const, values.resolution, standardSettings.resolution),
+    physicalEmitters: flag('physicalEmitters'),
+    debug: flag('debug'),
+  };
+}
+
+/** The same record as long as the show says the same. */
+export const readVisualiserSettings = memoised((userSettings: readonly UserSetting[]): VisualiserSettings => {
+  const read = (key: ShowSettingKey) => readShowSetting(userSettings, key);
+  return normaliseVisualiserSettings({
+    grid: read('visualiser3dGrid'),
+    labels: read('visualiser3dLabels'),
+    beams: read('visualiser3dBeams'),
+    haze: read('visualiser3dHaze'),
+    hazeDensity: read('visualiser3dHazeDensity'),
+    beamExposure: read('visualiser3dBeamExposure'),
+    quality: read('visualiser3dQuality'),
+    resolution: read('visualiser3dResolution'),
+    physicalEmitters: read('visualiser3dPhysicalEmitters'),
+    debug: read('visualiser3dDebug'),
+  });
+});
 
 /** How the visualisers show a fixture; nothing when everything is as its type says. */
 export function normaliseFixtureVisualiserSettings(value: unknown): FixtureVisualiserSettings | undefined {

@@ -20,6 +20,51 @@ export function turnedMatrix(point: Vector3, angle: number): number[] {
   return [cos, 0, -sin, 0, 0, 1, 0, 0, sin, 0, cos, 0, point.x, point.y, point.z, 1];
 }
 
+/** What `first` does after `second`. */
+export function multiplyMatrices(first: readonly number[], second: readonly number[]): number[] {
+  const product: number[] = [];
+  for (let column = 0; column < 16; column += 4) {
+    for (let row = 0; row < 4; row++) {
+      let sum = 0;
+      for (let step = 0; step < 4; step++) sum += cell(first, step * 4 + row) * cell(second, column + step);
+      product.push(sum);
+    }
+  }
+  return product;
+}
+
+/** The way back, or nothing when the matrix flattens space. */
+export function invertMatrix(matrix: readonly number[]): number[] | undefined {
+  const [x, y, z] = [matrix.slice(0, 3), matrix.slice(4, 7), matrix.slice(8, 11)];
+  const volume = dot(x, cross(y, z));
+  const size = Math.sqrt(dot(x, x) * dot(y, y) * dot(z, z));
+  if (!(Math.abs(volume) > size * 1e-9)) return undefined;
+  const rows = [cross(y, z), cross(z, x), cross(x, y)].map((row) => row.map((value) => value / volume));
+  const columns = [0, 1, 2].flatMap((column) => [...rows.map((row) => cell(row, column)), 0]);
+  const origin = matrix.slice(12, 15);
+  return [...columns, ...rows.map((row) => -dot(row, origin)), 1];
+}
+
+/** Turns about X, Y and Z, in that order, and then moves to the point. */
+export function rotationMatrix(angles: Vector3, point: Vector3 = { x: 0, y: 0, z: 0 }): number[] {
+  const [cx, cy, cz] = [angles.x, angles.y, angles.z].map((angle) => Math.cos(angle / degrees)) as [
+    number,
+    number,
+    number,
+  ];
+  const [sx, sy, sz] = [angles.x, angles.y, angles.z].map((angle) => Math.sin(angle / degrees)) as [
+    number,
+    number,
+    number,
+  ];
+  return [
+    ...[cy * cz, sx * sy * cz + cx * sz, sx * sz - cx * sy * cz, 0],
+    ...[-cy * sz, cx * cz - sx * sy * sz, cx * sy * sz + sx * cz, 0],
+    ...[sy, -sx * cy, cx * cy, 0],
+    ...[point.x, point.y, point.z, 1],
+  ];
+}
+
 export function transformPoint(matrix: readonly number[], point: Vector3): Vector3 {
   const { x, y, z } = point;
   const row = (index: number) =>

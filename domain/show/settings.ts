@@ -22,6 +22,16 @@ const showSettings = {
   pixelMapperAudioInputId: setting(''),
   pixelMapperAudioInputChannel: setting('1'),
   visualiserMode: setting<'2d' | '3d'>('2d', { choices: ['2d', '3d'] }),
+  visualiser3dPhysicalEmitters: setting(false),
+  visualiser3dDebug: setting(false),
+  visualiser3dGrid: setting(true),
+  visualiser3dLabels: setting(false),
+  visualiser3dBeams: setting(true),
+  visualiser3dHaze: setting(true),
+  visualiser3dHazeDensity: setting(0.018),
+  visualiser3dBeamExposure: setting(1),
+  visualiser3dQuality: setting<'low' | 'medium' | 'high'>('medium', { choices: ['low', 'medium', 'high'] }),
+  visualiser3dResolution: setting(1, { choices: [0.5, 1, 1.5, 2] }),
 };
 
 function setting<Value>(standard: Value, more: Omit<Setting<Value>, 'standard'> = {}): Setting<Value> {

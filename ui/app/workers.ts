@@ -1,5 +1,6 @@
 import type { OutputWorker } from '../../domain/engine/client';
 import type { ScriptOrder } from '../../domain/macros/script-messages';
+import type { StageTable, StageTableOrder } from '../../domain/visualiser/stage-tables';
 import type { GdtfReaderWorker } from './files/gdtf-reader';
 import type { WriterWorker } from './files/show-writer';
 import type { FrameSource, SenderWorker } from './output/sending';
@@ -18,6 +19,14 @@ export interface Workers {
   'macro-script': ScriptWorker;
   /** Takes one PDF document apart. */
   'pdf-reader': Worker;
+  /** Gobos and shadows for one 3D view. Without it the page does that. */
+  'stage-tables': StageTablesWorker;
+}
+
+export interface StageTablesWorker {
+  postMessage(order: StageTableOrder, transfer: Transferable[]): void;
+  addEventListener(type: 'message', listener: (event: { data: StageTable }) => void): void;
+  terminate(): void;
 }
 
 export interface ScriptWorker {

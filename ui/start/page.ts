@@ -14,6 +14,7 @@ const workers: { [Name in keyof Workers]: () => Workers[Name] } = {
   'dmx-sender': () => new Worker(new URL('../../workers/dmx-sender.ts', import.meta.url), { type: 'module' }),
   'macro-script': () => new Worker(new URL('../../workers/macro-script.ts', import.meta.url), { type: 'module' }),
   'pdf-reader': () => new Worker(new URL('../../workers/pdf-reader.ts', import.meta.url), { type: 'module' }),
+  'stage-tables': () => new Worker(new URL('../../workers/stage-tables.ts', import.meta.url), { type: 'module' }),
   'gdtf-reader': () => new Worker(new URL('../../workers/gdtf-reader.ts', import.meta.url), { type: 'module' }),
 };
 

@@ -1,0 +1,54 @@
+import { clampNumber } from '../core/numbers';
+import { normaliseIdentityText } from '../core/text';
+import {
+  channelFunctionDmxRange,
+  isChannelFunctionModeActive,
+  isPercentInChannelFunction,
+} from '../fixtures/channel-functions';
+import type { Attribute, ChannelFunction } from '../fixtures/records';
+
+// A channel that does several things has a control with its functions to choose from.
+
+/** The functions that other attributes allow at present, where there is a choice; else nothing. */
+export function functionChoice(
+  attribute: Attribute,
+  attributes: readonly Attribute[],
+  percentOf: (attribute: Attribute) => number,
+): ChannelFunction[] | undefined {
+  const functions = attribute.gdtf?.channelFunctions ?? [];
+  const hasMaster = functions.some(({ modeMaster }) => modeMaster);
+  const active = hasMaster
+    ? functions.filter((own) => isChannelFunctionModeActive(own, attributes, percentOf))
+    : functions;
+  return active.length > 1 || hasMaster ? active : undefined;
+}
+
+export const functionKey = ({ label, dmxFrom, dmxTo }: ChannelFunction) => `${label}:${dmxFrom}:${dmxTo}`;
+
+const functionAt = (attribute: Attribute, functions: readonly ChannelFunction[] = [], value: number) =>
+  functions.find((own) => isPercentInChannelFunction(attribute, own, value));
+
+/** The chosen one, else the one that the value lies in, else the first. */
+export function shownFunction(
+  attribute: Attribute,
+  functions: readonly ChannelFunction[],
+  chosen: string | undefined,
+  value: number,
+): ChannelFunction | undefined {
+  return (
+    functions.find((own) => functionKey(own) === chosen) ?? functionAt(attribute, functions, value) ?? functions[0]
+  );
+}
+
+/** Where a function begins. A gobo stays the same one when it starts to shake. */
+export function valueOfFunction(attribute: Attribute, next: ChannelFunction, value: number): number {
+  const { min, max } = channelFunctionDmxRange(attribute, next);
+  const present = functionAt(attribute, attribute.gdtf?.channelFunctions, value);
+  const own =
+    attribute.group === 'gobo'
+      ? present?.channelSets?.find((set) => isPercentInChannelFunction(attribute, set, value))
+      : undefined;
+  const same =
+    own && next.channelSets?.find((set) => normaliseIdentityText(set.label) === normaliseIdentityText(own.label));
+  return clampNumber(same?.value ?? next.value ?? min, min, max);
+}

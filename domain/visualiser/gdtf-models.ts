@@ -1,0 +1,159 @@
+import { isRecord } from '../core/maps';
+import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { optionalTrimmedText } from '../core/text';
+import type { Personality } from '../fixtures/records';
+import type { GdtfBeam } from '../gdtf/records';
+import { identityMatrix, isMatrix } from '../scene/matrix';
+
+export interface GdtfModelPart {
+  name: string;
+  /** "Geometry", "Axis", "Beam", "GeometryReference" and others. */
+  type: string;
+  /** The name of the body in `models`. */
+  model?: string;
+  /** The name of the part that stands here once more. */
+  reference?: string;
+  beam?: GdtfBeam;
+  /** Column by column, metres, Z up. */
+  matrix: readonly number[];
+  children: readonly GdtfModelPart[];
+}
+
+/** Metres. */
+export interface GdtfModelBody {
+  name: string;
+  width: number;
+  height: number;
+  depth: number;
+  primitiveType?: string;
+  assetFormat?: '3ds' | 'glb';
+  assetDataUrl?: string;
+}
+
+/** The body of a fixture type, as its file describes it. */
+export interface GdtfFixtureModel {
+  parts: readonly GdtfModelPart[];
+  models: readonly GdtfModelBody[];
+  rootGeometry?: string;
+  panGeometry?: string;
+  tiltGeometry?: string;
+  beamGeometry?: string;
+}
+
+const deepestPart = 12;
+/** Files may hold any number of parts; what is past this is left out. */
+const mostParts = 5000;
+const longestAsset = 11_000_000;
+
+const assetPrefixes = {
+  glb: 'data:model/gltf-binary;base64,',
+  '3ds': 'data:application/x-3ds;base64,',
+} as const;
+
+const known = new WeakMap<object, GdtfFixtureModel | null>();
+
+/** Nothing for a type without a body of its own. Unchanged types give the very same model. */
+export function buildGdtfFixtureModel({ metadata }: Pick<Personality, 'metadata'>): GdtfFixtureModel | undefined {
+  if (!metadata) return undefined;
+  let model = known.get(metadata);
+  if (model === undefined) {
+    model = readModel(metadata);
+    known.set(metadata, model);
+  }
+  return model ?? undefined;
+}
+
+function readModel(metadata: NonNullable<Personality['metadata']>): GdtfFixtureModel | null {
+  const parts = readParts(metadata.gdtfGeometries, 1, { left: mostParts });
+  const models = recordsOf(metadata.gdtfModels).flatMap(readBody);
+  if (parts.length === 0 || models.length === 0) return null;
+  return {
+    parts,
+    models,
+    rootGeometry: optionalTrimmedText(metadata.gdtfRootGeometry),
+    panGeometry: optionalTrimmedText(metadata.gdtfPanGeometry),
+    tiltGeometry: optionalTrimmedText(metadata.gdtfTiltGeometry),
+    beamGeometry: optionalTrimmedText(metadata.gdtfBeamGeometry),
+  };
+}
+
+const recordsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
+
+function readParts(list: unknown, depth: number, room: { left: number }): GdtfModelPart[] {
+  if (depth > deepestPart) return [];
+  return recordsOf(list).flatMap((part): GdtfModelPart[] => {
+    room.left -= 1;
+    if (room.left < 0) return [];
+    return [
+      {
+        name: optionalTrimmedText(part.name) ?? 'Geometry',
+        type: optionalTrimmedText(part.type) ?? 'Geometry',
+        model: optionalTrimmedText(part.model),
+        reference: optionalTrimmedText(part.reference),
+        beam: isRecord(part.beam) ? (part.beam as GdtfBeam) : undefined,
+        matrix: isMatrix(part.matrix) ? part.matrix : identityMatrix(),
+        children: readParts(part.children, depth + 1, room),
+      },
+    ];
+  });
+}
+
+function readBody(body: Record<string, unknown>): GdtfModelBody[] {
+  const { width, height, depth, assetFormat, assetDataUrl } = body;
+  const isSize = (value: unknown): value is number => isFiniteNumber(value) && value > 0;
+  if (!isSize(width) || !isSize(height) || !isSize(depth)) return [];
+  const format = assetFormat === 'glb' || assetFormat === '3ds' ? assetFormat : undefined;
+  const hasAsset =
+    format !== undefined &&
+    typeof assetDataUrl === 'string' &&
+    assetDataUrl.length <= longestAsset &&
+    assetDataUrl.startsWith(assetPrefixes[format]);
+  return [
+    {
+      name: optionalTrimmedText(body.name) ?? 'Model',
+      width: clampNumber(width, 0.001, 20),
+      height: clampNumber(height, 0.001, 20),
+      depth: clampNumber(depth, 0.001, 20),
+      primitiveType: optionalTrimmedText(body.primitiveType),
+      assetFormat: format,
+      assetDataUrl: hasAsset ? assetDataUrl : undefined,
+    },
+  ];
+}
+
+export interface ModelBeam {
+  /** A beam's own name, or that of the part that stands for it where it is repeated. */
+  name: string;
+  beam: GdtfBeam;
+  /** The names of all parts that hold it, in small letters. */
+  above: ReadonlySet<string>;
+}
+
+/** Every place where the model shines, repeated parts included. */
+export function modelBeams({ parts, rootGeometry }: GdtfFixtureModel): ModelBeam[] {
+  const byName = new Map<string, GdtfModelPart>();
+  const collect = (part: GdtfModelPart) => {
+    const name = part.name.toLowerCase();
+    if (!byName.has(name)) byName.set(name, part);
+    part.children.forEach(collect);
+  };
+  parts.forEach(collect);
+
+  const beams: ModelBeam[] = [];
+  const above = new Set<GdtfModelPart>();
+  const visit = (part: GdtfModelPart, standIn?: string) => {
+    if (above.has(part) || above.size > deepestPart || beams.length >= mostParts) return;
+    above.add(part);
+    if (part.type.toLowerCase() === 'beam') {
+      const names = new Set([...above].map(({ name }) => name.toLowerCase()));
+      beams.push({ name: standIn ?? part.name, beam: part.beam ?? {}, above: names });
+    }
+    const referenced = part.reference ? byName.get(part.reference.toLowerCase()) : undefined;
+    if (referenced) visit(referenced, standIn ?? part.name);
+    for (const child of part.children) visit(child, standIn);
+    above.delete(part);
+  };
+  const root = rootGeometry ? byName.get(rootGeometry.toLowerCase()) : undefined;
+  for (const part of root ? [root] : parts) visit(part);
+  return beams;
+}

@@ -1,0 +1,42 @@
+import type { WheelSlotLook } from '../gdtf/records';
+import type { StrobeStyle } from './lamp-output';
+
+// What the names of a channel's ranges tell. Fixture files often say it nowhere else. All texts are in small letters.
+
+/** Nothing of the wheel or prism is in the beam. */
+export function isOpenLabel(label: string): boolean {
+  return /\b(open|no gobo|no prism|no function|none|off|out)$/.test(label);
+}
+
+export function isStillLabel(label: string): boolean {
+  return /stop|no rotation/.test(label);
+}
+
+export function isSlowingLabel(label: string): boolean {
+  return /fast.*slow/.test(label);
+}
+
+const mostFacets = 64;
+
+/** Three, unless the file says or the name tells. */
+export function prismFacets({ prismFacets: given, prismFacetTransforms }: WheelSlotLook, label: string): number {
+  const named = Number(/(\d+)[\s-]*(?:x|fold|facet)/.exec(label)?.[1]);
+  const facets = given || prismFacetTransforms?.length || named || 3;
+  return Math.min(mostFacets, Math.max(1, Math.round(facets)));
+}
+
+/** What a shutter does there, if a name tells. That of the function says how a strobe flashes. */
+export function shutterStyle(name: string, label: string, isStrobe: boolean): StrobeStyle | undefined {
+  const isFlashing = /strob|flash|puls|random/.test(label);
+  const isStill = /^(.* )?(open|closed?|off|stop|no function)$/.test(label);
+  if (isFlashing || (isStrobe && !isStill)) return flashStyle(`${name} ${label}`);
+  if (/clos|black ?out/.test(label)) return 'closed';
+  return isStill || label.includes('open') ? 'open' : undefined;
+}
+
+function flashStyle(text: string): StrobeStyle {
+  if (text.includes('random')) return text.includes('puls') ? 'random-pulse' : 'random';
+  if (!text.includes('puls')) return 'strobe';
+  if (/puls\w* ?open/.test(text)) return 'pulse-open';
+  return /puls\w* ?clos/.test(text) ? 'pulse-close' : 'pulse';
+}

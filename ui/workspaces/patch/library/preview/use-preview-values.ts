@@ -1,0 +1,50 @@
+import { useState } from 'react';
+import { createRecord } from '../../../../../domain/core/maps';
+import type { Attribute, AttributeFamily, Personality } from '../../../../../domain/fixtures/records';
+import { allPersonalityAttributes } from '../../../../../domain/patch/attribute-targets';
+import type { LampOutput } from '../../../../../domain/visualiser/lamp-output';
+import { type PreviewValues, previewOutputAfter } from '../../../../../domain/visualiser/preview-output';
+
+interface PreviewState {
+  personality: Personality;
+  attributes: readonly Attribute[];
+  bank: AttributeFamily;
+  values: PreviewValues;
+  /** What the operator has set. */
+  setKeys: ReadonlySet<string>;
+}
+
+const startOf = (personality: Personality): PreviewState => ({
+  personality,
+  attributes: allPersonalityAttributes(personality),
+  bank: 'dimmer',
+  values: createRecord(),
+  setKeys: new Set(),
+});
+
+const isSameType = (a: Personality, b: Personality) =>
+  a.id === b.id && a.mode === b.mode && a.attributes === b.attributes && a.segments === b.segments;
+
+/** What the preview's controls have set. Another type begins anew. */
+export function usePreviewValues(personality: Personality, output: LampOutput, onChange: (output: LampOutput) => void) {
+  const [stored, setState] = useState(() => startOf(personality));
+  const state = isSameType(stored.personality, personality) ? stored : startOf(personality);
+  const { attributes, values, setKeys } = state;
+  return {
+    ...state,
+    choose: (bank: AttributeFamily) => setState({ ...state, bank }),
+    valueOf: ({ key, homeValue }: Attribute) => values[key] ?? homeValue,
+    /** The lamp follows the last of them. */
+    set(changes: readonly (readonly [attribute: Attribute, value: number])[]) {
+      const changed = changes.at(-1)?.[0];
+      if (!changed) return;
+      const next = {
+        ...state,
+        values: createRecord([...Object.entries(values), ...changes.map(([{ key }, value]) => [key, value] as const)]),
+        setKeys: new Set([...setKeys, ...changes.map(([{ key }]) => key)]),
+      };
+      setState(next);
+      onChange(previewOutputAfter(output, { ...next, attributes, changed }));
+    },
+  };
+}

@@ -1,0 +1,95 @@
+import { useState } from 'react';
+import {
+  isPercentInChannelFunction,
+  percentWithinChannelFunction,
+  percentWithinDmxRange,
+} from '../../../domain/fixtures/channel-functions';
+import type { Attribute, ChannelFunction } from '../../../domain/fixtures/records';
+import { functionKey, shownFunction, valueOfFunction } from '../../../domain/programmer/function-ranges';
+import { control, Key } from '../../shared';
+import type { AnimationSystems } from './AnimationPresetPreview';
+import { AttributeFrame } from './AttributeFrame';
+import { PresetKeys } from './PresetKeys';
+import type { DragChange } from './use-steady-change';
+
+interface GdtfGroupedControlProps {
+  attribute: Attribute;
+  /** Those that are there at present. */
+  functions: readonly ChannelFunction[];
+  /** Percent of the attribute. */
+  value: number;
+  isMixed: boolean;
+  programmed: boolean;
+  animations: AnimationSystems;
+  /** Moves what lies between the fixtures along. */
+  onMove: DragChange;
+  /** Gives all of them the same value. */
+  onSet(value: number): void;
+  /** Takes the value back; without it, from the programmer. */
+  onClear?(): void;
+}
+
+/** A channel that does several things: first what, then how much of it. */
+export function GdtfGroupedControl(props: GdtfGroupedControlProps) {
+  const { attribute, functions, value, isMixed, programmed, animations, onMove, onSet, onClear } = props;
+  const [chosen, choose] = useState<string>();
+  const { key, name, defaultValue, gdtf } = attribute;
+  const shown = shownFunction(attribute, functions, chosen, value);
+  const label = shown?.label ?? name;
+  const position = shown ? percentWithinChannelFunction(attribute, shown, value) : value;
+  const valueAt = (next: number) => (shown ? percentWithinDmxRange(attribute, shown, next) : next);
+  const sets = (shown?.channelSets ?? gdtf?.channelSets ?? [])
+    .map((set) => ({ ...set, label: set.label.replace(/\s+/g, ' ').trim() }))
+    .filter((set) => set.label)
+    .map((set) => ({ ...set, isActive: programmed && isPercentInChannelFunction(attribute, set, value) }));
+  return (
+    <AttributeFrame
+      attribute={attribute}
+      value={position}
+      min={0}
+      max={100}
+      programmed={programmed}
+      isMixed={isMixed}
+      label={label}
+      valueLabel={`${label} range value`}
+      exactLabel={`${label} exact range value`}
+      onMove={(next, options) => onMove(valueAt(next), options)}
+      onSet={(next) => onSet(valueAt(next))}
+      onReset={() => onSet(defaultValue)}
+      onClear={onClear}
+      choice={
+        <fieldset className="function-ranges" aria-label={`${name} function ranges`}>
+          {functions.map((own) => (
+            <Key
+              key={functionKey(own)}
+              latched={own === shown}
+              title={`${own.label}: DMX ${own.dmxFrom}–${own.dmxTo}`}
+              {...control(`${name} ${own.label}`, 'attribute:<key>:function:<dmxFrom>', { key, dmxFrom: own.dmxFrom })}
+              onClick={() => {
+                choose(functionKey(own));
+                onSet(valueOfFunction(attribute, own, value));
+              }}
+            >
+              {functionName(own, functions)}
+            </Key>
+          ))}
+        </fieldset>
+      }
+    >
+      <PresetKeys
+        attribute={attribute}
+        label={`${label} presets`}
+        presets={sets}
+        animations={animations}
+        onSet={onSet}
+      />
+    </AttributeFrame>
+  );
+}
+
+/** Many shutters have several functions of one name, of which each does one thing. */
+function functionName(own: ChannelFunction, all: readonly ChannelFunction[]): string {
+  const sets = (own.channelSets ?? []).filter(({ label }) => label.trim());
+  const isAlone = all.every((other) => other === own || other.label !== own.label);
+  return isAlone || sets.length !== 1 ? own.label : (sets[0]?.label ?? own.label);
+}

@@ -1,0 +1,60 @@
+/** How much is left out so that the picture keeps moving. */
+export interface Savings {
+  /** Of the wanted resolution. */
+  resolution: number;
+  /** How many steps below the wanted quality. */
+  quality: number;
+}
+
+/** Seconds for one picture. */
+const slow = 0.028;
+const smooth = 0.019;
+/** Slower than this is no graphics card but a processor that does its work. */
+const hopeless = 0.15;
+/** Seconds of slow pictures until it gives way, and of smooth ones until it tries more again. */
+const soon = 30 * slow;
+const later = 10;
+const latest = 320;
+
+const steps: readonly Savings[] = [
+  { resolution: 1, quality: 0 },
+  { resolution: 0.75, quality: 0 },
+  { resolution: 0.75, quality: 1 },
+  { resolution: 0.56, quality: 1 },
+  { resolution: 0.56, quality: 2 },
+  { resolution: 0.42, quality: 2 },
+  { resolution: 0.3, quality: 2 },
+];
+
+/**
+ * Watches how long pictures take. No display says how much faster it could be, so more is tried now and then, and after
+ * each vain try it waits twice as long.
+ */
+export class Governor {
+  private step = 0;
+  private slowSeconds = 0;
+  private smoothSeconds = 0;
+  private patience = later;
+
+  get savings(): Savings {
+    return steps[this.step] ?? { resolution: 1, quality: 0 };
+  }
+
+  /** Takes how long the graphics card was busy with a picture. Answers whether the savings are others now. */
+  note(seconds: number): boolean {
+    this.slowSeconds = seconds > slow ? this.slowSeconds + seconds : 0;
+    this.smoothSeconds = seconds < smooth ? this.smoothSeconds + seconds : 0;
+    if (this.slowSeconds >= soon && this.step < steps.length - 1) {
+      this.patience = Math.min(latest, this.patience * 2);
+      return this.goTo(seconds > hopeless ? steps.length - 1 : this.step + 1);
+    }
+    return this.smoothSeconds >= this.patience && this.step > 0 && this.goTo(this.step - 1);
+  }
+
+  private goTo(step: number): true {
+    this.step = step;
+    this.slowSeconds = 0;
+    this.smoothSeconds = 0;
+    return true;
+  }
+}

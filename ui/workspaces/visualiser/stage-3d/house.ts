@@ -1,0 +1,55 @@
+import { abs, Fn, float, fract, positionWorld, smoothstep, vec3 } from 'three/tsl';
+import { BackSide, Group, Mesh, type NodeMaterial } from 'three/webgpu';
+import { stageDepth, stageWidth } from '../../../../domain/visualiser/placement';
+import { marks, solidMaterial } from './shaders/solid';
+import { box } from './shapes';
+
+/** Whether a lamp is looked at by itself, or stands on the dark stage. */
+export type Surroundings = 'stage' | 'studio';
+
+/** By which its group is found. */
+export const houseName = 'house';
+
+/** The room around everything: a varnished stage in a dark hall, where beams that miss everything end. */
+export class House {
+  readonly group = new Group();
+  private readonly meshes: Mesh<ReturnType<typeof box>, NodeMaterial>[];
+
+  constructor(surroundings: Surroundings) {
+    this.meshes = surroundings === 'stage' ? createStage() : createStudio();
+    this.group.name = houseName;
+    this.group.add(...this.meshes);
+  }
+
+  dispose(): void {
+    this.group.removeFromParent();
+    for (const { geometry, material } of this.meshes) {
+      geometry.dispose();
+      material.dispose();
+    }
+  }
+}
+
+function createStage() {
+  // Strips of dance floor: their seams give the eye a scale.
+  const varnish = Fn(() => {
+    const seam = smoothstep(0, 0.006, abs(fract(positionWorld.x.div(2)).sub(0.5)).mul(2));
+    return vec3(0.075, 0.075, 0.08).mul(seam.mul(0.35).add(0.65));
+  })();
+  const floor = new Mesh(
+    box(stageWidth, 0.1, stageDepth, 0, -0.05),
+    solidMaterial(varnish, { mark: float(marks.glossy) }),
+  );
+  const edge = new Mesh(box(stageWidth, 1.1, 0.05, 0, -0.56, stageDepth / 2), solidMaterial(vec3(0.02)));
+  return [floor, edge, createWalls(64, 22, 60, 0.035, -1.15, 6)];
+}
+
+function createStudio() {
+  return [createWalls(40, 20, 40, 0.16, 0, 0)];
+}
+
+function createWalls(width: number, height: number, depth: number, grey: number, bottom: number, middle: number) {
+  const material = solidMaterial(vec3(grey));
+  material.side = BackSide;
+  return new Mesh(box(width, height, depth, 0, bottom + height / 2, middle), material);
+}

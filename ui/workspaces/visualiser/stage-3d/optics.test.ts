@@ -1,0 +1,108 @@
+import { Euler, Matrix4, Quaternion, Vector3 } from 'three/webgpu';
+import { describe, expect, it } from 'vitest';
+import { lampCellValueCount, lampValueCount, lampValue as V } from '../../../../domain/visualiser/lamp-values';
+import { beamNumbers } from './beam-rows';
+import { frameAt, frameOfMatrix } from './frames';
+import { shutterShare } from './light';
+import { type BeamSource, BeamWriter } from './optics';
+
+const lamp: BeamSource = {
+  row: 0,
+  yoke: frameAt(0, 6, 0),
+  head: frameAt(0, -0.4, 0),
+  lens: frameAt(0, -0.2, 0),
+  lensRadius: 0.08,
+  flux: 10,
+  bell: 0,
+  tungsten: false,
+  length: 0,
+  cells: 0,
+};
+
+function valuesOf(changes: Partial<Record<keyof typeof V, number>> = {}): Float32Array {
+  const all = {
+    intensity: 1,
+    red: 1,
+    green: 1,
+    blue: 1,
+    zoom: 20,
+    iris: 1,
+    focus: 0.5,
+    gobo: -1,
+    gobo2: -1,
+    ...changes,
+  };
+  const values = new Float32Array(lampValueCount);
+  for (const [name, value] of Object.entries(all)) values[V[name as keyof typeof V]] = value;
+  return values;
+}
+
+function write(source: Partial<BeamSource>, changes?: Parameters<typeof valuesOf>[0], writer = new BeamWriter()) {
+  writer.follow([{ ...lamp, ...source }]);
+  writer.write(valuesOf(changes), new Float32Array(lampCellValueCount).fill(1), 1, 1 / 60);
+  const { beams, count } = writer;
+  const place = (texel: number) => new Vector3().fromArray(beams, texel * 4);
+  return { beams, count, tip: place(0), axis: place(1), light: beams[12] ?? 0, slope: beams[3] ?? 0, writer };
+}
+
+describe('a beam', () => {
+  // Aiming at a point of the floor and looking where the beam meets it goes once around through all formulas.
+  it.each([
+    ['hangs', 0, 0, 0],
+    ['stands', Math.PI, 0, 0],
+    ['hangs askew', 0.5, 1.1, -0.3],
+  ])('goes where pan and tilt say when its lamp %s', (_, x, y, z) => {
+    const place = new Vector3(1, 5, -2);
+    const turn = new Quaternion().setFromEuler(new Euler(x, y, z));
+    const pivot = new Vector3(0, -0.4, 0).applyQuaternion(turn).add(place);
+    const target = new Vector3(3, x === Math.PI ? 12 : 0, 1.5);
+    const way = target.clone().sub(pivot).normalize().applyQuaternion(turn.clone().invert());
+    const pan = Math.atan2(-way.x, -way.z);
+    const tilt = Math.atan2(Math.hypot(way.x, way.z), -way.y);
+    const yoke = frameOfMatrix(new Matrix4().compose(place, turn, new Vector3(1, 1, 1)).elements);
+    const { tip, axis } = write({ yoke }, { pan, tilt });
+    const there = tip.addScaledVector(axis, target.clone().sub(tip).dot(axis));
+    expect(there.distanceTo(target)).toBeLessThan(1e-4);
+  });
+
+  it('carries the same light at every zoom, and less with a closed iris', () => {
+    const total = ({ light, slope }: ReturnType<typeof write>) => light * Math.PI * slope * slope;
+    for (const zoom of [3, 12, 50]) expect(total(write({}, { zoom }))).toBeCloseTo(lamp.flux, 3);
+    expect(total(write({}, { iris: 0.5 }))).toBeCloseTo(lamp.flux / 4, 3);
+    const prism = write({}, { prism: 3 });
+    expect(prism.count).toBe(3);
+    expect(total(prism) * 3).toBeCloseTo(lamp.flux, 3);
+  });
+
+  it('is none when a number in it is none, and leaves the others alone', () => {
+    const writer = new BeamWriter();
+    writer.follow([{ ...lamp, yoke: frameAt(Number.NaN, 6, 0) }, lamp]);
+    writer.write(valuesOf(), new Float32Array(lampCellValueCount), 1, 1 / 60);
+    expect(writer.count).toBe(1);
+    expect(writer.beams.slice(0, beamNumbers).every(Number.isFinite)).toBe(true);
+    expect(write({}, { zoom: Number.NaN }).count).toBe(0);
+  });
+
+  it('of a filament comes and goes slowly, and is warmer when it is dim', () => {
+    const writer = new BeamWriter();
+    const dim = write({ tungsten: true }, { intensity: 0.1 }, writer);
+    const [red = 0, , blue = 0] = dim.beams.slice(12, 15);
+    const after = write({ tungsten: true }, { intensity: 1 }, writer);
+    const [brightRed = 0, , brightBlue = 0] = after.beams.slice(12, 15);
+    expect(writer.isMoving).toBe(true);
+    expect(brightRed / red).toBeLessThan(5);
+    expect(brightBlue / brightRed).toBeGreaterThan(blue / red);
+  });
+});
+
+it.each([
+  [5, 30, false],
+  [17, 44, false],
+  [25, 60, false],
+  [9, 60, true],
+])('a strobe of %i Hz has its mean brightness at %i pictures a second (random: %s)', (hz, rate, isRandom) => {
+  let sum = 0;
+  for (let picture = 1; picture <= rate * 20; picture++)
+    sum += shutterShare(hz, 0.3, picture / rate, 1 / rate, isRandom);
+  expect(sum / (rate * 20)).toBeCloseTo(0.3, 2);
+});

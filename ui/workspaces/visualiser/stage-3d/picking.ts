@@ -1,0 +1,71 @@
+import { Box3, type Camera, type Group, Quaternion, Ray, Raycaster, type Vector2, Vector3 } from 'three/webgpu';
+import type { Dimensions } from '../../../../domain/scene/records';
+
+/** A fixture as the hand finds it: a box that hangs by the middle of its top. */
+export interface PickBox {
+  position: readonly [number, number, number];
+  hanging: readonly [number, number, number, number];
+  physical: Dimensions;
+}
+
+export interface Hit {
+  index: number;
+  distance: number;
+}
+
+const box = new Box3();
+const ray = new Ray();
+const back = new Quaternion();
+const point = new Vector3();
+
+/** The nearest fixture under a ray. Boxes are enough, and hundreds of them take microseconds. */
+export function pickFixture(boxes: readonly PickBox[], from: Ray): Hit | undefined {
+  let nearest: Hit | undefined;
+  for (const [index, { position, hanging, physical }] of boxes.entries()) {
+    back.fromArray(hanging).invert();
+    point.fromArray(position);
+    ray.origin.copy(from.origin).sub(point).applyQuaternion(back);
+    ray.direction.copy(from.direction).applyQuaternion(back);
+    // Heads reach out to the front and the back when they tilt.
+    const [x, z] = [physical.width / 2 + 0.03, Math.max(physical.width, physical.depth) / 2 + 0.03];
+    box.min.set(-x, -physical.height - 0.03, -z);
+    box.max.set(x, 0.03, z);
+    if (!ray.intersectBox(box, point)) continue;
+    const distance = point.distanceTo(ray.origin);
+    if (!nearest || distance < nearest.distance) nearest = { index, distance };
+  }
+  return nearest;
+}
+
+export function middleOfBox({ position, hanging, physical }: PickBox, result = new Vector3()): Vector3 {
+  return result
+    .set(0, -physical.height / 2, 0)
+    .applyQuaternion(back.fromArray(hanging))
+    .add(point.fromArray(position));
+}
+
+const caster = new Raycaster();
+
+/** The ray through a place of the picture, -1..1 both ways. */
+export function rayAt(place: Vector2, camera: Camera): Ray {
+  caster.setFromCamera(place, camera);
+  return caster.ray;
+}
+
+/** The nearest thing of the set under a ray. */
+export function pickObject(objects: readonly (readonly [string, Group])[], from: Ray) {
+  caster.ray.copy(from);
+  let nearest: { id: string; distance: number } | undefined;
+  for (const [id, group] of objects) {
+    const [hit] = caster.intersectObject(group, true);
+    if (hit && (!nearest || hit.distance < nearest.distance)) nearest = { id, distance: hit.distance };
+  }
+  return nearest;
+}
+
+/** Whether a point is seen within a rectangle of the picture, -1..1 both ways. */
+export function isInside(place: Vector3, camera: Camera, from: Vector2, to: Vector2): boolean {
+  const { x, y, z } = point.copy(place).project(camera);
+  const within = (value: number, a: number, b: number) => value >= Math.min(a, b) && value <= Math.max(a, b);
+  return Math.abs(z) < 1 && within(x, from.x, to.x) && within(y, from.y, to.y);
+}

@@ -1,0 +1,214 @@
+import {
+  DataUtils,
+  HalfFloatType,
+  LinearSRGBColorSpace,
+  type Mesh,
+  type PerspectiveCamera,
+  RenderTarget,
+  Scene,
+  WebGPURenderer,
+} from 'three/webgpu';
+import { Bodies, type Body } from './bodies';
+import type { Figures } from './diagnostics';
+import { Fence } from './fence';
+import { houseName } from './house';
+import { type BeamSource, BeamWriter } from './optics';
+import { Pipeline } from './pipeline';
+import { type QualityName, qualities } from './quality';
+import { BeamInputs } from './shaders/beam';
+import { RoomLight } from './shaders/compose';
+import { Exposure } from './shaders/picture';
+import { ViewUniforms } from './shaders/view';
+import type { StageSettings } from './state';
+
+/** What all lamps do, row by row. */
+export interface LampRows {
+  values: Float32Array;
+  cells: Float32Array;
+}
+
+/** Share of the light on a field of the floor that comes back from it. */
+const floorReflection = 0.0225;
+
+/** Draws a stage into a canvas. Who stands on it, and what the lamps do, is told from outside. */
+export class StageRenderer {
+  readonly scene = new Scene();
+  readonly inputs = {
+    beams: new BeamInputs(),
+    view: new ViewUniforms(),
+    room: new RoomLight(),
+    exposure: new Exposure(),
+  };
+  private readonly bodies = new Bodies(this.scene, this.inputs.beams.cells, this.inputs.view);
+  private readonly writer = new BeamWriter();
+  private pipeline?: Pipeline;
+  private quality?: QualityName;
+  private isDisposed = false;
+  private settings?: StageSettings;
+  private isStudio = false;
+  private isWireframe = false;
+  /** Milliseconds in which the last picture's beams were computed. */
+  writeTime = 0;
+  private width = 1;
+  private height = 1;
+
+  private readonly fence: Fence;
+
+  private constructor(readonly renderer: WebGPURenderer) {
+    this.fence = new Fence(renderer);
+  }
+
+  /** `isCompatible` draws in the way that every computer knows. `lost` is called when the graphics device is gone. */
+  static async create(canvas: HTMLCanvasElement, isCompatible: boolean, lost: () => void): Promise<StageRenderer> {
+    const renderer = new WebGPURenderer({ canvas, forceWebGL: isCompatible, antialias: false });
+    renderer.outputColorSpace = LinearSRGBColorSpace;
+    renderer.info.autoReset = false;
+    // Where nothing is drawn there is no light either.
+    renderer.setClearColor(0x000000, 0);
+    renderer.onDeviceLost = lost;
+    await renderer.init();
+    return new StageRenderer(renderer);
+  }
+
+  /** The shaders of another quality are built before it takes the place of the present one. */
+  async takeQuality(quality: QualityName, camera: PerspectiveCamera): Promise<void> {
+    if (quality === this.quality) return;
+    this.quality = quality;
+    const next = new Pipeline(this.renderer, this.inputs, qualities[quality]);
+    next.resize(this.width, this.height);
+    await next.prepare(this.scene, camera);
+    // Meanwhile another one may have been asked for, or nothing at all.
+    if (this.isDisposed || quality !== this.quality) {
+      next.dispose();
+      return;
+    }
+    this.pipeline?.dispose();
+    this.pipeline = next;
+    next.resize(this.width, this.height);
+  }
+
+  show(settings: StageSettings, isStudio: boolean): void {
+    const { beams, exposure } = this.inputs;
+    beams.clouds.value = settings.haze ? 0.7 : 0;
+    beams.haze.value = settings.hazeDensity;
+    exposure.factor.value = settings.beamExposure;
+    this.isStudio = isStudio;
+    this.settings = settings;
+    this.light();
+  }
+
+  /** Draws edges in place of surfaces. */
+  showWireframe(isOn: boolean): void {
+    this.isWireframe = isOn;
+    this.light();
+  }
+
+  /** Between the lamps it is so dark that their light alone counts; in a blackout the rig is just seen. */
+  private light(): void {
+    const { ambient, work } = this.inputs.room;
+    if (this.isWireframe) ambient.value.setScalar(1.2);
+    else if (this.isStudio) ambient.value.setScalar(0.2);
+    else ambient.value.set(0.012, 0.012, 0.015);
+    if (this.isWireframe) work.value = 0;
+    else work.value = this.isStudio ? 1 : 0.05;
+  }
+
+  showLamps(bodies: readonly Body[], sources: readonly BeamSource[]): void {
+    this.bodies.show(bodies);
+    this.writer.follow(sources);
+  }
+
+  /** In pixels of the picture, which the canvas may show larger. */
+  resize(width: number, height: number): void {
+    this.width = Math.max(1, Math.round(width));
+    this.height = Math.max(1, Math.round(height));
+    this.renderer.setSize(this.width, this.height, false);
+    this.pipeline?.resize(this.width, this.height);
+  }
+
+  /** Seconds; `frame` is how long the last picture was there. */
+  draw(lamps: LampRows, camera: PerspectiveCamera, now: number, frame: number, target: RenderTarget | null = null) {
+    const { beams, room } = this.inputs;
+    this.renderer.info.reset();
+    this.writer.coverage = beams.gobos.coverage;
+    const started = performance.now();
+    this.writer.write(lamps.values, lamps.cells, now, frame);
+    this.writeTime = performance.now() - started;
+    this.bodies.update(lamps.values);
+    beams.rows.show(this.writer.beams);
+    beams.cells.show(lamps.cells);
+    // Small enough to be exact on the card; the jump once an hour is one of smoke.
+    beams.time.value = now % 3600;
+    for (const [field, { value }] of room.bounce.entries()) {
+      value.fromArray(this.writer.bounce, field * 4).multiplyScalar(floorReflection);
+    }
+    showEdges(this.scene, this.isWireframe);
+    const { beams: showsBeams = true, grid: showsGrid = false } = this.settings ?? {};
+    this.pipeline?.render(this.scene, camera, { beams: this.writer.count, showsBeams, showsGrid }, target);
+    this.fence.set();
+  }
+
+  /** The graphics card has finished the last picture. */
+  get isDone(): boolean {
+    return this.fence.isPassed;
+  }
+
+  /** Some light is another a moment later, with the very same values. */
+  get isMoving(): boolean {
+    return this.writer.isMoving;
+  }
+
+  /** Light shows how the smoke drifts. */
+  get isSmoking(): boolean {
+    return this.writer.count > 0 && this.settings?.haze === true && this.settings.beams;
+  }
+
+  get figures(): Omit<Figures, 'values' | 'cpu'> {
+    const { drawCalls, triangles } = this.renderer.info.render;
+    const { beams } = this.inputs;
+    return {
+      way: 'isWebGPUBackend' in this.renderer.backend ? 'WebGPU' : 'WebGL 2',
+      quality: this.quality ?? '',
+      width: this.width,
+      height: this.height,
+      draws: drawCalls,
+      triangles,
+      lamps: this.bodies.count,
+      beams: this.writer.count,
+      targets: this.pipeline?.targets.bytes ?? 0,
+      upload: beams.rows.bytes + beams.cells.bytes + this.bodies.bytes,
+    };
+  }
+
+  /** How many beams lie behind a pixel, in the mean: what the picture costs the graphics card. */
+  async countLayers(): Promise<number> {
+    const [width, height] = [160, 90];
+    const target = new RenderTarget(width, height, { type: HalfFloatType, depthBuffer: false });
+    this.pipeline?.count(target);
+    const pixels = (await this.renderer.readRenderTargetPixelsAsync(target, 0, 0, width, height)) as Uint16Array;
+    target.dispose();
+    let sum = 0;
+    for (let pixel = 0; pixel < width * height; pixel++) sum += DataUtils.fromHalfFloat(pixels[pixel * 4] ?? 0);
+    return sum / (width * height);
+  }
+
+  dispose(): void {
+    this.isDisposed = true;
+    this.pipeline?.dispose();
+    this.bodies.dispose();
+    this.inputs.beams.dispose();
+    const context = this.renderer.getContext();
+    this.renderer.dispose();
+    // A browser keeps only a few of these, and doesn't know that this one is done.
+    if (context instanceof WebGL2RenderingContext) context.getExtension('WEBGL_lose_context')?.loseContext();
+  }
+}
+
+/** Things of the set may be drawn as edges by themselves. */
+function showEdges(scene: Scene, isOn: boolean): void {
+  for (const part of scene.children) if (part.name === houseName) part.visible = !isOn;
+  scene.traverse((object) => {
+    const { material, userData } = object as Mesh;
+    if (material) Object.assign(material, { wireframe: isOn || userData.isWireframe === true });
+  });
+}

@@ -1,0 +1,342 @@
+import type { Vector2 } from 'three/webgpu';
+import { sharedOutputSnapshotStore } from '../../../../domain/engine/snapshot-store';
+import type { Clock } from '../../../app/clock';
+import type { StartWorker } from '../../../app/workers';
+import { OrbitCamera } from './camera';
+import { Diagnostics } from './diagnostics';
+import { Governor } from './governor';
+import { Hand } from './hand';
+import { Handles } from './handles';
+import { Labels } from './labels';
+import { isInside, middleOfBox, pickFixture, pickObject, rayAt } from './picking';
+import { qualityNames } from './quality';
+import type { StageRenderer } from './renderer';
+import { Screen } from './screen';
+import { Stage } from './stage';
+import type { StageCamera, StageViewName, Visualiser3DProps } from './state';
+
+export interface ViewSurroundings {
+  clock: Clock;
+  startWorker: StartWorker | undefined;
+  /** Draws in the way that every computer knows. */
+  isCompatible: boolean;
+}
+
+/** Seconds in which the eye gets used to another light. */
+const adaptation = 2.5;
+/** Milliseconds between two pictures in which only smoke moves: it drifts slowly. */
+const smokePause = 50;
+/** A picture that takes so many would make the whole desk slow. */
+const longPicture = 60;
+/** More pixels than this are worth no slower picture. */
+const mostPixels = 3_800_000;
+
+/** One 3D view on the screen. It draws while something in it moves, and rests otherwise. */
+export class StageView {
+  private readonly camera = new OrbitCamera();
+  private readonly hand: Hand;
+  private readonly handles: Handles;
+  private readonly labels: Labels;
+  private readonly diagnostics: Diagnostics;
+  private readonly governor = new Governor();
+  private readonly screen: Screen;
+  private readonly ends: (() => void)[];
+  private renderer?: StageRenderer;
+  private stage?: Stage;
+  /** Its shaders are there. */
+  private isReady = false;
+  private hasDrawn = false;
+  private readRevision = 0;
+  private cancelNext?: () => void;
+  private endRest?: () => void;
+  private lastTime = 0;
+  /** When the picture was begun that the card is busy with. */
+  private drawnAt?: number;
+  private freeAt = 0;
+  /** One picture follows the other. */
+  private isRunning = false;
+  private isSmokeDue = false;
+  private adaptsUntil = 0;
+  private isStale = true;
+  private wantsFit: boolean;
+
+  constructor(
+    private readonly area: HTMLElement,
+    private props: Visualiser3DProps,
+    private readonly surroundings: ViewSurroundings,
+  ) {
+    this.wantsFit = props.autoFit === true;
+    this.handles = new Handles(area, {
+      hold: (move) => this.stage?.hold(move),
+      letGo: (move) => {
+        if (this.stage) this.props.onTransform(this.stage.movesOf(move));
+      },
+    });
+    this.labels = new Labels(area);
+    this.hand = new Hand(area, this.camera, {
+      press: (place, adds) => this.press(place, adds),
+      frame: (from, to, adds) => this.choose(from, to, adds),
+      look: () => this.wake(),
+      settle: () => this.props.onCamera?.(this.camera.stored),
+    });
+    this.diagnostics = new Diagnostics(area);
+    if (props.camera) this.setCamera(props.camera);
+    const sizes = new ResizeObserver(() => this.resize());
+    sizes.observe(area);
+    this.ends = [() => sizes.disconnect(), sharedOutputSnapshotStore.subscribe(() => this.wake())];
+    this.screen = new Screen(
+      area,
+      {
+        begin: (renderer) => this.begin(renderer),
+        end: () => this.end(),
+        fail: () => this.props.onUnavailable?.("This computer can't draw the stage in 3D."),
+      },
+      surroundings.isCompatible,
+    );
+  }
+
+  update(props: Visualiser3DProps): void {
+    const last = this.props;
+    this.props = props;
+    if (props.sessionKey !== last.sessionKey) this.wantsFit = props.autoFit === true;
+    if (
+      props.settings.physicalEmitters !== last.settings.physicalEmitters ||
+      props.previewLighting !== last.previewLighting
+    ) {
+      this.createStage();
+    } else if (props.state !== last.state) {
+      this.stage?.show(props.state);
+      // A lamp that only does something else stays where it is.
+      if (props.autoFit && props.state.revision !== last.state.revision) this.wantsFit = true;
+    }
+    if (props.settings !== last.settings) this.applySettings(last.settings.quality !== props.settings.quality);
+    this.isStale = true;
+    this.wake();
+  }
+
+  setView(view: StageViewName, projection: StageCamera['projection']): void {
+    this.camera.setView(view, projection);
+    this.fitAll();
+  }
+
+  fitAll(): void {
+    this.fit(false);
+  }
+
+  fitSelection(): void {
+    this.fit(true);
+  }
+
+  get storedCamera(): StageCamera {
+    return this.camera.stored;
+  }
+
+  setCamera(camera: StageCamera): void {
+    this.camera.set(camera);
+    this.wantsFit = false;
+    this.renderer?.showWireframe(camera.renderStyle === 'wireframe');
+    this.wake();
+  }
+
+  dispose(): void {
+    this.cancelNext?.();
+    this.endRest?.();
+    for (const end of this.ends) end();
+    this.screen.dispose();
+    this.hand.dispose();
+    this.handles.dispose();
+    this.area.replaceChildren();
+  }
+
+  private begin(renderer: StageRenderer): void {
+    this.renderer = renderer;
+    this.createStage();
+    this.applySettings(true);
+    this.resize();
+  }
+
+  private end(): void {
+    this.stage?.dispose();
+    this.stage = undefined;
+    this.renderer = undefined;
+    this.isReady = false;
+  }
+
+  private createStage(): void {
+    if (!this.renderer) return;
+    this.stage?.dispose();
+    const { settings, previewLighting = false, state } = this.props;
+    const options = { hasEmitters: settings.physicalEmitters, isStudio: previewLighting };
+    this.stage = new Stage(this.renderer, options, this.surroundings.startWorker, () => {
+      this.isStale = true;
+      this.wake();
+    });
+    this.readRevision = 0;
+    this.stage.show(state);
+  }
+
+  private applySettings(hasOtherQuality: boolean): void {
+    const { renderer } = this;
+    const { settings, previewLighting = false } = this.props;
+    this.diagnostics.show(settings.debug);
+    renderer?.show(settings, previewLighting);
+    this.resize();
+    if (hasOtherQuality) void this.takeQuality();
+  }
+
+  /** Building shaders takes seconds. The old ones draw until the new ones can. */
+  private async takeQuality(): Promise<void> {
+    const { renderer } = this;
+    if (!renderer) return;
+    this.camera.move(0, this.aspect);
+    const wanted = qualityNames.indexOf(this.props.settings.quality) - this.governor.savings.quality;
+    await renderer.takeQuality(qualityNames[Math.max(0, wanted)] ?? 'low', this.camera.camera);
+    if (renderer !== this.renderer) return;
+    this.isReady = true;
+    this.isStale = true;
+    this.wake();
+  }
+
+  private resize(): void {
+    const { clientWidth: width, clientHeight: height } = this.area;
+    if (width === 0 || height === 0) return;
+    const wanted = this.props.settings.resolution * this.governor.savings.resolution;
+    const most = Math.sqrt(mostPixels / (width * height));
+    const scale = Math.min(wanted, most);
+    this.renderer?.resize(width * scale, height * scale);
+    this.labels.resize(width, height);
+    this.isStale = true;
+    this.wake();
+  }
+
+  private fit(selectedOnly: boolean): void {
+    const bounds = this.stage?.bounds(selectedOnly);
+    if (bounds) this.camera.fit(bounds, this.aspect);
+    this.wake();
+    this.props.onCamera?.(this.camera.stored);
+  }
+
+  private get aspect(): number {
+    return this.area.clientWidth / (this.area.clientHeight || 1) || 1;
+  }
+
+  /** Looks whether there is anything to draw, with the next picture of the display. */
+  private wake(): void {
+    if (this.cancelNext || !this.props.visible) return;
+    this.cancelNext = this.surroundings.clock.frame((time) => {
+      this.cancelNext = undefined;
+      this.endRest?.();
+      this.endRest = undefined;
+      this.draw(time);
+    });
+  }
+
+  private draw(time: number): void {
+    const { renderer, stage, camera } = this;
+    if (!renderer || !stage || !this.isReady || !this.props.visible || this.area.clientHeight === 0) return;
+    if (!this.isCardFree(renderer, time)) return;
+    // After a rest nobody has waited for this picture.
+    const seconds = this.isRunning ? Math.min(0.25, (time - this.lastTime) / 1000) : 1 / 60;
+    this.lastTime = time;
+    if (this.wantsFit) {
+      this.wantsFit = false;
+      camera.fit(stage.bounds(false), this.aspect);
+    }
+    const started = performance.now();
+    const hasOtherLight = this.readFrames(stage);
+    const isOnItsWay = stage.move(seconds);
+    const valuesTime = performance.now() - started;
+    const hasMoved = camera.move(seconds, this.aspect);
+    if (hasOtherLight || isOnItsWay || hasMoved || this.isStale) this.adaptsUntil = time + adaptation * 1000;
+    const isMoving = time < this.adaptsUntil || renderer.isMoving;
+    if (isMoving || this.isSmokeDue) {
+      const { rate } = renderer.inputs.exposure;
+      rate.value = camera.hasJumped ? 1 : 1 - Math.exp(-seconds * adaptation);
+      camera.hasJumped = false;
+      renderer.draw(stage.rows, camera.camera, this.surroundings.clock.now() / 1000, seconds);
+      if (hasMoved || this.isStale) this.drawOver(stage);
+      this.isStale = false;
+      const cpu = performance.now() - started;
+      const figures = () => ({ ...renderer.figures, values: valuesTime + renderer.writeTime, cpu });
+      this.diagnostics.note(time, figures, () => renderer.countLayers());
+      this.drawnAt = time;
+    }
+    this.isRunning = isMoving;
+    this.isSmokeDue = false;
+    if (isMoving) this.wake();
+    else if (renderer.isSmoking) this.rest(smokePause);
+  }
+
+  /** Looks whether the last picture is done, and leaves a slow card half of its time for the rest of the desk. */
+  private isCardFree(renderer: StageRenderer, time: number): boolean {
+    if (!renderer.isDone) {
+      this.wake();
+      return false;
+    }
+    if (this.drawnAt !== undefined) {
+      const busy = time - this.drawnAt;
+      this.drawnAt = undefined;
+      if (!this.hasDrawn) this.props.onReady?.();
+      this.hasDrawn = true;
+      if (busy > longPicture) this.freeAt = time + busy;
+      // Whoever looks at the figures wants those of the chosen quality.
+      if (this.isRunning && !this.props.settings.debug && this.governor.note(busy / 1000)) this.save();
+    }
+    if (time >= this.freeAt) return true;
+    this.rest(this.freeAt - time);
+    return false;
+  }
+
+  private rest(milliseconds: number): void {
+    this.endRest = this.surroundings.clock.after(milliseconds, () => {
+      this.endRest = undefined;
+      this.isSmokeDue = true;
+      this.wake();
+    });
+  }
+
+  private readFrames(stage: Stage): boolean {
+    const latest = sharedOutputSnapshotStore.getSnapshot();
+    if (!latest || latest.revision === this.readRevision) return false;
+    this.readRevision = latest.revision;
+    return stage.read(latest.snapshot.visualiserEngine.frames);
+  }
+
+  /** The governor wants less, or allows more. */
+  private save(): void {
+    this.resize();
+    void this.takeQuality();
+  }
+
+  private drawOver(stage: Stage): void {
+    const { editing, settings } = this.props;
+    const { camera } = this.camera;
+    this.labels.paint(stage.labels, camera, settings.labels);
+    this.handles.show(editing.enabled ? stage.middle() : undefined, camera, editing);
+  }
+
+  private press(place: Vector2, additive: boolean): void {
+    const { stage } = this;
+    if (!stage || !this.props.editing.selectionEnabled) return;
+    const ray = rayAt(place, this.camera.camera);
+    const fixture = pickFixture(stage.fixtureBoxes, ray);
+    const object = pickObject(stage.objectGroups, ray);
+    const isFixture = fixture && (!object || fixture.distance <= object.distance);
+    this.props.onSelect({
+      fixtureIds: isFixture ? [stage.fixtures[fixture.index]?.id ?? ''] : [],
+      showObjectIds: object && !isFixture ? [object.id] : [],
+      additive,
+    });
+  }
+
+  private choose(from: Vector2, to: Vector2, additive: boolean): void {
+    const { stage } = this;
+    if (!stage || !this.props.editing.selectionEnabled) return;
+    const { camera } = this.camera;
+    const fixtureIds = stage.fixtures.flatMap(({ id }, index) => {
+      const box = stage.fixtureBoxes[index];
+      return box && isInside(middleOfBox(box), camera, from, to) ? [id] : [];
+    });
+    this.props.onSelect({ fixtureIds, showObjectIds: [], additive });
+  }
+}
