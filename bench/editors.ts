@@ -1,5 +1,5 @@
 // A cue of 10,000 values in its editor, in the running application: how soon it is there, and how long the page is held
-// while its values are filtered and all set at once.
+// while its values are filtered and all set at once. And how soon a view is there whose keys all have a picture.
 
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
@@ -7,16 +7,19 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { createButtonDrawing } from '../domain/button-drawings/drawings';
 import { createRecord } from '../domain/core/maps';
 import { createCueFromProgrammer, createCueList, createCueListStep } from '../domain/cues/factories';
 import type { CueValue } from '../domain/cues/records';
 import { createAttributeDefinition } from '../domain/fixtures/attributes';
+import type { Show } from '../domain/show/records';
 import { serialiseShow } from '../domain/show/serialise';
 import type { RelayAnswer } from '../host/shell/test-relay';
 import { createTouringShow } from './touring-show';
 
 const FIXTURES = 200;
 const ATTRIBUTES = 50;
+const DRAWINGS = 500;
 
 function createShow(): object {
   const show = createTouringShow({
@@ -43,7 +46,50 @@ function createShow(): object {
   const cue = createCueFromProgrammer({ values: {} }, 1, 'Everything', [], undefined, 'channel', values);
   show.cues = [cue];
   show.cueLists = [{ ...createCueList(1), id: 'list', steps: [createCueListStep(cue)] }];
+  addPictures(show);
   return serialiseShow(show, show.views, { packageFixturePersonalities: true });
+}
+
+/** Two views full of palettes, which are alike but for the pictures of the first. */
+function addPictures(show: Show): void {
+  const numbers = Array.from({ length: DRAWINGS }, (_, index) => index + 1);
+  const arrow = (turn: number) =>
+    `<g transform="rotate(${turn} 300 200)"><line x1="120" x2="440" y1="200" y2="200" stroke="#ffffff" stroke-width="16"
+    stroke-linecap="round" stroke-dasharray="48 28.8"/><polygon points="440,150 520,200 440,250"/></g>`;
+  show.buttonDrawings = numbers.map((number) =>
+    createButtonDrawing(
+      `Drawing ${number}`,
+      `<svg viewBox="0 0 600 400"><ellipse cx="300" cy="200" rx="${number / 4 + 20}" ry="40" fill="#44bba4"/>${[
+        0, 60, 120,
+      ]
+        .map((turn) => arrow(turn + number))
+        .join('')}</svg>`,
+    ),
+  );
+  const types = ['position', 'intensity'] as const;
+  show.palettes = types.flatMap((type) =>
+    numbers.map((number) => ({
+      ...{
+        id: `${type}-${number}`,
+        number,
+        name: `Palette ${number}`,
+        type,
+        mode: 'programmed' as const,
+        updatedAt: 1,
+      },
+      ...{ values: {}, effects: [] },
+      ...(type === 'position' && { buttonDrawingId: show.buttonDrawings[number - 1]?.id }),
+    })),
+  );
+  show.views = types.map((paletteType, index) => ({
+    ...{ id: paletteType, slot: index + 1, name: paletteType, gridRows: 12, gridColumns: 12, recordedAt: 1 },
+    windows: [
+      {
+        ...{ id: `all-${paletteType}`, view: 'palettes', title: 'Palettes', x: 1, y: 1, w: 12, h: 12 },
+        ...{ paletteType, gridRows: 20, gridColumns: 25 },
+      },
+    ],
+  }));
 }
 
 const userData = mkdtempSync(join(tmpdir(), 'kestrane-bench-'));
@@ -181,6 +227,39 @@ try {
     });
   `);
   console.log(`save ${saved.toFixed(0)} ms`);
+
+  // What the page's thread works, however much else this computer does.
+  await send('Performance.enable', { timeDomain: 'threadTicks' }, 'window-1');
+  const pageWork = async () => {
+    const { metrics } = await send<{ metrics: { name: string; value: number }[] }>(
+      'Performance.getMetrics',
+      {},
+      'window-1',
+    );
+    return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000;
+  };
+  const views: Record<string, number[]> = { intensity: [], position: [] };
+  for (let turn = 0; turn < 7; turn += 1) {
+    for (const [view, times] of Object.entries(views)) {
+      await measure(`
+        if (!one('.tile.view')) press(one('[data-midi-control="workspace:views"]'));
+        await drawn(() => one('.tile.view'));`);
+      const before = await pageWork();
+      await measure(`
+        press([...document.querySelectorAll('.tile.view')].find((key) => key.innerText.includes('${view}')));
+        await drawn(() => one('.views-panel [data-midi-control^="palette:${view}"]') &&
+          [...document.querySelectorAll('.views-panel .tile img')].every((image) => image.complete));`);
+      times.push((await pageWork()) - before);
+    }
+  }
+  const { position: withPictures = [], intensity: without = [] } = views;
+  console.log(`drawings.view.first ${(withPictures[0] ?? 0).toFixed(0)} ms`);
+  console.log(`drawings.view ${median(withPictures).toFixed(0)} ms`);
+  console.log(`drawings.without.first ${(without[0] ?? 0).toFixed(0)} ms`);
+  console.log(`drawings.without ${median(without).toFixed(0)} ms`);
+  console.log(
+    `drawings.keys ${await measure(`return document.querySelectorAll('.views-panel .tile.palette').length`)}`,
+  );
 } finally {
   host.kill();
   await once(host, 'exit');

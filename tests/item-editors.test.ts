@@ -67,3 +67,47 @@ test('fixtures, groups, executors and views open in Edit mode, and their keys fo
   expect(await name('.tile.view')).toBe('Busking');
   expect(await page.evaluate(`document.querySelector('[aria-label="Fixtures"].panel')`)).toBeNull();
 });
+
+test('the light of a cue follows the palette that it was made with, and the key shows it in every window', async () => {
+  const application = await startApplication();
+  const page = await application.window();
+  await page.until(`document.querySelector('.tile.fixture') && !document.querySelector('#kestrane-startup-splash')`);
+  await page.evaluate('kestrane.openWindow()');
+  const second = await application.window('window-2');
+  const blue = control('palette:colour:2:recall');
+  const isLit = (colour: string) =>
+    page.until(`document.querySelector('.tile.fixture .lamp').style.getPropertyValue('--lamp') === '${colour}'`);
+  const moveFader = async (handle: number, end: 'top' | 'bottom') => {
+    const [x, y] = await page.evaluate<[number, number]>(`(({ x, width, top, bottom }) => [x + width / 2, ${end}])(
+      document.querySelector('${control(`playback-handle:${handle}:level`)}').getBoundingClientRect())`);
+    await page.clickAt(x, end === 'top' ? y + 2 : y - 2);
+  };
+  await page.click('.tile.fixture');
+  await page.click(blue);
+  await page.click(control('global:record'));
+  await page.click('.playback.empty');
+  await said(page, 'Recorded Cue 2');
+  // First the selection, then the values.
+  for (let turn = 0; turn < 2; turn += 1) await page.click(control('global:clear'));
+  await page.until(`!document.querySelector('.tile.fixture.programmed')`);
+  await moveFader(1, 'bottom');
+  await moveFader(2, 'top');
+  await isLit('rgb(0, 0, 255)');
+
+  await edit(page, blue);
+  await fill(page, '[aria-label$=" red value"]', '100');
+  await fill(page, '[placeholder="Global"]', '75');
+  await fill(page, '.palette-name input', ' ');
+  await page.choose('Save');
+  await page.until(`document.querySelector('.editor-error')?.textContent === 'Name cannot be empty'`);
+  expect(await page.evaluate(`document.querySelector('[placeholder="Global"]').value`)).toBe('60.0');
+  await isLit('rgb(0, 0, 255)');
+  await fill(page, '.palette-name input', 'Magenta');
+  await page.choose('Save');
+  await said(page, 'Updated colour palette 2');
+  await isLit('rgb(255, 0, 255)');
+  await second.until(`document.querySelector('${blue}')?.textContent.includes('Magenta')`);
+  await page.click('[aria-label="Undo"]');
+  await isLit('rgb(0, 0, 255)');
+  await second.until(`document.querySelector('${blue}').textContent.includes('Blue')`);
+});

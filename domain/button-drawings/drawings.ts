@@ -6,13 +6,32 @@ import type { ControlLayoutItem, ControlWindow } from '../layout/records';
 import type { Palette } from '../palettes/records';
 import type { Show } from '../show/records';
 import { parseButtonSvgCached, sanitiseButtonSvg } from './parse';
-import type { ButtonDrawing } from './records';
+import type { ButtonDrawing, ButtonImage } from './records';
 
 const nameOr = (name: unknown) => trimmedText(name) || 'Button Drawing';
 
 /** Refused like any drawing, with an error that says why. */
 export function createButtonDrawing(name: string, svg: string): ButtonDrawing {
   return { id: createId('button-drawing'), name: nameOr(name), svg: sanitiseButtonSvg(svg), updatedAt: Date.now() };
+}
+
+/** Changes the show, and of its drawings only this one: others may have been drawn elsewhere meanwhile. */
+export function upsertButtonDrawing({ buttonDrawings }: Pick<Show, 'buttonDrawings'>, drawing: ButtonDrawing): void {
+  const place = buttonDrawings.findIndex(({ id }) => id === drawing.id);
+  buttonDrawings.splice(place < 0 ? buttonDrawings.length : place, 1, drawing);
+}
+
+export const waitForImage = 'Wait for the button image to finish, or Cancel to discard changes.';
+
+/** Changes the show: what an editor has drawn comes in, and the item gets its picture. */
+export function storeButtonImage(
+  show: Pick<Show, 'buttonDrawings'>,
+  item: { buttonDrawingId?: string },
+  { buttonDrawingId, newDrawings = [] }: ButtonImage,
+): void {
+  for (const drawing of newDrawings) upsertButtonDrawing(show, drawing);
+  if (buttonDrawingId) item.buttonDrawingId = buttonDrawingId;
+  else delete item.buttonDrawingId;
 }
 
 type DrawingUsers = Pick<Show, 'palettes' | 'groups' | 'playbacks' | 'executors' | 'views'>;

@@ -14,7 +14,10 @@ export interface StoredContents {
 
 export const noContents: StoredContents = { rows: [], effects: [] };
 
-export function contentsOfCue({ values, effects, pixelMapper }: Cue): StoredContents {
+/** Cues and palettes hold the same. */
+type Holder = Pick<Cue, 'values' | 'effects' | 'pixelMapper'>;
+
+export function contentsOfCue({ values, effects, pixelMapper }: Holder): StoredContents {
   return { rows: valuesToRows(values), effects, pixelMapper };
 }
 
@@ -23,10 +26,10 @@ export function hasContents({ rows, effects, pixelMapper }: StoredContents): boo
 }
 
 /** The cue itself when it holds all that already. */
-export function withContents(cue: Cue, { rows, effects, pixelMapper }: StoredContents): Cue {
-  return withFields(cue, {
+export function withContents<Held extends Holder>(cue: Held, { rows, effects, pixelMapper }: StoredContents): Held {
+  return withFields<Holder>(cue, {
     values: rowsToValues(rows, cue.values),
     effects: effects === cue.effects ? cue.effects : effects.map(snapshotEffect),
     pixelMapper,
-  });
+  }) as Held;
 }

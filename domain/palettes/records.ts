@@ -20,6 +20,8 @@ export interface Palette {
   id: string;
   number: number;
   name: string;
+  /** Its keys show the picture alone. */
+  hideName?: boolean;
   type: PaletteType;
   mode: 'programmed' | 'selected' | 'individual';
   recallScope?: 'global' | 'fixture';

@@ -1,5 +1,7 @@
 // What the editor of a playback handle changes: how the handle behaves, and what it holds.
 
+import { storeButtonImage, waitForImage } from '../button-drawings/drawings';
+import type { ButtonImage } from '../button-drawings/records';
 import { createId } from '../core/ids';
 import { isFiniteNumber } from '../core/numbers';
 import { createCueFromProgrammer } from '../cues/factories';
@@ -41,18 +43,21 @@ export type PlaybackContents = 'empty' | 'cue' | 'cue-list' | 'macro' | 'master'
 
 /** A handle while it is edited. Nothing of it is in the show yet. */
 export interface PlaybackDraft
-  extends Pick<
-    Playback,
-    | PlaybackTiming
-    | 'handleNumber'
-    | 'priority'
-    | 'faderMode'
-    | 'colourMode'
-    | 'locked'
-    | 'releaseCueListOnFaderZero'
-    | 'assignedId'
-  > {
+  extends ButtonImage,
+    Pick<
+      Playback,
+      | PlaybackTiming
+      | 'handleNumber'
+      | 'priority'
+      | 'faderMode'
+      | 'colourMode'
+      | 'locked'
+      | 'releaseCueListOnFaderZero'
+      | 'assignedId'
+    > {
   name: string;
+  /** The key at the foot shows the picture alone. */
+  hideButtonText: boolean;
   contents: PlaybackContents;
   master: MasterDraft;
   /** What the cue of the handle will hold. Without it the cue keeps what it has. */
@@ -78,6 +83,7 @@ export function draftPlayback(show: Show, playback: Playback): PlaybackDraft {
     ...playback,
     colourMode: playback.colourMode ?? 'add',
     name: label,
+    hideButtonText: playback.hideButtonText ?? playback.buttonDrawingId !== undefined,
     contents,
     stored: contents === 'cue' ? contentsOfHandle(show, playback) : undefined,
     master: master ?? createMasterDraft(show, 'intensity'),
@@ -109,6 +115,7 @@ export function chooseCue(cue: Cue | undefined): Partial<PlaybackDraft> {
 /** Why the draft can't be saved, in words for the operator. */
 export function findPlaybackDraftProblem(show: Show, playback: Playback, draft: PlaybackDraft): string | undefined {
   const { contents, assignedId, master, masterMin, masterMax, handleNumber } = draft;
+  if (draft.isImageBusy) return waitForImage;
   if (!(contents === 'master' ? master.name : draft.name).trim()) return 'Name cannot be empty';
   const isTaken = show.playbacks.some(
     (other) => other.id !== playback.id && other.pageId === playback.pageId && other.handleNumber === handleNumber,
@@ -146,6 +153,8 @@ export function applyPlaybackDraft(
   Object.assign(playback, { handleNumber, priority, faderMode, colourMode, locked, releaseCueListOnFaderZero });
   for (const timing of playbackTimings) playback[timing] = Math.max(0, draft[timing] || 0);
   playback.label = draft.name.trim();
+  playback.hideButtonText = draft.hideButtonText;
+  storeButtonImage(show, playback, draft);
   if (contents !== 'master') Object.assign(playback, { masterMin: undefined, masterMax: undefined });
   hold[contents](show, playback, draft, now, masterLevel);
   stopAbandonedCueLists(show, before, now);

@@ -14,7 +14,8 @@ export function installShortcuts(app: App): () => void {
   const press = (event: KeyboardEvent) => {
     if (event.defaultPrevented) return;
     const command = commandOf(event);
-    if (command) {
+    const isOfEditor = command !== 'save' && document.querySelector('[data-own-history]') !== null;
+    if (command && !isOfEditor) {
       event.preventDefault();
       runCommand(app, command);
     } else typeDigit(event);

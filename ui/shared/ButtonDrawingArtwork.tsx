@@ -1,23 +1,29 @@
 import { memo } from 'react';
-import { parseButtonSvgCached } from '../../domain/button-drawings/parse';
 import type { ButtonDrawing } from '../../domain/button-drawings/records';
+import { buttonDrawingUrl } from './page/fit-drawing';
 
 interface ButtonDrawingArtworkProps {
   drawings: readonly ButtonDrawing[];
   /** Without one, or with one that is gone, there is nothing to see. */
   drawingId: string | null | undefined;
+  /** Artwork that the item holds itself, for when there is no drawing. */
+  ownSvg?: string;
+  /** Its accessible name, where nothing else says what it is. */
+  label?: string;
 }
 
 /** The picture on a button. The button carries the name. */
 export const ButtonDrawingArtwork = memo(function ButtonDrawingArtwork({
   drawings,
   drawingId,
+  ownSvg,
+  label = '',
 }: ButtonDrawingArtworkProps) {
-  const svg = parseButtonSvgCached(drawings.find(({ id }) => id === drawingId)?.svg);
-  if (!svg) return null;
+  const url = buttonDrawingUrl(drawings, drawingId, ownSvg);
+  if (!url) return null;
   return (
-    <span className="button-drawing-artwork" aria-hidden="true">
-      <img src={`data:image/svg+xml;charset=utf-8,${encodeURIComponent(svg)}`} alt="" draggable={false} />
+    <span className="button-drawing-artwork" aria-hidden={!label || undefined}>
+      <img src={url} alt={label} draggable={false} />
     </span>
   );
 });

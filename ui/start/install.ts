@@ -7,9 +7,13 @@ import { runCommand } from '../frame/commands';
 import { installShortcuts } from '../frame/shortcuts';
 import { installDragToScroll } from '../shared/page/drag-to-scroll';
 import { installFingerPresses } from '../shared/page/finger-presses';
+import { drawingUrl } from '../shared/page/fit-drawing';
 import { installBlurOnOutsidePointer } from '../shared/page/focus-release';
 import { dismissStartupSplash } from './splash';
 import { isStarted } from './start';
+
+/** What a drawing may take to be measured. */
+const SPARE_MS = 3;
 
 /** What listens to the page for as long as it is drawn, after all that `startApp` began. Answers with the way to stop. */
 export function installPage(app: App): () => void {
@@ -25,6 +29,7 @@ export function installPage(app: App): () => void {
     installFingerPresses(document),
     installBlurOnOutsidePointer(document, () => selectControl(app, undefined)),
     followScreenControls(app, document),
+    measureDrawings(app),
   ];
   return () => {
     for (const stop of stops) stop?.();
@@ -37,6 +42,27 @@ function uncoverWhenStarted(app: App): () => void {
   const stops = [app.window.subscribe(look), app.dialogs.subscribe(look)];
   return () => {
     for (const stop of stops) stop();
+  };
+}
+
+/** While nobody waits for them, so that a view full of pictures opens as fast as any other. */
+function measureDrawings(app: App): () => void {
+  let waiting: number;
+  const begin = () => {
+    cancelIdleCallback(waiting);
+    waiting = requestIdleCallback(measure);
+  };
+  const measure = (idle: IdleDeadline) => {
+    for (const drawing of app.show.getState().show.buttonDrawings) {
+      if (idle.timeRemaining() < SPARE_MS) return begin();
+      drawingUrl(drawing);
+    }
+  };
+  begin();
+  const stop = watch(app.show, ({ show }) => show.buttonDrawings, begin);
+  return () => {
+    stop();
+    cancelIdleCallback(waiting);
   };
 }
 

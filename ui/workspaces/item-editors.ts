@@ -3,6 +3,7 @@ import type { ItemEditorTargetKind, ItemOf } from '../commands/modes/item-kinds'
 import { ExecutorEditor } from './executors/ExecutorEditor';
 import { GroupEditor } from './groups/GroupEditor';
 import { OutputDeviceEditor } from './output/OutputDeviceEditor';
+import { PaletteEditor } from './palettes/PaletteEditor';
 import { FixtureEditor } from './patch/FixtureEditor';
 import { PlaybackEditor } from './playbacks/editor/PlaybackEditor';
 import { ViewEditor } from './views/ViewEditor';
@@ -22,6 +23,7 @@ export interface ItemEditorProps<Kind extends ItemEditorTargetKind> {
 export const itemEditors: { readonly [Kind in ItemEditorTargetKind]: ComponentType<ItemEditorProps<Kind>> } = {
   fixture: FixtureEditor,
   group: GroupEditor,
+  palette: PaletteEditor,
   playback: PlaybackEditor,
   executor: ExecutorEditor,
   layout: ViewEditor,

@@ -61,7 +61,13 @@ const rows = {
   },
   personality: { list: (show) => show.personalities, remove: removePersonalities },
   group: { list: (show) => show.groups, editor: 'group', move: 'number', remove: removeGroups },
-  palette: { list: (show) => show.palettes, include: includePalette, move: 'number', remove: removePalettes },
+  palette: {
+    list: (show) => show.palettes,
+    editor: 'palette',
+    include: includePalette,
+    move: 'number',
+    remove: removePalettes,
+  },
   playback: {
     list: (show) => show.playbacks,
     editor: 'playback',

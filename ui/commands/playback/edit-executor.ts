@@ -1,3 +1,5 @@
+import { storeButtonImage, waitForImage } from '../../../domain/button-drawings/drawings';
+import type { ButtonImage } from '../../../domain/button-drawings/records';
 import { clampTenths } from '../../../domain/core/numbers';
 import { upsertExecutor } from '../../../domain/playback/executors';
 import type { Executor } from '../../../domain/playback/records';
@@ -12,7 +14,8 @@ export type ExecutorTime = 'fadeIn' | 'fadeOut' | 'timedDuration';
 export type ExecutorDraft = Pick<
   Executor,
   'name' | 'number' | 'playbackId' | 'action' | 'clearOtherExecutors' | ExecutorTime
->;
+> &
+  ButtonImage;
 
 /** Opens the editor of an executor, which begins with it where the slot is free. */
 export function editExecutor(app: App, number: number): void {
@@ -29,6 +32,7 @@ export function editExecutor(app: App, number: number): void {
 export function saveExecutor(app: App, id: string, draft: ExecutorDraft): string | undefined {
   const { name, number, playbackId, action, clearOtherExecutors } = draft;
   const { executors, playbacks } = app.show.getState().show;
+  if (draft.isImageBusy) return waitForImage;
   if (!name.trim()) return 'Name cannot be empty';
   if (executors.some((other) => other.id !== id && other.number === number)) {
     return `Executor slot ${number} is already used`;
@@ -41,7 +45,9 @@ export function saveExecutor(app: App, id: string, draft: ExecutorDraft): string
     app,
     (show) => {
       const executor = show.executors.find((candidate) => candidate.id === id);
-      if (executor) Object.assign(executor, fields, { updatedAt: app.clock.now() });
+      if (!executor) return;
+      Object.assign(executor, fields, { updatedAt: app.clock.now() });
+      storeButtonImage(show, executor, draft);
     },
     `Edit executor ${number}`,
   );

@@ -10,11 +10,13 @@ test('a group is stored as a whole or not at all', () => {
     show.groups = [front, { id: 'back', number: 2, name: 'Back', fixtureIds: [] }];
   });
   const before = showOf(app);
+  const busy = 'Wait for the button image to finish, or Cancel to discard changes.';
+  expect(saveGroup(app, 'front', { ...front, isImageBusy: true })).toBe(busy);
   expect(saveGroup(app, 'front', { ...front, name: '  ' })).toBe('Name cannot be empty');
   expect(saveGroup(app, 'front', { ...front, number: 2 })).toBe('Group ID 2 is already used');
   expect(showOf(app)).toBe(before);
 
-  const draft = { name: ' Bar ', number: 7, fixtureIds: ['bar.b', 'gone'] };
+  const draft = { name: ' Bar ', number: 7, fixtureIds: ['bar.b', 'gone'], buttonDrawingId: 'sun' };
   expect(saveGroup(app, 'front', draft)).toBeUndefined();
   expect(showOf(app).groups[0]).toEqual({ ...front, ...draft, name: 'Bar' });
   expect(saidBy(app)).toBe('Updated group 7');

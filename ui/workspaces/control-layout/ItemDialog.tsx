@@ -1,16 +1,19 @@
 import { Trash2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import type { ButtonImage } from '../../../domain/button-drawings/records';
 import type { ControlLayoutItem, ControlLayoutItemKind, PanelKind } from '../../../domain/layout/records';
 import { panelTitles } from '../../../domain/layout/views';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
+import { addButtonDrawings } from '../../commands/button-drawings/edit-drawing';
 import { ColourField, CommitTextArea, NumberField } from '../../fields';
 import { CheckBox, Field, ItemEditorDialog, Key, Select } from '../../shared';
+import { ButtonImageSection } from '../drawings/ButtonImageSection';
 import { OwnSettings } from '../OwnSettings';
 import { panelViewTypes } from '../workspaces';
 import { ControlTargetPicker } from './ControlTargetPicker';
 import { newPanel } from './new-item';
-import { controlTargets } from './targets';
+import { controlTargets, shownDrawingId } from './targets';
 
 interface ItemDialogProps {
   item: ControlLayoutItem;
@@ -41,7 +44,13 @@ export function ItemDialog({ item, isNew, onSave, onDelete, onClose }: ItemDialo
   const show = useSlice(app.show, (state) => state.show);
   const views = useSlice(app.show, (state) => state.savedLayouts);
   const [edited, setEdited] = useState(item);
+  const [{ newDrawings = [], isImageBusy = false }, setImage] = useState<ButtonImage>({});
   const change = (patch: Partial<ControlLayoutItem>) => setEdited((before) => ({ ...before, ...patch }));
+  const changeImage = ({ buttonDrawingId, ...fields }: Partial<ButtonImage>, isChosen: boolean) => {
+    setImage((before) => ({ ...before, ...fields }));
+    // Without a picture of its own a control shows that of what it drives, so none has to be said.
+    if (isChosen) change({ buttonDrawingId: buttonDrawingId ?? null });
+  };
   const targets = controlTargets(edited.kind, show, views);
   useDismissal(onClose);
 
@@ -60,6 +69,8 @@ export function ItemDialog({ item, isNew, onSave, onDelete, onClose }: ItemDialo
       onClose={onClose}
       onSubmit={(event) => {
         event.preventDefault();
+        if (isImageBusy) return;
+        addButtonDrawings(app, newDrawings);
         onSave(edited);
       }}
       footerStart={
@@ -103,6 +114,12 @@ export function ItemDialog({ item, isNew, onSave, onDelete, onClose }: ItemDialo
             onChange={(hideTimedFlash) => change({ hideTimedFlash })}
           />
         </div>
+      )}
+      {edited.kind !== 'panel' && edited.kind !== 'text' && (
+        <ButtonImageSection
+          image={{ buttonDrawingId: shownDrawingId(edited, show, views), newDrawings, isImageBusy }}
+          onChange={(fields) => changeImage(fields, 'buttonDrawingId' in fields)}
+        />
       )}
     </ItemEditorDialog>
   );
@@ -211,9 +228,10 @@ function TextFields({ item, change }: FieldsProps) {
 /** Escape and a press beside the dialog leave it. */
 function useDismissal(onClose: () => void): void {
   useEffect(() => {
-    const isOnTop = (target: EventTarget | null) =>
-      target === [...document.querySelectorAll('[data-dialog-layer]')].at(-1);
-    const press = (event: PointerEvent) => isOnTop(event.target) && onClose();
+    // Another dialog, such as the drawing editor, may lie above this one.
+    const isBeside = (target: EventTarget | null) =>
+      target instanceof Element && target.querySelector(':scope > .control-item-dialog') !== null;
+    const press = (event: PointerEvent) => isBeside(event.target) && onClose();
     const key = (event: KeyboardEvent) => {
       if (event.key === 'Escape' && !event.defaultPrevented) onClose();
     };

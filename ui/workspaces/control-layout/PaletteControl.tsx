@@ -28,7 +28,7 @@ export function PaletteControl({ item, palette }: { item: ControlLayoutItem; pal
       onClick={() => pressPalette(app, palette)}
     >
       <ControlFace item={item} target={palette}>
-        {palette.name}
+        {palette.hideName ? undefined : palette.name}
       </ControlFace>
     </button>
   );

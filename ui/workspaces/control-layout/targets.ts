@@ -1,4 +1,4 @@
-import type { ControlLayoutItemKind, SavedLayout } from '../../../domain/layout/records';
+import type { ControlLayoutItem, ControlLayoutItemKind, SavedLayout } from '../../../domain/layout/records';
 import { isPlaybackAssigned } from '../../../domain/playback/handles';
 import type { Playback } from '../../../domain/playback/records';
 import type { Show } from '../../../domain/show/records';
@@ -10,6 +10,22 @@ export interface ControlTarget {
   name: string;
   groupId?: string;
   groupName?: string;
+}
+
+/** The picture that a control shows: its own, or that of what it drives. */
+export function shownDrawingId(
+  { kind, targetId, buttonDrawingId }: ControlLayoutItem,
+  show: Show,
+  views: readonly SavedLayout[],
+): string | undefined {
+  if (buttonDrawingId !== undefined) return buttonDrawingId ?? undefined;
+  const lists: Partial<Record<ControlLayoutItemKind, readonly { id: string; buttonDrawingId?: string }[]>> = {
+    playback: show.playbacks,
+    palette: show.palettes,
+    executor: show.executors,
+    view: views,
+  };
+  return lists[kind]?.find(({ id }) => id === targetId)?.buttonDrawingId;
 }
 
 /** "Page 10" comes after "Page 9". */

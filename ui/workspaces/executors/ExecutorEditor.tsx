@@ -12,6 +12,7 @@ import {
 } from '../../commands/playback/edit-executor';
 import { NumberField } from '../../fields';
 import { CheckBox, Field, Select } from '../../shared';
+import { ButtonImageSection } from '../drawings/ButtonImageSection';
 import { ItemForm } from '../ItemForm';
 import type { ItemEditorProps } from '../item-editors';
 import { contentsName } from '../playbacks/contents-name';
@@ -80,6 +81,7 @@ export function ExecutorEditor({ item: executor, close }: ItemEditorProps<'execu
           Slider-triggered playbacks are left running.
         </p>
       </div>
+      <ButtonImageSection image={draft} onChange={change} />
     </ItemForm>
   );
 }

@@ -3,6 +3,7 @@ import { useApp } from '../../app/context';
 import { type GroupDraft, saveGroup } from '../../commands/programmer/edit-group';
 import { NumberField } from '../../fields';
 import { Field } from '../../shared';
+import { ButtonImageSection } from '../drawings/ButtonImageSection';
 import { FixtureColumn, OrderColumn } from '../effects/FixtureColumns';
 import { ItemForm } from '../ItemForm';
 import type { ItemEditorProps } from '../item-editors';
@@ -29,6 +30,7 @@ export function GroupEditor({ item: group, close }: ItemEditorProps<'group'>) {
         <Field label="ID / slot">
           <NumberField value={number} integer min={1} onCommit={(next) => change({ number: next })} />
         </Field>
+        <ButtonImageSection image={draft} onChange={change} />
       </div>
       <FixtureColumn targets={fixtureIds} onChange={(next) => change({ fixtureIds: next })} />
       <OrderColumn

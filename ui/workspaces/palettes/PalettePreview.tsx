@@ -53,8 +53,7 @@ function Swatch({ palette }: { palette: Palette }) {
 function Artwork({ drawingId, svg }: { drawingId: string | undefined; svg: string | undefined }) {
   const app = useApp();
   const drawings = useSlice(app.show, ({ show }) => show.buttonDrawings);
-  if (drawingId) return <ButtonDrawingArtwork drawings={drawings} drawingId={drawingId} />;
-  return <ButtonDrawingArtwork drawings={[{ id: 'own', name: '', svg: svg ?? '', updatedAt: 0 }]} drawingId="own" />;
+  return <ButtonDrawingArtwork drawings={drawings} drawingId={drawingId} ownSvg={svg} />;
 }
 
 function GoboPreview({ palette, average }: { palette: Palette; average: number }) {

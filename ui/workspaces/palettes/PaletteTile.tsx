@@ -22,13 +22,13 @@ export const PaletteTile = memo(function PaletteTile({
   ...marks
 }: PaletteTileProps) {
   const app = useApp();
-  const { number, name, type } = palette;
+  const { number, name, hideName, type } = palette;
   const timing = describeTiming(palette);
   return (
     <Tile
       kind="palette"
       number={number}
-      name={name}
+      name={hideName ? undefined : name}
       tick={type === 'colour' ? undefined : paletteTypeColour(type)}
       selected={isSpreadStart}
       {...marks}

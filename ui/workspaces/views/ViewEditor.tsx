@@ -7,6 +7,7 @@ import { draftView, saveView, type ViewDraft } from '../../commands/layout/edit-
 import { panelTitle } from '../../commands/layout/panels';
 import { NumberField } from '../../fields';
 import { Cell, CheckBox, Field, IconKey, Row, Select, Table } from '../../shared';
+import { ButtonImageSection } from '../drawings/ButtonImageSection';
 import { ItemForm } from '../ItemForm';
 import type { ItemEditorProps } from '../item-editors';
 import './views.css';
@@ -58,6 +59,7 @@ export function ViewEditor({ item: view, close }: ItemEditorProps<'layout'>) {
             onCommit={(count) => change({ gridColumns: count })}
           />
         </Field>
+        <ButtonImageSection image={draft} onChange={change} />
       </div>
       <section className="item-contents">
         <h3>Panels</h3>

@@ -1,6 +1,6 @@
 import type { ColourMode, FaderMode, Priority } from '../../../../domain/cues/records';
 import { NumberField } from '../../../fields';
-import { Field, Select } from '../../../shared';
+import { CheckBox, Field, Select } from '../../../shared';
 import type { DraftProps } from './PlaybackEditor';
 
 const priorities = (['low', 'normal', 'high', 'programmer', 'very-high'] as const).map((id) => ({
@@ -17,6 +17,14 @@ export function HandleFields({ draft, change }: DraftProps) {
         <Field label="Name" className="wide">
           <input value={draft.name} onChange={(event) => change({ name: event.currentTarget.value })} />
         </Field>
+      )}
+      {contents !== 'master' && (
+        <CheckBox
+          label="Hide text"
+          disabled={!draft.buttonDrawingId || draft.isImageBusy}
+          checked={draft.hideButtonText}
+          onChange={(hideButtonText) => change({ hideButtonText })}
+        />
       )}
       <Field label="ID / handle">
         <NumberField

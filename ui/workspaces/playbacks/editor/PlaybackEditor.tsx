@@ -3,6 +3,7 @@ import { draftPlayback, findPlaybackDraftProblem, type PlaybackDraft } from '../
 import { useApp } from '../../../app/context';
 import { savePlaybackDraft } from '../../../commands/playback/edit-playback';
 import { CheckBox, classes, ItemEditorDialog, Key } from '../../../shared';
+import { ButtonImageSection } from '../../drawings/ButtonImageSection';
 import type { ItemEditorProps } from '../../item-editors';
 import { AssignmentFields } from './AssignmentFields';
 import './editor.css';
@@ -62,6 +63,13 @@ export function PlaybackEditor({ item: playback, close, include }: ItemEditorPro
             )}
           </div>
         )}
+        <ButtonImageSection
+          image={draft}
+          onChange={(image) =>
+            // The first picture takes the place of the words.
+            change(image.buttonDrawingId && !draft.buttonDrawingId ? { ...image, hideButtonText: true } : image)
+          }
+        />
         <AssignmentFields draft={draft} change={change} />
         {isPlain && contents !== 'macro' && <TimingFields draft={draft} change={change} />}
       </div>
