@@ -80,13 +80,16 @@ function faintTexts(page: Page): Promise<string[]> {
   })()`);
 }
 
-/** Presses Tab until everything has had its turn. Of tabs and choices, one key stands for the row: the arrows go on. */
+/**
+ * Presses Tab until everything has had its turn. Of tabs and choices, one key stands for the row: the arrows go on. So they
+ * do in a tree, where Tab then leads to the keys of the row.
+ */
 async function unreachableControls(page: Page): Promise<string[]> {
   const count = await page.evaluate<number>(`(() => {
     const layers = [...document.querySelectorAll('[data-dialog-layer]')];
     const place = layers.at(-1) ?? document.body;
     window.waiting = new Set([...place.querySelectorAll('button, input, select, textarea, a[href], [tabindex]')].filter((control) =>
-      !control.matches(':disabled, [role="tab"], [role="radio"], [type="radio"], [role="dialog"], .workspace-drawer, [data-dialog-layer], .onscreen-keyboard *, [hidden]') &&
+      !control.matches(':disabled, [role="tab"], [role="radio"], [type="radio"], [role="treeitem"], [role="treeitem"] [tabindex="-1"], [role="dialog"], .workspace-drawer, [data-dialog-layer], .onscreen-keyboard *, [hidden]') &&
       !control.closest('[inert]') && control.checkVisibility({ visibilityProperty: true })));
     document.addEventListener('focusin', ({ target }) => waiting.delete(target));
     document.body.tabIndex = -1;

@@ -213,7 +213,8 @@ function isOdd({ fixtureNumber }: Fixture): boolean {
   return fixtureNumber % 2 === 1;
 }
 
-function addToGroup(
+/** Makes the group when there is none of that name. Changes the show. */
+export function addToGroup(
   show: Pick<Show, 'groups'>,
   name: string,
   fixtures: readonly Fixture[],

@@ -1,12 +1,34 @@
 import { groupBy, ownValue } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
-import type { PatchLocation } from '../patch/records';
+import type { Fixture, PatchLocation } from '../patch/records';
+import { snapshot } from '../patch/snapshot';
 import type { Show } from '../show/records';
-import { layoutPositionFrom3D, normaliseDegrees, stagePositionFrom2D } from '../visualiser/placement';
+import {
+  fixturePosition3D,
+  fixtureRotation3D,
+  layoutPositionFrom3D,
+  normaliseDegrees,
+  stagePositionFrom2D,
+} from '../visualiser/placement';
 import type { VisualiserLayoutPosition } from '../visualiser/records';
-import { defaultTrimHeight, hangingDepthOffset, hangingOffsetPercent, isTrussLayoutType } from '../visualiser/trusses';
-import { rigidFrame, rotationAngles, transformPoint } from './matrix';
-import type { SceneObject } from './records';
+import {
+  defaultTrimHeight,
+  hangingDepthOffset,
+  hangingOffsetPercent,
+  isTrussLayoutType,
+  syncLocationFromTruss,
+} from '../visualiser/trusses';
+import {
+  identityMatrix,
+  invertMatrix,
+  isMatrix,
+  multiplyMatrices,
+  rigidFrame,
+  rotationAngles,
+  rotationMatrix,
+  transformPoint,
+} from './matrix';
+import type { SceneObject, Vector3 } from './records';
 
 // A patch location that is linked to a scene object stands where the object stands, and its fixtures with it.
 
@@ -26,6 +48,15 @@ export function sceneObjectPlacement(object: Pick<SceneObject, 'matrix'>): Scene
     elevation: Math.max(0, origin.y),
     rotation: normaliseDegrees(-rotationAngles(frame).y),
   };
+}
+
+/** A point of the scene as it lies in the object's own frame, whatever the object's scale. */
+export function sceneObjectLocalPoint(object: Pick<SceneObject, 'matrix'>, point: Vector3): Vector3 {
+  return transformPoint(invertMatrix(rigidFrame(object.matrix)) ?? identityMatrix(), point);
+}
+
+export function sceneObjectWorldPoint(object: Pick<SceneObject, 'matrix'>, point: Vector3): Vector3 {
+  return transformPoint(rigidFrame(object.matrix), point);
 }
 
 /** Places a linked location where its object stands; a link to an object that is gone ends. Changes the location. */
@@ -94,6 +125,78 @@ export function syncLocationsWithSceneObjects(show: Show): number {
   }
   mirrorActiveLayout(show);
   return moved;
+}
+
+/** Where every object stands. Taken before an edit, for `followSceneObjectMoves` after it. */
+export function sceneObjectMatrices(show: Pick<Show, 'sceneObjects'>): Map<string, readonly number[]> {
+  return new Map(
+    snapshot(show.sceneObjects).map(({ id, matrix }) => [id, isMatrix(matrix) ? [...matrix] : identityMatrix()]),
+  );
+}
+
+/**
+ * Takes the locations, and the fixtures that hang there, along with their objects. A location whose object is gone stays
+ * where it last was. Changes the show; returns how many placements changed.
+ */
+export function followSceneObjectMoves(show: Show, previousMatrices: ReadonlyMap<string, readonly number[]>): number {
+  const objects = new Map(snapshot(show.sceneObjects).map((object) => [object.id, object]));
+  const linked = snapshot(show.patchLocations).flatMap((location, index) => (location.sceneObjectId ? [index] : []));
+  if (linked.length === 0) return 0;
+  let fixturesByLocation: Map<string | undefined, Fixture[]> | undefined;
+  let moved = 0;
+  for (const index of linked) {
+    const location = show.patchLocations[index] as PatchLocation;
+    const id = location.sceneObjectId ?? '';
+    const [object, previous] = [objects.get(id), previousMatrices.get(id)];
+    if (!object) {
+      if (previous) placeLocation(location, sceneObjectPlacement({ matrix: [...previous] }));
+      location.sceneObjectId = undefined;
+      continue;
+    }
+    placeLocation(location, sceneObjectPlacement(object));
+    syncLocationFromTruss({ sceneObjects: [object] }, location);
+    if (!previous || isSameMatrix(previous, object.matrix)) continue;
+    fixturesByLocation ??= groupBy(snapshot(show.fixtures), (fixture) => fixture.locationId);
+    const move = sceneObjectMove(previous, object.matrix, snapshot(location));
+    for (const layout of show.visualiserLayouts) {
+      const placements = snapshot(layout.fixtures);
+      for (const fixture of fixturesByLocation.get(location.id) ?? []) {
+        const current = ownValue(placements, fixture.id);
+        if (!current) continue;
+        layout.fixtures[fixture.id] = move(current, fixture.trussChord);
+        moved++;
+      }
+    }
+  }
+  mirrorActiveLayout(show);
+  return moved;
+}
+
+const isSameMatrix = (a: readonly number[], b: readonly number[]) =>
+  a.every((value, index) => Math.abs(value - (b[index] ?? 0)) <= 1e-7);
+
+/** How a fixture of the location moves when its object goes from one matrix to another. */
+function sceneObjectMove(before: readonly number[], after: readonly number[], location: PatchLocation) {
+  const [from, to] = [rigidFrame(before), rigidFrame(after)];
+  const move = multiplyMatrices(to, invertMatrix(from) ?? identityMatrix());
+  const placement = sceneObjectPlacement({ matrix: from });
+  const trimHeight = defaultTrimHeight(location.layoutType);
+  return (current: VisualiserLayoutPosition, trussChord: string | undefined): VisualiserLayoutPosition => {
+    const entry = unclampFixtureOnLocation(current, location, placement, trussChord);
+    const point = transformPoint(move, fixturePosition3D(entry, trimHeight));
+    const turned = fixtureRotation3D(entry);
+    const angles = rotationAngles(multiplyMatrices(move, rotationMatrix({ ...turned, y: -turned.y })));
+    const rotation = normaliseDegrees(-angles.y);
+    const [rotationX, rotationZ] = [normaliseDegrees(angles.x), normaliseDegrees(angles.z)];
+    const elevation = Math.max(0, point.y);
+    return {
+      ...entry,
+      ...layoutPositionFrom3D(point),
+      ...{ elevation, rotation, rotationX, rotationZ },
+      position3D: { x: point.x, y: elevation, z: point.z },
+      rotation3D: { x: rotationX, y: rotation, z: rotationZ },
+    };
+  };
 }
 
 /** The show's single placement map, which older readers use, repeats that of the active layout. */

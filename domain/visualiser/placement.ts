@@ -47,6 +47,23 @@ export function fixtureRotation3D(placement: VisualiserLayoutPosition): Vector3 
   };
 }
 
+/**
+ * Radians about X, Y and Z, in this order, as the 3D view turns things. The plan is seen from above, so a turn to the
+ * right is positive there and negative in space.
+ */
+export function fixtureRotationRadians(placement: VisualiserLayoutPosition): Vector3 {
+  const { x, y, z } = fixtureRotation3D(placement);
+  return { x: toRadians(x), y: toRadians(-y), z: toRadians(z) };
+}
+
+/** The way back: the degrees that a placement keeps. */
+export function rotationFromRadians({ x, y, z }: Vector3): Vector3 {
+  return { x: toDegrees(x), y: toDegrees(-y), z: toDegrees(z) };
+}
+
+const toRadians = (degrees: number) => (degrees * Math.PI) / 180 + 0;
+const toDegrees = (radians: number) => (radians / Math.PI) * 180 + 0;
+
 /** The placement with its position and rotation in space filled in from the plan where they are missing. */
 export function withFixturePlacement3D(
   placement: VisualiserLayoutPosition,
@@ -93,6 +110,52 @@ export function normaliseLayoutPosition(
   if (update.rotationX !== undefined) next.rotationX = clampDegrees(update.rotationX);
   if (update.rotationZ !== undefined) next.rotationZ = clampDegrees(update.rotationZ);
   return next;
+}
+
+/** Where something is to go: metres, and degrees as a placement keeps them. What is left out or no number stays. */
+export interface PlacementMove {
+  position?: Partial<Vector3>;
+  rotation?: Partial<Vector3>;
+}
+
+/** The placement after a move. Plan and space say the same afterwards, whichever of them the hand was in. */
+export function movePlacement(
+  current: VisualiserLayoutPosition,
+  move: PlacementMove,
+  trimHeight = defaultHeight,
+): VisualiserLayoutPosition {
+  const position3D = merge(fixturePosition3D(current, trimHeight), move.position);
+  const turned = merge(fixtureRotation3D(current), move.rotation);
+  const rotation3D = { x: normaliseDegrees(turned.x), y: normaliseDegrees(turned.y), z: normaliseDegrees(turned.z) };
+  return normaliseLayoutPosition(current, {
+    ...layoutPositionFrom3D(position3D),
+    position3D,
+    elevation: position3D.y,
+    rotation3D,
+    rotation: rotation3D.y,
+    rotationX: rotation3D.x,
+    rotationZ: rotation3D.z,
+  });
+}
+
+/**
+ * Where a fixture looks on the plan: degrees clockwise, 0 towards the audience. One that stands on its head turns the
+ * other way round.
+ */
+export function planFacing(placement: VisualiserLayoutPosition): number {
+  const { x, y } = fixtureRotation3D(placement);
+  return normaliseDegrees(isOverhead(x) ? 180 - y : y);
+}
+
+/** The turn about its own axis with which it looks there. */
+export function rotationFacing(placement: VisualiserLayoutPosition, facing: number): number {
+  return normaliseDegrees(isOverhead(fixtureRotation3D(placement).x) ? 180 - facing : facing);
+}
+
+const isOverhead = (tilt: number) => Math.cos((tilt / 180) * Math.PI) < 0;
+
+function merge(old: Vector3, next: Partial<Vector3> = {}): Vector3 {
+  return { x: finiteOr(next.x, old.x), y: finiteOr(next.y, old.y), z: finiteOr(next.z, old.z) };
 }
 
 export function clampDegrees(angle: number): number {

@@ -13,7 +13,7 @@ const trussLayoutTypes: ReadonlySet<string> = new Set<PatchLayoutType>([
 ]);
 
 /** Names, in a truss, the patch location that it was made for. */
-const locationLinkKey = 'kestranePatchLocationId';
+export const locationLinkKey = 'kestranePatchLocationId';
 
 const trussThickness = 0.3;
 const defaultTrussLength = 10;
@@ -104,7 +104,7 @@ export function syncTrussFromLocation(show: Show, location: PatchLocation): bool
 }
 
 /** The location gets the length of its truss. Changes the location; says whether it did. */
-export function syncLocationFromTruss(show: Show, location: PatchLocation): boolean {
+export function syncLocationFromTruss(show: Pick<Show, 'sceneObjects'>, location: PatchLocation): boolean {
   const object = linkedSceneObject(show, location);
   const width = object?.kind === 'truss' ? object.dimensions?.width : undefined;
   if (!width || !(width > 0) || Math.abs(width - location.lengthMeters) < 1e-7) return false;
@@ -124,7 +124,7 @@ export function hiddenTrussLocationIds(show: Pick<Show, 'patchLocations' | 'scen
   return new Set(locations.map((location) => location.id));
 }
 
-function linkedSceneObject(show: Show, location: PatchLocation): SceneObject | undefined {
+function linkedSceneObject(show: Pick<Show, 'sceneObjects'>, location: PatchLocation): SceneObject | undefined {
   if (!location.sceneObjectId) return undefined;
   return show.sceneObjects.find((object) => object.id === location.sceneObjectId);
 }

@@ -3,6 +3,7 @@ import { withUsedPersonalities } from '../../domain/fixtures/references';
 import { markStaleRigSheets } from '../../domain/rig-drawings/staleness';
 import type { Show } from '../../domain/show/records';
 import { type ShowSettingKey, type ShowSettingValue, writeShowSetting } from '../../domain/show/settings';
+import { syncLayoutShowObjects } from '../../domain/visualiser/trusses';
 import type { App } from './app';
 import { recordUndoHistory } from './history';
 import { produce } from './produce';
@@ -80,8 +81,12 @@ export function setSceneObjectsVisible(app: App, ids: readonly string[], visible
   const { show } = app.show.getState();
   if (!show.sceneObjects.some((object) => wanted.has(object.id) && object.visible !== visible)) return;
   markShowDirty(app);
-  const changed = change(app, ({ sceneObjects }) => {
-    for (const object of sceneObjects) if (wanted.has(object.id)) object.visible = visible;
+  const changed = change(app, (draft) => {
+    for (const [index, { id }] of show.sceneObjects.entries()) {
+      const object = wanted.has(id) ? draft.sceneObjects[index] : undefined;
+      if (object) object.visible = visible;
+    }
+    syncLayoutShowObjects(draft);
   });
   setShow(app, markStaleRigSheets({ ...changed, updatedAt: currentIsoTime() }), 'edit');
 }

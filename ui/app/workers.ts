@@ -2,6 +2,8 @@ import type { OutputWorker } from '../../domain/engine/client';
 import type { ScriptOrder } from '../../domain/macros/script-messages';
 import type { StageTable, StageTableOrder } from '../../domain/visualiser/stage-tables';
 import type { GdtfReaderWorker } from './files/gdtf-reader';
+import type { ModelReaderWorker } from './files/model-files';
+import type { MvrReaderWorker, MvrWriterWorker } from './files/mvr-files';
 import type { WriterWorker } from './files/show-writer';
 import type { FrameSource, SenderWorker } from './output/sending';
 
@@ -17,6 +19,11 @@ export interface Workers {
   'gdtf-reader': GdtfReaderWorker;
   /** Runs the script of one macro, shut off from everything. */
   'macro-script': ScriptWorker;
+  /** Reads 3D models, and converts them. Without it the page reads those that need no converting. */
+  'model-reader': ModelReaderWorker;
+  /** Reads and writes scene files. Without them the page does that. */
+  'mvr-reader': MvrReaderWorker;
+  'mvr-writer': MvrWriterWorker;
   /** Takes one PDF document apart. */
   'pdf-reader': Worker;
   /** Gobos and shadows for one 3D view. Without it the page does that. */

@@ -1,4 +1,5 @@
 export { ColourField } from './ColourField';
+export { CommitCheckBox, CommitSelect } from './CommitSelect';
 export { CommitTextArea } from './CommitTextArea';
 export { DraftNumberField } from './DraftNumberField';
 export { ItemNumberField } from './ItemNumberField';

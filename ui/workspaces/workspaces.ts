@@ -73,7 +73,12 @@ export const workspaces: Readonly<Record<PanelKind, Workspace>> = {
     subtitle: 'Record actions, build logic, write sandboxed JavaScript, or describe a macro to AI.',
     load: () => import('./macros'),
   },
-  'rig-drawings': { icon: FileSpreadsheet },
+  'rig-drawings': {
+    icon: FileSpreadsheet,
+    subtitle:
+      'One canonical physical rig for the visualiser, MVR exchange, documentation, power schedules, and print output.',
+    load: () => import('./rig-drawings'),
+  },
   patch: {
     icon: Cable,
     subtitle: 'Add, repatch, rename, and inspect fixture footprints using universe.address addressing.',

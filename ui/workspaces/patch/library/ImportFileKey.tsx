@@ -3,6 +3,7 @@ import { useRef } from 'react';
 import type { App } from '../../../app/app';
 import { useApp } from '../../../app/context';
 import { Key } from '../../../shared';
+import type { KeyProps } from '../../../shared/Key';
 
 export interface ImportKeyProps {
   label?: string;
@@ -10,19 +11,21 @@ export interface ImportKeyProps {
   onChoose?(): void;
 }
 
-interface ImportFileKeyProps extends ImportKeyProps {
+interface ImportFileKeyProps
+  extends ImportKeyProps,
+    Pick<KeyProps, 'icon' | 'look' | 'disabled' | 'title' | 'className'> {
   /** The ending of the files. */
   accept: string;
   load(app: App, file: File): void;
 }
 
-/** Asks for a file of fixture types. */
-export function ImportFileKey({ label, accept, load, onChoose }: ImportFileKeyProps) {
+/** Asks for a file of fixture types, or whatever else is accepted. */
+export function ImportFileKey({ label, accept, load, onChoose, ...key }: ImportFileKeyProps) {
   const app = useApp();
   const chooser = useRef<HTMLInputElement>(null);
   return (
     <>
-      <Key icon={FileUp} onClick={() => chooser.current?.click()}>
+      <Key icon={FileUp} {...key} onClick={() => chooser.current?.click()}>
         {label}
       </Key>
       <input

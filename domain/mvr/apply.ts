@@ -1,0 +1,230 @@
+import { isSameData, withFields } from '../core/identity';
+import { isRecord } from '../core/maps';
+import { childElements, parseXml, writeXml } from '../core/xml';
+import { defaultLocationLength } from '../patch/locations';
+import { snapshot } from '../patch/snapshot';
+import { normalisePowerSources } from '../power/sources';
+import { normaliseRigDrawings } from '../rig-drawings/drawings';
+import { followSceneObjectMoves, sceneObjectMatrices } from '../scene/locations';
+import type { MvrScene, SceneObject } from '../scene/records';
+import type { Show } from '../show/records';
+import { locationLinkKey, syncLayoutShowObjects } from '../visualiser/trusses';
+import { normaliseArchivePath } from './paths';
+import { type PlacedRig, placeMvrFixtures } from './place-fixtures';
+import type { MvrImportResult } from './records';
+import { deterministicMvrUuid, powerLayerUuid } from './uuid';
+import { readUuid } from './xml';
+
+// How a scene file comes into the show. What goes out gets a uuid and comes back with it, so things are the same when
+// their uuids are, whatever ids they have.
+
+export type ImportedRig = Pick<MvrImportResult, 'scene' | 'showObjects' | 'fixtures'> &
+  Omit<PlacedRig, 'createMissing' | 'fixtures'>;
+
+const identityOf = ({ id, mvrUuid }: { id: string; mvrUuid?: string }) => deterministicMvrUuid(mvrUuid ?? id);
+
+/** The plan takes the place of the show's scene, and its lamps are patched. Changes the show. */
+export function applyMvrRig(show: Show, incoming: ImportedRig): void {
+  const rig = withoutPowerLayer(incoming);
+  const { scene } = rig;
+  const own = isRecord(scene.kestrane) ? scene.kestrane : undefined;
+  show.mvrScene = scene;
+  if (Array.isArray(own?.powerSources)) replacePowerSources(show, own.powerSources);
+  if (isRecord(own?.drawingSettings)) takeDrawingSettings(show, scene, own.drawingSettings);
+  addPositions(show, scene);
+  replaceSceneObjects(show, rig.showObjects);
+  placeMvrFixtures(show, { ...rig, createMissing: true });
+}
+
+/** The plan joins what is there: only what comes again takes the place of what it was. Changes the show. */
+export function addMvrGeometry(show: Show, given: ImportedRig): void {
+  const incoming = withoutPowerLayer(given);
+  const before = snapshot(show.mvrScene);
+  const rig = before ? inWordsOf(before, incoming) : incoming;
+  const { scene } = rig;
+  show.mvrScene = before ? joinScenes(before, scene) : scene;
+  const sources = isRecord(scene.kestrane) ? normalisePowerSources(scene.kestrane.powerSources) : [];
+  const known = new Set(snapshot(show.powerSources).map(identityOf));
+  show.powerSources.push(...sources.filter((source) => !known.has(identityOf(source))));
+  addPositions(show, scene);
+  replaceSceneObjects(show, joinObjects(snapshot(show.sceneObjects), rig.showObjects));
+  placeMvrFixtures(show, { ...rig, createMissing: false });
+}
+
+/** The console writes that layer for others. Here it would only be an empty one, unless somebody has put things there. */
+function withoutPowerLayer(rig: ImportedRig): ImportedRig {
+  const { layers, nodes } = rig.scene;
+  const id = layers.find((layer) => deterministicMvrUuid(layer.id) === powerLayerUuid)?.id;
+  const isElsewhere = (item: { layerId?: string }) => item.layerId !== id;
+  if (id === undefined || !nodes.every((node) => isElsewhere(node) || node.tagName === 'GroupObject')) return rig;
+  const scene = { ...rig.scene, layers: layers.filter((layer) => layer.id !== id), nodes: nodes.filter(isElsewhere) };
+  return { ...rig, scene };
+}
+
+function replacePowerSources(show: Show, sources: unknown): void {
+  show.powerSources = normalisePowerSources(sources);
+  const ids = new Set(snapshot(show.powerSources).map(({ id }) => id));
+  for (const [index, { powerSourceId }] of snapshot(show.fixtures).entries()) {
+    const fixture = powerSourceId && !ids.has(powerSourceId) ? show.fixtures[index] : undefined;
+    if (fixture) fixture.powerSourceId = undefined;
+  }
+}
+
+/** Its hidden layers and classes are named as the plan names them. */
+function takeDrawingSettings(show: Show, { layers, classes }: MvrScene, given: Record<string, unknown>): void {
+  const { rigDrawings } = show;
+  const drawings = snapshot(rigDrawings);
+  const { settings } = normaliseRigDrawings({ settings: { ...drawings.settings, ...given } });
+  const renamed = (ids: readonly string[], items: readonly { id: string }[]) => {
+    const names = new Map(items.map(({ id }) => [deterministicMvrUuid(id), id]));
+    return ids.map((id) => names.get(deterministicMvrUuid(id)) ?? id);
+  };
+  const { hiddenLayerIds, hiddenClassIds } = settings.sceneVisibility;
+  settings.sceneVisibility = {
+    hiddenLayerIds: renamed(hiddenLayerIds, layers),
+    hiddenClassIds: renamed(hiddenClassIds, classes),
+  };
+  if (!isSameData(drawings.settings, settings)) rigDrawings.settings = settings;
+}
+
+function addPositions(show: Show, { positions }: MvrScene): void {
+  const locations = snapshot(show.patchLocations);
+  const known = new Set(locations.map(({ id }) => deterministicMvrUuid(id)));
+  let order = locations.reduce((highest, location) => Math.max(highest, location.order), 0);
+  for (const { id, name } of positions) {
+    if (known.has(deterministicMvrUuid(id))) continue;
+    known.add(deterministicMvrUuid(id));
+    order += 1;
+    const shape = { layoutType: 'straight-truss', lengthMeters: defaultLocationLength } as const;
+    show.patchLocations.push({ id, name, ...shape, order });
+  }
+}
+
+/** Locations stay with their objects, also when those come back under other ids. */
+function replaceSceneObjects(show: Show, incoming: SceneObject[]): void {
+  const objects = [...incoming];
+  const matrices = sceneObjectMatrices(show);
+  const before = new Map(snapshot(show.sceneObjects).map((object) => [object.id, object]));
+  const ids = new Set(objects.map(({ id }) => id));
+  const byIdentity = new Map(objects.map((object) => [identityOf(object), object]));
+  const byLocation = new Map(
+    objects.flatMap((object) => {
+      const link = object.properties?.[locationLinkKey];
+      return typeof link === 'string' ? [[deterministicMvrUuid(link), object]] : [];
+    }),
+  );
+  for (const [index, { id, sceneObjectId }] of snapshot(show.patchLocations).entries()) {
+    const location = show.patchLocations[index];
+    if (!location || (sceneObjectId && ids.has(sceneObjectId))) continue;
+    const former = sceneObjectId ? before.get(sceneObjectId) : undefined;
+    const made = byLocation.get(deterministicMvrUuid(id));
+    const object = (former && byIdentity.get(identityOf(former))) ?? made;
+    if (!object) continue;
+    location.sceneObjectId = object.id;
+    const matrix = former && matrices.get(former.id);
+    if (matrix) matrices.set(object.id, matrix);
+    // The truss that was made for the location goes on being that.
+    const link = object === made && object.properties?.[locationLinkKey] !== id;
+    if (link)
+      objects[objects.indexOf(object)] = { ...object, properties: { ...object.properties, [locationLinkKey]: id } };
+  }
+  show.sceneObjects = objects;
+  followSceneObjectMoves(show, matrices);
+  syncLayoutShowObjects(show);
+}
+
+/** What comes again takes the place of its former self, and what hung on that hangs on it. */
+function joinObjects(present: readonly SceneObject[], incoming: readonly SceneObject[]): SceneObject[] {
+  const joined = [...present];
+  const places = new Map(present.map((object, index) => [identityOf(object), index]));
+  const newIds = new Map<string, string>();
+  const ids = new Set(present.map(({ id }) => id));
+  for (const object of incoming) {
+    const place = places.get(identityOf(object));
+    const former = place === undefined ? undefined : present[place];
+    // Things without a uuid are numbered in each file anew.
+    const isOther = former && !object.mvrUuid && former.preservedXml !== object.preservedXml;
+    if (place === undefined || !former || isOther) {
+      joined.push(isOther ? { ...object, id: freeId(object.id, ids) } : object);
+      ids.add(joined.at(-1)?.id ?? '');
+      continue;
+    }
+    joined[place] = isSameData(former, object) ? former : object;
+    if (former.id !== object.id) newIds.set(former.id, object.id);
+  }
+  return newIds.size === 0
+    ? joined
+    : joined.map((object) => {
+        const parentId = newIds.get(object.parentId ?? '');
+        return parentId ? { ...object, parentId } : object;
+      });
+}
+
+function freeId(id: string, taken: ReadonlySet<string>): string {
+  let number = 2;
+  while (taken.has(`${id}.${number}`)) number += 1;
+  return `${id}.${number}`;
+}
+
+/** The rig with the layers and classes named as the show names them: a uuid can be written in several ways. */
+function inWordsOf({ layers, classes }: MvrScene, rig: ImportedRig): ImportedRig {
+  const translate = (own: readonly { id: string }[], others: readonly { id: string }[]) => {
+    const known = new Map(own.map((item) => [identityOf(item), item.id]));
+    return new Map(others.map((item) => [item.id, known.get(identityOf(item)) ?? item.id]));
+  };
+  const layerIds = translate(layers, rig.scene.layers);
+  const classIds = translate(classes, rig.scene.classes);
+  const rename = <T extends { layerId?: string; classId?: string }>(item: T): T => {
+    const { layerId = '', classId = '' } = item;
+    const renamed: { layerId?: string; classId?: string } = {
+      layerId: layerIds.get(layerId) ?? item.layerId,
+      classId: classIds.get(classId) ?? item.classId,
+    };
+    return withFields(item, renamed as Partial<T>);
+  };
+  return {
+    ...rig,
+    scene: { ...rig.scene, nodes: rig.scene.nodes.map(rename) },
+    showObjects: rig.showObjects.map(rename),
+    fixtures: rig.fixtures.map(rename),
+  };
+}
+
+/** Shapes and the like that only the second plan defines. */
+function joinAuxData(present: string | undefined, incoming: string | undefined): string | undefined {
+  if (!present || !incoming || present === incoming) return present ?? incoming;
+  const [own, other] = [parseXml(present).documentElement, parseXml(incoming).documentElement];
+  if (!own || !other) return present;
+  const known = new Set(childElements(own).map((element) => deterministicMvrUuid(readUuid(element) ?? '')));
+  const missing = childElements(other).filter((element) => !known.has(deterministicMvrUuid(readUuid(element) ?? '')));
+  for (const element of missing) own.appendChild(own.ownerDocument?.importNode(element, true) ?? element);
+  return missing.length > 0 ? writeXml(own) : present;
+}
+
+function joinScenes(present: MvrScene, incoming: MvrScene): MvrScene {
+  const missing = <T extends { id: string }>(own: readonly T[], others: readonly T[]) => {
+    const known = new Set(own.map(identityOf));
+    return others.filter((item) => !known.has(identityOf(item)));
+  };
+  const incomingNodes = new Map(incoming.nodes.map((node) => [identityOf(node), node]));
+  const files = new Map<string, Set<string>>();
+  for (const { fileName, dataUrl } of present.assets) {
+    const path = normaliseArchivePath(fileName);
+    files.set(path, (files.get(path) ?? new Set()).add(dataUrl));
+  }
+  const assets = incoming.assets.filter(
+    ({ fileName, dataUrl }) => !files.get(normaliseArchivePath(fileName))?.has(dataUrl),
+  );
+  return {
+    ...present,
+    layers: [...present.layers, ...missing(present.layers, incoming.layers)],
+    classes: [...present.classes, ...missing(present.classes, incoming.classes)],
+    positions: [...present.positions, ...missing(present.positions, incoming.positions)],
+    nodes: [
+      ...present.nodes.map((node) => incomingNodes.get(identityOf(node)) ?? node),
+      ...missing(present.nodes, incoming.nodes),
+    ],
+    assets: [...present.assets, ...assets],
+    auxDataXml: joinAuxData(present.auxDataXml, incoming.auxDataXml),
+  };
+}

@@ -1,0 +1,66 @@
+import { isFiniteNumber } from '../core/numbers';
+import { identityMatrix, isMatrix, multiplyMatrices, rigidFrame, rotationAngles } from '../scene/matrix';
+import { clampDegrees, stageDepth, stageWidth } from '../visualiser/placement';
+import type { VisualiserLayoutPosition } from '../visualiser/records';
+
+// Scene files have Z up and lengths in millimetres; the console's scene has Y up, and metres.
+
+const fromFile = [1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1];
+const toFile = [1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1];
+
+export const mvrToSceneMatrix = (matrix: readonly number[]) =>
+  multiplyMatrices(fromFile, multiplyMatrices(matrix, toFile));
+
+export const sceneToMvrMatrix = (matrix: readonly number[]) =>
+  multiplyMatrices(toFile, multiplyMatrices(matrix, fromFile));
+
+/** Four groups of three numbers: the axes and the origin. Anything else stands where it is, unturned. */
+export function parseMvrMatrix(text: string | undefined): number[] {
+  const groups = [...(text ?? '').matchAll(/\{([^{}]*)\}/g)].map(([, group = '']) => group.split(',').map(Number));
+  if (groups.length !== 4 || groups.some((group) => group.length !== 3 || !group.every(isFiniteNumber))) {
+    return identityMatrix();
+  }
+  return groups.flatMap((group, index) => (index < 3 ? [...group, 0] : [...group.map((value) => value / 1000), 1]));
+}
+
+/** A matrix of the scene as the file has it. */
+export function formatMvrMatrix(matrix: readonly number[]): string {
+  const cells = sceneToMvrMatrix(isMatrix(matrix) ? matrix : identityMatrix());
+  return [0, 4, 8, 12]
+    .map((start) => {
+      const group = cells.slice(start, start + 3).map((value) => formatNumber(start === 12 ? value * 1000 : value));
+      return `{${group.join(',')}}`;
+    })
+    .join('');
+}
+
+// Adding 0 takes the sign off a zero.
+const formatNumber = (value: number) => (Number.isFinite(value) ? String(Number(value.toFixed(8)) + 0) : '0');
+
+/** Where a fixture of the file stands on the plan and in space. */
+export function mvrMatrixToPlacement(
+  { matrix }: { matrix: readonly number[] },
+  width = stageWidth,
+  depth = stageDepth,
+): VisualiserLayoutPosition {
+  const [x, height, z] = [12, 13, 14].map((index) => {
+    const value = matrix[index];
+    return isFiniteNumber(value) ? value : 0;
+  }) as [number, number, number];
+  const angles = rotationAngles(rigidFrame(matrix));
+  const [rotationX, rotation, rotationZ] = [angles.x, -angles.y + 0, angles.z].map(clampDegrees) as [
+    number,
+    number,
+    number,
+  ];
+  const elevation = Math.max(0, height);
+  const percent = (metres: number, extent: number) =>
+    Math.min(100, Math.max(0, (metres / Math.max(0.001, extent)) * 100 + 50));
+  return {
+    x: percent(x, width),
+    y: percent(z, depth),
+    position3D: { x, y: elevation, z },
+    rotation3D: { x: rotationX, y: rotation, z: rotationZ },
+    ...{ elevation, rotation, rotationX, rotationZ },
+  };
+}

@@ -1,0 +1,35 @@
+import type { Dimensions, SceneObjectKind } from '../scene/records';
+
+/** Word by word, in the order in which they are tried. Plans come in several languages. */
+const namedKinds: readonly [RegExp, SceneObjectKind][] = [
+  [/\b(pipe|boom|bar)s?\b/, 'pipe'],
+  [/(?<!\p{L})(led|video)[\s_-]*(wall|wand|screen)s?(?!\p{L})/u, 'led-wall'],
+  [/\b(drape|curtain|softgood|vorhang)s?\b/, 'drape'],
+  [/\b(cyc|cyclorama)s?\b/, 'cyc'],
+  [/\b(screen|projection)s?\b/, 'screen'],
+  [/\b(stair|step)s?\b/, 'stairs'],
+  [/\b(barrier|barricade)s?\b/, 'barrier'],
+  [/\bfloors?\b/, 'floor'],
+  [/\b(stage|deck|platform|riser)s?\b/, 'stage'],
+  [/\b(venue|room|building|wall|ceiling)s?\b/, 'venue'],
+];
+
+/** Scene files don't say what a thing is; its name often does. */
+export function mvrObjectKind(tag: string, name: string): SceneObjectKind {
+  if (tag === 'Truss' || tag === 'Support') return 'truss';
+  if (tag === 'VideoScreen') return 'screen';
+  const text = `${name} ${tag}`.toLowerCase();
+  return namedKinds.find(([pattern]) => pattern.test(text))?.[1] ?? 'scenery';
+}
+
+const proxySizes: Partial<Record<SceneObjectKind, Dimensions>> = {
+  truss: { width: 2, height: 0.3, depth: 0.3 },
+  stage: { width: 4, height: 0.25, depth: 3 },
+  floor: { width: 10, height: 0.05, depth: 8 },
+  venue: { width: 5, height: 3, depth: 0.2 },
+};
+
+/** The box that stands for an object without a model. */
+export const mvrProxyDimensions = (kind: SceneObjectKind): Dimensions => ({
+  ...(proxySizes[kind] ?? { width: 1, height: 1, depth: 1 }),
+});

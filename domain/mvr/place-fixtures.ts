@@ -1,0 +1,190 @@
+import { withFields } from '../core/identity';
+import { copyRecord, ownValue } from '../core/maps';
+import { findPersonality } from '../fixtures/built-in-types';
+import type { Personality } from '../fixtures/records';
+import { highestUniverse } from '../output/universes';
+import { ChannelMap, universeSize } from '../patch/addresses';
+import { fixtureTypeColour } from '../patch/fixture-types';
+import { createGroupsFromLocations } from '../patch/location-groups';
+import { matchUniverses, nextFreeNumber } from '../patch/patch-fixtures';
+import type { Fixture } from '../patch/records';
+import { snapshot } from '../patch/snapshot';
+import { applyPowerDefaults } from '../power/personality-power';
+import { mirrorActiveLayout } from '../scene/locations';
+import type { Show } from '../show/records';
+import { mvrMatrixToPlacement } from './coordinates';
+import { indexFixtures, matchMvrFixture } from './match';
+import type { MvrFixture } from './records';
+import { findMvrFixtureType, isSameMvrType } from './type-match';
+import { deterministicMvrUuid } from './uuid';
+
+export interface PlacedRig {
+  fixtures: readonly MvrFixture[];
+  /** The fixture types that came with the file. */
+  types: readonly Personality[];
+  /** All others that are known. */
+  library: readonly Personality[];
+  /** Whether lamps that the show lacks are patched. */
+  createMissing: boolean;
+  createId: (prefix: string) => string;
+}
+
+/** Brings the lamps of a scene file to their places, addresses and circuits. Changes the show. */
+export function placeMvrFixtures(show: Show, rig: PlacedRig): void {
+  const before = snapshot(show.fixtures);
+  const index = indexFixtures(before);
+  const used = new Set<string>();
+  const matches = rig.fixtures.map((lamp) => {
+    const match = matchMvrFixture(lamp, index, used);
+    if (match) used.add(match.id);
+    return { lamp, match };
+  });
+  const types = addTypes(show, rig.types);
+  const known = [...snapshot(show.personalities), ...rig.library];
+  const describe = mvrFields(show);
+  const changed = new Map<string, Fixture>();
+  const added: Fixture[] = [];
+  const withoutAddress = new Set<Fixture>();
+  const giveNumber = numbering(
+    before,
+    matches.flatMap(({ lamp, match }) => (match ? [] : [lamp])),
+  );
+  const placements = new Map<string, MvrFixture>();
+  for (const { lamp, match } of matches) {
+    if (match) {
+      changed.set(match.id, withFields(match, describe(lamp)));
+      placements.set(match.id, lamp);
+      continue;
+    }
+    if (!rig.createMissing) continue;
+    const own = findMvrFixtureType(lamp, rig.types);
+    const type = (own && types.get(own)) ?? findMvrFixtureType(lamp, known);
+    const fixture: Fixture = {
+      id: rig.createId('fixture'),
+      fixtureNumber: giveNumber(lamp),
+      name: lamp.name,
+      ...(type ? typeFields(type) : missingTypeFields(lamp)),
+      ...{ universe: 1, address: 1, selected: false },
+      ...describe(lamp),
+    };
+    added.push(applyPowerDefaults(fixture, type));
+    placements.set(fixture.id, lamp);
+    if (!readPatch(lamp)) withoutAddress.add(fixture);
+  }
+
+  const fixtures = before.map((fixture) => changed.get(fixture.id) ?? fixture);
+  const addressed = [...fixtures, ...added.filter((fixture) => !withoutAddress.has(fixture))];
+  if (withoutAddress.size > 0) {
+    const channels = new ChannelMap(addressed, known);
+    let from = { universe: 1, address: 1 };
+    for (const fixture of withoutAddress) {
+      const { footprint } = findPersonality(fixture.personalityId, known);
+      from = channels.firstFree(from, footprint, highestUniverse) ?? from;
+      Object.assign(fixture, from);
+      channels.add(fixture);
+    }
+  }
+  if (added.length > 0 || fixtures.some((fixture, place) => fixture !== before[place])) {
+    show.fixtures = [...fixtures, ...added];
+  }
+  placeInLayout(show, placements);
+  matchUniverses(show);
+  createGroupsFromLocations(show, [...placements.keys()]);
+}
+
+/** Lamps have the numbers of the plan. One whose number is taken gets one that no other lamp of the plan has. */
+function numbering(fixtures: readonly Fixture[], lamps: readonly MvrFixture[]): (lamp: MvrFixture) => number {
+  const taken = new Set(fixtures.map(({ fixtureNumber }) => fixtureNumber));
+  const own = new Map<MvrFixture, number>();
+  for (const lamp of lamps) {
+    const { fixtureNumber } = lamp;
+    if (fixtureNumber === undefined || taken.has(fixtureNumber)) continue;
+    taken.add(fixtureNumber);
+    own.set(lamp, fixtureNumber);
+  }
+  let last = 0;
+  return (lamp) => {
+    const given = own.get(lamp);
+    if (given !== undefined) return given;
+    last = nextFreeNumber(taken, Math.max(last + 1, lamp.fixtureNumber ?? 1));
+    taken.add(last);
+    return last;
+  };
+}
+
+function placeInLayout(show: Show, lamps: ReadonlyMap<string, MvrFixture>): void {
+  const active = show.visualiserLayouts.find(({ id }) => id === show.activeVisualiserLayoutId);
+  const layout = active ?? show.visualiserLayouts[0];
+  const before = snapshot(layout ? layout.fixtures : show.visualiserLayout);
+  const placements = copyRecord(before);
+  for (const [id, lamp] of lamps) placements[id] = { ...ownValue(before, id), ...mvrMatrixToPlacement(lamp) };
+  if (!layout) show.visualiserLayout = placements;
+  else {
+    layout.fixtures = placements;
+    mirrorActiveLayout(show);
+  }
+}
+
+/** The show's own types for those of the file. */
+function addTypes(show: Show, incoming: readonly Personality[]): Map<Personality, Personality> {
+  const known = [...snapshot(show.personalities)];
+  const types = new Map<Personality, Personality>();
+  for (const type of incoming) {
+    const own = known.find((personality) => personality.id === type.id || isSameMvrType(personality, type));
+    types.set(type, own ?? type);
+    if (own) continue;
+    known.push(type);
+    show.personalities.push(type);
+  }
+  return types;
+}
+
+const typeFields = (type: Personality) => ({
+  manufacturer: type.manufacturer,
+  model: type.model,
+  mode: type.mode,
+  personalityId: type.id,
+  typeColour: fixtureTypeColour(type),
+  typeIcon: type.icon,
+});
+
+/** "Maker@Model.gdtf", which is how files of fixture types are named. Until the type turns up, the lamp is a dimmer. */
+function missingTypeFields({ gdtfSpec = '', gdtfMode = '', name }: MvrFixture) {
+  const [maker = '', model = ''] = gdtfSpec.replace(/\.gdtf$/i, '').split('@');
+  const named = { manufacturer: model ? maker : 'Unknown', model: model || maker || name, mode: gdtfMode || 'Unknown' };
+  const personalityId = ['mvr', named.manufacturer, named.model, named.mode].join(':');
+  return { ...named, personalityId, typeColour: fixtureTypeColour({ ...named, colour: '' }), typeIcon: 'fixture' };
+}
+
+/** The lamp's address, if it has one that exists. */
+function readPatch({ universe = 0, address = 0 }: MvrFixture): Pick<Fixture, 'universe' | 'address'> | undefined {
+  const exists = universe >= 1 && universe <= highestUniverse && address >= 1 && address <= universeSize;
+  return exists ? { universe, address } : undefined;
+}
+
+/** What a file says where nothing is plugged in. */
+const noConnector = ['PowerInput', 'PowerOutput'];
+
+/** What the file says of a fixture, in the words of the show. */
+function mvrFields(show: Pick<Show, 'patchLocations' | 'powerSources'>): (lamp: MvrFixture) => Partial<Fixture> {
+  const idsOf = (items: readonly { id: string }[]) =>
+    new Map(snapshot(items).map(({ id }) => [deterministicMvrUuid(id), id]));
+  const [locations, sources] = [idsOf(show.patchLocations), idsOf(show.powerSources)];
+  return (lamp) => {
+    const { uuid, layerId, classId, positionId, networkProtocol, powerConnector, powerCircuit } = lamp;
+    const powerSourceId = lamp.powerSourceId && sources.get(deterministicMvrUuid(lamp.powerSourceId));
+    const locationId = positionId && locations.get(deterministicMvrUuid(positionId));
+    return {
+      ...{ layerId, classId },
+      ...readPatch(lamp),
+      ...(uuid && { mvrUuid: uuid }),
+      ...(locationId && { locationId }),
+      ...(networkProtocol && { networkProtocol }),
+      ...(powerSourceId && {
+        powerSourceId,
+        ...(powerConnector && !noConnector.includes(powerConnector) && { powerConnector }),
+        ...(powerCircuit && !noConnector.includes(powerCircuit) && { powerCircuit }),
+      }),
+    };
+  };
+}

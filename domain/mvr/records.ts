@@ -1,0 +1,33 @@
+import type { MvrScene, SceneObject } from '../scene/records';
+
+/** A lamp of a scene file. */
+export interface MvrFixture {
+  uuid?: string;
+  name: string;
+  fixtureId?: string;
+  fixtureNumber?: number;
+  gdtfSpec?: string;
+  gdtfMode?: string;
+  /** 0 and 0 for a lamp that has no address. */
+  universe?: number;
+  address?: number;
+  positionId?: string;
+  layerId?: string;
+  classId?: string;
+  networkProtocol?: 'artnet' | 'sacn' | 'other';
+  powerSourceId?: string;
+  powerConnector?: string;
+  powerCircuit?: string;
+  /** In the console's scene. */
+  matrix: number[];
+}
+
+export interface MvrImportResult {
+  showObjects: SceneObject[];
+  fixtures: MvrFixture[];
+  scene: MvrScene;
+  /** For the operator, each once. */
+  warnings: string[];
+  provider?: string;
+  version?: string;
+}

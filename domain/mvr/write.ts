@@ -1,0 +1,358 @@
+import { groupBy, ownValue } from '../core/maps';
+import { escapeXml, normaliseIdentityText } from '../core/text';
+import { childElements, parseXml, writeXml, type XmlElement } from '../core/xml';
+import { writeZipArchive } from '../core/zip';
+import type { Fixture } from '../patch/records';
+import { sceneObjectDimensions } from '../scene/bounds';
+import { identityMatrix, invertMatrix, isMatrix, multiplyMatrices, rotationMatrix } from '../scene/matrix';
+import type { MvrNode, SceneObject } from '../scene/records';
+import type { Show } from '../show/records';
+import { isOnFloor } from '../visualiser/layouts';
+import { fixturePosition3D, fixtureRotation3D } from '../visualiser/placement';
+import type { VisualiserLayoutPosition } from '../visualiser/records';
+import { formatMvrMatrix } from './coordinates';
+import { collectExportFiles, descriptionName, type ExportFiles, safeName } from './export-files';
+import { gdtfFileName } from './paths';
+import { proxyModelName } from './proxy';
+import { deterministicMvrUuid, powerLayerUuid as powerLayer } from './uuid';
+
+/** All that a scene file is made of. */
+export type ExportedShow = Pick<
+  Show,
+  | 'activeVisualiserLayoutId'
+  | 'fixtures'
+  | 'mvrScene'
+  | 'patchLocations'
+  | 'personalities'
+  | 'powerSources'
+  | 'sceneObjects'
+  | 'visualiserLayout'
+> & {
+  rigDrawings: Pick<Show['rigDrawings'], 'settings'>;
+  visualiserLayouts: Pick<Show['visualiserLayouts'][number], 'id' | 'fixtures'>[];
+};
+
+/** The rig as a scene file. It takes seconds for the largest: pages leave it to a worker. */
+export function exportMvrFile(show: ExportedShow): Uint8Array<ArrayBuffer> {
+  const files = collectExportFiles(show);
+  return writeZipArchive([{ name: descriptionName, data: describeScene(show, files) }, ...files.items]);
+}
+
+/** XML has no place for most control characters, not even escaped. */
+const escapeMvrXml = (text: string | undefined) =>
+  escapeXml((text ?? '').replace(/[^\P{Cc}\t\n\r]|[\p{Cs}\uFFFE\uFFFF]/gu, '')).replaceAll('&#39;', '&apos;');
+
+const attribute = (name: string, value: string | undefined) => ` ${name}="${escapeMvrXml(value)}"`;
+const identity = (id: string, name: string | undefined) =>
+  attribute('uuid', deterministicMvrUuid(id)) + attribute('name', name);
+const element = (name: string, text: string | undefined) => `<${name}>${escapeMvrXml(text)}</${name}>`;
+const childList = (children: string) => `<ChildList>${children}</ChildList>`;
+const classing = (classId: string | undefined) => (classId ? element('Classing', deterministicMvrUuid(classId)) : '');
+
+function describeScene(show: ExportedShow, files: ExportFiles): string {
+  const { mvrScene, patchLocations } = show;
+  const isOwnData = (data: XmlElement) =>
+    data.localName === 'Data' && normaliseIdentityText(data.getAttribute('provider')) === 'kestrane';
+  const isListed = ({ localName }: XmlElement) => localName === 'Position' || localName === 'Class';
+  const auxData = [
+    keptContent(mvrScene?.auxDataXml, isListed),
+    ...patchLocations.map(({ id, name }) => `<Position${identity(id, name)} />`),
+    ...(mvrScene?.classes ?? []).map(({ id, name }) => `<Class${identity(id, name)} />`),
+  ];
+  const own = element('Kestrane', JSON.stringify(ownData(show)));
+  return [
+    '<?xml version="1.0" encoding="UTF-8"?>',
+    '<GeneralSceneDescription verMajor="1" verMinor="6" provider="Kestrane" providerVersion="0.3.4">',
+    `<UserData>${keptContent(mvrScene?.userDataXml, isOwnData)}<Data provider="Kestrane" ver="1">${own}</Data></UserData>`,
+    `<Scene><AUXData>${auxData.join('')}</AUXData><Layers>${writeLayers(show, files)}</Layers></Scene>`,
+    '</GeneralSceneDescription>',
+  ].join('');
+}
+
+/** What the format has no place for, and the import reads back. */
+function ownData({ powerSources, rigDrawings, sceneObjects }: ExportedShow) {
+  const properties = sceneObjects.flatMap((object) =>
+    object.properties && Object.keys(object.properties).length > 0
+      ? [[deterministicMvrUuid(object.mvrUuid ?? object.id), object.properties]]
+      : [],
+  );
+  return {
+    powerSources,
+    drawingSettings: rigDrawings.settings,
+    sceneObjectProperties: Object.fromEntries(properties),
+  };
+}
+
+function parseKept(xml: string | undefined): XmlElement | undefined {
+  try {
+    return (xml && parseXml(xml).documentElement) || undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** What stood in an element of the imported file, without what is written anew. */
+function keptContent(xml: string | undefined, isWrittenAnew: (child: XmlElement) => boolean): string {
+  const kept = parseKept(xml);
+  const children = kept ? childElements(kept).filter((child) => !isWrittenAnew(child)) : [];
+  return children.map(writeXml).join('');
+}
+
+/** Something that stands on a layer, and perhaps under something else. */
+interface Item {
+  uuid: string;
+  /** By its uuid. */
+  layer: string;
+  parentId?: string;
+  /** In the scene. Groups have no place of their own. */
+  matrix?: readonly number[];
+  /** Only what has its own place moves what is under it. */
+  carries?: 'nothing' | 'children' | 'children-along';
+  isEmptyWithoutChildren?: boolean;
+  /** Gets its matrix within what is around it. */
+  write(matrix: readonly number[], children: string): string;
+}
+
+function writeLayers(show: ExportedShow, files: ExportFiles): string {
+  const layers = exportedLayers(show);
+  const [firstLayer = powerLayer] = layers.keys();
+  const items = listItems(show, files, (id) => (id ? deterministicMvrUuid(id) : firstLayer), layers);
+
+  const byId = new Map<string, Item>();
+  for (const item of items.toReversed()) if (item.carries !== 'nothing') byId.set(item.uuid, item);
+  for (const { id, mvrUuid } of show.sceneObjects) {
+    const item = byId.get(deterministicMvrUuid(mvrUuid ?? id));
+    if (item && !byId.has(deterministicMvrUuid(id))) byId.set(deterministicMvrUuid(id), item);
+  }
+  // What is on another layer than its parent, or under something flat, stands by itself.
+  const parentOf = (item: Item) => {
+    const parent = item.parentId === undefined ? undefined : byId.get(deterministicMvrUuid(item.parentId));
+    if (!parent || parent === item || parent.layer !== item.layer) return undefined;
+    return parent.carries === 'children-along' && !invertMatrix(parent.matrix ?? []) ? undefined : parent;
+  };
+  const children = groupBy(items, parentOf);
+  const written = new Set<Item>();
+  const write = (item: Item, wayBack: readonly number[] | undefined): string => {
+    if (written.has(item)) return '';
+    written.add(item);
+    const matrix = item.matrix ?? identityMatrix();
+    const inner = item.carries === 'children-along' ? invertMatrix(matrix) : wayBack;
+    const content = (children.get(item) ?? []).map((child) => write(child, inner)).join('');
+    if (!content && item.isEmptyWithoutChildren) return '';
+    return item.write(wayBack && item.matrix ? multiplyMatrices(wayBack, matrix) : matrix, content);
+  };
+  const contents = new Map([...layers.keys(), powerLayer].map((layer) => [layer, '']));
+  // The second round finds what stands in a circle of parents.
+  for (const item of [...(children.get(undefined) ?? []), ...items]) {
+    contents.set(item.layer, (contents.get(item.layer) ?? '') + write(item, undefined));
+  }
+  const texts = [...layers].map(([uuid, name]) => writeLayer(uuid, name, contents.get(uuid)));
+  const power = contents.get(powerLayer);
+  return texts.join('') + (power ? writeLayer(powerLayer, 'Power', power) : '');
+}
+
+const writeLayer = (uuid: string, name: string, content = '') =>
+  `<Layer${identity(uuid, name)}>${childList(content)}</Layer>`;
+
+/** Their names by their uuids. That of the power sources comes by itself. */
+function exportedLayers({ mvrScene, sceneObjects }: ExportedShow): Map<string, string> {
+  const layers = new Map<string, string>();
+  const named = new Map((mvrScene?.layers ?? []).map(({ id, name }) => [deterministicMvrUuid(id), name]));
+  const used = sceneObjects.flatMap(({ layerId }) => (layerId ? [deterministicMvrUuid(layerId)] : []));
+  for (const uuid of [...named.keys(), ...used]) {
+    if (uuid === powerLayer || layers.has(uuid)) continue;
+    layers.set(uuid, named.get(uuid) ?? (layers.size === 0 ? 'Kestrane Rig' : `Layer ${layers.size + 1}`));
+  }
+  if (layers.size === 0) layers.set(deterministicMvrUuid('kestrane-rig'), 'Kestrane Rig');
+  return layers;
+}
+
+/** Groups, objects, fixtures and the rest: in this order they stand in every list. */
+function listItems(
+  show: ExportedShow,
+  files: ExportFiles,
+  layerOf: (id: string | undefined) => string,
+  layers: ReadonlyMap<string, string>,
+): Item[] {
+  const sources = show.powerSources.map(
+    ({ id, name }): Item => ({
+      uuid: deterministicMvrUuid(id),
+      layer: powerLayer,
+      write: (_, children) => `<GroupObject${identity(id, name)}>${childList(children)}</GroupObject>`,
+    }),
+  );
+  const fed = new Set(sources.map(({ uuid }) => uuid));
+  const nodes = show.mvrScene?.nodes ?? [];
+  const groups = nodes.flatMap((node): Item[] => {
+    const { id, tagName, layerId, parentId } = node;
+    const uuid = deterministicMvrUuid(id);
+    if (tagName !== 'GroupObject' || fed.has(uuid)) return [];
+    const layer = layerOf(layerId);
+    return [
+      {
+        uuid,
+        layer,
+        parentId,
+        isEmptyWithoutChildren: layer === powerLayer,
+        write: (_, text) => writeGroup(node, text),
+      },
+    ];
+  });
+  const objects = show.sceneObjects.map(
+    (object): Item => ({
+      uuid: deterministicMvrUuid(object.mvrUuid ?? object.id),
+      layer: layerOf(object.layerId),
+      parentId: object.parentId,
+      matrix: isMatrix(object.matrix) ? object.matrix : identityMatrix(),
+      carries: 'children-along',
+      write: (matrix, children) => sceneObjectMvrXml(object, files, matrix, children),
+    }),
+  );
+  const fixtureNodes = new Map(
+    nodes.filter(({ tagName }) => tagName === 'Fixture').map((node) => [deterministicMvrUuid(node.id), node]),
+  );
+  const active = show.visualiserLayouts.find(({ id }) => id === show.activeVisualiserLayoutId);
+  const fixtures = show.fixtures.map((fixture, index): Item => {
+    const uuid = deterministicMvrUuid(fixture.mvrUuid ?? fixture.id);
+    const node = fixtureNodes.get(uuid);
+    const [nodeLayer, ownLayer] = [layerOf(node?.layerId), layerOf(fixture.layerId)];
+    const hasMoved = fixture.layerId !== undefined && ownLayer !== nodeLayer && layers.has(ownLayer);
+    const placement = ownValue(active?.fixtures, fixture.id) ?? ownValue(show.visualiserLayout, fixture.id);
+    return {
+      uuid,
+      layer: hasMoved ? ownLayer : nodeLayer,
+      parentId: hasMoved ? undefined : node?.parentId,
+      matrix: fixtureSceneMatrix(placement ?? gridPlacement(index), isOnFloor(show, fixture)),
+      carries: 'nothing',
+      write: (matrix) => fixtureMvrXml(show, fixture, index, files, matrix, node),
+    };
+  });
+  const others = nodes
+    .filter(({ tagName }) => tagName === 'FocusPoint' || tagName === 'Projector')
+    .map((node): Item => {
+      const matrix = isMatrix(node.matrix) ? node.matrix : identityMatrix();
+      return {
+        ...{ uuid: deterministicMvrUuid(node.id), layer: layerOf(node.layerId), parentId: node.parentId, matrix },
+        carries: 'children-along',
+        write: (placed, children) => writeKept(node.preservedXml, placed, children),
+      };
+    });
+  return [...sources, ...groups, ...objects, ...fixtures, ...others];
+}
+
+function writeGroup({ id, name, classId }: MvrNode, children: string): string {
+  const matrix = element('Matrix', formatMvrMatrix(identityMatrix()));
+  return `<GroupObject${identity(id, name)}>${matrix}${classing(classId)}${childList(children)}</GroupObject>`;
+}
+
+/** An element as it was read, where it now stands. */
+function writeKept(xml: string | undefined, matrix: readonly number[], children: string): string {
+  const kept = parseKept(xml);
+  if (!kept) return '';
+  const content = childElements(kept).filter(({ localName }) => localName !== 'Matrix' && localName !== 'ChildList');
+  const attributes = [...kept.attributes].map(({ name, value }) => attribute(name, value)).join('');
+  const texts = [element('Matrix', formatMvrMatrix(matrix)), ...content.map(writeXml), children && childList(children)];
+  return `<${kept.tagName}${attributes}>${texts.join('')}</${kept.tagName}>`;
+}
+
+const objectTags: readonly string[] = ['Truss', 'Support', 'VideoScreen', 'SceneObject'];
+
+function objectTag({ mvrTag, kind }: SceneObject): string {
+  if (mvrTag && objectTags.includes(mvrTag)) return mvrTag;
+  if (kind === 'truss') return 'Truss';
+  return kind === 'screen' || kind === 'led-wall' ? 'VideoScreen' : 'SceneObject';
+}
+
+function sceneObjectMvrXml(
+  object: SceneObject,
+  files: ExportFiles,
+  matrix: readonly number[],
+  children: string,
+): string {
+  const tag = objectTag(object);
+  const read = parseKept(object.preservedXml);
+  const kept = read?.localName === tag ? read : undefined;
+  const { sourceFile = '', warning, classId } = object;
+  // A thing that came without a model goes out as it came.
+  const asRead = kept !== undefined && /\.(mvr|zip)$/i.test(sourceFile);
+  const readClass = kept && childElements(kept, 'Classing')[0]?.textContent?.trim();
+  const head = element('Matrix', formatMvrMatrix(matrix)) + classing(classId ?? (warning ? readClass : undefined));
+  const anew = ['Matrix', 'Classing', 'ChildList', ...(asRead ? [] : ['Geometries'])];
+  const rest = (kept ? childElements(kept) : []).filter(({ localName }) => !anew.includes(localName ?? ''));
+  const geometries = asRead ? '' : writeGeometries(object, files, kept !== undefined);
+  const content = head + geometries + rest.map(writeXml).join('') + (children && childList(children));
+  return `<${tag}${identity(object.mvrUuid ?? object.id, object.name)}>${content}</${tag}>`;
+}
+
+/** One model, whose own place is in the object's matrix already; or the cube in the object's size. */
+function writeGeometries(object: SceneObject, files: ExportFiles, isKept: boolean): string {
+  const { sourceFile, assetFormat } = object;
+  const named = sourceFile && (assetFormat || isKept) ? (files.modelName(object) ?? safeName(sourceFile)) : undefined;
+  const { width, height, depth } = sceneObjectDimensions(object);
+  const matrix = named ? formatMvrMatrix(identityMatrix()) : `{${width},0,0}{0,${depth},0}{0,0,${height}}{0,0,0}`;
+  const file = attribute('fileName', named ?? proxyModelName);
+  return `<Geometries><Geometry3D${file}>${element('Matrix', matrix)}</Geometry3D></Geometries>`;
+}
+
+/** Where a fixture hangs that nobody has placed: rows of ten. */
+const gridPlacement = (index: number): VisualiserLayoutPosition => ({
+  x: 10 + (index % 10) * 8,
+  y: 15 + Math.floor(index / 10) * 10,
+  rotation: 0,
+});
+
+/** What stands on the floor points up as long as nobody has turned it. */
+function fixtureSceneMatrix(placement: VisualiserLayoutPosition, isStanding: boolean): number[] {
+  const isTurned = placement.rotation3D !== undefined || placement.rotationX !== undefined;
+  const { x, y, z } = fixtureRotation3D(isStanding && !isTurned ? { ...placement, rotationX: 180 } : placement);
+  return rotationMatrix({ x, y: -y, z }, fixturePosition3D(placement));
+}
+
+const protocolTypes: Readonly<Record<string, string>> = { sacn: 'sACN', artnet: 'Art-Net' };
+
+function fixtureMvrXml(
+  show: ExportedShow,
+  fixture: Fixture,
+  index: number,
+  files: ExportFiles,
+  matrix: readonly number[],
+  node: MvrNode | undefined,
+): string {
+  const { locationId, networkProtocol, powerSourceId, fixtureNumber } = fixture;
+  const type = show.personalities.find(({ id }) => id === fixture.personalityId);
+  const described = `${fixture.manufacturer || 'Generic'}@${fixture.model || fixture.name}`;
+  const file = files.typeName(fixture.personalityId) ?? safeName(gdtfFileName(type?.sourceFile || described));
+  const protocol = networkProtocol && (ownValue(protocolTypes, networkProtocol) ?? networkProtocol);
+  const connection = [
+    attribute('own', fixture.powerConnector || 'PowerInput'),
+    attribute('other', fixture.powerCircuit || 'PowerOutput'),
+    attribute('toObject', deterministicMvrUuid(powerSourceId ?? '')),
+  ].join('');
+  const own = [
+    element('Matrix', formatMvrMatrix(matrix)),
+    classing(fixture.classId),
+    element('GDTFSpec', file),
+    element('GDTFMode', type?.mode ?? fixture.mode),
+    locationId && element('Position', deterministicMvrUuid(locationId)),
+    `<Addresses><Address break="0">${fixture.universe}.${fixture.address}</Address></Addresses>`,
+    protocol && `<Protocols><Protocol geometry="NetworkInOut_1"${attribute('type', protocol)} /></Protocols>`,
+    powerSourceId && `<Connections><Connection${connection} /></Connections>`,
+    element('FixtureID', String(fixtureNumber)),
+    element('FixtureIDNumeric', String(fixtureNumber)),
+    element('UnitNumber', String(index + 1)),
+  ];
+  const isWritten = ({ localName }: XmlElement) =>
+    fixtureElements.has(localName ?? '') ||
+    (localName === 'Protocols' && Boolean(protocol)) ||
+    (localName === 'Connections' && Boolean(powerSourceId));
+  const content = own.filter(Boolean).join('') + keptContent(node?.preservedXml, isWritten);
+  return `<Fixture${identity(fixture.mvrUuid ?? fixture.id, fixture.name)}>${content}</Fixture>`;
+}
+
+/** What the console says of a fixture itself. Its focus, its gobo and the like stay as they came. */
+const fixtureElements: ReadonlySet<string> = new Set(
+  [
+    'Matrix Classing GDTFSpec GDTFMode Position Addresses Address Protocol Connection',
+    'FixtureID FixtureIDNumeric UnitNumber ChildList',
+  ].flatMap((names) => names.split(' ')),
+);

@@ -1,0 +1,107 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { at, model, readRig, testLayer, testMvr } from '../domain/mvr/test-rig';
+import { createNewShow } from '../domain/show/new-show';
+import { collectPackets, startApplication, temporaryFolder } from './application';
+import { inspect } from './inspection';
+import { openShow } from './open-show';
+import type { Page } from './page';
+
+const said = (page: Page, text: string) =>
+  page.until(`document.querySelector('.topbar-status').textContent.includes(${JSON.stringify(text)})`);
+
+const field = (label: string) =>
+  `[...document.querySelectorAll('.scene-props .field')].find(({ firstChild }) => firstChild.textContent === '${label}').querySelector('input')`;
+
+async function fill(page: Page, label: string, text: string): Promise<void> {
+  await page.until(field(label));
+  await page.evaluate(`${field(label)}.focus(), ${field(label)}.select()`);
+  await page.type(text);
+  await page.press('Enter');
+}
+
+/** A truss at 5 m with a lamp on address 40, 2 m to the right of its middle. */
+const plan = testMvr({
+  aux: '<Position uuid="front" name="Front"/>',
+  layers: testLayer(
+    `<Truss uuid="truss" name="Front truss">${at(0, 0, 5000)}<Geometries>${model('truss.glb')}</Geometries></Truss>
+     <Fixture uuid="lamp" name="Key light">${at(2000, 0, 5000)}<Position>front</Position>
+     <Addresses><Address break="0">40</Address></Addresses><FixtureID>101</FixtureID></Fixture>`,
+    'Rig',
+  ),
+});
+
+test('the plan of an office stands on the stage, lights, is changed and goes back', async () => {
+  const home = temporaryFolder();
+  const packets = await collectPackets(6454, '127.0.0.71');
+  const application = await startApplication({ environment: { HOME: home, USERPROFILE: home } });
+  const page = await application.window();
+  await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
+  const show = createNewShow();
+  const [route] = show.dmxUniverses[0]?.outputRoutes ?? [];
+  if (route) Object.assign(route, { targetHost: '127.0.0.71', broadcast: false });
+  await openShow(page, { ...show, name: 'Tour' });
+
+  await page.click('[data-midi-control="workspace:rig-drawings"]');
+  const file = path.join(temporaryFolder(), 'plan.mvr');
+  writeFileSync(file, plan);
+  const chooser = `document.querySelector('.rig-workspace input[accept=".mvr,.zip"]')`;
+  await page.until(chooser);
+  const { result } = await page.send<{ result: { objectId: string } }>('Runtime.evaluate', { expression: chooser });
+  await page.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
+  await said(page, 'Imported 2 MVR scene nodes, 1 physical objects, 1 fixture placements, and 0 GDTF modes');
+  expect(await inspect(page)).toEqual([]);
+
+  // One Undo takes all of it back.
+  await page.press('Control+z');
+  await page.until(`!document.querySelector('.scene-tree').textContent.includes('Front truss')`);
+  await page.press('Control+Shift+z');
+  await page.until(`document.querySelector('.scene-tree').textContent.includes('101.Key light')`);
+
+  // The picture of the stage is sorted by layers, and one that is renamed keeps what is on it.
+  await page.click('.scene-row.object-row');
+  await page.until(`document.querySelector('[title="Edit Layers"]')`);
+  await page.click('[title="Edit Layers"]');
+  await page.until(`document.querySelector('[aria-label="Layer name"]')`);
+  expect(await inspect(page)).toEqual([]);
+  await page.evaluate(`document.querySelector('[aria-label="Layer name"]').select()`);
+  await page.type('Steel');
+  await page.choose('Save Layers');
+  await said(page, 'Updated scene layers');
+  await page.until(`document.querySelector('.scene-tree').textContent.includes('SteelLayer2')`);
+
+  // From the shelf comes a drum kit; the truss is chosen with the keyboard, and turned.
+  await page.choose('Add Object');
+  await page.until(`document.activeElement.type === 'search'`);
+  await page.type('drum');
+  await page.until(`document.querySelectorAll('.scene-library-grid > .key').length === 2`);
+  expect(await inspect(page)).toEqual([]);
+  await page.click('.scene-library-grid > .key:last-child');
+  await said(page, 'Added Drum Kit as an embedded GLB model');
+  await fill(page, 'Z m', '-2');
+  const row = `[...document.querySelectorAll('.scene-row')].find(({ textContent }) => textContent.startsWith('Front truss'))`;
+  await page.evaluate(`document.querySelector('.scene-tree').focus()`);
+  await page.press('End');
+  for (let step = 0; step < 20 && !(await page.evaluate(`${row}?.matches('.reached')`)); step += 1) {
+    await page.press('ArrowUp');
+  }
+  await page.press(' ');
+  await fill(page, 'Rotate Y °', '90');
+  expect(await inspect(page)).toEqual([]);
+
+  await page.choose('Export MVR');
+  await page.choose('Save');
+  await said(page, 'Exported an MVR 1.6 rig package');
+  const written = await readRig(readFileSync(path.join(home, 'Tour.mvr')));
+  const places = written.showObjects.map(({ name, matrix }) => [name, matrix.slice(12, 15).map(Math.round)]);
+  expect(places).toEqual([
+    ['Front truss', [0, 5, 0]],
+    ['Drum Kit', [0, 0, -2]],
+  ]);
+
+  await page.click('[data-midi-control="workspace:fixtures"]');
+  await page.click('[data-midi-control="fixture:101:select"]');
+  await page.choose('Locate');
+  await expect.poll(() => packets.at(-1)?.[18 + 39]).toBe(255);
+});

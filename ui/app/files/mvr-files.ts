@@ -1,0 +1,77 @@
+import { writeSharingTexts } from '../../../domain/core/shared-texts';
+import type { Steps } from '../../../domain/core/steps';
+import {
+  MvrParts,
+  type MvrReaderReply,
+  type MvrWriterReply,
+  type MvrWriterRequest,
+  type ReadMvr,
+} from '../../../domain/mvr/messages';
+import type { ExportedShow } from '../../../domain/mvr/write';
+import type { Show } from '../../../domain/show/records';
+import type { App } from '../app';
+import { answerOf, type FileWorker } from './file-worker';
+
+// Scene files hold whole halls. They are read and written away from the page.
+
+export type MvrReaderWorker = FileWorker<File, MvrReaderReply>;
+export type MvrWriterWorker = FileWorker<MvrWriterRequest, MvrWriterReply>;
+
+/** Fails with a sentence for the operator. */
+export async function readMvr(app: App, file: File): Promise<ReadMvr> {
+  const worker = app.startWorker?.('mvr-reader');
+  if (!worker) {
+    const [{ importMvrFile }, { prepareMvrFixtureTypes }] = await Promise.all([
+      import('../../../domain/mvr/read'),
+      import('../../../domain/mvr/fixture-types'),
+    ]);
+    const result = await importMvrFile(file);
+    return { ...result, types: await prepareMvrFixtureTypes(result) };
+  }
+  const parts = new MvrParts();
+  return answerOf<MvrReaderReply, ReadMvr>(
+    worker,
+    `${file.name} could not be read.`,
+    (reply, resolve, reject) => {
+      if (reply === 'done') resolve(parts.whole);
+      else if ('error' in reply) reject(new Error(reply.error));
+      else parts.add(reply);
+    },
+    () => worker.postMessage(file),
+  );
+}
+
+/** The rig of the show as a scene file. */
+export async function writeMvr(app: App, show: Show): Promise<Uint8Array<ArrayBuffer>> {
+  const exported = exportedShow(show);
+  const worker = app.startWorker?.('mvr-writer');
+  if (!worker) return (await import('../../../domain/mvr/write')).exportMvrFile(exported);
+  const send = function* (): Steps<void> {
+    yield* writeSharingTexts(exported, (piece) => worker.postMessage(piece, [piece.buffer]));
+    worker.postMessage('write');
+  };
+  return answerOf<MvrWriterReply, Uint8Array<ArrayBuffer>>(
+    worker,
+    'The rig could not be written.',
+    (reply, resolve, reject) => {
+      if (reply.error === undefined) resolve(reply.archive);
+      else reject(new Error(reply.error));
+    },
+    () => app.clock.inSlices(send()),
+  );
+}
+
+/** Only what goes into the file. Of a fixture type that is its own file. */
+function exportedShow(show: Show): ExportedShow {
+  const { fixtures, mvrScene, patchLocations, powerSources, sceneObjects, visualiserLayout } = show;
+  const { activeVisualiserLayoutId } = show;
+  return {
+    ...{ activeVisualiserLayoutId, fixtures, mvrScene, patchLocations, powerSources, sceneObjects, visualiserLayout },
+    personalities: show.personalities.map((type) => ({
+      ...{ ...type, attributes: [], segments: undefined, importReport: undefined, thumbnailUrl: undefined },
+      metadata: { gdtfArchiveDataUrl: type.metadata?.gdtfArchiveDataUrl },
+    })),
+    rigDrawings: { settings: show.rigDrawings.settings },
+    visualiserLayouts: show.visualiserLayouts.map(({ id, fixtures: placements }) => ({ id, fixtures: placements })),
+  };
+}

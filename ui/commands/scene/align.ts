@@ -1,0 +1,58 @@
+import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import { type AlignMode, type AxisItem, alignTarget, distributeTargets } from '../../../domain/scene/align';
+import { type Axis, sceneObjectPosition, setSceneObjectAxis } from '../../../domain/scene/edit-objects';
+import type { Show } from '../../../domain/show/records';
+import { fixtureTransform } from '../../../domain/visualiser/fixture-transform';
+import { shownLayout } from '../../../domain/visualiser/layouts';
+import type { App } from '../../app/app';
+import { produce } from '../../app/produce';
+import { updateShow } from '../../app/show-changes';
+import { placing } from '../visualiser/move';
+import { changeObjects, followingObjects } from './edit';
+import { currentSelection } from './editor';
+
+/** The selected objects that can move, and then the selected fixtures, where they are on the axis. */
+function selectedItems(app: App, axis: Axis, layoutId?: string): AxisItem[] {
+  const { show } = app.show.getState();
+  const layout = shownLayout(show, layoutId);
+  const objects = currentSelection(app).objects.filter(({ locked }) => !locked);
+  const fixtures = layout
+    ? selectedFixturesInOrder(show).flatMap((fixture) => fixtureTransform(show, layout, fixture) ?? [])
+    : [];
+  return [
+    ...objects.map((object) => ({ id: object.id, value: sceneObjectPosition(object)[axis] })),
+    ...fixtures.map(({ id, worldPosition }) => ({ id, value: worldPosition[axis] })),
+  ];
+}
+
+export function alignSceneItems(app: App, axis: Axis, mode: AlignMode, layoutId?: string): void {
+  const items = selectedItems(app, axis, layoutId);
+  if (items.length < 2) return;
+  const target = alignTarget(items, mode);
+  const targets = new Map(items.map(({ id }) => [id, target]));
+  moveItems(app, axis, targets, `Align selected scene items ${mode} ${axis}`, layoutId);
+}
+
+export function distributeSceneItems(app: App, axis: Axis, layoutId?: string): void {
+  const items = selectedItems(app, axis, layoutId);
+  if (items.length < 3) return;
+  moveItems(app, axis, distributeTargets(items), `Distribute selected scene items ${axis}`, layoutId);
+}
+
+/** Fixtures that hang on a selected object go with it first, and then to their own places. */
+function moveItems(app: App, axis: Axis, targets: ReadonlyMap<string, number>, label: string, layoutId?: string): void {
+  const moved = produce(app.show.getState().show, (draft) =>
+    followingObjects(draft, (show) =>
+      changeObjects(show, new Set(targets.keys()), (object) =>
+        setSceneObjectAxis(object, axis, targets.get(object.id) ?? 0),
+      ),
+    ),
+  );
+  const fixtures = moved.fixtures.flatMap(({ id }) => {
+    const target = targets.get(id);
+    return target === undefined ? [] : [{ id, position: { [axis]: target } }];
+  });
+  const place = placing(moved, fixtures, layoutId);
+  const changed: Show = place ? produce(moved, place) : moved;
+  updateShow(app, (show) => Object.assign(show, changed), label);
+}

@@ -1,0 +1,113 @@
+import { createId } from '../../../domain/core/ids';
+import { snapshot } from '../../../domain/patch/snapshot';
+import { nearestSceneObject } from '../../../domain/scene/edit-objects';
+import { followSceneObjectMoves, sceneObjectMatrices } from '../../../domain/scene/locations';
+import type { SceneObject } from '../../../domain/scene/records';
+import { nextCopyName } from '../../../domain/scene/tree';
+import type { Show } from '../../../domain/show/records';
+import { syncLayoutShowObjects } from '../../../domain/visualiser/trusses';
+import type { App } from '../../app/app';
+import { updateShow } from '../../app/show-changes';
+import { selectSceneObjects } from '../visualiser/selection';
+import { currentSelection, sceneEditor } from './editor';
+
+/** The one way in which the scene changes: locations and what hangs there follow, and it is one step to undo. */
+export function applySceneChange(app: App, change: (show: Show) => void, label: string): void {
+  updateShow(app, (show) => followingObjects(show, change), label);
+}
+
+/** Makes the change, and brings along what hangs on the objects. */
+export function followingObjects(show: Show, change: (show: Show) => void): void {
+  const matrices = sceneObjectMatrices(show);
+  change(show);
+  followSceneObjectMoves(show, matrices);
+  syncLayoutShowObjects(show);
+}
+
+type ObjectChange = (object: SceneObject) => void;
+
+/** Changes these objects of a show that is being changed, and looks at no other. */
+export function changeObjects(show: Show, ids: ReadonlySet<string>, change: ObjectChange): void {
+  for (const [index, { id }] of snapshot(show.sceneObjects).entries()) {
+    const object = ids.has(id) ? show.sceneObjects[index] : undefined;
+    if (object) change(object);
+  }
+}
+
+const idsOf = (objects: readonly SceneObject[]) => new Set(objects.map(({ id }) => id));
+
+/** Changes all selected objects that aren't locked. */
+export function editSelectedSceneObjects(app: App, change: ObjectChange, label = 'Edit scene object'): void {
+  const { objects } = currentSelection(app);
+  const free = idsOf(objects.filter(({ locked }) => !locked));
+  if (objects.length > 0) applySceneChange(app, (show) => changeObjects(show, free, change), label);
+}
+
+/** Locks them all; when they all are, unlocks them. */
+export function toggleSceneObjectLocks(app: App, objects: readonly SceneObject[], name: string): void {
+  if (objects.length === 0) return;
+  const locked = !objects.every((object) => object.locked);
+  setLocks(app, objects, locked, `${locked ? 'Lock' : 'Unlock'} ${name}`);
+}
+
+export function toggleSelectedLocks(app: App): void {
+  const { objects } = currentSelection(app);
+  if (objects.length > 0) setLocks(app, objects, !objects.every(({ locked }) => locked), 'Toggle scene object locks');
+}
+
+function setLocks(app: App, objects: readonly SceneObject[], locked: boolean, label: string): void {
+  const change = (object: SceneObject) => {
+    object.locked = locked;
+  };
+  applySceneChange(app, (show) => changeObjects(show, idsOf(objects), change), label);
+}
+
+export function duplicateSelectedSceneObjects(app: App): void {
+  const { objects } = currentSelection(app);
+  if (objects.length === 0) return;
+  const copies = objects.map(
+    (object): SceneObject => ({
+      ...object,
+      id: createId('scene-object'),
+      name: nextCopyName(object.name),
+      mvrUuid: undefined,
+    }),
+  );
+  applySceneChange(app, (show) => void show.sceneObjects.push(...copies), 'Duplicate scene objects');
+  selectSceneObjects(app, [...idsOf(copies)]);
+}
+
+export function deleteSelectedSceneObjects(app: App): void {
+  const { objects } = currentSelection(app);
+  const removed = idsOf(objects);
+  if (removed.size === 0) return;
+  const change = (show: Show) => {
+    const kept = snapshot(show.sceneObjects).filter(({ id }) => !removed.has(id));
+    show.sceneObjects = kept.map((object) =>
+      removed.has(object.parentId ?? '') ? { ...object, parentId: undefined } : object,
+    );
+  };
+  applySceneChange(app, change, 'Delete scene objects');
+  selectSceneObjects(app, [], true);
+}
+
+/** Moves the selection onto the nearest other object of the wanted kind. */
+export function snapSelectedSceneObjects(app: App): void {
+  const { primary } = currentSelection(app);
+  if (!primary) return;
+  const { snapTarget } = sceneEditor(app).getState();
+  const others = app.show
+    .getState()
+    .show.sceneObjects.filter(({ kind }) => snapTarget === 'objects' || kind === snapTarget);
+  const target = nearestSceneObject(primary, others);
+  if (!target) {
+    const missing = snapTarget === 'objects' ? 'other objects' : snapTarget;
+    app.status.say(`No ${missing} available to snap to`);
+    return;
+  }
+  const origin = target.matrix.slice(12, 15);
+  const change = (object: SceneObject) => {
+    object.matrix = [...object.matrix.slice(0, 12), ...origin, 1];
+  };
+  editSelectedSceneObjects(app, change, `Snap scene object to ${target.name}`);
+}

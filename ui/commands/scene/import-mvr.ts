@@ -1,0 +1,61 @@
+import { withFields } from '../../../domain/core/identity';
+import { createId } from '../../../domain/core/ids';
+import { messageOf } from '../../../domain/core/text';
+import { personalityModeKey } from '../../../domain/fixtures/identity';
+import type { Personality } from '../../../domain/fixtures/records';
+import { applyMvrRig, type ImportedRig } from '../../../domain/mvr/apply';
+import type { ReadMvr } from '../../../domain/mvr/messages';
+import type { App } from '../../app/app';
+import { installPackagedFixtureTypes } from '../../app/files/fixture-library';
+import { readMvr } from '../../app/files/mvr-files';
+import { updateShow } from '../../app/show-changes';
+import { unmarkLibraryPersonalitiesDeleted } from '../../app/storage/fixture-library-cache';
+
+/** The plan of somebody else takes the place of the scene, and its lamps stand there patched. */
+export async function importMvrIntoShow(app: App, file: File): Promise<void> {
+  try {
+    app.status.say(`Reading ${file.name}…`);
+    const read = await readMvr(app, file);
+    onImportMvr(app, read);
+    const { scene, showObjects, fixtures, types } = read;
+    const counts = [
+      `${scene.nodes.length} MVR scene nodes`,
+      `${showObjects.length} physical objects`,
+      `${fixtures.length} fixture placements`,
+      `and ${types.length} GDTF ${types.length === 1 ? 'mode' : 'modes'}`,
+    ];
+    app.status.say([`Imported ${counts.join(', ')}`, ...warningText(read.warnings)].join('. '));
+  } catch (error) {
+    app.status.say(`MVR import failed: ${messageOf(error)}`);
+  }
+}
+
+/** The first says what is wrong; the objects say the rest. */
+export function warningText([first, ...others]: readonly string[]): string[] {
+  if (first === undefined) return [];
+  return [others.length > 0 ? `${first} (and ${others.length} more)` : first];
+}
+
+export function onImportMvr(app: App, read: ReadMvr): void {
+  const rig = takeTypes(app, read);
+  updateShow(app, (show) => applyMvrRig(show, rig), 'Import MVR rig');
+}
+
+/** The library gets the fixture types of the file: a saved show only names them. Known ones stay as they are. */
+export function takeTypes(app: App, read: ReadMvr): ImportedRig {
+  const ids = new Map<string, string>();
+  const named = (type: Personality) => {
+    const key = personalityModeKey(type);
+    if (!ids.has(key)) ids.set(key, type.id);
+    return withFields(type, { id: ids.get(key) ?? type.id });
+  };
+  app.show.getState().fixtureLibrary.forEach(named);
+  const types = read.types.map(named);
+  const known = new Set(app.show.getState().fixtureLibrary.map(({ id }) => id));
+  const missing = types.filter(({ id }) => !known.has(id));
+  if (missing.length > 0) {
+    unmarkLibraryPersonalitiesDeleted(app.storage, missing);
+    installPackagedFixtureTypes(app, { personalities: missing });
+  }
+  return { ...read, types, library: app.show.getState().fixtureLibrary, createId };
+}

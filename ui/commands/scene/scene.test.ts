@@ -1,0 +1,152 @@
+import { describe, expect, it } from 'vitest';
+import type { PatchLocation } from '../../../domain/patch/records';
+import { testFixture } from '../../../domain/patch/test-records';
+import { setSceneObjectAxis, setSceneObjectRotationAxis } from '../../../domain/scene/edit-objects';
+import { sceneObjectTemplates } from '../../../domain/scene/object-library';
+import { normaliseSceneObjects } from '../../../domain/scene/objects';
+import { redoShow, undoShow } from '../../app/history';
+import { setSceneObjectsVisible } from '../../app/show-changes';
+import { createDesk, saidBy, select, showOf } from '../programmer/test-desk';
+import { selectSceneObjects } from '../visualiser/selection';
+import { alignSceneItems, distributeSceneItems } from './align';
+import { saveClassification } from './classes';
+import {
+  deleteSelectedSceneObjects,
+  duplicateSelectedSceneObjects,
+  editSelectedSceneObjects,
+  snapSelectedSceneObjects,
+  toggleSelectedLocks,
+} from './edit';
+import { sceneEditor } from './editor';
+import { addLibraryObject, importSceneModel } from './library';
+
+const place = (x: number, y = 4, z = 0) => [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, y, z, 1];
+const at = (x: number, y = 4, z = 0) => ({ x: 0, y: 0, rotation: 0, position3D: { x, y, z } });
+
+/** Trusses at 0 and 4 m; lamp "a" hangs on the second, lamp "b" stands at 10 m. */
+function stage() {
+  return createDesk((show) => {
+    const location = { id: 'two', name: 'Two', layoutType: 'straight-truss', lengthMeters: 2, order: 1 } as const;
+    show.patchLocations = [{ ...location, sceneObjectId: 't2' } satisfies PatchLocation];
+    show.sceneObjects = normaliseSceneObjects([
+      { id: 't1', name: 'Truss 09', kind: 'truss', matrix: place(0), classId: 'steel' },
+      { id: 't2', name: 'Truss 2', kind: 'truss', matrix: place(4), layerId: 'rig', parentId: 't1' },
+    ]);
+    show.fixtures = [testFixture('a', { locationId: 'two', layerId: 'rig' }), testFixture('b', { fixtureNumber: 2 })];
+    for (const layout of show.visualiserLayouts) layout.fixtures = { a: at(4), b: at(10) };
+  });
+}
+
+type Desk = ReturnType<typeof stage>;
+const layoutOf = (app: Desk) => showOf(app).visualiserLayouts[0]?.fixtures ?? {};
+const positions = (app: Desk, axis: 'x' | 'z' = 'x') =>
+  [
+    ...showOf(app).sceneObjects.map(({ matrix }) => matrix[axis === 'x' ? 12 : 14] ?? 0),
+    ...['a', 'b'].map((id) => layoutOf(app)[id]?.position3D?.[axis] ?? 0),
+  ].map((value) => Math.round(value * 1e4) / 1e4);
+const undoLabels = (app: Desk) => app.history.getState().undo.map(({ label }) => label);
+
+describe('several things in line', () => {
+  it('are spread evenly, lamps where they belong and not twice as far, and one Undo takes it back', () => {
+    const app = stage();
+    select(app, 'a', 'b');
+    selectSceneObjects(app, ['t1', 't2'], true);
+    distributeSceneItems(app, 'x');
+    expect(positions(app)).toEqual([0, 3.3333, 6.6667, 10]);
+    expect(undoLabels(app).at(-1)).toBe('Distribute selected scene items x');
+    undoShow(app);
+    expect(positions(app)).toEqual([0, 4, 4, 10]);
+    alignSceneItems(app, 'x', 'center');
+    expect(positions(app)).toEqual([5, 5, 5, 5]);
+  });
+
+  it('leave out what is locked', () => {
+    const app = stage();
+    selectSceneObjects(app, ['t1']);
+    toggleSelectedLocks(app);
+    selectSceneObjects(app, ['t1', 't2']);
+    alignSceneItems(app, 'x', 'min');
+    expect(positions(app)).toEqual([0, 4, 4, 10]);
+  });
+});
+
+describe('an edit of the scene', () => {
+  it('turns a truss with its lamps', () => {
+    const app = stage();
+    selectSceneObjects(app, ['t2']);
+    editSelectedSceneObjects(app, (object) => setSceneObjectAxis(object, 'z', 2));
+    expect(positions(app, 'z')).toEqual([0, 2, 2, 0]);
+    editSelectedSceneObjects(app, (object) => setSceneObjectRotationAxis(object, 'y', 30));
+    expect(layoutOf(app).a).toMatchObject({ rotation: expect.closeTo(-30), position3D: { x: 4, z: 2 } });
+    expect(showOf(app).patchLocations[0]).toMatchObject({ visualiserRotation: expect.closeTo(-30), visualiserX: 70 });
+  });
+
+  it('copies, removes and snaps, each as one step', () => {
+    const app = stage();
+    selectSceneObjects(app, ['t1']);
+    duplicateSelectedSceneObjects(app);
+    const [, , copy] = showOf(app).sceneObjects;
+    expect(copy).toMatchObject({ name: 'Truss 10', classId: 'steel' });
+    expect(app.programmer.getState().selectedSceneObjectIds).toEqual([copy?.id]);
+
+    app.clock.advance(5000);
+    selectSceneObjects(app, ['t2', 't1']);
+    deleteSelectedSceneObjects(app);
+    expect(showOf(app).sceneObjects).toEqual([copy]);
+    expect(showOf(app).patchLocations[0]).toMatchObject({ sceneObjectId: undefined, visualiserX: 70 });
+    undoShow(app);
+    expect(showOf(app).sceneObjects).toHaveLength(3);
+    redoShow(app);
+    selectSceneObjects(app, [copy?.id ?? '']);
+    sceneEditor(app).setState({ snapTarget: 'stage' });
+    snapSelectedSceneObjects(app);
+    expect(saidBy(app)).toBe('No stage available to snap to');
+  });
+
+  it('changes only what is free', () => {
+    const app = stage();
+    selectSceneObjects(app, ['t1']);
+    toggleSelectedLocks(app);
+    selectSceneObjects(app, ['t1', 't2']);
+    editSelectedSceneObjects(app, (object) => Object.assign(object, { notes: 'up' }));
+    expect(showOf(app).sceneObjects.map(({ notes }) => notes)).toEqual([undefined, 'up']);
+    setSceneObjectsVisible(app, ['t1', 't2'], false);
+    expect(showOf(app).visualiserLayouts[0]?.showObjects.every(({ visible }) => !visible)).toBe(true);
+  });
+});
+
+it('takes layers away from whatever was on them', () => {
+  const app = stage();
+  sceneEditor(app).setState({ layerId: 'rig' });
+  saveClassification(app, 'layers', [
+    { id: 'rig', name: ' Rig ' },
+    { id: 'set', name: ' ' },
+  ]);
+  expect(showOf(app).mvrScene?.layers.map(({ name }) => name)).toEqual(['Rig', 'Layer']);
+  saveClassification(app, 'layers', [{ id: 'set', name: 'Set' }]);
+  const { sceneObjects, fixtures } = showOf(app);
+  expect([sceneObjects[1]?.layerId, fixtures[0]?.layerId, sceneEditor(app).getState().layerId]).toEqual([
+    undefined,
+    undefined,
+    '',
+  ]);
+});
+
+it('puts things from the shelf onto the current layer, in the class of their kind', async () => {
+  const app = stage();
+  const entry = (name: string) => {
+    const found = sceneObjectTemplates.find((template) => template.name === name);
+    return { ...found, dimensions: found?.dimensions } as Parameters<typeof addLibraryObject>[1];
+  };
+  expect(await addLibraryObject(app, entry('Black drape'))).toBe(true);
+  expect(showOf(app).mvrScene).toBeUndefined();
+  sceneEditor(app).setState({ layerId: 'rig' });
+  await addLibraryObject(app, entry('Box truss'));
+  expect(showOf(app).sceneObjects.slice(2)).toMatchObject([
+    { name: 'Black drape', colour: '#202329', source: 'proxy' },
+    { name: 'Box truss', layerId: 'rig', classId: 'kestrane-class-truss', dimensions: { width: 4 } },
+  ]);
+  expect(showOf(app).mvrScene?.classes).toHaveLength(4);
+  expect(await importSceneModel(app, new File([''], 'set.3ds'))).toBe(false);
+  expect(saidBy(app)).toBe('Could not import scene model: Choose a GDTF or GLB file.');
+});

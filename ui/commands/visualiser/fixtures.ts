@@ -1,0 +1,84 @@
+import { autoPositionFixturesOnLocations } from '../../../domain/patch/positioning';
+import type { FixtureVisualiserSettings } from '../../../domain/patch/records';
+import { normaliseFixtureVisualiserSettings } from '../../../domain/rig-drawings/visualiser-settings';
+import type { Show } from '../../../domain/show/records';
+import { byId } from '../../../domain/show/show-index';
+import {
+  classificationLabel,
+  classifyFixture,
+  type FixtureTransformChange,
+  transformMove,
+} from '../../../domain/visualiser/fixture-transform';
+import { shownLayout } from '../../../domain/visualiser/layouts';
+import type { App } from '../../app/app';
+import { updateShow } from '../../app/show-changes';
+import { placing } from './move';
+
+/**
+ * What the fields of the scene panel say, for one fixture or for several. Edits that follow each other at once, as when a
+ * row of fixtures is aligned, are one undo step.
+ */
+export function updateFixtureTransforms(
+  app: App,
+  changes: readonly ({ id: string } & FixtureTransformChange)[],
+  layoutId?: string,
+): void {
+  const { show } = app.show.getState();
+  const layout = shownLayout(show, layoutId);
+  const fixtures = byId(show.fixtures);
+  const known = changes.filter(({ id }) => fixtures.has(id));
+  const [first] = known;
+  if (!layout || !first) return;
+  const moves = known.flatMap(({ id, ...change }) => {
+    const fixture = fixtures.get(id);
+    const move = fixture && transformMove(show, layout, fixture, change);
+    return move ? [{ id, ...move }] : [];
+  });
+  const place = placing(show, moves, layoutId);
+  const label = classificationLabel(first);
+  const change = (draft: Show) => {
+    if (label) {
+      const own = new Map(known.map(({ id, ...fields }) => [id, fields]));
+      for (const [index, { id }] of show.fixtures.entries()) {
+        const [fixture, fields] = [own.has(id) ? draft.fixtures[index] : undefined, own.get(id)];
+        if (fixture && fields) classifyFixture(fixture, show, fields);
+      }
+    }
+    place?.(draft);
+  };
+  updateShow(app, change, label ?? 'Move fixtures in visualiser');
+  const number = fixtures.get(first.id)?.fixtureNumber;
+  app.status.say(
+    known.length === 1 ? `Updated fixture ${number} transform` : `Updated ${known.length} fixture transforms`,
+  );
+}
+
+/** Spreads the fixtures of a location evenly along it. */
+export function distributeLocationFixtures(
+  app: App,
+  locationId: string,
+  mode: 'fixture-number' | 'by-type',
+  layoutId?: string,
+): void {
+  const { fixtures } = app.show.getState().show;
+  const count = fixtures.filter((fixture) => fixture.locationId === locationId).length;
+  const suffix = mode === 'by-type' ? ' by type' : '';
+  if (count > 0) {
+    const spread = (show: Show) => autoPositionFixturesOnLocations(show, [locationId], mode, false, layoutId);
+    updateShow(app, spread, `Distribute location lights${suffix}`);
+  }
+  app.status.say(`Distributed ${count} ${count === 1 ? 'light' : 'lights'}${suffix}`);
+}
+
+/** How the visualisers and drawings show a fixture. Its output stays as it is. */
+export function setFixtureLook(app: App, fixtureId: string, settings: FixtureVisualiserSettings | undefined): void {
+  const fixture = byId(app.show.getState().show.fixtures).get(fixtureId);
+  if (!fixture) return;
+  const { fixtureNumber, name } = fixture;
+  const change = ({ fixtures }: Show) => {
+    const changed = fixtures.find(({ id }) => id === fixtureId);
+    if (changed) changed.visualiserSettings = normaliseFixtureVisualiserSettings(settings);
+  };
+  updateShow(app, change, `Change beam and gel of ${name}`);
+  app.status.say(`Updated visualiser settings for fixture ${fixtureNumber}`);
+}

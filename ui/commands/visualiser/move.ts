@@ -1,0 +1,106 @@
+import { followSceneObjectMoves, mirrorActiveLayout, sceneObjectMatrices } from '../../../domain/scene/locations';
+import { isMatrix } from '../../../domain/scene/matrix';
+import type { Show } from '../../../domain/show/records';
+import { byId } from '../../../domain/show/show-index';
+import { layoutPlacements, shownLayout, trimHeightOf } from '../../../domain/visualiser/layouts';
+import {
+  fixturePosition3D,
+  movePlacement,
+  type PlacementMove,
+  planFacing,
+  rotationFacing,
+} from '../../../domain/visualiser/placement';
+import { syncLayoutShowObjects } from '../../../domain/visualiser/trusses';
+import type { App } from '../../app/app';
+import { recordUndoHistory } from '../../app/history';
+import { updateShow } from '../../app/show-changes';
+
+/** What one drag has moved. */
+export interface StageMove {
+  fixtures?: readonly FixtureMove[];
+  objects?: readonly { id: string; matrix: readonly number[] }[];
+}
+
+export interface FixtureMove extends PlacementMove {
+  id: string;
+}
+
+/** The same way for several fixtures: metres across the plan, and degrees clockwise. */
+export interface FixtureShift {
+  ids: ReadonlySet<string>;
+  way: { x: number; y: number };
+  turn: number;
+}
+
+export function shiftFixtures(app: App, { ids, way, turn }: FixtureShift, layoutId?: string, { goesOn = false } = {}) {
+  const { show } = app.show.getState();
+  const layout = shownLayout(show, layoutId);
+  if (!layout) return;
+  const placements = layoutPlacements(show, layout);
+  const fixtures = [...ids].flatMap((id) => {
+    const placement = placements[id];
+    if (!placement) return [];
+    const { x, z } = fixturePosition3D(placement);
+    const position = { x: roundToMillimetre(x + way.x), z: roundToMillimetre(z + way.y) };
+    return [{ id, position, rotation: { y: rotationFacing(placement, planFacing(placement) + turn) } }];
+  });
+  moveOnStage(app, { fixtures }, layoutId, { goesOn });
+}
+
+const roundToMillimetre = (metres: number) => Math.round(metres * 1000) / 1000;
+
+/**
+ * One drag is one undo step, also right after another one; quick steps by keys, which go on, are one together. A truss
+ * takes along what hangs on it.
+ */
+export function moveOnStage(
+  app: App,
+  { fixtures = [], objects = [] }: StageMove,
+  layoutId?: string,
+  { goesOn = false } = {},
+): void {
+  const { show } = app.show.getState();
+  const known = byId(show.sceneObjects);
+  const moved = objects.filter(({ id, matrix }) => isMatrix(matrix) && known.get(id)?.locked === false);
+  const place = placing(show, fixtures, layoutId);
+  if ((!place && moved.length === 0) || app.window.getState().locked) return;
+  const label = place ? 'Move fixtures in visualiser' : 'Update scene object transform';
+  recordUndoHistory(app, label, { always: !goesOn });
+  const change = (draft: Show) => {
+    if (moved.length > 0) moveObjects(draft, new Map(moved.map(({ id, matrix }) => [id, [...matrix]])));
+    place?.(draft);
+  };
+  updateShow(app, change, undefined, { history: false });
+  const count = place ? fixtures.length : moved.length;
+  app.status.say(`Moved ${count} ${place ? 'fixture(s)' : 'scene object(s)'} in visualiser`);
+}
+
+function moveObjects(show: Show, matrices: ReadonlyMap<string, number[]>): void {
+  const before = sceneObjectMatrices(show);
+  for (const object of show.sceneObjects) object.matrix = matrices.get(object.id) ?? object.matrix;
+  followSceneObjectMoves(show, before);
+  syncLayoutShowObjects(show);
+}
+
+/** The change that puts the fixtures there. Worked out from the records themselves: a rig of thousands moves at once. */
+export function placing(
+  show: Show,
+  moves: readonly FixtureMove[],
+  layoutId?: string,
+): ((draft: Show) => void) | undefined {
+  const layout = shownLayout(show, layoutId);
+  if (!layout) return undefined;
+  const fixtures = byId(show.fixtures);
+  const placements = layoutPlacements(show, layout);
+  const placed = moves.flatMap(({ id, ...move }) => {
+    const [fixture, current] = [fixtures.get(id), placements[id]];
+    return fixture && current ? [{ id, placement: movePlacement(current, move, trimHeightOf(show, fixture)) }] : [];
+  });
+  if (placed.length === 0) return undefined;
+  return (draft) => {
+    const changed = draft.visualiserLayouts.find(({ id }) => id === layout.id);
+    if (!changed) return;
+    for (const { id, placement } of placed) changed.fixtures[id] = placement;
+    mirrorActiveLayout(draft);
+  };
+}

@@ -1,0 +1,311 @@
+import { Copy, Eye, EyeOff, Lock, LockOpen, Replace, Trash2 } from 'lucide-react';
+import type { ReactNode } from 'react';
+import {
+  type Axis,
+  sceneObjectPosition,
+  sceneObjectRotation,
+  setSceneObjectAxis,
+  setSceneObjectRotationAxis,
+} from '../../../../domain/scene/edit-objects';
+import { sceneObjectKinds } from '../../../../domain/scene/objects';
+import type { Dimensions, SceneObject, SceneObjectKind } from '../../../../domain/scene/records';
+import { useApp } from '../../../app/context';
+import { setSceneObjectsVisible } from '../../../app/show-changes';
+import { useSlice } from '../../../app/store';
+import { autoPositionLocations } from '../../../commands/patch/locations';
+import {
+  deleteSelectedSceneObjects,
+  duplicateSelectedSceneObjects,
+  editSelectedSceneObjects,
+  toggleSelectedLocks,
+} from '../../../commands/scene/edit';
+import { primarySceneObject, sceneEditor, selectedSceneObjects } from '../../../commands/scene/editor';
+import { replaceSceneModel } from '../../../commands/scene/library';
+import { ColourField, CommitCheckBox, CommitSelect, CommitTextArea, TextField } from '../../../fields';
+import { Field, IconKey, Key } from '../../../shared';
+import { ImportFileKey } from '../../patch/library/ImportFileKey';
+import { ClassificationFields } from './ClassificationFields';
+import { SceneNumber } from './SceneNumber';
+import { TransparencyField } from './TransparencyField';
+import './properties.css';
+
+interface ObjectPropertiesProps {
+  /** What stands here while no object is selected. */
+  otherwise?: ReactNode;
+}
+
+/** What can be said of the selected objects. A value goes to all of them that aren't locked. */
+export function ObjectProperties({ otherwise }: ObjectPropertiesProps) {
+  const app = useApp();
+  const selectedIds = useSlice(app.programmer, (state) => state.selectedSceneObjectIds);
+  const primary = useSlice(app.show, ({ show }) => primarySceneObject(show, selectedIds));
+  if (primary) return <Properties primary={primary} selectedIds={selectedIds} />;
+  return (
+    <section className="scene-pane" aria-label="Object Properties">
+      {otherwise ?? <p className="scene-nothing caption">Select a scene object or fixture.</p>}
+    </section>
+  );
+}
+
+const axes: readonly Axis[] = ['x', 'y', 'z'];
+const sizes: readonly (keyof Dimensions)[] = ['width', 'height', 'depth'];
+
+function Properties({ primary, selectedIds }: { primary: SceneObject; selectedIds: readonly string[] }) {
+  const app = useApp();
+  const objects = useSlice(app.show, ({ show }) => show.sceneObjects);
+  const importing = useSlice(sceneEditor(app), (state) => state.importing);
+  const isDeleting = useSlice(app.modes, ({ globalMode }) => globalMode === 'delete');
+  const selected = selectedSceneObjects({ sceneObjects: objects }, selectedIds);
+  const several = selected.length > 1;
+  const { locked: disabled, kind, dimensions = { width: 1, height: 1, depth: 1 } } = primary;
+  const areLocked = selected.every(({ locked }) => locked);
+  const isAnyHidden = selected.some(({ visible }) => visible === false);
+  const position = sceneObjectPosition(primary);
+  const rotation = sceneObjectRotation(primary);
+  const set = (fields: Partial<SceneObject>, label?: string) =>
+    editSelectedSceneObjects(app, (object) => Object.assign(object, fields), label);
+  return (
+    <section className="scene-pane" aria-label="Object Properties">
+      <header>
+        <h3>{several ? `${selected.length} Object Properties` : 'Object Properties'}</h3>
+        {!several && (
+          <ImportFileKey
+            icon={Replace}
+            look="quiet"
+            className="brief"
+            label="Replace"
+            title="Replace model"
+            accept=".gdtf,.glb"
+            disabled={disabled || importing || isDeleting}
+            load={(_, file) => void replaceSceneModel(app, file, primary.id)}
+          />
+        )}
+        <IconKey look="quiet" icon={Copy} label="Duplicate" onClick={() => duplicateSelectedSceneObjects(app)} />
+        <IconKey look="quiet" icon={Trash2} label="Delete" onClick={() => deleteSelectedSceneObjects(app)} />
+      </header>
+      <div className="scene-props goes-on" key={primary.id}>
+        {!several && <Distribute objectId={primary.id} isDeleting={isDeleting} />}
+        <section>
+          <Field label="Name">
+            <TextField
+              value={several ? 'Multiple objects' : primary.name}
+              disabled={disabled || several}
+              onCommit={(name) => set({ name })}
+            />
+          </Field>
+          <Field label="Type">
+            <CommitSelect<SceneObjectKind>
+              value={kind}
+              disabled={disabled}
+              options={sceneObjectKinds.map((value) => ({ value, label: value }))}
+              onCommit={(value) => set({ kind: value })}
+            />
+          </Field>
+          <Field label="Parent">
+            <CommitSelect<string>
+              value={primary.parentId ?? ''}
+              disabled={disabled}
+              isOneOfMany
+              options={[
+                { value: '', label: 'Scene root' },
+                ...objects
+                  .filter(({ id }) => !selectedIds.includes(id))
+                  .map(({ id, name }) => ({ value: id, label: name })),
+              ]}
+              onCommit={(id) => set({ parentId: id || undefined }, 'Group scene object')}
+            />
+          </Field>
+          <ClassificationFields
+            label="Selected object layer and class"
+            layerId={primary.layerId ?? ''}
+            classId={primary.classId ?? ''}
+            disabled={disabled}
+            onLayer={(layerId) => set({ layerId: layerId || undefined }, 'Move scene object layer')}
+            onClass={(classId) => set({ classId: classId || undefined }, 'Class scene object')}
+          />
+        </section>
+        <section>
+          <div className="scene-three">
+            {axes.map((axis) => (
+              <SceneNumber
+                key={axis}
+                label={`${axis.toUpperCase()} m`}
+                step={0.05}
+                decimals={3}
+                value={position[axis]}
+                disabled={disabled}
+                onCommit={(metres) =>
+                  editSelectedSceneObjects(app, (object) => setSceneObjectAxis(object, axis, metres))
+                }
+              />
+            ))}
+            {axes.map((axis) => (
+              <SceneNumber
+                key={axis}
+                label={`Rotate ${axis.toUpperCase()} °`}
+                step={1}
+                decimals={2}
+                value={rotation[axis]}
+                disabled={disabled}
+                onCommit={(angle) =>
+                  editSelectedSceneObjects(app, (object) => setSceneObjectRotationAxis(object, axis, angle))
+                }
+              />
+            ))}
+            {sizes.map((size) => (
+              <SceneNumber
+                key={size}
+                label={size}
+                min={0.01}
+                step={0.05}
+                value={dimensions[size]}
+                disabled={disabled}
+                onCommit={(metres) =>
+                  editSelectedSceneObjects(app, (object) => {
+                    object.dimensions = { width: 1, height: 1, depth: 1, ...object.dimensions, [size]: metres };
+                  })
+                }
+              />
+            ))}
+          </div>
+          <div className="scene-halves">
+            <div className="field">
+              <span>Colour</span>
+              <ColourField
+                title="Colour"
+                value={primary.colour ?? '#64717a'}
+                disabled={disabled}
+                onCommit={(colour) => set({ colour })}
+              />
+            </div>
+            <TransparencyField
+              value={primary.transparency}
+              disabled={disabled}
+              onCommit={(transparency) => set({ transparency })}
+            />
+          </div>
+          <Field label="Material">
+            <TextField value={primary.material ?? ''} disabled={disabled} onCommit={(material) => set({ material })} />
+          </Field>
+        </section>
+        <KindProperties object={primary} />
+        <footer>
+          <CommitCheckBox
+            label="Wireframe"
+            checked={primary.wireframe}
+            disabled={disabled}
+            onCommit={(wireframe) => set({ wireframe })}
+          />
+          <CommitCheckBox
+            label="Show in drawings"
+            checked={primary.drawingVisible !== false}
+            disabled={disabled}
+            onCommit={(drawingVisible) => set({ drawingVisible })}
+          />
+          <Key icon={areLocked ? LockOpen : Lock} onClick={() => toggleSelectedLocks(app)}>
+            {areLocked ? 'Unlock' : 'Lock'}
+          </Key>
+          <Key icon={isAnyHidden ? Eye : EyeOff} onClick={() => setSceneObjectsVisible(app, selectedIds, isAnyHidden)}>
+            {isAnyHidden ? 'Show' : 'Hide'}
+          </Key>
+          <Field label="Notes">
+            <CommitTextArea value={primary.notes ?? ''} disabled={disabled} onCommit={(notes) => set({ notes })} />
+          </Field>
+        </footer>
+      </div>
+    </section>
+  );
+}
+
+/** For a truss on which a location's fixtures hang. */
+function Distribute({ objectId, isDeleting }: { objectId: string; isDeleting: boolean }) {
+  const app = useApp();
+  const location = useSlice(app.show, ({ show }) =>
+    show.patchLocations.find(({ sceneObjectId }) => sceneObjectId === objectId),
+  );
+  const isEmpty = useSlice(
+    app.show,
+    ({ show }) => !show.fixtures.some(({ locationId }) => location && locationId === location.id),
+  );
+  if (!location) return null;
+  const spread = (mode: 'fixture-number' | 'by-type') => autoPositionLocations(app, [location.id], mode);
+  return (
+    <fieldset className="scene-distribute" aria-label={`Distribute lights at ${location.name}`}>
+      <Key disabled={isDeleting || isEmpty} onClick={() => spread('fixture-number')}>
+        Distribute All Lights
+      </Key>
+      <Key disabled={isDeleting || isEmpty} onClick={() => spread('by-type')}>
+        Distribute Lights By Type
+      </Key>
+    </fieldset>
+  );
+}
+
+const shapes = ['rectangular', 'circular', 'thrust', 'runway'];
+const capitalised = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+const decks: readonly SceneObjectKind[] = ['stage', 'platform'];
+const cloths: readonly SceneObjectKind[] = ['drape', 'leg', 'border', 'tab', 'cyc'];
+
+/** What only stages or only cloths have. */
+function KindProperties({ object }: { object: SceneObject }) {
+  const app = useApp();
+  const { kind, properties = {}, locked: disabled } = object;
+  const set = (name: string) => (value: string | number) =>
+    editSelectedSceneObjects(app, (edited) => {
+      edited.properties = { ...edited.properties, [name]: value };
+    });
+  const number = (name: string, missing: number) => {
+    const value = properties[name];
+    return typeof value === 'number' ? value : missing;
+  };
+  const text = (name: string, missing: string) => String(properties[name] ?? missing);
+  if (decks.includes(kind)) {
+    return (
+      <section className="scene-kind">
+        <Field label="Stage shape">
+          <CommitSelect<string>
+            value={text('shape', 'rectangular')}
+            disabled={disabled}
+            options={shapes.map((value) => ({ value, label: capitalised(value) }))}
+            onCommit={set('shape')}
+          />
+        </Field>
+        <SceneNumber
+          label="Deck thickness m"
+          min={0.01}
+          step={0.01}
+          value={number('deckThickness', 0.12)}
+          disabled={disabled}
+          onCommit={set('deckThickness')}
+        />
+        <Field label="Edge style">
+          <TextField value={text('edgeStyle', 'square')} disabled={disabled} onCommit={set('edgeStyle')} />
+        </Field>
+      </section>
+    );
+  }
+  if (!cloths.includes(kind)) return null;
+  return (
+    <section className="scene-kind">
+      <SceneNumber
+        label="Bottom height m"
+        min={0}
+        step={0.05}
+        value={number('bottomHeight', 0)}
+        disabled={disabled}
+        onCommit={set('bottomHeight')}
+      />
+      <SceneNumber
+        label="Pleating %"
+        min={0}
+        max={200}
+        value={number('pleatingPercentage', 50)}
+        disabled={disabled}
+        onCommit={set('pleatingPercentage')}
+      />
+      <Field label="Fabric">
+        <TextField value={text('fabric', '')} disabled={disabled} onCommit={set('fabric')} />
+      </Field>
+    </section>
+  );
+}

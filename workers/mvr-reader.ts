@@ -1,0 +1,16 @@
+import { messageOf } from '../domain/core/text';
+import { prepareMvrFixtureTypes } from '../domain/mvr/fixture-types';
+import { type MvrReaderReply, splitMvr } from '../domain/mvr/messages';
+import { importMvrFile, type NamedFile } from '../domain/mvr/read';
+
+const reply = (answer: MvrReaderReply) => postMessage(answer);
+
+async function read(file: NamedFile): Promise<void> {
+  const result = await importMvrFile(file);
+  for (const part of splitMvr({ ...result, types: await prepareMvrFixtureTypes(result) })) reply(part);
+  reply('done');
+}
+
+addEventListener('message', ({ data: file }: MessageEvent<NamedFile>) => {
+  read(file).catch((error) => reply({ error: messageOf(error) }));
+});
