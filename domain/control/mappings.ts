@@ -1,7 +1,7 @@
 import { isRecord } from '../core/maps';
 import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
 import { finiteOr, idOr, textOr } from '../core/read';
-import type { MidiMapping } from './records';
+import type { ControllableTarget, MidiMapping } from './records';
 
 /** A mapping from a file, a controller or an older show; nothing for what maps no message to a target. */
 export function normaliseMidiMapping(stored: unknown): MidiMapping | undefined {
@@ -45,4 +45,41 @@ function inputLimit(stored: unknown, isOsc: boolean, fallback: number): number {
   const number = stored === undefined || stored === null || isRecord(stored) ? fallback : Number(stored);
   const value = Number.isFinite(number) ? number : fallback;
   return isOsc ? value : clampNumber(value, 0, 127);
+}
+
+interface Port {
+  id: string;
+  name: string;
+}
+
+/** All mappings of MIDI controllers on one device: its input, with the output beside it, or its output alone. */
+export function retargetMappingsToDevice(
+  mappings: readonly MidiMapping[],
+  { input, output }: { input?: Port; output?: Port },
+): MidiMapping[] {
+  return mappings.map((mapping) =>
+    mapping.source === 'osc'
+      ? mapping
+      : {
+          ...mapping,
+          ...(input && { inputId: input.id, inputName: input.name }),
+          ...(output && { outputId: output.id, outputName: output.name }),
+        },
+  );
+}
+
+/** The mapping on another target. What was set by hand stays. */
+export function assignNewTarget(mapping: MidiMapping, target: ControllableTarget): MidiMapping {
+  const { name, targetId, targetLabel, noteOnValue, noteOffValue, controlMin, controlMax } = mapping;
+  return {
+    ...assignMappingTarget(mapping, target),
+    noteOnValue: noteOnValue === controlMax ? target.controlMax : noteOnValue,
+    noteOffValue: noteOffValue === controlMin ? target.controlMin : noteOffValue,
+    name: [targetId, targetLabel, ''].includes(name) ? target.label : name,
+  };
+}
+
+export function assignMappingTarget(mapping: MidiMapping, target: ControllableTarget): MidiMapping {
+  const { id: targetId, label: targetLabel, kind: targetKind, controlMin, controlMax } = target;
+  return { ...mapping, targetId, targetLabel, targetKind, controlMin, controlMax };
 }

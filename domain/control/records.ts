@@ -1,5 +1,14 @@
 export type TargetKind = 'button' | 'toggle' | 'range' | 'select';
 
+/** Something that controllers can drive: `control/target-forms.ts` says what its id means. */
+export interface ControllableTarget {
+  id: string;
+  label: string;
+  kind: TargetKind;
+  controlMin: number;
+  controlMax: number;
+}
+
 /** A controller's message and the target it drives. */
 export interface MidiMapping {
   id: string;

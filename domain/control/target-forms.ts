@@ -130,7 +130,8 @@ export type Target<Form extends TargetForm = TargetForm> = {
 
 /** The id of a target: `writeTarget('playback-handle:<number>:flash', { number: 3 })`. */
 export function writeTarget<Form extends TargetForm>(form: Form, ...[parameters]: RestOfTarget<Form>): string {
-  const values: Readonly<Record<string, string | number>> = parameters ?? {};
+  if (!parameters) return form;
+  const values: Readonly<Record<string, string | number>> = parameters;
   return form.replace(/<(\w+)>/g, (_, name: string) => String(values[name]));
 }
 

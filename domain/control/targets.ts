@@ -1,3 +1,4 @@
+import { memoised } from '../core/identity';
 import { isRecord } from '../core/maps';
 import type { Attribute, Personality } from '../fixtures/records';
 import { workspaceIds } from '../layout/views';
@@ -6,6 +7,8 @@ import { paletteTypes } from '../show/items';
 import type { Show } from '../show/records';
 import type { MidiMapping } from './records';
 import { readTarget, writeTarget } from './target-forms';
+
+export const SELECTED_CONTROL = writeTarget('ui:selected-control:value');
 
 export function isPlaybackSelectTarget(targetId: string): boolean {
   return readTarget(targetId)?.form === 'playback:<id>:select';
@@ -18,6 +21,11 @@ export function isPaletteRecallTarget(targetId: string): boolean {
 export function isSelectOrRecallTarget(targetId: string): boolean {
   return isPlaybackSelectTarget(targetId) || isPaletteRecallTarget(targetId);
 }
+
+/** A fader of the controller is free for whatever was touched last. */
+export const movesSelectedControl = memoised((mappings: readonly MidiMapping[]) =>
+  mappings.some(({ targetId }) => targetId === SELECTED_CONTROL),
+);
 
 /** The part of a generated target id that a label gives. */
 export function slugifyControlLabel(label: string): string {

@@ -1,4 +1,5 @@
 import { letOthersIn } from '../../domain/core/steps';
+import type { Clock } from './clock';
 import type { Store } from './store';
 
 // A macro can change the desk thousands of times a second, and drawing takes longer than most of its steps. So what it
@@ -20,6 +21,28 @@ export function drawLater(): void {
     isHeld = false;
     if (!isDue) setTimeout(draw, Math.max(0, lastDrawn + DRAW_MS - performance.now()));
     isDue = true;
+  });
+}
+
+let isFrameDue = false;
+
+/**
+ * For what a controller changes. Ten faders say more in a second than a screen can show, so it is drawn with the next
+ * picture. What a hand does on the screen meanwhile is drawn at once, as ever: fields lose letters otherwise.
+ */
+export function drawWithNextFrame(clock: Pick<Clock, 'frame'>, change: () => void): void {
+  const wasHeld = isHeld;
+  isHeld = true;
+  try {
+    change();
+  } finally {
+    isHeld = wasHeld;
+  }
+  if (isFrameDue) return;
+  isFrameDue = true;
+  clock.frame(() => {
+    isFrameDue = false;
+    draw();
   });
 }
 

@@ -1,12 +1,15 @@
+import { movesSelectedControl } from '../../domain/control/targets';
 import { readShowSetting } from '../../domain/show/settings';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
+import { midiLearn } from '../commands/control/learn';
 import { OnScreenKeyboard } from '../fields';
 import { PanelGrid } from '../panels/PanelGrid';
 import { classes, cssVariables } from '../shared';
 import { View } from '../workspaces/View';
 import { Dialogs } from './dialogs/Dialogs';
 import './frame.css';
+import { LearnBanner } from './learn/LearnBanner';
 import { LockKey } from './lock/LockKey';
 import { Sidebar } from './Sidebar';
 import { sidebarWidth, useChrome, useWindowWidth } from './sizes';
@@ -40,6 +43,8 @@ function Console() {
   const locked = useSlice(app.window, (state) => state.locked);
   const collapsed = useSlice(app.layout, (state) => state.sidebarCollapsed);
   const isDeleting = useSlice(app.modes, (state) => state.deleteAnimation);
+  const hasFreeFader = useSlice(app.show, ({ show }) => movesSelectedControl(show.midiMappings));
+  const isLearning = useSlice(midiLearn(app), ({ active }) => active);
   const windowWidth = useWindowWidth();
   const width = useSlice(app.layout, (state) => sidebarWidth(state, windowWidth));
   const { sidebar, topBar } = useChrome();
@@ -52,6 +57,8 @@ function Console() {
         'app-shell',
         locked && 'interface-limited',
         isDeleting && 'delete-poof-active',
+        isLearning && 'midi-learn-active',
+        hasFreeFader && 'has-free-fader',
         !locked && sidebar !== 'left' && `sidebar-${sidebar}`,
         !locked && topBar !== 'top' && `topbar-${topBar}`,
         collapsed && 'sidebar-is-collapsed',
@@ -69,6 +76,7 @@ function Console() {
         {!locked && <WorkspaceDrawer />}
         {hasTopBar && <TopBar />}
         <PanelGrid />
+        <LearnBanner />
       </div>
       <Dialogs />
     </div>

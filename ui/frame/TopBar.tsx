@@ -5,6 +5,7 @@ import { useSlice } from '../app/store';
 import { outputStateOf } from '../commands/output/output-state';
 import { CountReadout, OutputReadout, StatusLine } from '../shared';
 import { HistoryKeys } from './HistoryKeys';
+import { LearnKeys } from './learn/LearnKeys';
 import { ModeActions, ModeKeys } from './ModeKeys';
 import { ProgrammerKeys } from './ProgrammerKeys';
 import { LiveTiming, TimingKey } from './Timing';
@@ -21,6 +22,7 @@ export function TopBar() {
         </div>
         <HistoryKeys />
         <div className="spring" />
+        <LearnKeys />
         <ModeActions />
         <ModeKeys />
         <div className="topbar-live-actions">

@@ -17,14 +17,27 @@ export interface DialogProps {
   actions?: ReactNode;
   children?: ReactNode;
   className?: string;
+  /** Nothing in it can be learnt by a controller. */
+  'data-midi-ignore'?: 'true';
 }
 
 /** A question, or a choice that is made with one press. */
-export function Dialog({ title, subtitle, onClose, closeLabel, busy, actions, children, className }: DialogProps) {
+export function Dialog({
+  title,
+  subtitle,
+  onClose,
+  closeLabel,
+  busy,
+  actions,
+  children,
+  className,
+  ...panel
+}: DialogProps) {
   const heading = useId();
   return (
     <DialogBackdrop>
       <div
+        {...panel}
         role="dialog"
         tabIndex={-1}
         aria-modal="true"

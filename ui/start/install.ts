@@ -1,5 +1,6 @@
 import type { App } from '../app/app';
 import { watch } from '../app/store';
+import { learnFromScreen } from '../commands/control/learn-from-screen';
 import { followScreenControls, selectControl } from '../commands/control/screen';
 import { followInterfaceLock } from '../commands/lock/access';
 import { followUpdates } from '../commands/updates';
@@ -18,6 +19,7 @@ const SPARE_MS = 3;
 /** What listens to the page for as long as it is drawn, after all that `startApp` began. Answers with the way to stop. */
 export function installPage(app: App): () => void {
   const stops = [
+    learnFromScreen(app, window),
     uncoverWhenStarted(app),
     showMode(app),
     showBlind(app),

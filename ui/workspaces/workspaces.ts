@@ -84,7 +84,11 @@ export const workspaces: Readonly<Record<PanelKind, Workspace>> = {
     subtitle: 'Add, repatch, rename, and inspect fixture footprints using universe.address addressing.',
     load: () => import('./patch'),
   },
-  'midi-mapping': { icon: Music },
+  'midi-mapping': {
+    icon: Music,
+    subtitle: 'Map MIDI notes, control changes, and OSC addresses onto the same desk controls.',
+    load: () => import('./midi-mapping'),
+  },
   settings: {
     icon: Settings,
     subtitle: 'Display, output, and general preferences.',

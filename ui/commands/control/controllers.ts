@@ -1,8 +1,8 @@
 import { MidiEchoSuppressor } from '../../../domain/control/feedback';
+import type { ControllableTarget } from '../../../domain/control/records';
 import type { OscStatus } from '../../../host/bridge/channels';
 import { perApp } from '../../app/per-app';
 import { createStore } from '../../app/store';
-import type { ControllableTarget } from '../../shared/page/controls';
 
 export interface MidiPortRecord {
   id: string;

@@ -1,6 +1,11 @@
 import { buildMidiFeedbackMessage, controllerMessageKey } from '../../../domain/control/feedback';
 import type { MidiMapping } from '../../../domain/control/records';
-import { isPaletteRecallTarget, isPlaybackSelectTarget, isSelectOrRecallTarget } from '../../../domain/control/targets';
+import {
+  isPaletteRecallTarget,
+  isPlaybackSelectTarget,
+  isSelectOrRecallTarget,
+  SELECTED_CONTROL,
+} from '../../../domain/control/targets';
 import { memoised } from '../../../domain/core/identity';
 import { messageOf } from '../../../domain/core/text';
 import type { App } from '../../app/app';
@@ -82,7 +87,7 @@ export function refreshTarget(app: App, targetId: string): void {
 }
 
 export function refreshSelectedControl(app: App, forced = false): void {
-  const mapped = mappingsOf(app).filter(({ targetId }) => targetId === 'ui:selected-control:value');
+  const mapped = mappingsOf(app).filter(({ targetId }) => targetId === SELECTED_CONTROL);
   if (mapped.length > 0) refreshFeedback(app, mapped, forced);
 }
 

@@ -1,12 +1,14 @@
-import { normaliseMidiMapping } from '../../../domain/control/mappings';
-import type { MidiMapping } from '../../../domain/control/records';
+import { assignNewTarget, normaliseMidiMapping, retargetMappingsToDevice } from '../../../domain/control/mappings';
+import type { ControllableTarget, MidiMapping } from '../../../domain/control/records';
 import { createId } from '../../../domain/core/ids';
 import { asObject } from '../../../domain/core/read';
 import { messageOf } from '../../../domain/core/text';
+import { counted } from '../../../domain/macros/steps';
 import type { App } from '../../app/app';
 import { ask } from '../../app/ask';
 import { updateShow } from '../../app/show-changes';
 import { removeMidiMappings } from '../modes/delete/remove';
+import { controllers, controllerTraffic } from './controllers';
 
 const LABEL = 'Show change';
 
@@ -36,6 +38,53 @@ export function deleteMidiMapping(app: App, mappingId: string): void {
   if (!mappingsOf(app).some(({ id }) => id === mappingId)) return;
   updateShow(app, (show) => removeMidiMappings(show, new Set([mappingId])), LABEL);
   app.status.say('Controller mapping deleted');
+}
+
+/** Every new one is on the same address until it gets its own. */
+export function createOscMapping(app: App, target: ControllableTarget): void {
+  const { id: targetId, label, kind: targetKind, controlMin, controlMax } = target;
+  const mapping = normaliseMidiMapping({
+    ...{ targetId, targetLabel: label, targetKind, controlMin, controlMax },
+    id: createId('midi'),
+    name: label,
+    source: 'osc',
+    messageType: 'control-change',
+    feedbackEnabled: false,
+  });
+  if (!mapping) return;
+  updateShow(app, (show) => show.midiMappings.push(mapping), LABEL);
+  app.status.say(`Created OSC mapping for ${label}`);
+}
+
+export function changeMappingTarget(app: App, mappingId: string, target: ControllableTarget): void {
+  const mapping = mappingsOf(app).find(({ id }) => id === mappingId);
+  if (mapping) updateMidiMapping(app, mappingId, assignNewTarget(mapping, target));
+}
+
+/** For a show that comes to other controllers. */
+export function assignAllMappingsToDevice(app: App, deviceId: string, kind: 'input' | 'output'): void {
+  const { midiInputs, midiOutputs } = controllers(app).getState();
+  const device = (kind === 'input' ? midiInputs : midiOutputs).find(({ id }) => id === deviceId);
+  const count = mappingsOf(app).filter(({ source }) => source !== 'osc').length;
+  if (!device || count === 0) return;
+  const twins = midiOutputs.filter(({ name }) => name === device.name);
+  const output = kind === 'output' ? device : twins.length === 1 ? twins[0] : undefined;
+  const { lastPressed, shown } = controllerTraffic(app);
+  if (kind === 'input') lastPressed.clear();
+  shown.clear();
+  const ports = { output, ...(kind === 'input' && { input: device }) };
+  updateShow(
+    app,
+    (show) => {
+      show.midiMappings = retargetMappingsToDevice(show.midiMappings, ports);
+    },
+    kind === 'input' ? 'Assign all MIDI mappings' : 'Assign all MIDI feedback',
+  );
+  app.status.say(
+    kind === 'input'
+      ? `Assigned ${counted(count, 'MIDI mapping')} to ${device.name}${output ? ' including feedback' : ''}`
+      : `Assigned ${counted(count, 'MIDI feedback route')} to ${device.name}`,
+  );
 }
 
 export async function exportControllerMappings(app: App): Promise<void> {

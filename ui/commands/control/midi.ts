@@ -8,10 +8,12 @@ import {
 } from '../../../domain/control/messages';
 import { messageOf } from '../../../domain/core/text';
 import type { App } from '../../app/app';
+import { drawWithNextFrame } from '../../app/drawing';
 import { isPrimary } from '../../app/window-context';
 import { driveMapping } from './apply';
 import { controllers, controllerTraffic } from './controllers';
 import { refreshLamps } from './feedback';
+import { learnMidiMessage, midiLearn } from './learn';
 
 /** Opens the MIDI devices. At the start nobody has asked, and `quiet` leaves the status line alone. */
 export async function connectMidi(app: App, quiet = false): Promise<void> {
@@ -41,7 +43,7 @@ export async function connectMidi(app: App, quiet = false): Promise<void> {
 /** Takes in whatever is plugged in now. */
 export function attachMidiPorts(app: App, access: MIDIAccess): void {
   for (const input of access.inputs.values()) {
-    input.onmidimessage = ({ data }) => handleMidiMessage(app, input, data ?? []);
+    input.onmidimessage = ({ data }) => drawWithNextFrame(app.clock, () => handleMidiMessage(app, input, data ?? []));
   }
   for (const output of access.outputs.values()) output.open().catch(() => {});
   const midiInputs = [...access.inputs.values()].map(({ id, name }) => ({ id, name: name || 'MIDI Input' }));
@@ -65,7 +67,12 @@ type InputPort = Pick<MIDIInput, 'id' | 'name'>;
 export function handleMidiMessage(app: App, { id, name }: InputPort, bytes: ArrayLike<number>): void {
   const message = parseMidiMessage(Array.from(bytes));
   if (!message) return;
-  controllers(app).setState({ lastMessage: describe(name || 'MIDI', message) });
+  const lastMessage = describe(name || 'MIDI', message);
+  controllers(app).setState({ lastMessage });
+  if (midiLearn(app).getState().active) {
+    learnMidiMessage(app, { id, name: name || 'MIDI Input' }, message, lastMessage);
+    return;
+  }
   // Other windows hear the same devices: each press would count twice.
   if (!isPrimary(app)) return;
   const { echoes, shown } = controllerTraffic(app);

@@ -1,6 +1,8 @@
 import { mappedOscValue, readOscValue } from '../../../domain/control/messages';
-import type { OscMessage } from '../../../host/bridge/channels';
+import { messageOf } from '../../../domain/core/text';
+import type { OscMessage, OscSettings } from '../../../host/bridge/channels';
 import type { App } from '../../app/app';
+import { drawWithNextFrame } from '../../app/drawing';
 import { watch } from '../../app/store';
 import { driveMapping } from './apply';
 import { controllers } from './controllers';
@@ -16,6 +18,23 @@ export function handleOscMessage(app: App, { address, args, remoteAddress, remot
   }
 }
 
+/** Asks the host how controllers can reach the desk. */
+export async function readOscStatus(app: App): Promise<void> {
+  const answer = await app.bridge?.getOscStatus().catch(() => undefined);
+  if (answer?.status) controllers(app).setState({ oscStatus: answer.status });
+}
+
+export async function onConfigureOsc(app: App, settings: OscSettings): Promise<void> {
+  if (!app.bridge) return app.status.say('OSC is only available in the desktop application');
+  try {
+    const { ok, status, error } = await app.bridge.configureOsc(settings);
+    if (status) controllers(app).setState({ oscStatus: status });
+    app.status.say(ok ? 'OSC settings updated' : `OSC error: ${error || 'unknown error'}`);
+  } catch (error) {
+    app.status.say(`OSC error: ${messageOf(error)}`);
+  }
+}
+
 /** Hears what the host receives, and tells it which addresses there are. */
 export function followOsc(app: App): (() => void) | undefined {
   const { bridge } = app;
@@ -25,18 +44,14 @@ export function followOsc(app: App): (() => void) | undefined {
     const listed = mappings.map(({ oscAddress, targetId, inputMin, inputMax }) => {
       return { address: oscAddress || '/kestrane/control', targetId, inputMin, inputMax };
     });
-    const readStatus = async () => {
-      const { status } = await bridge.getOscStatus();
-      if (status) controllers(app).setState({ oscStatus: status });
-    };
+    void readOscStatus(app);
     // A host without such a server has no use for them.
-    readStatus().catch(() => {});
     bridge.setOscMappings(listed).catch(() => {});
   };
   tell();
   const stops = [
     watch(app.show, ({ show }) => show.midiMappings, tell),
-    bridge.onOscMessage((message) => handleOscMessage(app, message)),
+    bridge.onOscMessage((message) => drawWithNextFrame(app.clock, () => handleOscMessage(app, message))),
   ];
   return () => {
     for (const stop of stops) stop();

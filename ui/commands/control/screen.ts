@@ -1,9 +1,11 @@
-import { isSelectOrRecallTarget } from '../../../domain/control/targets';
+import type { ControllableTarget } from '../../../domain/control/records';
+import { isSelectOrRecallTarget, SELECTED_CONTROL } from '../../../domain/control/targets';
 import { isFiniteNumber } from '../../../domain/core/numbers';
 import type { App } from '../../app/app';
-import { type ControllableTarget, controllableTargetFromElement } from '../../shared/page/controls';
+import { controllableTargetFromElement } from '../../shared/page/controls';
 import { controllers } from './controllers';
 import { refreshSelectedControl, refreshTarget, sendTargetFeedback } from './feedback';
+import { midiLearn } from './learn';
 
 // What a hand does on the screen, the controllers show at once. The control that it touched last is the one that the
 // target "Selected Control" stands for.
@@ -29,8 +31,9 @@ export function followScreenControls(app: App, page: Document): () => void {
     target instanceof Element ? controllableTargetFromElement(target) : undefined;
 
   const select = (event: Event) => {
+    if (midiLearn(app).getState().active) return;
     const target = targetOf(event);
-    if (target && target.kind !== 'button' && target.id !== 'ui:selected-control:value') selectControl(app, target);
+    if (target && target.kind !== 'button' && target.id !== SELECTED_CONTROL) selectControl(app, target);
   };
   const press = (event: Event) => {
     const target = targetOf(event);

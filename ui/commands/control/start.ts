@@ -1,8 +1,9 @@
 import type { App } from '../../app/app';
 import { watch } from '../../app/store';
 import { isPrimary } from '../../app/window-context';
-import { controllerTraffic } from './controllers';
+import { controllers, controllerTraffic } from './controllers';
 import { followDesk } from './feedback';
+import { midiLearn } from './learn';
 import { closeMidi, connectMidi } from './midi';
 import { followOsc } from './osc';
 
@@ -15,7 +16,16 @@ export function startControllers(app: App): () => void {
     if (drives) void connectMidi(app, true);
   };
   follow(isPrimary(app));
-  const stops = [watch(app.window, () => isPrimary(app), follow), followDesk(app), forgetDeletedMappings(app)];
+  // Any window can learn, from a controller that may not have been opened there yet.
+  const connectToLearn = (learns: boolean) => {
+    if (learns && !controllers(app).getState().midiConnected) void connectMidi(app);
+  };
+  const stops = [
+    watch(app.window, () => isPrimary(app), follow),
+    watch(midiLearn(app), ({ active }) => active, connectToLearn),
+    followDesk(app),
+    forgetDeletedMappings(app),
+  ];
   return () => {
     for (const stop of stops) stop();
     stopOsc?.();

@@ -4,6 +4,7 @@ import { type AdminPinRecord, adminPin, LOCK_REQUEST_KEY } from '../../app/stora
 import { writeText } from '../../app/storage/page-storage';
 import { watch } from '../../app/store';
 import { storeActiveView } from '../../app/views';
+import { stopMidiLearn } from '../control/learn';
 import { resetGlobalMode } from '../modes/global-modes';
 import { hashAdminPin, verifyAdminPin } from './pin-hash';
 
@@ -93,6 +94,7 @@ export function followInterfaceLock(app: App): () => void {
 
 function putAway(app: App): void {
   resetGlobalMode(app);
+  stopMidiLearn(app);
   app.dialogs.getState().question?.answer(false);
   app.dialogs.setState({ itemEditor: null, cueStepEditor: null, recordConflict: null, groupRecordChoice: null });
   app.layout.setState({ drawer: null });

@@ -1,17 +1,9 @@
-import type { MidiMapping, TargetKind } from '../../../domain/control/records';
+import type { ControllableTarget, TargetKind } from '../../../domain/control/records';
 import { type RestOfTarget, type TargetForm, targetForms, writeTarget } from '../../../domain/control/target-forms';
 import { slugifyControlLabel } from '../../../domain/control/targets';
 
 // Every control on the screen can be driven by a controller. The attributes `data-midi-...` say how; without them the
 // control is known by its place and its name.
-
-export interface ControllableTarget {
-  id: string;
-  label: string;
-  kind: TargetKind;
-  controlMin: number;
-  controlMax: number;
-}
 
 /** Names the target that an element is: `<Key {...control('Clear', 'global:clear')}>`. */
 export function control<Form extends TargetForm>(label: string, form: Form, ...parameters: RestOfTarget<Form>) {
@@ -89,11 +81,6 @@ function elementsById(candidates: string, places: Places): Map<string, HTMLEleme
     if (!elements.has(id)) elements.set(id, element);
   }
   return elements;
-}
-
-export function assignMappingTarget(mapping: MidiMapping, target: ControllableTarget): MidiMapping {
-  const { id: targetId, label: targetLabel, kind: targetKind, controlMin, controlMax } = target;
-  return { ...mapping, targetId, targetLabel, targetKind, controlMin, controlMax };
 }
 
 /** The place of each control among those of its scope that look the same. */

@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react';
+import { contentsName } from '../../../domain/playback/contents';
 import type { Executor } from '../../../domain/playback/records';
 import type { Show } from '../../../domain/show/records';
 import { byId } from '../../../domain/show/show-index';
@@ -15,7 +16,6 @@ import { CheckBox, Field, Select } from '../../shared';
 import { ButtonImageSection } from '../drawings/ButtonImageSection';
 import { ItemForm } from '../ItemForm';
 import type { ItemEditorProps } from '../item-editors';
-import { contentsName } from '../playbacks/contents-name';
 import './executors.css';
 
 const actions: { value: Executor['action']; label: string }[] = [

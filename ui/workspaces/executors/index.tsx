@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { playbackLevel } from '../../../domain/engine/playbacks';
 import type { ControlWindow } from '../../../domain/layout/records';
+import { contentsName } from '../../../domain/playback/contents';
 import type { Executor, Playback } from '../../../domain/playback/records';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
@@ -9,7 +10,6 @@ import { useTileGrid } from '../../commands/layout/tile-grid';
 import { fireExecutor, pressFlashExecutor } from '../../commands/playback/executors';
 import { useHold } from '../../commands/playback/use-hold';
 import { ButtonDrawingArtwork, control, EmptySlotCell, Tile } from '../../shared';
-import { contentsName } from '../playbacks/contents-name';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
 import { SlotGrid } from '../tiles/SlotGrid';
 import { TileGridSettings } from '../tiles/TileGridSettings';

@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import type { CueList } from '../../../domain/cues/records';
 import { adjacentCueListSteps, cueListStepLabel } from '../../../domain/cues/transport';
+import { contentsName } from '../../../domain/playback/contents';
 import type { Playback } from '../../../domain/playback/records';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
@@ -8,7 +9,6 @@ import { useSlice } from '../../app/store';
 import { pressPlaybackHandle } from '../../commands/playback/press';
 import { useStepProgress } from '../../commands/playback/use-step-progress';
 import { ButtonDrawingArtwork, control, EmptyPlayback, type Marks, PlaybackStrip } from '../../shared';
-import { contentsName } from './contents-name';
 import { HandleKeys } from './HandleKeys';
 import { LiveFader, LiveLevel } from './LiveFader';
 

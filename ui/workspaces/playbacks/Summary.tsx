@@ -1,3 +1,4 @@
+import { contentsName } from '../../../domain/playback/contents';
 import { masterHandleRange } from '../../../domain/playback/master-levels';
 import type { Playback } from '../../../domain/playback/records';
 import { byId } from '../../../domain/show/show-index';
@@ -5,7 +6,6 @@ import { useApp } from '../../app/context';
 import { updateShow } from '../../app/show-changes';
 import { useSlice } from '../../app/store';
 import { CheckBox, EmptyState } from '../../shared';
-import { contentsName } from './contents-name';
 
 /** What there is to know of the selected handle. */
 export function Summary({ playback }: { playback: Playback | undefined }) {

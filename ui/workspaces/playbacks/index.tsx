@@ -9,6 +9,7 @@ import { useModeMarks } from '../../commands/modes/use-marks';
 import { PlaybackRow } from '../../shared';
 import type { WorkspaceParts, WorkspaceProps } from '../workspace';
 import { HandleStrip } from './HandleStrip';
+import { PageSteps } from './PageSteps';
 import { PageTabs } from './PageTabs';
 import { PlaybackPanelSettings } from './PlaybackPanelSettings';
 import { PlaybackSettingsKey, usePlaybacksPerPage } from './PlaybackSettings';
@@ -50,6 +51,7 @@ function PlaybacksWorkspace({ panel }: WorkspaceProps) {
     <div className="playbacks-workspace">
       {hasOwnTabs && (
         <div className="playbacks-toolbar">
+          <PageSteps />
           <PageTabs />
           {!panel && <p className="caption">{hints[mode]}</p>}
           {!panel && <PlaybackSettingsKey />}
@@ -74,6 +76,7 @@ function PlaybackActions({ panel }: { panel: ControlWindow }) {
   if (panel.hideHeader) return null;
   return (
     <>
+      <PageSteps />
       <PageTabs />
       <PlaybackSettingsKey panel={panel} />
     </>

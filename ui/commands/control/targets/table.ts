@@ -1,3 +1,4 @@
+import { assignMappingTarget } from '../../../../domain/control/mappings';
 import type { MidiMapping } from '../../../../domain/control/records';
 import {
   readTarget,
@@ -5,10 +6,10 @@ import {
   type TargetForm,
   type TargetParameters,
 } from '../../../../domain/control/target-forms';
+import { SELECTED_CONTROL } from '../../../../domain/control/targets';
 import { memoised } from '../../../../domain/core/identity';
 import { mapRange } from '../../../../domain/core/numbers';
 import type { App } from '../../../app/app';
-import { assignMappingTarget } from '../../../shared/page/controls';
 import { controllers } from '../controllers';
 import { controlState, driveControl } from '../element';
 import { attributeRows } from './attributes';
@@ -17,12 +18,12 @@ import { itemRows } from './items';
 import { playbackRows } from './playback';
 import type { ControlInput, ControlState, ControlView, TargetRow, TargetRows } from './row';
 
-const SELECTED = 'ui:selected-control:value';
-
 /** The mapping as if it were made for the control on the screen that was touched last. */
 function onSelectedControl(app: App, mapping: MidiMapping): MidiMapping | undefined {
   const { selectedControl } = controllers(app).getState();
-  return selectedControl && selectedControl.id !== SELECTED ? assignMappingTarget(mapping, selectedControl) : undefined;
+  return selectedControl && selectedControl.id !== SELECTED_CONTROL
+    ? assignMappingTarget(mapping, selectedControl)
+    : undefined;
 }
 
 /** What each target does and shows. The compiler refuses a form without a row. */

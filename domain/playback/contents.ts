@@ -1,0 +1,21 @@
+import type { Show } from '../show/records';
+import { byId } from '../show/show-index';
+import type { Playback } from './records';
+
+/** What the handle holds, by its present name. */
+export function contentsName(show: Show, { assignedType, assignedId = '' }: Playback): string | undefined {
+  const lists: Partial<Record<typeof assignedType, readonly { id: string; name: string }[]>> = {
+    master: show.masters,
+    macro: show.macros,
+    cue: show.cues,
+    chase: show.chases,
+    'cue-list': show.cueLists,
+  };
+  return byId(lists[assignedType] ?? []).get(assignedId)?.name;
+}
+
+/** The same for lists, where every handle needs a name. */
+export function playbackAssignmentLabel(show: Show, playback: Playback): string {
+  const pixels = byId(show.pixelMapperPalettes).get(playback.pixelMapperPaletteId ?? '')?.name;
+  return contentsName(show, playback) ?? pixels ?? playback.label;
+}

@@ -1,0 +1,96 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import { expect, test } from 'vitest';
+import { createNewShow } from '../domain/show/new-show';
+import { collectPackets, startApplication } from './application';
+import { inspect } from './inspection';
+import { openShow } from './open-show';
+import type { Page } from './page';
+
+const run = promisify(execFile);
+const control = (id: string) => `[data-midi-control="${id}"]`;
+const fader = control('playback-handle:1:level');
+
+const said = (page: Page, text: string) =>
+  page.until(`document.querySelector('.topbar-status').textContent.includes(${JSON.stringify(text)})`);
+
+/** One lamp on the first fader, whose light goes to this address. */
+function oneLamp(address: string) {
+  const show = createNewShow();
+  const [route] = show.dmxUniverses[0]?.outputRoutes ?? [];
+  const [handle] = show.playbacks;
+  const lamp = show.personalities.find(({ id }) => id === show.fixtures[0]?.personalityId);
+  const dimmer = lamp?.attributes.find(({ key }) => key === 'dimmer')?.channel;
+  if (!route || !handle || !dimmer) throw new Error('The new show has changed.');
+  Object.assign(route, { targetHost: address, broadcast: false });
+  Object.assign(handle, { assignedType: 'cue', assignedId: 'cue-open-white', level: 0, active: false });
+  return { show: { ...show, midiMappings: [] }, dimmer };
+}
+
+/** A fader wing, as the browser would show it. Plugged in again, it is another one for the page. */
+const plugIn = `(() => {
+  window.sent ??= [];
+  const port = { id: 'wing', name: 'Wing' };
+  const input = { ...port, onmidimessage: null };
+  const output = { ...port, open: async () => output, send: (bytes) => sent.push(bytes.join(' ')) };
+  window.wing ??= { inputs: new Map(), outputs: new Map(), onstatechange: null };
+  wing.inputs.set(port.id, input);
+  wing.outputs.set(port.id, output);
+  window.play = (...bytes) => input.onmidimessage?.({ data: new Uint8Array(bytes) });
+  navigator.requestMIDIAccess = async () => wing;
+  wing.onstatechange?.();
+})()`;
+const unplug = '(wing.inputs.clear(), wing.outputs.clear(), wing.onstatechange())';
+
+test('a fader is learnt by touching it, lights its lamp, and its motor follows the mouse; the same over OSC', async () => {
+  const packets = await collectPackets(6454, '127.0.0.71');
+  const application = await startApplication();
+  const page = await application.window();
+  await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
+  const { show, dimmer } = oneLamp('127.0.0.71');
+  const shines = (level: number) =>
+    expect.poll(() => Math.abs((packets.at(-1)?.[17 + dimmer] ?? -99) - level)).toBeLessThan(3);
+  await openShow(page, show);
+  await page.evaluate(plugIn);
+
+  await page.click(control('workspace:midi-mapping'));
+  await page.choose('Learn');
+  await page.until(`!document.querySelector('.workspace-drawer')`);
+  const [x, top] = await page.evaluate<[number, number]>(
+    `(({ x, width, top }) => [x + width / 2, top + 14])(document.querySelector('${fader}').getBoundingClientRect())`,
+  );
+  await page.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y: top }] });
+  await page.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await page.until(`document.querySelector('.learn-banner').textContent.includes('level selected; send MIDI now')`);
+  expect(await inspect(page)).toEqual([]);
+  expect(await page.evaluate(`document.querySelector('${fader}').value`)).toBe('0');
+  await page.evaluate('play(0xb0, 7, 1)');
+  await said(page, 'Mapped Wing: CC 7, Ch 1, 1 to playback-handle:1:level');
+  await page.until(`document.querySelector('.mapped-target')`);
+  expect(await inspect(page)).toEqual([]);
+  await page.click('[aria-label="Close Controller Mapping"]');
+
+  await page.evaluate('play(0xb0, 7, 64)');
+  await shines(128);
+  await page.clickAt(x, top);
+  await shines(255);
+  await page.until(`sent.at(-1) === '176 7 127'`);
+
+  await page.evaluate(unplug);
+  await page.evaluate(plugIn);
+  await page.evaluate('play(0xb0, 7, 32)');
+  await shines(64);
+
+  await page.click(control('workspace:midi-mapping'));
+  await page.choose('New OSC Mapping');
+  await page.click('.target-picker [aria-label="Search"]');
+  await page.type('handle 1 level');
+  await page.click('.found-targets button');
+  expect(await inspect(page)).toEqual([]);
+  await page.choose('Create OSC Mapping');
+  await page.click('.controller-ports > :last-child > summary');
+  await page.choose('Enable OSC');
+  await page.until(`document.querySelector('.controller-ports').textContent.includes('OSC listening on UDP 9000')`);
+  await run('oscsend', ['127.0.0.1', '9000', '/kestrane/control', 'f', '0.75']);
+  await shines(191);
+});
