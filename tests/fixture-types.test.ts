@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { describe, expect, test } from 'vitest';
+import { writeZipArchive } from '../domain/core/zip';
 import { testPdf } from '../domain/fixtures/manuals/test-pdf';
 import { readGdtfFile } from '../domain/gdtf/archive';
 import { createPersonalitiesFromGdtf } from '../domain/gdtf/fixture-types';
@@ -22,6 +23,96 @@ async function chooseFile(page: Page, file: string): Promise<void> {
   const { result } = await page.send<{ result: { objectId: string } }>('Runtime.evaluate', { expression: input });
   await page.send('DOM.setFileInputFiles', { files: [path.resolve(folder, file)], objectId: result.objectId });
 }
+
+/** Besides where a new show sends it. */
+async function sendLightTo(page: Page, address: string): Promise<void> {
+  await page.choose('Universe Routing');
+  await page.choose('Add Destination');
+  await page.until(`document.querySelector('[role="dialog"] .field input')`);
+  await page.evaluate(
+    `[...document.querySelectorAll('[role="dialog"] .field')].find(({ textContent }) => textContent.startsWith('IP')).querySelector('input').select()`,
+  );
+  await page.type(address);
+  await page.press('Enter');
+  await said(page, 'Output sent 2/2');
+}
+
+/** A dimmer at the fixture's own address, and cells of three colours in a DMX break of their own. */
+function writeBarFile(): string {
+  const channel = (dmxBreak: number, offset: number, geometry: string, attribute: string) =>
+    `<DMXChannel DMXBreak="${dmxBreak}" Offset="${offset}" Geometry="${geometry}"><LogicalChannel Attribute="${attribute}"><ChannelFunction Attribute="${attribute}"/></LogicalChannel></DMXChannel>`;
+  const place = (x: number) => `{1,0,0,${x}}{0,1,0,0}{0,0,1,0}{0,0,0,1}`;
+  const cells = [0, 1, 2].map(
+    (cell) =>
+      `<GeometryReference Name="Cell ${cell + 1}" Geometry="Pixel" Position="${place(cell / 10)}"><Break DMXBreak="2" DMXOffset="${1 + 3 * cell}"/></GeometryReference>`,
+  );
+  const colours = ['R', 'G', 'B'].map((colour, index) => channel(2, index + 1, 'Pixel', `ColorAdd_${colour}`));
+  const description = `<GDTF DataVersion="1.2"><FixtureType Manufacturer="Acme" Name="Bar" FixtureTypeID="1"><Geometries><Geometry Name="Body" Position="${place(0)}">${cells.join('')}</Geometry><Beam Name="Pixel" Position="${place(0)}"/></Geometries><DMXModes><DMXMode Name="Pixels" Geometry="Body"><DMXChannels>${channel(1, 1, 'Body', 'Dimmer')}${colours.join('')}</DMXChannels></DMXMode></DMXModes></FixtureType></GDTF>`;
+  const file = path.join(temporaryFolder(), 'bar.gdtf');
+  writeFileSync(file, writeZipArchive([{ name: 'description.xml', data: description }]));
+  return file;
+}
+
+test('a bar of cells is corrected, patched with an address for each DMX break, and lit cell by cell', async () => {
+  const packets = await collectPackets(6454, '127.0.0.62');
+  const application = await startApplication();
+  const page = await application.window();
+  await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
+  await page.click(control('workspace:patch'));
+  await page.choose('Fixture Library');
+  await page.choose('Add Fixture Type');
+  await chooseFile(page, writeBarFile());
+  await page.until(`document.querySelector('.mode-check')`);
+  await page.choose('Save');
+  await said(page, 'Saved fixture type Acme Bar');
+
+  await page.click('.library-filters input');
+  await page.type('bar');
+  await page.until(`document.querySelectorAll('.library-table [data-place]').length === 1`);
+  await page.click('[title="Edit fixture details"]');
+  await page.choose('Edit Layout');
+  expect(await inspect(page)).toEqual([]);
+  await page.choose('Mirror X');
+  await page.choose('Save');
+  await page.until(`document.querySelector('[role="dialog"]').textContent.includes('Updated Acme Bar')`);
+  await page.choose('Cancel');
+
+  await page.click('.library-fixture');
+  await page.click('[title="Edit Pixels"]');
+  await page.click('[aria-label="Advanced"]');
+  expect(await inspect(page)).toEqual([]);
+  await page.click('.mode-attribute .attribute-name > input');
+  await page.press('Control+a');
+  await page.type('Master');
+  await page.choose('Save');
+  await page.until(`document.querySelector('[role="dialog"]').textContent.includes('Saved fixture type')`);
+  await page.choose('Cancel');
+
+  await page.click('[title="Patch Pixels"]');
+  await page.click('.patch-fields input');
+  await page.press('Control+a', '2', 'Enter');
+  await said(page, 'Patched 2');
+  expect(
+    await page.evaluate(`[...document.querySelectorAll('.patch-footprint')].slice(-2).map((cell) => cell.textContent)`),
+  ).toEqual(['1.17 - 1.17, 1.18 - 1.26', '1.27 - 1.27, 1.28 - 1.36']);
+  await sendLightTo(page, '127.0.0.62');
+  await page.click('[aria-label="Close Patch"]');
+
+  await page.click(control('fixture:3:select'));
+  await page.click(control('attribute-bank:dimmer'));
+  await page.click('[aria-label="Master maximum"]');
+  // The layout was mirrored, so the last cell lies on the left.
+  await page.choose('All');
+  await page.click('[data-cell]:last-of-type');
+  await page.click(control('attribute-bank:colour'));
+  await page.click('.colour-channels input[type="number"]');
+  await page.press('Control+a');
+  await page.type('100');
+  await page.press('Enter');
+  // Cells without a colour of their own are white.
+  const lamp = () => packets.at(-1)?.toString('hex', 18 + 26, 18 + 36);
+  await expect.poll(lamp).toBe('ff ffffff ffffff ff0000'.replaceAll(' ', ''));
+});
 
 test('a manual becomes a lamp of the library, which is patched from there', async () => {
   const application = await startApplication();
@@ -96,30 +187,24 @@ describe.skipIf(!existsSync(folder))('the files of makers', () => {
     await page.click('.patch-fields input');
     await page.press('Control+a', '1', '0', 'Enter');
     await said(page, 'Patched 10');
-    await page.choose('Universe Routing');
-    await page.choose('Add Destination');
-    await page.until(`document.querySelector('[role="dialog"] .field input')`);
-    await page.evaluate(
-      `[...document.querySelectorAll('[role="dialog"] .field')].find(({ textContent }) => textContent.startsWith('IP')).querySelector('input').select()`,
-    );
-    await page.type('127.0.0.61');
-    await page.press('Enter');
-    await said(page, 'Output sent 2/2');
+    await sendLightTo(page, '127.0.0.61');
     await page.click('[aria-label="Close Patch"]');
 
     // The second of them, which begins behind the lamp of the new show and the first.
     await page.click(control('fixture:3:select'));
-    for (const [bank, name, percent] of [
+    // Where a channel has several functions, the value is how far into the chosen one it goes.
+    for (const [bank, name, percent, choice] of [
       ['position', 'Pan', '25'],
       ['position', 'Tilt', '75'],
       ['beam', 'Zoom', '40'],
-      ['gobo', 'Gobo 1', '20'],
+      ['gobo', 'Gobo 1', '100'],
       ['shape', 'Prism 1', '60'],
-      ['dimmer', 'Shutter / Strobe', '10'],
+      ['dimmer', 'Shutter 1 Strobe', '100', 'attribute:strobe:function:4'],
       ['dimmer', 'Dimmer', '100'],
     ] as const) {
       await page.click(control(`attribute-bank:${bank}`));
-      await page.click(`[aria-label="${name} exact value"]`);
+      if (choice) await page.click(control(choice));
+      await page.click(`:is([aria-label="${name} exact value"], [aria-label="${name} exact range value"])`);
       await page.press('Control+a');
       await page.type(percent);
       await page.press('Enter');
@@ -134,8 +219,8 @@ describe.skipIf(!existsSync(folder))('the files of makers', () => {
       };
     };
     await expect.poll(channels).toEqual({
-      ...{ pan: [64, 0], tilt: [191, 255], zoom: [102], gobo: [51], prism: [153] },
-      ...{ shutter: [26], dimmer: [255, 255] },
+      ...{ pan: [64, 0], tilt: [191, 255], zoom: [102], gobo: [71], prism: [153] },
+      ...{ shutter: [103], dimmer: [255, 255] },
     });
   });
 });

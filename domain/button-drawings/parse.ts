@@ -38,15 +38,15 @@ const paint = /^(none|transparent|currentColor|#[0-9a-f]{3,8}|(rgb|hsl)a?\([\d\s
 const localReference = /^url\(#[a-z_][a-z0-9_.-]*\)$/i;
 const suspicious = /url\s*\(|javascript:|https?:|data:|[<>]/i;
 
-/** The drawing in its one form; refused with an error that says why. */
-export function sanitiseButtonSvg(text: unknown): string {
+/** The drawing in its one form; refused with an error that says why. What it leaves open is filled with the paint. */
+export function sanitiseButtonSvg(text: unknown, fill = '#ffffff'): string {
   if (typeof text !== 'string' || text.length > longestSvg) throw new Error('SVG must be smaller than 128 KB.');
   const source = text
     .trim()
     .replace(/^```(svg|xml)?\s*/i, '')
     .replace(/\s*```$/, '');
   if (/<!(DOCTYPE|ENTITY)/i.test(source)) throw new Error('SVG document types and entities are not supported.');
-  const writer = new SvgWriter();
+  const writer = new SvgWriter(fill);
   const svg = writer.write(parseRoot(source), 0);
   if (!writer.hasShapes) {
     throw new Error('SVG must contain vector shapes or paths (not a bitmap or text). Export text as paths first.');
@@ -68,6 +68,8 @@ class SvgWriter {
   hasShapes = false;
   private visited = 0;
 
+  constructor(private readonly fill: string) {}
+
   write(element: XmlElement, depth: number): string {
     this.visited += 1;
     if (this.visited > mostElements || depth > deepestNesting) {
@@ -77,7 +79,7 @@ class SvgWriter {
     if (!elements.has(name) || (element.namespaceURI && element.namespaceURI !== svgNamespace)) return '';
     if (shapes.has(name)) this.hasShapes = true;
     const kept = keptAttributes(element);
-    if (depth === 0) completeRoot(kept);
+    if (depth === 0) completeRoot(kept, this.fill);
     const written = [...kept]
       .sort(([a], [b]) => a.localeCompare(b, 'en'))
       .map(([attribute, value]) => ` ${attribute}="${escapeXml(value)}"`);
@@ -110,8 +112,8 @@ function isSafe(name: string, value: string): boolean {
   return !suspicious.test(value);
 }
 
-/** The drawing fills its button, and draws white unless it says otherwise. */
-function completeRoot(kept: Map<string, string>): void {
+/** The drawing fills its button. */
+function completeRoot(kept: Map<string, string>, fill: string): void {
   const viewBox = kept.get('viewBox')?.trim() || viewBoxFromSize(kept);
   const numbers = viewBox.split(/[\s,]+/).map(Number);
   const [, , width = 0, height = 0] = numbers;
@@ -122,7 +124,7 @@ function completeRoot(kept: Map<string, string>): void {
   kept.set('xmlns', svgNamespace);
   kept.set('width', '100%');
   kept.set('height', '100%');
-  if (!kept.has('fill')) kept.set('fill', '#ffffff');
+  if (!kept.has('fill')) kept.set('fill', fill);
 }
 
 function viewBoxFromSize(kept: Map<string, string>): string {

@@ -38,19 +38,30 @@ export function encodeSharingTexts(record: object): Uint8Array<ArrayBuffer> {
   return joinBytes(pieces);
 }
 
-/** The same in steps, and in pieces that belong together. */
-export function* writeSharingTexts(record: object, take: (piece: Uint8Array<ArrayBuffer>) => void): Steps<void> {
+/** The same in steps, and in pieces that belong together. What lies at the depth is written in one step. */
+export function* writeSharingTexts(
+  record: object,
+  take: (piece: Uint8Array<ArrayBuffer>) => void,
+  depth = DEPTH,
+): Steps<void> {
   const encoder = new TextEncoder();
   const mark = createId('text');
-  const places = new Map<string, number>();
+  const texts: string[] = [];
+  const alike = new Map<string, number[]>();
   const nameText = (_: string, value: unknown) => {
     if (typeof value !== 'string' || value.length <= longText) return value;
-    const place = places.get(value) ?? places.size;
-    places.set(value, place);
+    // A map of the texts themselves would read every one to its end: an archive of 50 MB at once.
+    const look = `${value.length} ${value.slice(value.length >> 1, (value.length >> 1) + 40)}`;
+    const others = alike.get(look) ?? [];
+    let place = others.find((other) => texts[other] === value);
+    if (place === undefined) {
+      place = texts.push(value) - 1;
+      alike.set(look, [...others, place]);
+    }
     return `${mark}:${place}`;
   };
   let waiting = '{"shared":';
-  for (const text of writeParts(record, DEPTH, nameText)) {
+  for (const text of writeParts(record, depth, nameText)) {
     waiting += text;
     if (waiting.length >= PIECE) {
       take(encoder.encode(waiting));
@@ -59,7 +70,7 @@ export function* writeSharingTexts(record: object, take: (piece: Uint8Array<Arra
     yield;
   }
   waiting += `,"texts":{"mark":"${mark}","list":[`;
-  for (const [text, place] of places) {
+  for (const [place, text] of texts.entries()) {
     waiting += place === 0 ? '"' : ',"';
     for (let start = 0; start < text.length; start += PIECE) {
       waiting += JSON.stringify(text.slice(start, start + PIECE)).slice(1, -1);

@@ -209,7 +209,7 @@ describe('an imported type', () => {
       'Default="0/1"',
       'Default="30/1"',
       undefined,
-      0,
+      30,
       'Open',
     ],
     [

@@ -229,10 +229,7 @@ function writeChannelSets(
   });
 }
 
-/**
- * A channel begins with the default of its initial function. This console reads that of the first one, so both have it,
- * also where it lies in the range of another.
- */
+/** A channel begins with the default of its initial function: the one in whose range it lies. */
 function writeDefault(
   channel: XmlElement,
   logicalChannel: XmlElement,
@@ -244,14 +241,13 @@ function writeDefault(
   const link = (element: XmlElement) =>
     `${readText(channel, 'Geometry')}_${readText(logicalChannel, 'Attribute')}.${readText(logicalChannel, 'Attribute')}.${readText(element, 'Name')}`;
   const text = `${value}/${offsets.length}`;
-  const real = functions.find((element) => readText(element, 'Attribute') !== 'NoFeature');
-  real?.setAttribute('Default', text);
+  const real = functions.filter((element) => readText(element, 'Attribute') !== 'NoFeature');
 
   // The maker's choice stands until somebody changes the default.
   const formerInitial = former?.initialFunction && followLink(renames, former.initialFunction, path);
   const kept = former?.defaultDmx === value ? functions.find((element) => link(element) === formerInitial) : undefined;
-  const starting = functions.filter((element) => (readDmx(element, 'DMXFrom') ?? 0) <= value);
-  const initial = kept ?? starting.at(-1) ?? functions[0];
+  const starting = real.filter((element) => (readDmx(element, 'DMXFrom') ?? 0) <= value);
+  const initial = kept ?? starting.at(-1) ?? real[0] ?? functions[0];
   if (!initial) return;
   if (!kept) initial.setAttribute('Default', text);
   channel.setAttribute('InitialFunction', link(initial));

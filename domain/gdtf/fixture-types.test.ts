@@ -50,6 +50,17 @@ it('offers the names of the format', () => {
   expect(units).toEqual(['Time', 'Frequency', 'None', 'None', undefined]);
 });
 
+it('starts a channel with the default of the function that the file names', () => {
+  const functions = ['Closed', 'Open'].map(
+    (name, index) =>
+      `<ChannelFunction Name="${name}" Attribute="Shutter1" DMXFrom="${100 * index}/1" Default="${102 * index}/1"/>`,
+  );
+  const homeWith = (initial: string) =>
+    convert(channel('Head', '1', 'Shutter1', functions.join(''), `InitialFunction="Head_Shutter1.Shutter1.${initial}"`))
+      .attributes[0]?.homeValue;
+  expect(['Open', 'Closed', 'Gone'].map(homeWith)).toEqual([40, 0, 0]);
+});
+
 it('makes types of the chosen modes', () => {
   const parsed = {
     ...fixture(['', channel('Head', '1', 'Pan'), channel('Head', '2', 'Pan')]),

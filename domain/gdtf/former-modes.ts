@@ -1,5 +1,6 @@
 import { childElements, type XmlElement } from '../core/xml';
 import { findGeometries } from './body';
+import { channelFunctionLink } from './function-links';
 import { collectGeometryReferenceBreaks, indexBreaks, instantiateDmxChannel } from './geometry-references';
 import { childrenOrDescendants, firstDescendant, readDmx, readText } from './xml-values';
 
@@ -73,16 +74,19 @@ function readFormerChannel(element: XmlElement, position: number, virtualPaths: 
   const [first] = logicalChannels;
   const name = `${readText(element, 'Geometry')}_${first ? readText(first, 'Attribute') : ''}`;
   const functions = logicalChannels.flatMap((logicalChannel) =>
-    childrenOrDescendants(logicalChannel, 'ChannelFunction').map((own, index): FormerFunction => {
-      // Without a name of its own a function has that of its attribute, with its number.
-      const ownName = readText(own, 'Name') || `${readText(own, 'Attribute', 'NoFeature')} ${index + 1}`;
-      return { element: own, link: `${name}.${readText(logicalChannel, 'Attribute')}.${ownName}` };
-    }),
+    childrenOrDescendants(logicalChannel, 'ChannelFunction').map(
+      (own, index): FormerFunction => ({
+        element: own,
+        link: channelFunctionLink(name, logicalChannel, own, index),
+      }),
+    ),
   );
-  const [starting] = functions
+  const initialFunction = readText(element, 'InitialFunction');
+  const [lowest] = functions
     .map(({ element: own }) => own)
     .filter((own) => readText(own, 'Attribute') !== 'NoFeature')
     .sort((a, b) => (readDmx(a, 'DMXFrom') ?? 0) - (readDmx(b, 'DMXFrom') ?? 0));
+  const starting = functions.find(({ link }) => link === initialFunction)?.element ?? lowest;
   return {
     element,
     position,
@@ -91,7 +95,7 @@ function readFormerChannel(element: XmlElement, position: number, virtualPaths: 
     attributes: new Set(
       [...logicalChannels, ...functions.map(({ element: own }) => own)].map((own) => readText(own, 'Attribute')),
     ),
-    initialFunction: readText(element, 'InitialFunction'),
+    initialFunction,
     defaultDmx: (starting && readDmx(starting, 'Default')) ?? readDmx(element, 'Default') ?? 0,
     virtualPaths,
   };

@@ -40,6 +40,7 @@ function mergeRows(group: readonly ParsedGdtfChannel[]): ParsedGdtfChannel {
     attribute: baseOf(first),
     displayName: name,
     functionName: name,
+    defaultDmx: (rows.find((row) => row.isInitial) ?? first).defaultDmx,
     functionDmxTo: Math.max(...rows.map((row) => row.functionDmxTo)),
     channelSets: mergeGroupedChannelSets(rows),
     groupedFunctions: rows,

@@ -4,6 +4,7 @@ import { findPicture, type GdtfAssetIndex } from './assets';
 import { normalisedWords, spacedGdtfName } from './attribute-names';
 import type { AttributeDefinition } from './description';
 import { parseFixtureMacros } from './fixture-macro-reader';
+import { channelFunctionLink } from './function-links';
 import {
   type ChannelInstance,
   collectGeometryReferenceBreaks,
@@ -113,6 +114,7 @@ function readLogicalChannel(
   const sourceAttribute = firstLogicalChannel ? readText(firstLogicalChannel, 'Attribute') : '';
   const sourceChannel = `${readText(channel, 'Geometry')}_${sourceAttribute}`;
   const channelDefault = readDmx(channel, 'Default');
+  const initialFunction = readText(channel, 'InitialFunction');
   const highlightDmx = readDmx(channel, 'Highlight');
   const snap = readText(logicalChannel, 'Snap').toLowerCase() === 'yes';
   const ends = functionEnds(functions);
@@ -137,6 +139,9 @@ function readLogicalChannel(
       modeFrom: modeMaster && element ? (readDmx(element, 'ModeFrom') ?? 0) : undefined,
       modeTo: modeMaster && element ? (readDmx(element, 'ModeTo') ?? 0) : undefined,
       defaultDmx: (element && readDmx(element, 'Default')) ?? channelDefault ?? 0,
+      isInitial:
+        (element && initialFunction === channelFunctionLink(sourceChannel, logicalChannel, element, index)) ||
+        undefined,
       highlightDmx,
       functionDmxFrom,
       physicalFrom: element && readFinite(element, 'PhysicalFrom'),

@@ -152,6 +152,8 @@ export interface ParsedGdtfChannel {
   modeFrom?: number;
   modeTo?: number;
   defaultDmx: number;
+  /** Of the functions of a channel this is the one with whose default the lamp starts. */
+  isInitial?: true;
   highlightDmx?: number;
   functionDmxFrom: number;
   functionDmxTo: number;

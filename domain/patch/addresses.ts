@@ -1,57 +1,104 @@
+import { createRecord } from '../core/maps';
 import { clampInteger } from '../core/numbers';
 import { findPersonality } from '../fixtures/built-in-types';
 import type { Personality } from '../fixtures/records';
 import { highestUniverse } from '../output/universes';
 import type { Show } from '../show/records';
+import { breakFootprints, type DmxSpan, firstBreakFootprint, fixtureBreakAddress, fixtureSpans } from './break-address';
 import type { DmxBreakPatch, Fixture } from './records';
 import { snapshot } from './snapshot';
 
 /** Channels of a universe; addresses count from 1. */
 export const universeSize = 512;
 
-type PatchedFixture = Pick<Fixture, 'id' | 'personalityId' | 'universe' | 'address'>;
-type FootprintOf = (fixture: Pick<Fixture, 'personalityId'>) => number;
+type PatchedFixture = Pick<Fixture, 'id' | 'personalityId' | 'universe' | 'address' | 'dmxBreaks'>;
+type TypeOf = (fixture: Pick<Fixture, 'personalityId'>) => Personality;
 
 /** Looks each fixture type up once. A fixture whose type is missing takes one channel. */
-export function footprints(personalities: readonly Personality[]): FootprintOf {
-  const known = new Map<string, number>();
+function typesOfFixtures(personalities: readonly Personality[]): TypeOf {
+  const known = new Map<string, Personality>();
   return ({ personalityId }) => {
-    let footprint = known.get(personalityId);
-    if (footprint === undefined) {
-      footprint = findPersonality(personalityId, personalities).footprint;
-      known.set(personalityId, footprint);
+    let type = known.get(personalityId);
+    if (!type) {
+      type = findPersonality(personalityId, personalities);
+      known.set(personalityId, type);
     }
-    return footprint;
+    return type;
   };
+}
+
+/** The addresses that a fixture has been given, and the position right behind its last channel. */
+interface Placed {
+  position: Pick<Fixture, 'universe' | 'address' | 'dmxBreaks'>;
+  next: DmxBreakPatch;
 }
 
 /** Which channels are taken, universe by universe. Patching goes through thousands of fixtures with it. */
 export class ChannelMap {
   readonly #taken = new Map<number, Uint16Array>();
-  readonly #footprintOf: FootprintOf;
+  readonly #typeOf: TypeOf;
 
   constructor(fixtures: Iterable<PatchedFixture>, personalities: readonly Personality[]) {
-    this.#footprintOf = footprints(personalities);
+    this.#typeOf = typesOfFixtures(personalities);
     for (const fixture of fixtures) this.add(fixture);
   }
 
-  add(fixture: PatchedFixture): void {
-    this.#count(fixture, 1);
+  /** The fixture with all its DMX breaks, or one of them. */
+  add(fixture: PatchedFixture, dmxBreak?: number): void {
+    this.#count(fixture, 1, dmxBreak);
   }
 
-  remove(fixture: PatchedFixture): void {
-    this.#count(fixture, -1);
+  remove(fixture: PatchedFixture, dmxBreak?: number): void {
+    this.#count(fixture, -1, dmxBreak);
+  }
+
+  #count(fixture: PatchedFixture, step: number, only?: number): void {
+    for (const { dmxBreak, universe, start, end } of fixtureSpans(fixture, this.#typeOf(fixture))) {
+      if (only === undefined || dmxBreak === only) this.#countChannels(universe, start, end, step);
+    }
   }
 
   /** Patched fixtures may overlap, so channels count who is on them. */
-  #count({ universe, address, personalityId }: PatchedFixture, step: number): void {
+  #countChannels(universe: number, start: number, end: number, step: number): void {
     let taken = this.#taken.get(universe);
     if (!taken) {
       taken = new Uint16Array(universeSize + 1);
       this.#taken.set(universe, taken);
     }
-    const end = Math.min(universeSize, address + this.#footprintOf({ personalityId }) - 1);
-    for (let channel = Math.max(1, address); channel <= end; channel++) taken[channel] = (taken[channel] ?? 0) + step;
+    const last = Math.min(universeSize, end);
+    for (let channel = Math.max(1, start); channel <= last; channel++) taken[channel] = (taken[channel] ?? 0) + step;
+  }
+
+  /**
+   * Gives a fixture free channels, and takes them. Each DMX break looks from its present address on, or else right behind
+   * the one before; those without an address can also be left as they are. Nothing is taken when there is no room.
+   */
+  place(fixture: PatchedFixture, lastUniverse: number, unpatched: 'patch' | 'leave' = 'patch'): Placed | undefined {
+    const { universe, address } = fixture;
+    const position: Placed['position'] = { universe, address, dmxBreaks: undefined };
+    const breaks: [string, DmxBreakPatch][] = [];
+    let next: DmxBreakPatch = { universe, address };
+    const taken: [universe: number, start: number, end: number][] = [];
+    for (const [dmxBreak, footprint] of breakFootprints(this.#typeOf(fixture))) {
+      const present = fixtureBreakAddress(fixture, dmxBreak);
+      if (!present && unpatched === 'leave') continue;
+      const from = present ?? next;
+      const last = Math.min(highestUniverse, Math.max(lastUniverse, from.universe));
+      // A break without channels of its own still needs an address that exists.
+      const place = this.firstFree(from, Math.max(1, footprint), last);
+      if (!place) {
+        for (const span of taken) this.#countChannels(...span, -1);
+        return undefined;
+      }
+      const span: (typeof taken)[0] = [place.universe, place.address, place.address + footprint - 1];
+      this.#countChannels(...span, 1);
+      taken.push(span);
+      if (dmxBreak === 1) Object.assign(position, place);
+      else breaks.push([`${dmxBreak}`, place]);
+      next = { universe: place.universe, address: place.address + footprint };
+    }
+    if (breaks.length > 0) position.dmxBreaks = createRecord(breaks);
+    return { position, next };
   }
 
   isFree(universe: number, address: number, footprint: number): boolean {
@@ -86,9 +133,11 @@ export class ChannelMap {
   }
 }
 
+/** Whether the channels at the fixtures' own addresses overlap. */
 export function fixturesOverlap(a: PatchedFixture, b: PatchedFixture, personalities: readonly Personality[]): boolean {
   if (a.id === b.id || a.universe !== b.universe) return false;
-  const footprintOf = footprints(personalities);
+  const footprintOf = ({ personalityId }: PatchedFixture) =>
+    firstBreakFootprint(findPersonality(personalityId, personalities));
   return a.address < b.address + footprintOf(b) && b.address < a.address + footprintOf(a);
 }
 
@@ -105,25 +154,29 @@ export function findNextFreePatchPosition(
   const fixtures = snapshot(show.fixtures);
   const lastUniverse = Math.min(highestUniverse, Math.max(16, highestOf(fixtures, show.dmxUniverses) + 1));
   const channels = new ChannelMap(fixtures, [...snapshot(show.personalities), personality]);
-  return channels.firstFree({ universe: 1, address: 1 }, personality.footprint, lastUniverse);
+  return channels.firstFree({ universe: 1, address: 1 }, firstBreakFootprint(personality), lastUniverse);
 }
 
-/** The free start address nearest to the wanted one, beside another fixture or at an end of the universe. */
+/** The free start address of a DMX break nearest to the wanted one, beside another fixture or at an end of the universe. */
 export function findNearestFreeStartAddress(
   fixtures: readonly PatchedFixture[],
   personalities: readonly Personality[],
   fixtureId: string,
   universe: number,
   wantedAddress: number,
+  dmxBreak = 1,
 ): number | undefined {
   const fixture = fixtures.find((entry) => entry.id === fixtureId);
   if (!fixture) return undefined;
-  const footprint = Math.max(1, findPersonality(fixture.personalityId, personalities).footprint);
+  const breaks = new Map(breakFootprints(findPersonality(fixture.personalityId, personalities)));
+  const footprint = Math.max(1, breaks.get(dmxBreak) ?? 1);
   const last = universeSize - footprint + 1;
   if (last < 1) return undefined;
-  const others = without(fixtures, fixture);
-  const channels = new ChannelMap(others, personalities);
-  const ranges = occupiedDmxRanges(others, personalities, universe);
+  const channels = new ChannelMap(fixtures, personalities);
+  channels.remove(fixture, dmxBreak);
+  const ranges = (occupiedDmxRanges(fixtures, personalities).get(universe) ?? []).filter(
+    (range) => range.fixture.id !== fixtureId || range.dmxBreak !== dmxBreak,
+  );
   const candidates = [1, last, ...ranges.flatMap(({ start, end }) => [end + 1, start - footprint])];
   const wanted = clampInteger(wantedAddress, 1, 1, last);
   let nearest: number | undefined;
@@ -148,11 +201,15 @@ export function listDmxGaps(
   personalities: readonly Personality[],
   universe: number,
 ): DmxGap[] {
+  return gapsBetween(universe, occupiedDmxRanges(fixtures, personalities).get(universe) ?? []);
+}
+
+export function gapsBetween(universe: number, ranges: readonly PatchedRange<PatchedFixture>[]): DmxGap[] {
   const gaps: DmxGap[] = [];
   let next = 1;
-  for (const { start, end, fixtureId } of occupiedDmxRanges(fixtures, personalities, universe)) {
+  for (const { start, end, fixture } of ranges) {
     if (start > next)
-      gaps.push({ universe, start: next, end: start - 1, size: start - next, nextFixtureId: fixtureId });
+      gaps.push({ universe, start: next, end: start - 1, size: start - next, nextFixtureId: fixture.id });
     next = Math.max(next, end + 1);
   }
   return gaps;
@@ -165,30 +222,48 @@ export function gapClosingAddresses(
   universe: number,
   start: number,
   end: number,
-): Map<string, number> | undefined {
+): Map<string, Partial<Pick<Fixture, 'address' | 'dmxBreaks'>>> | undefined {
   const gap = listDmxGaps(fixtures, personalities, universe).find(
     (entry) => entry.start === start && entry.end === end,
   );
   if (!gap) return undefined;
-  const later = fixtures.filter((fixture) => fixture.universe === universe && fixture.address > end);
-  return new Map(later.map((fixture) => [fixture.id, fixture.address - gap.size]));
+  const isLater = (place: DmxBreakPatch) => place.universe === universe && place.address > end;
+  const movedUp = (place: DmxBreakPatch) => (isLater(place) ? { universe, address: place.address - gap.size } : place);
+  return new Map(
+    fixtures.flatMap((fixture) => {
+      const breaks = Object.entries(fixture.dmxBreaks ?? {});
+      const moved = {
+        ...(isLater(fixture) && { address: movedUp(fixture).address }),
+        ...(breaks.some(([, place]) => isLater(place)) && {
+          dmxBreaks: createRecord(breaks.map(([dmxBreak, place]) => [dmxBreak, movedUp(place)])),
+        }),
+      };
+      return Object.keys(moved).length > 0 ? [[fixture.id, moved]] : [];
+    }),
+  );
 }
 
-function occupiedDmxRanges(
-  fixtures: readonly PatchedFixture[],
+/** The part of a universe that a DMX break of a fixture takes. */
+export interface PatchedRange<T = Fixture> extends DmxSpan {
+  fixture: T;
+}
+
+/** What is patched in each universe, by address. */
+export function occupiedDmxRanges<T extends PatchedFixture>(
+  fixtures: readonly T[],
   personalities: readonly Personality[],
-  universe: number,
-): { fixtureId: string; start: number; end: number }[] {
-  const footprintOf = footprints(personalities);
-  return fixtures
-    .filter((fixture) => fixture.universe === universe)
-    .map((fixture) => {
-      const start = clampInteger(fixture.address, 1, 1, universeSize);
-      return { fixtureId: fixture.id, start, end: Math.min(universeSize, start + footprintOf(fixture) - 1) };
-    })
-    .sort((a, b) => a.start - b.start || a.end - b.end);
-}
-
-function without(fixtures: readonly PatchedFixture[], fixture: PatchedFixture): PatchedFixture[] {
-  return fixtures.filter((entry) => entry.id !== fixture.id);
+): Map<number, PatchedRange<T>[]> {
+  const typeOf = typesOfFixtures(personalities);
+  const universes = new Map<number, PatchedRange<T>[]>();
+  for (const fixture of fixtures) {
+    for (const span of fixtureSpans(fixture, typeOf(fixture))) {
+      const start = clampInteger(span.start, 1, 1, universeSize);
+      const range = { ...span, fixture, start, end: Math.min(universeSize, span.end - span.start + start) };
+      const ranges = universes.get(span.universe);
+      if (ranges) ranges.push(range);
+      else universes.set(span.universe, [range]);
+    }
+  }
+  for (const ranges of universes.values()) ranges.sort((a, b) => a.start - b.start || a.end - b.end);
+  return universes;
 }

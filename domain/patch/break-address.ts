@@ -1,4 +1,7 @@
+import type { Personality } from '../fixtures/records';
 import type { DmxBreakPatch, Fixture } from './records';
+
+type Sized = Pick<Personality, 'footprint' | 'metadata'>;
 
 /** Where a DMX break of a fixture starts; nothing when that break is not patched. */
 export function fixtureBreakAddress(
@@ -7,6 +10,45 @@ export function fixtureBreakAddress(
 ): DmxBreakPatch | undefined {
   if (dmxBreak === 1) return { universe: fixture.universe, address: fixture.address };
   return fixture.dmxBreaks?.[dmxBreak];
+}
+
+/** The DMX breaks of a type in their order, each with its number of channels. Most types have only the first. */
+export function breakFootprints({ footprint, metadata }: Sized): [dmxBreak: number, footprint: number][] {
+  const breaks = metadata?.gdtfBreakFootprints;
+  if (!breaks) return [[1, footprint]];
+  return Object.entries(breaks)
+    .map(([dmxBreak, channels]): [number, number] => [Number(dmxBreak), channels])
+    .sort(([a], [b]) => a - b);
+}
+
+/** The channels at a fixture's own address. The type's `footprint` is that of its largest DMX break. */
+export function firstBreakFootprint(type: Sized): number {
+  return type.metadata?.gdtfBreakFootprints?.[1] ?? type.footprint;
+}
+
+/** The channels of a DMX break of a patched fixture. */
+export interface DmxSpan {
+  dmxBreak: number;
+  universe: number;
+  start: number;
+  end: number;
+}
+
+/** Breaks that are not patched are left out. */
+export function fixtureSpans(fixture: Pick<Fixture, 'universe' | 'address' | 'dmxBreaks'>, type: Sized): DmxSpan[] {
+  return breakFootprints(type).flatMap(([dmxBreak, footprint]) => {
+    const place = fixtureBreakAddress(fixture, dmxBreak);
+    if (!place) return [];
+    return [{ dmxBreak, universe: place.universe, start: place.address, end: place.address + footprint - 1 }];
+  });
+}
+
+/** "1.1 - 1.16", and so on for each DMX break that is patched. */
+export function dmxRangeText(fixture: Pick<Fixture, 'universe' | 'address' | 'dmxBreaks'>, type: Sized): string {
+  const texts = fixtureSpans(fixture, type).map(
+    ({ universe, start, end }) => `${universe}.${start} - ${universe}.${end}`,
+  );
+  return texts.join(', ');
 }
 
 /** The universes with an address of a fixture, further DMX breaks included. */

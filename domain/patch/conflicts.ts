@@ -1,14 +1,11 @@
 import type { AddressConflict } from '../engine/records';
 import { findPersonality } from '../fixtures/built-in-types';
 import type { Personality } from '../fixtures/records';
-import { fixtureBreakAddress } from './break-address';
+import { type DmxSpan, fixtureSpans } from './break-address';
 import type { Fixture } from './records';
 
-interface Span {
+interface Span extends DmxSpan {
   fixture: Fixture;
-  universe: number;
-  start: number;
-  end: number;
 }
 
 /** The fixtures whose DMX channels overlap. Where types tell the footprint of each DMX break, breaks count singly. */
@@ -22,29 +19,11 @@ export function findAddressConflicts(
     const personality = types.get(fixture.personalityId) ?? findPersonality(fixture.personalityId);
     for (const span of fixtureSpans(fixture, personality)) {
       const spans = byUniverse.get(span.universe);
-      if (spans) spans.push(span);
-      else byUniverse.set(span.universe, [span]);
+      if (spans) spans.push({ ...span, fixture });
+      else byUniverse.set(span.universe, [{ ...span, fixture }]);
     }
   }
   return [...byUniverse.values()].flatMap(overlaps);
-}
-
-function fixtureSpans(fixture: Fixture, personality: Personality): Span[] {
-  const span = (universe: number, start: number, footprint: number) => ({
-    fixture,
-    universe,
-    start,
-    end: start + footprint - 1,
-  });
-  const footprints = personality.metadata?.gdtfBreakFootprints;
-  if (!footprints) return [span(fixture.universe, fixture.address, personality.footprint)];
-  return Object.keys(footprints)
-    .map(Number)
-    .sort((a, b) => a - b)
-    .flatMap((dmxBreak) => {
-      const start = fixtureBreakAddress(fixture, dmxBreak);
-      return start ? [span(start.universe, start.address, footprints[dmxBreak] ?? 0)] : [];
-    });
 }
 
 function overlaps(spans: Span[]): AddressConflict[] {

@@ -7,6 +7,7 @@ import type { Attribute, Personality } from '../fixtures/records';
 import type { Show } from '../show/records';
 import { fixturesOverlap, universeSize } from './addresses';
 import { allPersonalityAttributes } from './attribute-targets';
+import { firstBreakFootprint } from './break-address';
 import { findAddressConflicts } from './conflicts';
 import type { DmxBreakPatch, Fixture, FixtureAttributeOption } from './records';
 
@@ -110,17 +111,18 @@ function frozenValues(fixture: Fixture, draft: FixtureDraft, keys: Iterable<stri
 export function findFixtureProblem(show: Show, fixture: Fixture): string | undefined {
   const { id, name, fixtureNumber, universe, address, personalityId, dmxBreaks = {} } = fixture;
   const { personalities, dmxUniverses } = show;
-  const { footprint, metadata } = findPersonality(personalityId, personalities);
+  const type = findPersonality(personalityId, personalities);
   const others = show.fixtures.filter((other) => other.id !== id);
   if (!name.trim()) return 'Name cannot be empty';
   if (others.some((other) => other.fixtureNumber === fixtureNumber))
     return `Fixture ID ${fixtureNumber} is already used`;
-  if (address + footprint - 1 > universeSize) return `Fixture footprint exceeds channel ${universeSize}`;
+  if (address + firstBreakFootprint(type) - 1 > universeSize)
+    return `Fixture footprint exceeds channel ${universeSize}`;
   if (others.some((other) => fixturesOverlap(fixture, other, personalities))) {
     return `Patch ${universe}.${address} overlaps another fixture`;
   }
   for (const [dmxBreak, place] of Object.entries(dmxBreaks)) {
-    const end = place.address + (metadata?.gdtfBreakFootprints?.[dmxBreak] ?? 1) - 1;
+    const end = place.address + (type.metadata?.gdtfBreakFootprints?.[dmxBreak] ?? 1) - 1;
     const fits = Number.isInteger(place.address) && place.address >= 1 && end <= universeSize;
     if (!fits || !dmxUniverses.some((entry) => entry.universe === place.universe)) {
       return `DMX break ${dmxBreak} has an invalid patch.`;

@@ -10,6 +10,7 @@ import {
   gapClosingAddresses,
   universeSize,
 } from './addresses';
+import { firstBreakFootprint, fixtureBreakAddress } from './break-address';
 import { matchUniverses, nextFreeFixtureNumber, type PatchRequest, patchFixtures } from './patch-fixtures';
 import type { Fixture } from './records';
 import type { ShowEdit } from './show-edit';
@@ -77,16 +78,23 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
       next.fixtureNumber = nextFreeFixtureNumber(others, change.fixtureNumber, fixture.id);
     }
     if (channels) {
-      channels.remove(fixture);
-      const { footprint } = findPersonality(next.personalityId, show.personalities);
-      const address = channels.nextFreeInUniverse(next, footprint);
-      if (address === undefined) {
-        channels.add(fixture);
+      // Further DMX breaks stay where they are, unless those of another type take their places.
+      const isRetyped = next.personalityId !== fixture.personalityId;
+      const moved = isRetyped ? undefined : 1;
+      channels.remove(fixture, moved);
+      const type = findPersonality(next.personalityId, show.personalities);
+      const address = channels.nextFreeInUniverse(next, firstBreakFootprint(type));
+      const placed = address && isRetyped ? channels.place({ ...next, address }, highestUniverse) : undefined;
+      if (address === undefined || (isRetyped && !placed)) {
+        channels.add(fixture, moved);
         status = `No available DMX gap in universe ${next.universe}`;
         continue;
       }
-      next.address = address;
-      channels.add(next);
+      if (placed) Object.assign(next, placed.position);
+      else {
+        next.address = address;
+        channels.add(next, moved);
+      }
     }
     updated.set(fixture.id, next);
   }
@@ -116,16 +124,23 @@ function findProblem(show: Show, change: FixtureChange): string | undefined {
   return isKnown ? undefined : 'Fixture personality was not found';
 }
 
-/** Puts a fixture on the free address nearest to where it was dropped. */
-export function snapFixture(show: Show, fixtureId: string, universe: number, wantedAddress: number): ShowEdit {
+/** Puts a fixture, or one of its further DMX breaks, on the free address nearest to where it was dropped. */
+export function snapFixture(
+  show: Show,
+  fixtureId: string,
+  universe: number,
+  wantedAddress: number,
+  dmxBreak = 1,
+): ShowEdit {
   const { fixtures, personalities } = show;
   const fixture = fixtures.find((entry) => entry.id === fixtureId);
-  const address = findNearestFreeStartAddress(fixtures, personalities, fixtureId, universe, wantedAddress);
+  const address = findNearestFreeStartAddress(fixtures, personalities, fixtureId, universe, wantedAddress, dmxBreak);
   if (!fixture || address === undefined) {
     return { status: `No adjacent patch position is available in universe ${universe}` };
   }
   const place = `${universe}.${address}`;
-  if (fixture.universe === universe && fixture.address === address) {
+  const present = fixtureBreakAddress(fixture, dmxBreak);
+  if (present?.universe === universe && present.address === address) {
     return { status: `${fixture.name} is already snapped at ${place}` };
   }
   return {
@@ -133,7 +148,8 @@ export function snapFixture(show: Show, fixtureId: string, universe: number, wan
     status: `Moved ${fixture.name} to ${place}`,
     apply(draft) {
       const target = draft.fixtures.find((entry) => entry.id === fixtureId);
-      if (target) Object.assign(target, { universe, address });
+      if (target && dmxBreak === 1) Object.assign(target, { universe, address });
+      else if (target?.dmxBreaks) target.dmxBreaks[dmxBreak] = { universe, address };
       matchUniverses(draft);
     },
   };
@@ -149,7 +165,7 @@ export function deletePatchGap(show: Show, gap: { universe: number; start: numbe
     undoLabel: `Delete patch gap ${range}`,
     status: `Deleted ${end - start + 1}-channel gap in universe ${universe} and moved later fixtures up`,
     apply(draft) {
-      for (const fixture of draft.fixtures) fixture.address = addresses.get(fixture.id) ?? fixture.address;
+      for (const fixture of draft.fixtures) Object.assign(fixture, addresses.get(fixture.id));
     },
   };
 }

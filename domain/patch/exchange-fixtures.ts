@@ -8,6 +8,7 @@ import type { Programmer } from '../programmer/records';
 import type { Show } from '../show/records';
 import { ChannelMap, highestOf, universeSize } from './addresses';
 import { mapPersonalityAttributes } from './attribute-mapping';
+import { breakFootprints } from './break-address';
 import { exchangeReplacementIds } from './exchange';
 import { fixtureTypeColour, shortModelName } from './fixture-types';
 import { matchUniverses, nextFreeNumber } from './patch-fixtures';
@@ -61,17 +62,16 @@ export function exchangeFixtures(show: Show, request: ExchangeRequest): Exchange
   const others = show.fixtures.filter((fixture) => !wanted.has(fixture.id));
   const replacements = buildReplacements(originals, others, request);
   const furthest = Math.max(show.dmxUniverseCount || 1, highestOf(show.dmxUniverses, originals));
-  const lastUniverse = Math.min(highestUniverse, furthest + replacements.length + 1);
+  const needed = replacements.length * breakFootprints(personality).length;
+  const lastUniverse = Math.min(highestUniverse, furthest + needed + 1);
   const channels = new ChannelMap(others, personalities);
   for (const [index, replacement] of replacements.entries()) {
-    const last = Math.max(lastUniverse, replacement.universe);
-    const position = channels.firstFree(replacement, personality.footprint, last);
-    if (!position) {
+    const placed = channels.place(replacement, lastUniverse);
+    if (!placed) {
       const number = spreadItem(originals, index, replacements.length)?.fixtureNumber;
       return { status: `No patch space is available for replacement fixture ${number}` };
     }
-    Object.assign(replacement, position);
-    channels.add(replacement);
+    Object.assign(replacement, placed.position);
   }
 
   const types = typesById(show.personalities);

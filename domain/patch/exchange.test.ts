@@ -57,6 +57,20 @@ describe('exchange', () => {
     expect(next.fixtureExchanges[0]?.attributeMappings).toHaveLength(4);
   });
 
+  it('gives each DMX break of the other type an address, and the way back those of before', () => {
+    const metadata = { gdtfBreakFootprints: { 1: 4, 2: 9 } };
+    const bar = testPersonality('bar', 'dimmer', { footprint: 9, metadata });
+    const show = rig(lamps(1, 2));
+    const there = apply(show, exchange(show, ['f1'], { personality: bar }));
+    const places = ({ fixtures }: Show) => fixtures.map(({ address, dmxBreaks }) => [address, dmxBreaks?.[2]?.address]);
+    expect(places(there)).toEqual([
+      [10, 24],
+      [20, undefined],
+    ]);
+    const back = apply(there, putBackFixtures(there, [there.fixtures[0]?.id ?? '']));
+    expect(places(back)).toEqual(places(show));
+  });
+
   it('for more fixtures goes on in a new universe and steps over taken numbers', () => {
     const full = testPersonality('full', 'dimmer', { footprint: 300 });
     const show = rig(lamps(5, 6, 7));

@@ -13,6 +13,7 @@ import {
   listDmxGaps,
 } from './addresses';
 import { duplicatePatchedFixture } from './duplicate-fixture';
+import { deletePatchGap, snapFixture, updateFixtures } from './edit-patch';
 import { fixtureTypeColour, shortModelName, summarisePatchedFixtureTypes } from './fixture-types';
 import { createPatchLocation } from './locations';
 import { matchPersonality } from './match-personality';
@@ -172,11 +173,47 @@ describe('free addresses', () => {
       [73, 399, 327],
     ]);
     expect([...(gapClosingAddresses(row, [spot, dot], 1, 17, 40) ?? [])]).toEqual([
-      ['b', 17],
-      ['c', 33],
-      ['dot', 376],
+      ['b', { address: 17 }],
+      ['c', { address: 33 }],
+      ['dot', { address: 376 }],
     ]);
     expect(gapClosingAddresses(row, [spot, dot], 1, 17, 39)).toBeUndefined();
+  });
+});
+
+describe('a type with several DMX breaks', () => {
+  const bar = testPersonality('bar', 'dimmer', { footprint: 12, metadata: { gdtfBreakFootprints: { 1: 4, 2: 12 } } });
+  const places = (fixtures: readonly Fixture[]) =>
+    fixtures.map(({ universe, address, dmxBreaks }) => [`${universe}.${address}`, dmxBreaks?.[2]]);
+
+  it('gets an address for each, around what is patched', () => {
+    const { show: next, result } = patch(show([testFixture('a', { address: 21 })], [spot, bar]), { count: 3 }, bar);
+    expect(places(result.fixtures)).toEqual([
+      ['1.1', { universe: 1, address: 5 }],
+      ['1.17', { universe: 1, address: 37 }],
+      ['1.49', { universe: 1, address: 53 }],
+    ]);
+    expect(result).toMatchObject({ nextUniverse: 1, nextAddress: 65 });
+    expect(findNextFreePatchPosition(next, spot)).toEqual({ universe: 1, address: 65 });
+    expect(listDmxGaps(next.fixtures, [spot, bar], 1)).toEqual([]);
+  });
+
+  it('has room only where all of them have', () => {
+    expect(() => patch(show([], [bar]), { universe: 63999, address: 500 }, bar)).toThrow('No 12-channel gap');
+  });
+
+  it('moves one break and leaves the others', () => {
+    const start = patch(show([], [bar]), { count: 2 }, bar).show;
+    const [first, second] = start.fixtures.map(({ id }) => id);
+    const moved = produce(start, snapFixture(start, first ?? '', 1, 300, 2).apply ?? (() => {}));
+    expect(places(moved.fixtures)[0]).toEqual(['1.1', { universe: 1, address: 501 }]);
+    const closed = produce(moved, deletePatchGap(moved, { universe: 1, start: 5, end: 16 }).apply ?? (() => {}));
+    expect(places(closed.fixtures)).toEqual([
+      ['1.1', { universe: 1, address: 489 }],
+      ['1.5', { universe: 1, address: 9 }],
+    ]);
+    const typed = produce(closed, updateFixtures(closed, [second ?? ''], { address: 9 }).apply ?? (() => {}));
+    expect(places(typed.fixtures)[1]).toEqual(['1.21', { universe: 1, address: 9 }]);
   });
 });
 

@@ -8,7 +8,7 @@ import { applyPowerDefaults } from '../power/personality-power';
 import type { Show } from '../show/records';
 import { ensureTrussSceneObject, resolveTrussChord } from '../visualiser/trusses';
 import { ChannelMap, highestOf, universeSize } from './addresses';
-import { patchedUniverses } from './break-address';
+import { breakFootprints, firstBreakFootprint, patchedUniverses } from './break-address';
 import { fixtureTypeColour, isSameFixtureType, shortModelName } from './fixture-types';
 import { defaultLocationLength, isPatchLocationLayoutType } from './locations';
 import type { Fixture, PatchLocation } from './records';
@@ -76,16 +76,16 @@ export function patchFixtures(show: Show, personality: Personality, request: Pat
     universe: clampInteger(request.universe, 1, 1, highestUniverse),
     address: clampInteger(request.address, 1, 1, universeSize),
   };
-  const needed = Math.ceil((count * footprint + next.address - 1) / universeSize);
-  // Beyond the universes in use there is always room.
-  const furthest = Math.max(next.universe, highestOf(show.dmxUniverses, patched)) + needed + 1;
+  const breaks = breakFootprints(personality);
+  // Beyond the universes in use there is always room, be it one for each DMX break.
+  const furthest = Math.max(next.universe, highestOf(show.dmxUniverses, patched)) + count * breaks.length + 1;
   const lastUniverse = Math.min(highestUniverse, furthest);
   let fixtureNumber = nextFreeNumber(takenNumbers, request.startNumber);
 
   const fixtures: Fixture[] = [];
   for (let index = 0; index < count; index++) {
-    const position = channels.firstFree(next, footprint, lastUniverse);
-    if (!position) {
+    const placed = channels.place({ id: '', personalityId: personality.id, ...next }, lastUniverse);
+    if (!placed) {
       throw new Error(`No ${footprint}-channel gap is available from universe ${next.universe}.${next.address}`);
     }
     const fixture: Fixture = {
@@ -96,7 +96,7 @@ export function patchFixtures(show: Show, personality: Personality, request: Pat
       model,
       mode,
       personalityId: personality.id,
-      ...position,
+      ...placed.position,
       locationId: location?.id,
       trussChord: resolveTrussChord(request.trussChord, index),
       selected: false,
@@ -104,11 +104,12 @@ export function patchFixtures(show: Show, personality: Personality, request: Pat
       typeIcon: personality.icon,
     };
     fixtures.push(applyPowerDefaults(fixture, personality));
-    channels.add(fixture);
     takenNumbers.add(fixtureNumber);
     fixtureNumber = nextFreeNumber(takenNumbers, fixtureNumber + 1);
-    next = { universe: position.universe, address: position.address + footprint };
-    if (next.address + footprint > universeSize + 1) next = { universe: position.universe + 1, address: 1 };
+    next = placed.next;
+    if (next.address + Math.max(1, firstBreakFootprint(personality)) > universeSize + 1) {
+      next = { universe: next.universe + 1, address: 1 };
+    }
   }
 
   if (location && created) {
@@ -125,7 +126,7 @@ export function patchFixtures(show: Show, personality: Personality, request: Pat
     nextUniverse: next.universe,
     nextAddress: next.address,
     nextFixtureNumber: fixtureNumber,
-    patchedUniverses: [...new Set(fixtures.map(({ universe }) => universe))].sort((a, b) => a - b),
+    patchedUniverses: [...patchedUniverses(fixtures)].sort((a, b) => a - b),
     defaults:
       request.createDefaults === false ? noDefaults : createDefaultGroupsAndPalettes(show, personality, fixtures),
   };

@@ -4,6 +4,7 @@ import { findPersonality } from '../fixtures/built-in-types';
 import type { Show } from '../show/records';
 import { baseFixtureId } from '../show/show-index';
 import { hangingPositionOptions, isTrussLayoutType, normaliseHangingPosition } from '../visualiser/trusses';
+import { dmxRangeText, firstBreakFootprint } from './break-address';
 
 /** One patched fixture, as it is written on paper. */
 export interface PatchSheetRow {
@@ -37,10 +38,11 @@ export function patchSheetRows({ fixtures, personalities, patchLocations, groups
   }
   return fixtures
     .toSorted((a, b) => a.fixtureNumber - b.fixtureNumber)
-    .map(({ id, fixtureNumber, name, locationId, trussChord, personalityId, universe, address }) => {
+    .map((fixture) => {
+      const { id, fixtureNumber, name, locationId, trussChord, personalityId, universe, address } = fixture;
       const location = locationId === undefined ? undefined : locations.get(locationId);
-      const { manufacturer, model, mode, footprint } = findPersonality(personalityId, personalities);
-      const endAddress = address + footprint - 1;
+      const type = findPersonality(personalityId, personalities);
+      const { manufacturer, model, mode, footprint } = type;
       return {
         number: fixtureNumber,
         name,
@@ -51,9 +53,9 @@ export function patchSheetRows({ fixtures, personalities, patchLocations, groups
         mode,
         universe,
         address,
-        endAddress,
+        endAddress: address + firstBreakFootprint(type) - 1,
         footprint,
-        dmxRange: `${universe}.${address} - ${universe}.${endAddress}`,
+        dmxRange: dmxRangeText(fixture, type),
         groups: groupsOf.get(id)?.join(', ') ?? '',
       };
     });

@@ -4,7 +4,7 @@ import type { Personality } from '../fixtures/records';
 import { highestUniverse } from '../output/universes';
 import type { Show } from '../show/records';
 import { baseFixtureId } from '../show/show-index';
-import { ChannelMap, footprints, highestOf } from './addresses';
+import { ChannelMap, highestOf } from './addresses';
 import type { StoredValue } from './attribute-mapping';
 import { exchangeOriginalFixtures, exchangeReplacementIds } from './exchange';
 import { type ExchangeEdit, replaceFixtures } from './exchange-fixtures';
@@ -29,7 +29,6 @@ export function putBackFixtures(show: Show, fixtureIds: readonly string[]): Exch
   const leavingIds = new Set(exchanges.flatMap(exchangeReplacementIds));
   const others = show.fixtures.filter((fixture) => !leavingIds.has(fixture.id));
   const channels = new ChannelMap(others, show.personalities);
-  const footprintOf = footprints(show.personalities);
   const takenNumbers = new Set(others.map((fixture) => fixture.fixtureNumber));
   const furthest = Math.max(show.dmxUniverseCount || 1, highestOf(show.dmxUniverses));
   const lastUniverse = Math.min(highestUniverse, furthest + 2 * exchanges.length + 1);
@@ -46,14 +45,12 @@ export function putBackFixtures(show: Show, fixtureIds: readonly string[]): Exch
     const selected = replacements.some((fixture) => fixture.selected);
     const originals: Fixture[] = [];
     for (const fixture of stored) {
-      const last = Math.max(lastUniverse, fixture.universe);
-      const position = channels.firstFree(fixture, footprintOf(fixture), last);
-      if (!position) return { status: `No patch space is available to put back fixture ${fixture.fixtureNumber}` };
+      const placed = channels.place(fixture, lastUniverse, 'leave');
+      if (!placed) return { status: `No patch space is available to put back fixture ${fixture.fixtureNumber}` };
       const fixtureNumber = nextFreeNumber(takenNumbers, fixture.fixtureNumber);
       const selectedSegmentIds = selected ? fixture.selectedSegmentIds : [];
-      const original = { ...fixture, ...position, fixtureNumber, selected, selectedSegmentIds };
+      const original = { ...fixture, ...placed.position, fixtureNumber, selected, selectedSegmentIds };
       takenNumbers.add(fixtureNumber);
-      channels.add(original);
       originals.push(original);
     }
     const returnValues = createValueReturn(exchange, replacements, originals, show.personalities);

@@ -10,6 +10,7 @@ import {
   findMatchingLibraryPersonality,
 } from '../fixtures/references';
 import { highestUniverse } from '../output/universes';
+import { firstBreakFootprint } from '../patch/break-address';
 import { exchangeOriginalFixtures, exchangeReplacementIds } from '../patch/exchange';
 import type { DmxBreakPatch, Fixture, FixtureExchange } from '../patch/records';
 import { applyPowerDefaults } from '../power/personality-power';
@@ -107,7 +108,7 @@ export function normaliseFixtures(
       mode: textOr(entry.mode, type?.mode || ''),
       personalityId: type?.id ?? textOr(entry.personalityId, ''),
       universe: clampInteger(entry.universe, 1, 1, highestUniverse),
-      address: clampInteger(entry.address, 1, 1, Math.max(1, 513 - (type?.footprint ?? 1))),
+      address: clampInteger(entry.address, 1, 1, Math.max(1, 513 - (type ? firstBreakFootprint(type) : 1))),
       locationId: typeof locationId === 'string' && locationIds.has(locationId) ? locationId : undefined,
       trussChord: trussChord === 'front' || trussChord === 'middle' || trussChord === 'rear' ? trussChord : undefined,
       typeColour: textOr(entry.typeColour, type?.colour ?? ''),

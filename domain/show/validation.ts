@@ -154,7 +154,10 @@ function checkFixtures(show: Fields, fixtures: Fields[], errors: string[], warni
   const footprints = new Map(
     asList(show.personalities)
       .map(asObject)
-      .map((personality) => [personality.id, personality.footprint]),
+      .map((personality) => [
+        personality.id,
+        asObject(asObject(personality.metadata).gdtfBreakFootprints)[1] ?? personality.footprint,
+      ]),
   );
   const references = idsOf(show.personalityReferences);
   const locations = idsOf(show.patchLocations);

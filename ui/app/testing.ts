@@ -88,7 +88,7 @@ export function createTestPage(page: Partial<Page> = {}) {
     download(name: string, content: Uint8Array | string, type?: string) {
       this.downloads.push({ name, show: type ? content : readDocument(content) });
     },
-    openDocument() {},
+    openDocument: () => true,
     findControl: () => undefined,
     readControls: () => () => undefined,
     requestMidi: () => undefined,

@@ -2,6 +2,7 @@ import type { OutputWorker } from '../../domain/engine/client';
 import type { ScriptOrder } from '../../domain/macros/script-messages';
 import type { StageTable, StageTableOrder } from '../../domain/visualiser/stage-tables';
 import type { GdtfReaderWorker } from './files/gdtf-reader';
+import type { GdtfWriterWorker } from './files/gdtf-writer';
 import type { ModelReaderWorker } from './files/model-files';
 import type { MvrReaderWorker, MvrWriterWorker } from './files/mvr-files';
 import type { WriterWorker } from './files/show-writer';
@@ -17,6 +18,8 @@ export interface Workers {
   'dmx-sender': SenderWorker;
   /** Reads fixture files. Without it the page does that. */
   'gdtf-reader': GdtfReaderWorker;
+  /** Writes them. Without it the page does that. */
+  'gdtf-writer': GdtfWriterWorker;
   /** Runs the script of one macro, shut off from everything. */
   'macro-script': ScriptWorker;
   /** Reads 3D models, and converts them. Without it the page reads those that need no converting. */

@@ -66,23 +66,29 @@ interface OptionalNumberFieldProps extends NumberSettings {
   value: number | undefined;
   /** Called when an edit is finished; without a number when the field was emptied. */
   onCommit(value: number | undefined): void;
+  /** How it reads at rest, as in a `NumberField`. */
+  format?(value: number): string;
 }
 
 export function OptionalNumberField({
   value,
   onCommit,
+  format = formatDecimal,
   min,
   max,
   integer = false,
   ...input
 }: OptionalNumberFieldProps) {
   const commit = createCommit(value, { min, max, integer }, onCommit);
+  const display = value === undefined ? '' : format(value);
+  const exact = value === undefined ? '' : formatDecimal(value);
   return (
     <EditedNumber
       {...input}
       min={min}
       max={max}
-      display={value === undefined ? '' : formatDecimal(value)}
+      display={display}
+      exact={Number(display) === Number(exact) ? display : exact}
       onStep={(typed, stepped) => {
         const number = readNumber(typed);
         if (!stepped || number === null || Number.isNaN(number)) return false;

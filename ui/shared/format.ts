@@ -30,3 +30,8 @@ export function formatIndexList(indices: readonly number[]): string {
   const inRow = numbers.every((number, place) => place === 0 || number === (numbers[place - 1] ?? 0) + 1);
   return inRow ? `${numbers[0]}-${numbers.at(-1)}` : `${numbers[0]}+${numbers.length - 1}`;
 }
+
+/** The number of a cell on a fixture, from its place: "01". */
+export function formatCellNumber(place: number): string {
+  return String(place + 1).padStart(2, '0');
+}

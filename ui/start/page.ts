@@ -19,6 +19,7 @@ const workers: { [Name in keyof Workers]: () => Workers[Name] } = {
   'mvr-reader': () => new Worker(new URL('../../workers/mvr-reader.ts', import.meta.url), { type: 'module' }),
   'mvr-writer': () => new Worker(new URL('../../workers/mvr-writer.ts', import.meta.url), { type: 'module' }),
   'gdtf-reader': () => new Worker(new URL('../../workers/gdtf-reader.ts', import.meta.url), { type: 'module' }),
+  'gdtf-writer': () => new Worker(new URL('../../workers/gdtf-writer.ts', import.meta.url), { type: 'module' }),
 };
 
 /** The surroundings of a real window. */
@@ -79,8 +80,12 @@ function download(name: string, content: WrittenShow, type = 'application/json')
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
-function openDocument(html: string): void {
+function openDocument(html: string): boolean {
   const opened = window.open('', '_blank');
-  opened?.document.write(html);
-  opened?.document.close();
+  if (!opened) return false;
+  // The new window has no business with this one.
+  opened.opener = null;
+  opened.document.write(html);
+  opened.document.close();
+  return true;
 }

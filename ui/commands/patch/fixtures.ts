@@ -1,6 +1,8 @@
 import { messageOf } from '../../../domain/core/text';
+import { findPersonality } from '../../../domain/fixtures/built-in-types';
 import { unsentUniverses } from '../../../domain/output/unsent';
 import { universeSize } from '../../../domain/patch/addresses';
+import { firstBreakFootprint, fixtureSpans, patchedUniverses } from '../../../domain/patch/break-address';
 import { duplicatePatchedFixture } from '../../../domain/patch/duplicate-fixture';
 import * as patch from '../../../domain/patch/edit-patch';
 import {
@@ -9,7 +11,7 @@ import {
   exchangeFixtures as planExchange,
 } from '../../../domain/patch/exchange-fixtures';
 import { putBackFixtures as planReturn } from '../../../domain/patch/put-back';
-import type { Fixture } from '../../../domain/patch/records';
+import type { DmxBreakPatch, Fixture } from '../../../domain/patch/records';
 import type { Show } from '../../../domain/show/records';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
@@ -40,11 +42,10 @@ export interface CloneRequest {
 export function firstClone(app: App, fixtureId: string): CloneRequest {
   const { fixtures, personalities } = app.show.getState().show;
   const fixture = byId(fixtures).get(fixtureId);
-  const footprint = byId(personalities).get(fixture?.personalityId ?? '')?.footprint ?? 1;
-  const { universe, address } = fixture ?? { universe: 1, address: 1 };
-  const next = address + footprint;
-  const fits = next + footprint - 1 <= universeSize;
-  return { count: 1, universe: fits ? universe : universe + 1, address: fits ? next : 1 };
+  const type = findPersonality(fixture?.personalityId, personalities);
+  const { universe, end } = (fixture && fixtureSpans(fixture, type).at(-1)) ?? { universe: 1, end: 0 };
+  const fits = end + firstBreakFootprint(type) <= universeSize;
+  return { count: 1, universe: fits ? universe : universe + 1, address: fits ? end + 1 : 1 };
 }
 
 /** Patches copies of a fixture, which join everything that it is in. False when it is not possible. */
@@ -91,9 +92,14 @@ const whereToMend = ': see Universe Routing';
 /** Fixtures that came into a universe that isn't sent stay dark, so that is said first. */
 function tellUnsent(app: App, before: Show, status = ''): void {
   const { show } = app.show.getState();
-  const universes = new Map(before.fixtures.map(({ id, universe }) => [id, universe]));
+  const known = byId(before.fixtures);
   const entered = new Set(
-    show.fixtures.filter(({ id, universe }) => universes.get(id) !== universe).map(({ universe }) => universe),
+    show.fixtures.flatMap((fixture) => {
+      const former = known.get(fixture.id);
+      if (former === fixture) return [];
+      const left = patchedUniverses(former ? [former] : []);
+      return [...patchedUniverses([fixture])].filter((universe) => !left.has(universe));
+    }),
   );
   const unsent = unsentUniverses(show).filter((universe) => entered.has(universe));
   if (unsent.length === 0) {
@@ -117,8 +123,9 @@ export function actionTargetIds(app: App, fixtureId: string): string[] {
   return selected.includes(fixtureId) ? selected : [fixtureId];
 }
 
-export function snapFixture(app: App, fixtureId: string, universe: number, address: number): void {
-  carryOutPatch(app, patch.snapFixture(app.show.getState().show, fixtureId, universe, address));
+export function snapFixture(app: App, fixtureId: string, place: DmxBreakPatch, dmxBreak: number): void {
+  const { universe, address } = place;
+  carryOutPatch(app, patch.snapFixture(app.show.getState().show, fixtureId, universe, address, dmxBreak));
 }
 
 export function deletePatchGap(app: App, gap: { universe: number; start: number; end: number }): void {

@@ -38,11 +38,33 @@ export function moveAttribute(app: App, key: string, value: number, options?: Pr
 
 /** Several at once, such as the channels of a colour. */
 export function moveAttributes(app: App, levels: Readonly<Record<string, number>>, options?: ProgrammerChangeOptions) {
-  const { values } = app.programmer.getState().live;
-  const changes = Object.entries(levels).flatMap(([key, value]) =>
-    shiftAttributeValues(values, editedTargets(app, key), value),
+  changeAttributes(
+    app,
+    Object.entries(levels).map(([key, value]) => ({ key, value })),
+    options,
   );
-  setProgrammerValues(app, changes, options);
+}
+
+export interface AttributeChange {
+  key: string;
+  value: number;
+  /** All fixtures get this very value, such as that of a function which they are to have. */
+  isExact?: boolean;
+}
+
+/** Moves attributes, or gives them one value, in a single step. */
+export function changeAttributes(
+  app: App,
+  changes: readonly AttributeChange[],
+  options?: ProgrammerChangeOptions,
+): void {
+  const { values } = app.programmer.getState().live;
+  const levels = changes.flatMap(({ key, value, isExact }) =>
+    isExact
+      ? levelAttributeValues(editedTargets(app, key), value)
+      : shiftAttributeValues(values, editedTargets(app, key), value),
+  );
+  setProgrammerValues(app, levels, options);
 }
 
 /** Gives an attribute the same value on all edited fixtures. */

@@ -3,6 +3,7 @@ import type { Personality } from '../../../domain/fixtures/records';
 import { highestUniverse } from '../../../domain/output/universes';
 import { universeSize } from '../../../domain/patch/addresses';
 import { describeFixtureOptions } from '../../../domain/patch/attribute-options';
+import { dmxRangeText } from '../../../domain/patch/break-address';
 import type { FixtureChange } from '../../../domain/patch/edit-patch';
 import type { Fixture, PatchLocation } from '../../../domain/patch/records';
 import {
@@ -47,6 +48,7 @@ export const FixtureRow = memo(function FixtureRow({
   const location = locations.find((entry) => entry.id === fixture.locationId);
   const hasChords = isTrussLayoutType(location?.layoutType);
   const options = describeFixtureOptions(fixture, personality);
+  const channels = dmxRangeText(fixture, personality);
   const change = (fields: FixtureChange) => updateFixtures(app, [id], fields);
   const changeSelected = (fields: FixtureChange) => updateFixtures(app, actionTargetIds(app, id), fields);
 
@@ -157,8 +159,8 @@ export const FixtureRow = memo(function FixtureRow({
           onCommit={(value) => change({ address: value })}
         />
       </Cell>
-      <Cell className="words patch-footprint">
-        {`${universe}.${address} - ${universe}.${address + personality.footprint - 1}`}
+      <Cell className="words patch-footprint" title={channels}>
+        {channels}
       </Cell>
       <Cell className="words patch-options" title={options}>
         {options || <span className="caption">Default</span>}

@@ -1,6 +1,7 @@
 import type { Personality } from '../../../domain/fixtures/records';
 import { highestUniverse } from '../../../domain/output/universes';
 import { universeSize } from '../../../domain/patch/addresses';
+import { breakFootprints } from '../../../domain/patch/break-address';
 import { shortModelName } from '../../../domain/patch/fixture-types';
 import { sortedPatchLocations } from '../../../domain/patch/locations';
 import { hangingPositionOptions, isTrussLayoutType } from '../../../domain/visualiser/trusses';
@@ -25,7 +26,8 @@ export function PatchFields({ personality, problem }: PatchFieldsProps) {
   const form = useSlice(store, (state) => state);
   const show = useSlice(app.show, (state) => state.show);
   const count = useFirstField();
-  const { manufacturer, model, mode, footprint } = personality;
+  const { manufacturer, model, mode } = personality;
+  const channels = breakFootprints(personality).map(([, footprint]) => footprint);
   const short = shortModelName(model);
   const locationId = chosenLocationId(show, form);
   const locations = sortedPatchLocations(show);
@@ -41,7 +43,7 @@ export function PatchFields({ personality, problem }: PatchFieldsProps) {
         <FixtureThumbnail personality={personality} />
         <div>
           <b>{`${manufacturer} ${model}`}</b>
-          <p className="caption">{`${mode} · ${footprint} DMX channels`}</p>
+          <p className="caption">{`${mode} · ${channels.join(' + ')} DMX channels`}</p>
         </div>
       </header>
       {problem && (

@@ -3,7 +3,14 @@ import { memo, useCallback, useMemo, useRef, useState } from 'react';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
 import type { Personality } from '../../../domain/fixtures/records';
 import { unsentUniverses } from '../../../domain/output/unsent';
-import { type DmxGap, listDmxGaps, universeSize } from '../../../domain/patch/addresses';
+import {
+  type DmxGap,
+  gapsBetween,
+  occupiedDmxRanges,
+  type PatchedRange,
+  universeSize,
+} from '../../../domain/patch/addresses';
+import { breakFootprints } from '../../../domain/patch/break-address';
 import { fixtureTypeColour } from '../../../domain/patch/fixture-types';
 import type { Fixture } from '../../../domain/patch/records';
 import { byId } from '../../../domain/show/show-index';
@@ -28,7 +35,7 @@ export function UniverseMap({ onSelectFixture, onShowRouting }: UniverseMapProps
   const fixtures = useSlice(app.show, ({ show }) => show.fixtures);
   const types = useSlice(app.show, ({ show }) => show.personalities);
   const isInteractive = useSlice(app.modes, ({ globalMode }) => globalMode === 'none');
-  const universes = useMemo(() => byUniverse(fixtures), [fixtures]);
+  const universes = useMemo(() => byUniverse(fixtures, types), [fixtures, types]);
   const [chosenGap, chooseGap] = useState<DmxGap | null>(null);
   const { drag, handlers } = useFixtureDrag(isInteractive, () => chooseGap(null));
   const select = useCallback(
@@ -43,7 +50,7 @@ export function UniverseMap({ onSelectFixture, onShowRouting }: UniverseMapProps
   const scroller = useRef<HTMLDivElement>(null);
   const numbers = [...universes.keys()];
   const held = drag
-    ? numbers.findIndex((number) => universes.get(number)?.some(({ id }) => id === drag.fixtureId))
+    ? numbers.findIndex((number) => universes.get(number)?.some((range) => isDragged(range, drag)))
     : -1;
   const tracks = useVirtualizer({
     count: numbers.length,
@@ -54,7 +61,7 @@ export function UniverseMap({ onSelectFixture, onShowRouting }: UniverseMapProps
     rangeExtractor: (range) => [...new Set([...defaultRangeExtractor(range), ...(held < 0 ? [] : [held])])],
   });
 
-  const gaps = chosenGap ? listDmxGaps(universes.get(chosenGap.universe) ?? [], types, chosenGap.universe) : [];
+  const gaps = chosenGap ? gapsBetween(chosenGap.universe, universes.get(chosenGap.universe) ?? []) : [];
   if (chosenGap && !gaps.some((gap) => isSameGap(gap, chosenGap))) chooseGap(null);
 
   return (
@@ -78,7 +85,7 @@ export function UniverseMap({ onSelectFixture, onShowRouting }: UniverseMapProps
                 key={universe}
                 top={start}
                 universe={universe}
-                fixtures={universes.get(universe) ?? []}
+                ranges={universes.get(universe) ?? []}
                 types={types}
                 isInteractive={isInteractive}
                 chosenGap={chosenGap?.universe === universe ? chosenGap : null}
@@ -114,7 +121,7 @@ interface UniverseProps {
   top: number;
   universe: number;
   /** By address. */
-  fixtures: readonly Fixture[];
+  ranges: readonly PatchedRange[];
   types: readonly Personality[];
   isInteractive: boolean;
   chosenGap: DmxGap | null;
@@ -128,7 +135,7 @@ interface UniverseProps {
 const Universe = memo(function Universe({
   top,
   universe,
-  fixtures,
+  ranges,
   types,
   isInteractive,
   chosenGap,
@@ -141,6 +148,7 @@ const Universe = memo(function Universe({
   const isUnsent = useSlice(app.show, ({ show }) => unsentUniverses(show).includes(universe));
   const typeOf = ({ personalityId }: Fixture) => byId(types).get(personalityId) ?? findPersonality(personalityId);
   const dragged = drag?.target?.universe === universe && byId(app.show.getState().show.fixtures).get(drag.fixtureId);
+  const draggedSize = dragged && new Map(breakFootprints(typeOf(dragged))).get(drag.dmxBreak);
   return (
     <div className="universe" style={{ top }}>
       {isUnsent ? (
@@ -160,7 +168,7 @@ const Universe = memo(function Universe({
         <b>{`U${universe}`}</b>
       )}
       <div className="track" data-universe={universe}>
-        {listDmxGaps(fixtures, types, universe).map((gap) => {
+        {gapsBetween(universe, ranges).map((gap) => {
           const { start, end, size } = gap;
           const isChosen = chosenGap !== null && isSameGap(gap, chosenGap);
           return (
@@ -177,26 +185,26 @@ const Universe = memo(function Universe({
             />
           );
         })}
-        {fixtures.map((fixture, place) => {
-          const personality = typeOf(fixture);
+        {ranges.map((dmxRange, place) => {
+          const { fixture, dmxBreak, start, end } = dmxRange;
           return (
             <Block
-              key={fixture.id}
+              key={`${fixture.id} ${dmxBreak}`}
               fixture={fixture}
-              footprint={personality.footprint}
-              next={fixtures[place + 1]?.address}
-              colour={fixture.typeColour || fixtureTypeColour(personality)}
-              isDragged={fixture.id === drag?.fixtureId}
+              dmxBreak={dmxBreak}
+              universe={universe}
+              from={start}
+              to={end}
+              next={ranges[place + 1]?.start}
+              colour={fixture.typeColour || fixtureTypeColour(typeOf(fixture))}
+              isDragged={drag !== null && isDragged(dmxRange, drag)}
               onSelect={onSelectFixture}
             />
           );
         })}
         <Overlaps universe={universe} />
-        {dragged && drag.target && (
-          <i
-            className="snap-preview"
-            style={range(drag.target.address, drag.target.address + typeOf(dragged).footprint - 1)}
-          />
+        {draggedSize && drag?.target && (
+          <i className="snap-preview" style={range(drag.target.address, drag.target.address + draggedSize - 1)} />
         )}
       </div>
       <span>{universeSize}</span>
@@ -217,7 +225,10 @@ function Overlaps({ universe }: { universe: number }) {
 
 interface BlockProps {
   fixture: Fixture;
-  footprint: number;
+  dmxBreak: number;
+  universe: number;
+  from: number;
+  to: number;
   /** Where the next fixture begins, perhaps inside this one. */
   next: number | undefined;
   colour: string;
@@ -227,15 +238,17 @@ interface BlockProps {
 
 const Block = memo(function Block({
   fixture,
-  footprint,
+  dmxBreak,
+  universe,
+  from,
+  to,
   next = universeSize + 1,
   colour,
   isDragged,
   onSelect,
 }: BlockProps) {
-  const { id, fixtureNumber, name, universe, address, selected } = fixture;
-  const from = Math.max(1, address);
-  const to = Math.min(universeSize, address + footprint - 1);
+  const { id, fixtureNumber, selected } = fixture;
+  const name = dmxBreak === 1 ? fixture.name : `${fixture.name} · Break ${dmxBreak}`;
   // A number is whole or not there, so it stands in what can be seen.
   const seen = next > from ? Math.min(to, next - 1) : to;
   return (
@@ -244,6 +257,7 @@ const Block = memo(function Block({
       className={classes('block', selected && 'selected', isDragged && 'dragging')}
       style={{ ...range(from, seen), ...cssVariables({ type: colour }) }}
       data-fixture={id}
+      data-break={dmxBreak}
       data-touch-drag-scroll-ignore="true"
       aria-label={`Fixture ${fixtureNumber} ${name}, universe ${universe}, addresses ${from} to ${to}`}
       title={`${fixtureNumber} ${name}: ${universe}.${from}-${to}`}
@@ -255,17 +269,14 @@ const Block = memo(function Block({
   );
 });
 
-/** The universes in use and their fixtures, both in order; the first universe when there are none. */
-function byUniverse(fixtures: readonly Fixture[]): Map<number, Fixture[]> {
-  const universes = new Map<number, Fixture[]>();
-  for (const fixture of fixtures.toSorted((a, b) => a.universe - b.universe || a.address - b.address)) {
-    const patched = universes.get(fixture.universe);
-    if (patched) patched.push(fixture);
-    else universes.set(fixture.universe, [fixture]);
-  }
-  return universes.size > 0 ? universes : new Map([[1, []]]);
+/** The universes in use and what is patched in them, both in order; the first universe when there are none. */
+function byUniverse(fixtures: readonly Fixture[], types: readonly Personality[]): Map<number, PatchedRange[]> {
+  const universes = occupiedDmxRanges(fixtures, types);
+  return universes.size > 0 ? new Map([...universes].sort(([a], [b]) => a - b)) : new Map([[1, []]]);
 }
 
+const isDragged = ({ fixture, dmxBreak }: PatchedRange, drag: FixtureDrag) =>
+  fixture.id === drag.fixtureId && dmxBreak === drag.dmxBreak;
 const isSameGap = (a: DmxGap, b: DmxGap) => a.universe === b.universe && a.start === b.start && a.end === b.end;
 const channels = (count: number) => `${count} ${count === 1 ? 'channel' : 'channels'}`;
 const range = (from: number, to: number) => cssVariables({ from, size: to - from + 1 });

@@ -11,18 +11,19 @@ const THRESHOLD = 4;
 
 export interface FixtureDrag {
   fixtureId: string;
+  dmxBreak: number;
   /** Where the fixture would go; nothing outside the universes. */
   target?: DmxBreakPatch;
 }
 
 /**
  * Lets fixtures be dragged to other addresses, by mouse, finger or pen. The handlers belong on what holds the universes:
- * a fixture is an element with `data-fixture`, a universe one with `data-universe`.
+ * a fixture is an element with `data-fixture` and the `data-break` that it stands for, a universe one with `data-universe`.
  */
 export function useFixtureDrag(isEnabled: boolean, onStart: () => void) {
   const app = useApp();
   const [drag, setDrag] = useState<FixtureDrag | null>(null);
-  const press = useRef<{ fixtureId: string; x: number; y: number; isDrag: boolean } | null>(null);
+  const press = useRef<(FixtureDrag & { x: number; y: number; isDrag: boolean }) | null>(null);
   const isClickOfDrag = useRef(false);
 
   const end = () => {
@@ -36,7 +37,9 @@ export function useFixtureDrag(isEnabled: boolean, onStart: () => void) {
       const block = closest(event.target, '[data-fixture]');
       if (!isEnabled || event.button !== 0 || !block) return;
       block.setPointerCapture(event.pointerId);
-      press.current = { fixtureId: block.dataset.fixture ?? '', x: event.clientX, y: event.clientY, isDrag: false };
+      const { fixture: fixtureId = '', break: dmxBreak } = block.dataset;
+      const { clientX: x, clientY: y } = event;
+      press.current = { fixtureId, dmxBreak: Number(dmxBreak), x, y, isDrag: false };
       onStart();
     },
     onPointerMove({ clientX, clientY }: PointerEvent) {
@@ -44,9 +47,9 @@ export function useFixtureDrag(isEnabled: boolean, onStart: () => void) {
       if (!current) return;
       current.isDrag ||= Math.hypot(clientX - current.x, clientY - current.y) >= THRESHOLD;
       if (!current.isDrag) return;
-      const { fixtureId } = current;
-      const target = snapTargetAt(app, fixtureId, clientX, clientY);
-      setDrag((before) => (before && isSamePlace(before.target, target) ? before : { fixtureId, target }));
+      const { fixtureId, dmxBreak } = current;
+      const target = snapTargetAt(app, current, clientX, clientY);
+      setDrag((before) => (before && isSamePlace(before.target, target) ? before : { fixtureId, dmxBreak, target }));
     },
     onPointerUp({ clientX, clientY }: PointerEvent) {
       const { current } = press;
@@ -57,8 +60,8 @@ export function useFixtureDrag(isEnabled: boolean, onStart: () => void) {
       setTimeout(() => {
         isClickOfDrag.current = false;
       });
-      const target = snapTargetAt(app, current.fixtureId, clientX, clientY);
-      if (target) snapFixture(app, current.fixtureId, target.universe, target.address);
+      const target = snapTargetAt(app, current, clientX, clientY);
+      if (target) snapFixture(app, current.fixtureId, target, current.dmxBreak);
     },
     onPointerCancel: end,
     onClickCapture(event: MouseEvent) {
@@ -71,14 +74,14 @@ export function useFixtureDrag(isEnabled: boolean, onStart: () => void) {
 }
 
 /** The free address nearest to a point of the page. */
-function snapTargetAt(app: App, fixtureId: string, x: number, y: number): DmxBreakPatch | undefined {
+function snapTargetAt(app: App, { fixtureId, dmxBreak }: FixtureDrag, x: number, y: number): DmxBreakPatch | undefined {
   const track = closest(document.elementFromPoint(x, y), '[data-universe]');
   if (!track) return undefined;
   const { left, width } = track.getBoundingClientRect();
   const wanted = 1 + (universeSize - 1) * (width > 0 ? clampNumber((x - left) / width, 0, 1) : 0);
   const universe = Number(track.dataset.universe);
   const { fixtures, personalities } = app.show.getState().show;
-  const address = findNearestFreeStartAddress(fixtures, personalities, fixtureId, universe, wanted);
+  const address = findNearestFreeStartAddress(fixtures, personalities, fixtureId, universe, wanted, dmxBreak);
   return address === undefined ? undefined : { universe, address };
 }
 

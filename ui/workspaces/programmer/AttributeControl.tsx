@@ -1,25 +1,28 @@
-import { ArrowLeftToLine, ArrowRightToLine, X } from 'lucide-react';
 import { isPercentInChannelFunction } from '../../../domain/fixtures/channel-functions';
-import type { Attribute, AttributePreset } from '../../../domain/fixtures/records';
+import type { Attribute, AttributePreset, ChannelFunction } from '../../../domain/fixtures/records';
 import { attributeRange } from '../../../domain/programmer/display-colour';
 import { useApp } from '../../app/context';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
-import { clearAttribute, moveAttribute, setAttribute } from '../../commands/programmer/attributes';
-import { NumberField } from '../../fields';
-import { classes, control, IconKey, Key } from '../../shared';
-import { formatTenths } from '../../shared/format';
-import { FineSlider } from './FineSlider';
+import { moveAttribute, setAttribute } from '../../commands/programmer/attributes';
+import { control, Key } from '../../shared';
+import type { AnimationSystems } from './AnimationPresetPreview';
+import { AttributeFrame } from './AttributeFrame';
+import { GdtfGroupedControl } from './GdtfGroupedControl';
+import { type OfferedPreset, PresetKeys } from './PresetKeys';
 import { useAttributeSummary } from './use-editor';
 import type { useFan } from './use-fan';
 
 export interface AttributeControlProps {
   attribute: Attribute;
+  /** The functions of its channel, where there are several to choose from. */
+  functions: readonly ChannelFunction[] | undefined;
   programmed: boolean;
+  animations: AnimationSystems;
   fan: ReturnType<typeof useFan>;
 }
 
 /** One attribute of all edited fixtures. */
-export function AttributeControl({ attribute, programmed, fan }: AttributeControlProps) {
+export function AttributeControl({ attribute, functions, programmed, animations, fan }: AttributeControlProps) {
   const app = useApp();
   const { key, name, defaultValue } = attribute;
   const summary = useAttributeSummary(attribute);
@@ -32,120 +35,57 @@ export function AttributeControl({ attribute, programmed, fan }: AttributeContro
   const set = (next: number) => {
     if (!fan.move(key, next)) setAttribute(app, key, next);
   };
+  if (functions) {
+    const shared = { attribute, functions, value, isMixed: summary.isMixed, programmed, animations };
+    return <GdtfGroupedControl {...shared} onMove={move} onSet={set} />;
+  }
   const isPosition = key === 'pan' || key === 'tilt';
-  const target = (action: 'clear' | 'min' | 'max' | 'centre' | 'reset', label: string) =>
-    control(label, 'attribute:<key>:<action>', { key, action });
-
   return (
-    <FineSlider
+    <AttributeFrame
+      attribute={attribute}
       value={value}
       min={min}
       max={max}
       programmed={programmed}
-      label={`${name} value`}
-      attributeKey={key}
-      onDrag={move}
+      isMixed={summary.isMixed && fanned === undefined}
+      label={name}
+      fanDriver={fanned}
+      onMove={move}
+      onSet={set}
+      onReset={() => set(defaultValue)}
+      keys={
+        isPosition && (
+          <Key
+            look="quiet"
+            title={`Centre ${name}`}
+            {...control(`Centre ${name}`, 'attribute:<key>:<action>', { key, action: 'centre' })}
+            onClick={() => set((min + max) / 2)}
+          >
+            Centre
+          </Key>
+        )
+      }
     >
-      {({ slider, toggle, strip, shown: dragged }) => (
-        <section className={classes('attribute', programmed && 'programmed')} aria-label={name}>
-          <div className="attribute-head">
-            <h3>
-              {name}
-              {summary.isMixed && fanned === undefined && <small>Mixed</small>}
-            </h3>
-            {toggle}
-            {isPosition && (
-              <Key
-                look="quiet"
-                title={`Centre ${name}`}
-                {...target('centre', `Centre ${name}`)}
-                onClick={() => set((min + max) / 2)}
-              >
-                Centre
-              </Key>
-            )}
-            <Key
-              look="quiet"
-              title={`Reset ${name}`}
-              {...target('reset', `Reset ${name}`)}
-              onClick={() => set(defaultValue)}
-            >
-              Reset
-            </Key>
-            <IconKey
-              icon={X}
-              look="quiet"
-              label={`Clear ${name} from selected fixtures`}
-              disabled={!programmed}
-              {...target('clear', `Clear ${name}`)}
-              onClick={() => clearAttribute(app, key)}
-            />
-            <NumberField
-              value={dragged}
-              min={min}
-              max={max}
-              step="any"
-              format={formatTenths}
-              aria-label={`${name} exact value`}
-              {...control(`${name} exact value`, 'attribute:<key>:value', { key })}
-              data-midi-fan-driver={fanned}
-              onCommit={(next) => move(next)}
-            />
-          </div>
-          <div className="attribute-slide">
-            <IconKey
-              icon={ArrowLeftToLine}
-              label={`${name} minimum`}
-              {...target('min', `${name} minimum`)}
-              onClick={() => set(min)}
-            />
-            {slider}
-            <IconKey
-              icon={ArrowRightToLine}
-              label={`${name} maximum`}
-              {...target('max', `${name} maximum`)}
-              onClick={() => set(max)}
-            />
-          </div>
-          {strip}
-          <Presets attribute={attribute} value={programmed ? value : undefined} onSet={set} />
-        </section>
-      )}
-    </FineSlider>
+      <PresetKeys
+        attribute={attribute}
+        presets={offeredPresets(attribute, programmed ? value : undefined)}
+        animations={animations}
+        onSet={set}
+      />
+    </AttributeFrame>
   );
 }
 
 const positionWords = new Set(['min', 'minimum', 'max', 'maximum', 'center', 'centre']);
 
-interface PresetsProps {
-  attribute: Attribute;
-  /** Only a value of the programmer lights a preset. */
-  value: number | undefined;
-  onSet(value: number): void;
-}
-
-function Presets({ attribute, value, onSet }: PresetsProps) {
-  const { key, name, presets = [] } = attribute;
+/** Only a value of the programmer lights a preset. */
+function offeredPresets(attribute: Attribute, value: number | undefined): OfferedPreset[] {
+  const { key, presets = [] } = attribute;
   const isPosition = key === 'pan' || key === 'tilt';
-  const offered = presets
+  return presets
     .map((preset) => ({ ...preset, label: preset.label.trim() }))
-    .filter(({ label }) => label && !(isPosition && positionWords.has(label.toLowerCase())));
-  if (offered.length === 0) return null;
-  return (
-    <div className="attribute-presets">
-      {offered.map((preset) => (
-        <Key
-          key={`${preset.label} ${preset.value}`}
-          aria-pressed={value !== undefined && isWithinPreset(attribute, preset, value)}
-          {...control(`${name} ${preset.label}`, 'attribute:<key>:preset:<value>', { key, value: preset.value })}
-          onClick={() => onSet(preset.value)}
-        >
-          {preset.imageUrl && <img src={preset.imageUrl} alt="" draggable={false} />}
-          <span>{preset.label}</span>
-        </Key>
-      ))}
-    </div>
-  );
+    .filter(({ label }) => label && !(isPosition && positionWords.has(label.toLowerCase())))
+    .map((preset) => ({ ...preset, isActive: value !== undefined && isWithinPreset(attribute, preset, value) }));
 }
 
 function isWithinPreset(attribute: Attribute, { label, value: middle }: AttributePreset, value: number): boolean {

@@ -1,8 +1,16 @@
 import { type PointerEvent, useRef, useState } from 'react';
 import type { Segment } from '../../../domain/fixtures/records';
-import { idsIntersectingRectangle, type Rectangle, rectangleFromPoints } from '../../../domain/programmer/marquee';
-import { classes, cssVariables } from '../../shared';
+import { cellLayoutBounds } from '../../../domain/gdtf/cell-layout';
+import { idsIntersectingRectangle, rectangleFromPoints } from '../../../domain/programmer/marquee';
+import { classes } from '../../shared';
+import { formatCellNumber } from '../../shared/format';
 import { setPointerCaptureSafely } from '../../shared/page/pointer-capture';
+
+/** From one cell to the next, and of a cell itself, in pixels. */
+const PITCH = 38;
+const SIZE = 34;
+/** A hand that trembles less than this presses a single cell. */
+const THRESHOLD = 4;
 
 interface CellSelectorProps {
   label: string;
@@ -14,84 +22,97 @@ interface CellSelectorProps {
   onMarquee(cellIds: string[], remove: boolean): void;
 }
 
+interface Drag {
+  pointerId: number;
+  from: { x: number; y: number };
+  to: { x: number; y: number };
+  remove: boolean;
+  /** It has left the place where it began. */
+  hasMoved: boolean;
+}
+
 /** The cells of a fixture where they lie on it. */
 export function CellSelector({ label, cells, selected, programmed, onSelect, onMarquee }: CellSelectorProps) {
   const board = useRef<HTMLFieldSetElement>(null);
-  const start = useRef<{ x: number; y: number; remove: boolean } | null>(null);
-  const [area, setArea] = useState<Rectangle | null>(null);
-  const places = cells.map((cell, index) => ({
-    x: cell.cellLayout?.layoutX ?? index,
-    y: cell.cellLayout?.layoutY ?? 0,
+  const [drag, setDrag] = useState<Drag | null>(null);
+  const { minX, minY, width, height } = cellLayoutBounds(cells);
+  const boxes = cells.map(({ id, cellLayout }, index) => ({
+    id,
+    left: ((cellLayout?.layoutX ?? index) - minX) * PITCH,
+    top: ((cellLayout?.layoutY ?? 0) - minY) * PITCH,
+    width: SIZE,
+    height: SIZE,
   }));
-  const columns = [...new Set(places.map(({ x }) => x))].sort((a, b) => a - b);
-  const rows = [...new Set(places.map(({ y }) => y))].sort((a, b) => a - b);
 
+  const cellUnder = ({ clientX, clientY }: PointerEvent) => {
+    const cell = document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>('[data-cell]');
+    return cell && board.current?.contains(cell) ? cell.dataset.cell : undefined;
+  };
   const point = ({ clientX, clientY }: PointerEvent) => {
     const box = board.current?.getBoundingClientRect();
     return { x: clientX - (box?.left ?? 0), y: clientY - (box?.top ?? 0) };
   };
   const press = (event: PointerEvent) => {
-    if (event.button !== 0) return;
-    const cell = (event.target as Element).closest<HTMLElement>('[data-cell]')?.dataset.cell;
-    start.current = { ...point(event), remove: event.altKey || (cell !== undefined && selected.has(cell)) };
+    if (event.button !== 0 || drag) return;
+    const cell = cellUnder(event);
+    const from = point(event);
+    // The press belongs to the board: what it means shows when it ends.
+    if (board.current) setPointerCaptureSafely(board.current, event.pointerId);
+    const remove = event.altKey || (cell !== undefined && selected.has(cell));
+    setDrag({ pointerId: event.pointerId, from, to: from, remove, hasMoved: false });
   };
   const move = (event: PointerEvent) => {
-    const from = start.current;
-    if (!from || !(event.buttons & 1)) return;
-    const { x, y } = point(event);
-    if (!area && Math.hypot(x - from.x, y - from.y) < 6) return;
-    // From here on the press belongs to the marquee, and the cell under it gets no click.
-    if (!area && board.current) setPointerCaptureSafely(board.current, event.pointerId);
-    setArea(rectangleFromPoints(from.x, from.y, x, y));
+    if (event.pointerId !== drag?.pointerId) return;
+    const to = point(event);
+    const distance = Math.hypot(to.x - drag.from.x, to.y - drag.from.y);
+    if (drag.hasMoved || distance >= THRESHOLD) setDrag({ ...drag, to, hasMoved: true });
   };
-  const end = () => {
-    const from = start.current;
-    start.current = null;
-    setArea(null);
-    if (!area || !from || !board.current) return;
-    const origin = board.current.getBoundingClientRect();
-    const boxes = [...board.current.querySelectorAll<HTMLElement>('[data-cell]')].map((element) => {
-      const { left, top, width, height } = element.getBoundingClientRect();
-      return { id: element.dataset.cell ?? '', left: left - origin.left, top: top - origin.top, width, height };
-    });
-    const ids = idsIntersectingRectangle(boxes, area);
-    if (ids.length > 0) onMarquee(ids, from.remove);
+  const area = drag?.hasMoved ? rectangleFromPoints(drag.from.x, drag.from.y, drag.to.x, drag.to.y) : null;
+  const covered = area ? idsIntersectingRectangle(boxes, area) : [];
+  const end = (event: PointerEvent) => {
+    if (event.pointerId !== drag?.pointerId) return;
+    setDrag(null);
+    if (drag.hasMoved) {
+      if (covered.length > 0) onMarquee(covered, drag.remove);
+      return;
+    }
+    const cell = cellUnder(event);
+    if (cell !== undefined) onSelect(cell);
   };
+  const isShownSelected = (id: string) => (covered.includes(id) ? !drag?.remove : selected.has(id));
 
   return (
-    <fieldset
-      ref={board}
-      className="cell-selector"
-      aria-label={label}
-      data-touch-drag-scroll-ignore="true"
-      style={cssVariables({ columns: columns.length, rows: rows.length })}
-      onPointerDown={press}
-      onPointerMove={move}
-      onPointerUp={end}
-      onPointerCancel={end}
-    >
-      {cells.map((cell, index) => (
-        <button
-          key={cell.id}
-          type="button"
-          data-cell={cell.id}
-          className={classes(
-            'cell',
-            selected.has(cell.id) && 'selected',
-            programmed.has(cell.id) && 'programmed-corner',
-          )}
-          aria-pressed={selected.has(cell.id)}
-          title={cell.name}
-          style={{
-            gridColumn: columns.indexOf(places[index]?.x ?? 0) + 1,
-            gridRow: rows.indexOf(places[index]?.y ?? 0) + 1,
-          }}
-          onClick={() => onSelect(cell.id)}
-        >
-          {index + 1}
-        </button>
-      ))}
-      {area && <i className="marquee" style={{ ...area }} />}
-    </fieldset>
+    <div className="cell-selector">
+      <fieldset
+        ref={board}
+        aria-label={label}
+        title="Drag to select cells. Start on a selected cell, or hold Alt, to deselect."
+        data-touch-drag-scroll-ignore="true"
+        style={{ width: width * PITCH, height: height * PITCH }}
+        onPointerDown={press}
+        onPointerMove={move}
+        onPointerUp={end}
+        onPointerCancel={() => setDrag(null)}
+        onLostPointerCapture={() => setDrag(null)}
+      >
+        {cells.map(({ id, name }, index) => (
+          <button
+            key={id}
+            type="button"
+            data-cell={id}
+            className={classes('cell', isShownSelected(id) && 'selected', programmed.has(id) && 'programmed-corner')}
+            aria-label={`${label}: ${name}`}
+            aria-pressed={isShownSelected(id)}
+            title={programmed.has(id) ? `${name} · Programmed` : name}
+            style={{ left: boxes[index]?.left, top: boxes[index]?.top }}
+            // From the keyboard: the board has taken those of a pointer.
+            onClick={({ detail }) => detail === 0 && onSelect(id)}
+          >
+            {formatCellNumber(index)}
+          </button>
+        ))}
+        {area && <i className={classes('marquee', drag?.remove && 'removing')} style={{ ...area }} />}
+      </fieldset>
+    </div>
   );
 }

@@ -1,5 +1,6 @@
 import { SlidersVertical } from 'lucide-react';
 import { attributeFamilyLabels, colourMixingKeys } from '../../../domain/fixtures/attributes';
+import { isFramingBladeAttribute } from '../../../domain/programmer/attribute-banks';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -11,6 +12,7 @@ import type { WorkspaceParts, WorkspaceProps } from '../workspace';
 import { AttributeControl } from './AttributeControl';
 import { ColourControls, mixesColour } from './ColourControls';
 import { EditorActions } from './EditorActions';
+import { FramingControls } from './FramingControls';
 import { LiveValues } from './LiveValues';
 import './programmer.css';
 import { SegmentSelector } from './SegmentSelector';
@@ -22,10 +24,13 @@ export const workspace: WorkspaceParts = { component: AttributeEditorWorkspace, 
 /** Sets what the selected fixtures do, one bank of attributes at a time. */
 function AttributeEditorWorkspace({ panel }: WorkspaceProps) {
   const app = useApp();
-  const { fixtures, bank, banks, controls, programmed } = useAttributes();
+  const { fixtures, bank, banks, controls, choices, programmed, animations } = useAttributes();
   const fan = useFan();
   const hasPicker = bank === 'colour' && mixesColour(controls);
-  const rows = hasPicker ? controls.filter(({ key }) => !colourMixingKeys.has(key)) : controls;
+  const blades = bank === 'beam' ? controls.filter(isFramingBladeAttribute) : [];
+  const rows = controls.filter(
+    (attribute) => !(hasPicker && colourMixingKeys.has(attribute.key)) && !blades.includes(attribute),
+  );
 
   return (
     <div className="attribute-editor">
@@ -76,10 +81,13 @@ function AttributeEditorWorkspace({ panel }: WorkspaceProps) {
           <AttributeControl
             key={attribute.key}
             attribute={attribute}
+            functions={choices.get(attribute.key)}
             programmed={programmed.has(attribute.key)}
+            animations={animations}
             fan={fan}
           />
         ))}
+        {blades.length > 0 && <FramingControls attributes={blades} programmed={programmed} />}
         <LiveValues />
       </div>
     </div>

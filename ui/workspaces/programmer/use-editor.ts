@@ -1,13 +1,16 @@
 import { useMemo } from 'react';
-import { isChannelFunctionModeActive } from '../../../domain/fixtures/channel-functions';
-import type { Attribute } from '../../../domain/fixtures/records';
+import type { Attribute, Personality } from '../../../domain/fixtures/records';
+import type { Fixture } from '../../../domain/patch/records';
+import { animationSystemsByImage } from '../../../domain/programmer/animation-presets';
 import {
   attributeBank,
   attributeBanks,
   fixtureAttributes,
+  isFramingBladeAttribute,
   listBankAttributes,
 } from '../../../domain/programmer/attribute-banks';
 import { attributeTargets, summariseAttribute } from '../../../domain/programmer/attribute-values';
+import { functionChoice } from '../../../domain/programmer/function-ranges';
 import { baseFixtureId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -27,11 +30,16 @@ export function useAttributes() {
   const values = useSlice(app.programmer, ({ programmer }) => programmer.values);
   const bank = useSlice(app.programmer, (state) => state.activeBank);
   const attributes = useMemo(() => fixtureAttributes(types, fixtures), [types, fixtures]);
-  const controls = useMemo(() => {
+  const { controls, choices } = useMemo(() => {
     const first = fixtures.slice(0, 1);
     const { show } = app.show.getState();
     const levelOf = ({ key }: Attribute) => summariseAttribute(values, attributeTargets(show, first, key)).value;
-    return listBankAttributes(attributes, bank).filter((attribute) => isOffered(attribute, attributes, levelOf));
+    const own = listBankAttributes(attributes, bank);
+    const found = new Map(own.map((attribute) => [attribute.key, functionChoice(attribute, attributes, levelOf)]));
+    // Some attributes are there only while another one lets them. Blades have a control that sees to it.
+    const isOffered = (attribute: Attribute) =>
+      found.get(attribute.key)?.length !== 0 || (bank === 'beam' && isFramingBladeAttribute(attribute));
+    return { controls: own.filter(isOffered), choices: found };
   }, [app, fixtures, attributes, bank, values]);
   const programmed = useMemo(() => {
     const ids = new Set(fixtures.map(({ id }) => id));
@@ -49,14 +57,13 @@ export function useAttributes() {
       }),
     [attributes, programmed],
   );
-  return { fixtures, bank, banks, controls, programmed };
+  const animations = useMemo(() => animationSystemsOf(types, fixtures), [types, fixtures]);
+  return { fixtures, bank, banks, controls, choices, programmed, animations };
 }
 
-/** Some functions of a channel are there only while another attribute lets them. */
-function isOffered(attribute: Attribute, all: readonly Attribute[], levelOf: (master: Attribute) => number): boolean {
-  const functions = attribute.gdtf?.channelFunctions ?? [];
-  if (!functions.some(({ modeMaster }) => modeMaster)) return true;
-  return functions.some((own) => isChannelFunctionModeActive(own, all, levelOf));
+function animationSystemsOf(types: readonly Personality[], fixtures: readonly Fixture[]) {
+  const ids = new Set(fixtures.map(({ personalityId }) => personalityId));
+  return animationSystemsByImage(types.filter(({ id }) => ids.has(id)));
 }
 
 /** What the control of an attribute shows. */

@@ -1,5 +1,5 @@
 import { ChevronRight, Search } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { lazy, Suspense, useEffect, useMemo, useState } from 'react';
 import type { Personality } from '../../../../domain/fixtures/records';
 import { countPatched, listTypeUses } from '../../../../domain/fixtures/uses';
 import { useApp } from '../../../app/context';
@@ -30,7 +30,10 @@ import {
   searchableFixtures,
   sourceOf,
 } from './library-rows';
+import type { EditedType } from './type-editor/TypeEditors';
 import './library.css';
+
+const TypeEditors = lazy(() => import('./type-editor/TypeEditors'));
 
 interface FixtureLibraryProps {
   /** It lasts while other tabs are open. */
@@ -49,6 +52,7 @@ export function FixtureLibrary({ view, onView, onPatch }: FixtureLibraryProps) {
   const isDeleting = useSlice(app.modes, ({ globalMode }) => globalMode === 'delete');
   const marks = useModeMarks('personality');
   const [region, setRegion] = useState<HTMLElement | null>(null);
+  const [edited, edit] = useState<EditedType | null>(null);
 
   const all = useMemo(() => searchableFixtures(library), [library]);
   const manufacturers = useMemo(() => libraryManufacturers(library), [library]);
@@ -114,6 +118,7 @@ export function FixtureLibrary({ view, onView, onPatch }: FixtureLibraryProps) {
                   isMarked={modes.some(({ id }) => marks(id).deleteMarked)}
                   onToggle={() => toggle(row.fixture.id)}
                   onPatch={onPatch}
+                  onEdit={edit}
                 />
               );
             }}
@@ -126,6 +131,7 @@ export function FixtureLibrary({ view, onView, onPatch }: FixtureLibraryProps) {
           />
         )}
       </div>
+      <Suspense>{edited && <TypeEditors {...edited} onClose={() => edit(null)} />}</Suspense>
     </>
   );
 }
@@ -141,9 +147,11 @@ interface TypeRowProps extends LibraryRow {
   isMarked: boolean;
   onToggle(): void;
   onPatch(mode: Personality): void;
+  onEdit(edited: EditedType): void;
 }
 
-function TypeRow({ fixture, mode, place, isOpen, patched, isDeleting, isMarked, onToggle, onPatch }: TypeRowProps) {
+function TypeRow(props: TypeRowProps) {
+  const { fixture, mode, place, isOpen, patched, isDeleting, isMarked, onToggle, onPatch, onEdit } = props;
   const app = useApp();
   const modes = mode ? [mode] : fixture.personalities;
   const press = () => {
@@ -194,6 +202,17 @@ function TypeRow({ fixture, mode, place, isOpen, patched, isDeleting, isMarked, 
         >
           Patch
         </Key>
+        <Key
+          look="quiet"
+          title={mode ? `Edit ${mode.mode}` : 'Edit fixture details'}
+          disabled={isDeleting}
+          onClick={(event) => {
+            event.stopPropagation();
+            onEdit({ fixture, mode });
+          }}
+        >
+          Edit
+        </Key>
       </Cell>
     </Row>
   );
@@ -212,5 +231,5 @@ const columns: readonly Column[] = [
   { heading: 'Footprint', figure: true, width: 96 },
   { heading: 'Patched', figure: true, width: 76 },
   { heading: <span className="library-source">Source</span>, width: 132 },
-  { heading: 'Actions', width: 88 },
+  { heading: 'Actions', width: 148 },
 ];

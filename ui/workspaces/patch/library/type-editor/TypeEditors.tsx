@@ -1,0 +1,38 @@
+import type { LibraryFixture } from '../../../../../domain/fixtures/library';
+import type { Personality } from '../../../../../domain/fixtures/records';
+import { useApp } from '../../../../app/context';
+import { deleteFixtureType, saveFixtureDetails, saveMode } from '../../../../commands/fixture-types/edit-types';
+import { FixtureTypeDialog } from './FixtureTypeDialog';
+import { PersonalityEditorDialog } from './PersonalityEditorDialog';
+
+/** What is edited of a fixture of the library: one mode, or else what all of them share. */
+export interface EditedType {
+  fixture: LibraryFixture;
+  mode?: Personality;
+}
+
+/** The editors stay open when they have saved, and say what was done. */
+export default function TypeEditors({ fixture, mode, onClose }: EditedType & { onClose(): void }) {
+  const app = useApp();
+  const said = (isSaved: boolean) =>
+    isSaved ? app.status.store.getState().text : 'A fixture type needs at least one attribute.';
+  if (!mode) {
+    return (
+      <FixtureTypeDialog
+        group={fixture}
+        onSave={(details) => said(saveFixtureDetails(app, fixture.personalities, details))}
+        onClose={onClose}
+      />
+    );
+  }
+  return (
+    <PersonalityEditorDialog
+      initialPersonality={mode}
+      onSave={(edited) => said(saveMode(app, edited))}
+      onDelete={async () => {
+        if (await deleteFixtureType(app, mode.id)) onClose();
+      }}
+      onClose={onClose}
+    />
+  );
+}

@@ -1,0 +1,45 @@
+import type { Attribute } from '../../../domain/fixtures/records';
+import { attributeTargets, summariseAttribute } from '../../../domain/programmer/attribute-values';
+import { attributeRange } from '../../../domain/programmer/display-colour';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { changeAttributes, clearAttribute, moveAttribute, setAttribute } from '../../commands/programmer/attributes';
+import { FramingShutterControl } from './FramingShutterControl';
+import { useEditedFixtures } from './use-editor';
+
+interface FramingControlsProps {
+  attributes: readonly Attribute[];
+  programmed: ReadonlySet<string>;
+}
+
+/** The framing shutters of all edited fixtures. */
+export function FramingControls({ attributes, programmed }: FramingControlsProps) {
+  const app = useApp();
+  const fixtures = useEditedFixtures();
+  const values = useSlice(app.programmer, ({ programmer }) => programmer.values);
+  const { show } = app.show.getState();
+  const items = attributes.map((attribute) => {
+    const { key, defaultValue } = attribute;
+    const { value, isMixed } = summariseAttribute(values, attributeTargets(show, fixtures, key));
+    return {
+      attribute,
+      value,
+      mixed: isMixed,
+      range: attributeRange(attribute),
+      programmed: programmed.has(key),
+      onChange: (next: number, options?: Parameters<typeof moveAttribute>[3]) => moveAttribute(app, key, next, options),
+      onReset: () => setAttribute(app, key, defaultValue),
+      onClear: () => clearAttribute(app, key),
+    };
+  });
+  return (
+    <FramingShutterControl
+      items={items}
+      resetKey={fixtures.map(({ id }) => id).join('\0')}
+      onChangeMany={(changes, options) => {
+        const moved = changes.map(({ item, ...change }) => ({ key: item.attribute.key, ...change }));
+        changeAttributes(app, moved, options);
+      }}
+    />
+  );
+}
