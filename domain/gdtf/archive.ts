@@ -1,4 +1,4 @@
-import { bytesToDataUrl } from '../core/bytes';
+import { base64ToBytes, bytesToDataUrl } from '../core/bytes';
 import { readZipDirectory, readZipEntryText, type ZipEntry } from '../core/zip';
 import { collectGdtfImages, collectGdtfModels } from './assets';
 import { parseGdtfDescription } from './description';
@@ -9,6 +9,23 @@ export interface NamedFile {
   name: string;
   arrayBuffer(): Promise<ArrayBuffer>;
 }
+
+/** A file that came as text. It becomes bytes where it is read: a large one would hold up a page. */
+export interface EncodedFile {
+  name: string;
+  base64: string;
+}
+
+export const decodeFile = ({ name, base64 }: EncodedFile): NamedFile => ({
+  name,
+  async arrayBuffer() {
+    try {
+      return base64ToBytes(base64).buffer;
+    } catch {
+      throw new Error('The embedded GDTF archive is invalid.');
+    }
+  },
+});
 
 const longestDescription = 5_000_000;
 

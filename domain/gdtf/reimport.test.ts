@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { decodeFile, readGdtfFile } from './archive';
 import { parseGdtfDescription } from './description';
 import { createPersonalitiesFromGdtf } from './fixture-types';
 import { reimportFromEmbeddedArchive, reimportGdtfMode } from './reimport';
@@ -50,7 +51,7 @@ it('says what is missing', async () => {
     'The GDTF archive does not contain mode Other.',
   );
   for (const url of ['data:application/zip', 'data:,text', 'data:;base64,§']) {
-    const read = reimportFromEmbeddedArchive(type, url, async () => file);
+    const read = reimportFromEmbeddedArchive(type, url, (encoded) => readGdtfFile(decodeFile(encoded)));
     await expect(read).rejects.toThrow('The embedded GDTF archive is invalid.');
   }
 });

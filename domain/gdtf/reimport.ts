@@ -1,7 +1,6 @@
-import { dataUrlToBytes } from '../core/bytes';
 import { mapUnchanged } from '../core/identity';
 import type { Attribute, ChannelFunction, ChannelSet, Personality } from '../fixtures/records';
-import type { NamedFile } from './archive';
+import type { EncodedFile } from './archive';
 import { buildCellLayout } from './cell-layout';
 import { createPersonalitiesFromGdtf, gdtfImporterVersion } from './fixture-types';
 import type { ParsedGdtfFixture } from './records';
@@ -121,18 +120,11 @@ function refreshSets(sets: ChannelSet[] | undefined, freshSets: readonly Channel
 export async function reimportFromEmbeddedArchive(
   personality: Personality,
   archiveDataUrl: string,
-  readFile: (file: NamedFile) => Promise<ParsedGdtfFixture>,
+  readFile: (file: EncodedFile) => Promise<ParsedGdtfFixture>,
 ): Promise<Personality> {
+  const start = archiveDataUrl.indexOf(',');
+  if (!archiveDataUrl.slice(0, start + 1).endsWith(';base64,'))
+    throw new Error('The embedded GDTF archive is invalid.');
   const name = personality.sourceFile || `${personality.model}.gdtf`;
-  const { buffer } = embeddedBytes(archiveDataUrl);
-  return reimportGdtfMode(personality, await readFile({ name, arrayBuffer: async () => buffer }));
-}
-
-function embeddedBytes(dataUrl: string): Uint8Array<ArrayBuffer> {
-  try {
-    if (/^[^,]*;base64,/.test(dataUrl)) return dataUrlToBytes(dataUrl);
-  } catch {
-    // Refused below, as any other text that holds no file.
-  }
-  throw new Error('The embedded GDTF archive is invalid.');
+  return reimportGdtfMode(personality, await readFile({ name, base64: archiveDataUrl.slice(start + 1) }));
 }

@@ -390,6 +390,16 @@ describe('the fixture library', () => {
     await store.saveFixtureLibrary(encode([type('c')]));
     expect(JSON.parse(await readFile(backup(), 'utf8'))).toMatchObject([{ id: 'a' }]);
     await writeFile(library(), '{}');
+    await rm(backup());
     await expect(store.saveFixtureLibrary(encode([]))).rejects.toThrow('The fixture library is not a JSON array');
+  });
+
+  it('holds the library of the window, with the pictures that only the file still has', async () => {
+    const spot = { ...type('spot'), attributes: [], thumbnailFileName: 'spot.png' };
+    await store.saveFixtureLibrary(encode([{ ...spot, thumbnailUrl: 'data:,spot' }, type('gone')]));
+    await store.saveFixtureLibrary(encode([{ ...spot, model: 'Spot 2' }]));
+    const [kept, ...others] = decode((await store.loadFixtureLibrary()).personalities);
+    expect(kept).toMatchObject({ model: 'Spot 2', thumbnailUrl: 'data:,spot' });
+    expect(others).toEqual([]);
   });
 });

@@ -1,5 +1,8 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { isRecord } from '../../domain/core/maps';
+import { hydratePersonalityMedia } from '../../domain/fixtures/media';
+import type { Personality } from '../../domain/fixtures/records';
+import { repairPersonality } from '../../domain/fixtures/repair';
 import { isMissing, replaceFile } from '../files';
 import { parseJson } from './show-record';
 
@@ -10,16 +13,25 @@ export interface LoadedFixtureLibrary {
   warning?: string;
 }
 
+/** The library that can be read now is kept as a backup, and gives its pictures and models to types that lack them. */
 export async function saveFixtureLibraryFile(path: string, personalities: unknown[]): Promise<void> {
+  const { personalities: stored } = await loadFixtureLibraryFile(path);
   try {
-    const present = await readFile(path);
-    parsedArray(present);
-    await replaceFile(backupPath(path), present);
+    await replaceFile(backupPath(path), await readFile(path));
   } catch (error) {
-    // The backup keeps the last library that could be read.
-    if (!isMissing(error) && !(error instanceof SyntaxError)) throw error;
+    if (!isMissing(error)) throw error;
   }
-  await replaceFixtureLibrary(path, personalities);
+  await replaceFixtureLibrary(path, withStoredMedia(personalities, stored));
+}
+
+const isFixtureType = (entry: unknown): entry is Personality => isRecord(entry) && Array.isArray(entry.attributes);
+
+function withStoredMedia(personalities: unknown[], stored: unknown[]): unknown[] {
+  const known = new Map(stored.filter(isFixtureType).map((type) => [type.id, type]));
+  return personalities.map((type) => {
+    const fuller = isFixtureType(type) ? known.get(type.id) : undefined;
+    return fuller ? hydratePersonalityMedia(type as Personality, repairPersonality(fuller)) : type;
+  });
 }
 
 export async function loadFixtureLibraryFile(path: string): Promise<LoadedFixtureLibrary> {

@@ -6,7 +6,7 @@ import { explain, FileQueue } from '../files';
 import { savePrivateConfig } from '../settings/json-config';
 import type { ServiceSettings } from '../settings/service-settings';
 import type { SecureStorage } from '../shell/types';
-import { type GdtfShareClient, LOGIN_FIRST, refuse } from './gdtf-share';
+import { type GdtfShareClient, LOGIN_FIRST, NO_ADDRESS, refuse } from './gdtf-share';
 
 export interface GdtfShareRequestOptions {
   client: GdtfShareClient;
@@ -82,7 +82,8 @@ export function gdtfShareRequests({ client, stored, userData, secureStorage }: G
 
   return {
     gdtfShareStatus: async () => {
-      const error = await ensureGdtfShareLogin().then(() => undefined, explain);
+      // Before anybody types a password for nothing.
+      const error = client.hasAddress ? await ensureGdtfShareLogin().then(() => undefined, explain) : NO_ADDRESS;
       const status = client.status();
       return { ...status, username: status.username || config.username, credentialsSaved: isSaved(), error };
     },

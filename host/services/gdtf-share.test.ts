@@ -1,7 +1,4 @@
-import { once } from 'node:events';
 import { mkdir, mkdtemp, readFile, rm, stat } from 'node:fs/promises';
-import http from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -10,67 +7,16 @@ import { FakeDesktop } from '../shell/fake-desktop';
 import { startTestHost } from '../testing';
 import { createGdtfShareClient, inferFileName, normalizeRevision } from './gdtf-share';
 import { type HttpClient, safeFetch } from './safe-fetch';
+import { json, LIST, type Serve, TestShare, USER } from './test-share';
 
-// A library on this computer, with one user and 10,000 revisions.
-
-type Serve = (request: http.IncomingMessage, response: http.ServerResponse) => void;
-
-const USER = { user: 'lamp', password: 'pässword "1"' };
 const FILE = Buffer.from([0x50, 0x4b, 3, 4, 0, 0xff]);
-const LIST = Array.from({ length: 10_000 }, (_, index) => ({
-  rid: index + 1,
-  fixture: `Spot ${index}`,
-  manufacturer: 'Big Lamp Co',
-  uuid: `uuid-${index}`,
-  modes: [{ name: 'Mode 1', dmxfootprint: 16 }],
-}));
 
-let server: http.Server;
-let address: string;
-let visits: string[];
-let sessions: Set<string>;
-/** Answers in place of the library. */
-let serve: Serve | undefined;
-
-const json =
-  (body: unknown, status = 200, headers: http.OutgoingHttpHeaders = {}): Serve =>
-  (_, response) =>
-    response
-      .writeHead(status, { 'Content-Type': 'application/json; charset=utf-8', ...headers })
-      .end(typeof body === 'string' ? body : JSON.stringify(body));
-
-async function answer(request: http.IncomingMessage, response: http.ServerResponse) {
-  let text = '';
-  for await (const piece of request) text += piece;
-  visits.push(`${request.method} ${request.url}`);
-  if (serve) return serve(request, response);
-  if (request.url === '/api/login.php') {
-    if (text !== JSON.stringify(USER)) return json({ result: false, error: 'Wrong password' }, 401)(request, response);
-    const session = `session=${sessions.size + 1}`;
-    sessions.add(session);
-    // One header for two cookies, as some proxies write it.
-    const cookies = `${session}; Expires=Wed, 21 Oct 2099 07:28:00 GMT; Path=/, place=a=b; HttpOnly`;
-    return json({ result: true, notice: 'Welcome.' }, 200, { 'Set-Cookie': cookies })(request, response);
-  }
-  const [session = '', place] = (request.headers.cookie ?? '').split('; ');
-  if (!sessions.has(session) || place !== 'place=a=b') {
-    return json({ result: false, error: 'Your session has ended' }, 401)(request, response);
-  }
-  if (request.url === '/api/getList.php') {
-    return json({ result: true, timestamp: 7, list: [{ fixture: 'Without an id' }, ...LIST] })(request, response);
-  }
-  response.writeHead(200, { 'Content-Type': 'application/octet-stream' }).end(FILE);
-}
+let share: TestShare;
 
 beforeEach(async () => {
-  visits = [];
-  sessions = new Set();
-  serve = undefined;
-  server = http.createServer(answer);
-  await once(server.listen(0, '127.0.0.1'), 'listening');
-  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/api/`;
+  share = await new TestShare(FILE).start();
 });
-afterEach(() => void server.close().closeAllConnections());
+afterEach(() => share.close());
 
 describe('in the host', () => {
   let userData: string;
@@ -78,7 +24,7 @@ describe('in the host', () => {
 
   beforeEach(async () => {
     userData = await mkdtemp(join(tmpdir(), 'kestrane-share-'));
-    vi.stubEnv('KESTRANE_GDTF_SHARE_URL', address);
+    vi.stubEnv('KESTRANE_GDTF_SHARE_URL', share.address);
     desktop = new FakeDesktop();
   });
   afterEach(async () => {
@@ -114,7 +60,7 @@ describe('in the host', () => {
     expect(await ask('gdtfShareStatus')).toEqual(nobody);
     const first = { ok: false, status: 401, error: 'Login to GDTF Share first.' };
     expect(await ask('listGdtfShareFixtures')).toEqual(first);
-    expect(visits).toEqual([]);
+    expect(share.visits).toEqual([]);
 
     const answers = [await ask('loginGdtfShare', login)];
     expect(answers[0]).toEqual({
@@ -137,17 +83,17 @@ describe('in the host', () => {
       dataBase64: FILE.toString('base64'),
       revision: list[41],
     });
-    expect(visits.at(-1)).toBe('GET /api/downloadFile.php?rid=42');
+    expect(share.visits.at(-1)).toBe('GET /api/downloadFile.php?rid=42');
 
     // Started again, it logs in by itself: once, however much is asked at the same time.
     ask = await start();
-    visits = [];
+    share.visits = [];
     answers.push(
       ...(await Promise.all([ask('listGdtfShareFixtures'), ask('gdtfShareStatus'), ask('listGdtfShareFixtures')])),
     );
     expect(answers.map(({ ok }) => ok)).toEqual([true, true, true, true]);
     expect(answers[2]).toMatchObject({ loggedIn: true, username: 'lamp', credentialsSaved: true });
-    expect(visits.filter((visit) => visit === 'POST /api/login.php')).toHaveLength(1);
+    expect(share.visits.filter((visit) => visit === 'POST /api/login.php')).toHaveLength(1);
 
     const file = await readFile(join(userData, 'gdtf-share.json'), 'utf8');
     expect((await stat(join(userData, 'gdtf-share.json'))).mode & 0o777).toBe(0o600);
@@ -172,7 +118,14 @@ describe('in the host', () => {
       await ask('logoutGdtfShare'),
     ];
     expect(answers).toEqual(Array(5).fill({ ok: false, error: 'Invalid Kestrane window' }));
-    expect(visits).toEqual([]);
+    expect(share.visits).toEqual([]);
+  });
+
+  it('tells at once when this build has no library', async () => {
+    vi.stubEnv('KESTRANE_GDTF_SHARE_URL', '');
+    const ask = await start();
+    const error = 'This build of Kestrane has no address for GDTF Share.';
+    expect(await ask('gdtfShareStatus')).toMatchObject({ ok: true, loggedIn: false, error });
   });
 
   it('says why a login is not kept, or can not be used', async () => {
@@ -207,7 +160,7 @@ describe('in the host', () => {
       error: expect.stringContaining('gdtf-share.json'),
     });
     expect(await ask('gdtfShareStatus')).toMatchObject({ loggedIn: false, credentialsSaved: false });
-    server.close().closeAllConnections();
+    share.close();
     expect(await ask('loginGdtfShare', login)).toEqual({
       ok: false,
       error: 'GDTF Share could not be reached (ECONNREFUSED).',
@@ -217,11 +170,11 @@ describe('in the host', () => {
   it('stays logged out when the logout comes during a slow login', async () => {
     const ask = await start();
     let finish = () => {};
-    serve = (_, response) => {
+    share.serve = (_, response) => {
       finish = () => json({ result: true }, 200, { 'Set-Cookie': 'session=1' })(_, response);
     };
     const slow = ask('loginGdtfShare', login);
-    await vi.waitFor(() => expect(visits).toHaveLength(1));
+    await vi.waitFor(() => expect(share.visits).toHaveLength(1));
     const logout = ask('logoutGdtfShare');
     finish();
     expect([await slow, await logout]).toMatchObject([{ ok: true }, { ok: true }]);
@@ -231,7 +184,7 @@ describe('in the host', () => {
 });
 
 describe('an answer', () => {
-  const client = (fetch?: HttpClient) => createGdtfShareClient({ baseAddress: address, fetch });
+  const client = (fetch?: HttpClient) => createGdtfShareClient({ baseAddress: share.address, fetch });
   const listFailed = 'Could not load the GDTF Share fixture list.';
   const downloadFailed = 'Could not download the selected GDTF revision.';
 
@@ -253,7 +206,7 @@ describe('an answer', () => {
   ])('to %s that %s is told as an error', async (operation, _, broken, expected) => {
     const library = client();
     await library.login(USER.user, USER.password);
-    serve = broken;
+    share.serve = broken;
     const result = operation === 'login' ? library.login('a', 'b') : library[operation](1);
     expect(await result).toEqual({ ok: false, ...expected });
     // Only a refused login ends the one before it.
@@ -265,14 +218,14 @@ describe('an answer', () => {
 
   it('that does not come is given up', async () => {
     const library = client((place, options) => safeFetch(place, { ...options, timeLimit: 100 }));
-    serve = () => {};
+    share.serve = () => {};
     await expect(library.login('a', 'b')).rejects.toThrow('The server took too long to answer.');
   });
 
   it('from a session that has ended is told until the next login', async () => {
     const library = client();
     await library.login(USER.user, USER.password);
-    sessions.clear();
+    share.sessions.clear();
     const ended = { ok: false, status: 401, error: 'Your session has ended' };
     expect([await library.getList(), await library.downloadFile(1)]).toEqual([ended, ended]);
     library.logout();
@@ -283,7 +236,7 @@ describe('an answer', () => {
   it('that comes after the logout changes nothing', async () => {
     const library = client();
     await library.login(USER.user, USER.password);
-    serve = json({ result: true, list: LIST }, 200, { 'Set-Cookie': 'session=9' });
+    share.serve = json({ result: true, list: LIST }, 200, { 'Set-Cookie': 'session=9' });
     const list = library.getList();
     library.logout();
     expect((await list).ok).toBe(true);
@@ -291,9 +244,9 @@ describe('an answer', () => {
   });
 
   it('that leads elsewhere never gets the password', async () => {
-    serve = (_, response) => response.writeHead(307, { location: '/elsewhere' }).end();
+    share.serve = (_, response) => response.writeHead(307, { location: '/elsewhere' }).end();
     await expect(client().login(USER.user, USER.password)).rejects.toThrow('redirects are not allowed');
-    expect(visits).toEqual(['POST /api/login.php']);
+    expect(share.visits).toEqual(['POST /api/login.php']);
   });
 
   it('is not needed to refuse what can not be asked', async () => {
@@ -307,7 +260,7 @@ describe('an answer', () => {
       });
     }
     expect(await library.downloadFile(1)).toMatchObject({ status: 401 });
-    expect(visits).toEqual([]);
+    expect(share.visits).toEqual([]);
     await expect(createGdtfShareClient({ baseAddress: '' }).login('a', 'b')).rejects.toThrow('has no address');
   });
 });

@@ -8,6 +8,7 @@ import { type FetchOptions, type HttpClient, safeFetch } from './safe-fetch';
 // GDTF Share, the online library of fixture files: it lists them and hands them out to whoever has logged in.
 
 export const LOGIN_FIRST = 'Login to GDTF Share first.';
+export const NO_ADDRESS = 'This build of Kestrane has no address for GDTF Share.';
 
 const LOGIN_LIMIT = 30_000;
 
@@ -34,7 +35,7 @@ export function createGdtfShareClient({ baseAddress, fetch = safeFetch }: GdtfSh
   let session = newSession();
 
   async function ask(path: string, options: FetchOptions) {
-    if (!baseAddress) throw new Error('This build of Kestrane has no address for GDTF Share.');
+    if (!baseAddress) throw new Error(NO_ADDRESS);
     const { cookies } = session;
     const response = await fetch(`${baseAddress.replace(/\/+$/, '')}${path}`, options).catch((error) => {
       const code = errorCode(error);
@@ -53,6 +54,8 @@ export function createGdtfShareClient({ baseAddress, fetch = safeFetch }: GdtfSh
   });
 
   return {
+    hasAddress: baseAddress !== '',
+
     async login(user: unknown, password: unknown) {
       const username = trimmedText(user);
       if (!username || !hasText(password)) return refuse(400, 'Enter a GDTF Share username and password.');

@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { constants, setPriority } from 'node:os';
 import path from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { asObject } from '../../domain/core/read';
 import { Cdp, type Session } from './cdp';
 import { findBrowser } from './find-browser.mjs';
 
@@ -69,6 +70,22 @@ export class Browser {
   }
 }
 
+/**
+ * The host keeps logins in the keyring. The browser would offer to save them too, over the lamps that somebody plays, and
+ * has no safe place for them on every computer. There is no flag for that.
+ */
+function switchOffPasswordStore(profile: string): void {
+  const file = path.join(profile, 'Default', 'Preferences');
+  try {
+    const preferences = existsSync(file) ? asObject(JSON.parse(readFileSync(file, 'utf8'))) : {};
+    if (preferences.credentials_enable_service === false) return;
+    mkdirSync(path.dirname(file), { recursive: true });
+    writeFileSync(file, JSON.stringify({ ...preferences, credentials_enable_service: false }));
+  } catch (error) {
+    console.warn('The browser may offer to save passwords:', error);
+  }
+}
+
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const program = findBrowser();
   if (!program) throw new Error('Kestrane needs Chromium, Chrome or Edge, and found none on this computer');
@@ -76,6 +93,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   for (const file of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
     rmSync(path.join(options.profile, file), { force: true });
   }
+  switchOffPasswordStore(options.profile);
   const flags = [
     ...FLAGS,
     `--user-data-dir=${options.profile}`,

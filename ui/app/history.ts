@@ -1,3 +1,4 @@
+import { withFields } from '../../domain/core/identity';
 import { createId } from '../../domain/core/ids';
 import { isOverlapDirection } from '../../domain/core/order';
 import type { RuntimeLevels } from '../../domain/playback/records';
@@ -145,9 +146,12 @@ export function applyAppSnapshot(app: App, snapshot: AppSnapshot): void {
     savedLayouts: snapshot.savedLayouts,
     activeSavedLayoutId: snapshot.activeSavedLayoutId,
   });
+  // A macro of a lamp that ran at that moment is over by now, and nobody would ever end it again.
+  const { fixtureMacroDmx } = app.programmer.getState().live;
+  const programmer = withFields(snapshot.programmer, { fixtureMacroDmx });
   app.programmer.setState({
-    programmer: snapshot.programmer,
-    live: snapshot.programmer,
+    programmer,
+    live: programmer,
     fadeActive: app.fades.programmer !== null,
     activeBank: snapshot.activeBank,
   });

@@ -14,6 +14,9 @@ import { followWindowChrome } from '../app/window-chrome';
 import { restoreWindowCount } from '../app/window-count';
 import { serveActions } from '../commands/actions/relay';
 import { startControllers } from '../commands/control/start';
+import { followMissingTypes } from '../commands/fixture-types/missing-types';
+import { refreshOlderImports } from '../commands/fixture-types/older-imports';
+import { endAbandonedFixtureMacros } from '../commands/macros/fixture-macros';
 import { followShowIdentity } from '../commands/playback/release';
 import { startWatchers } from '../commands/watchers/watchers';
 
@@ -39,6 +42,9 @@ const steps: Step[] = [
   loadLibraryOnce,
   keepFixtureLibrary,
   adoptImportedTypes,
+  followMissingTypes,
+  refreshOlderImports,
+  endAbandonedFixtureMacros,
   followActiveView,
   autosave,
   serveActions,

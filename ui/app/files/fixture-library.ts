@@ -1,9 +1,11 @@
+import { isSameData } from '../../../domain/core/identity';
 import { messageOf } from '../../../domain/core/text';
-import { libraryForFile, mergeFixtureLibraries } from '../../../domain/fixtures/library-merge';
+import { mergeFixtureLibraries, withBuiltInTypes } from '../../../domain/fixtures/library-merge';
 import { libraryPersonalityStore } from '../../../domain/fixtures/media';
 import type { Personality } from '../../../domain/fixtures/records';
 import { findLibraryPersonalitiesForShow, resolveShowPersonalities } from '../../../domain/fixtures/references';
 import type { Show } from '../../../domain/show/records';
+import { byId } from '../../../domain/show/show-index';
 import type { App } from '../app';
 import { withoutDeletedTypes, writeFixtureLibraryCache } from '../storage/fixture-library-cache';
 import { watch } from '../store';
@@ -52,20 +54,17 @@ let lastWrite: Promise<unknown> = Promise.resolve();
 
 /** Fails with a sentence. The writes of a window follow each other. */
 export function persistFixtureLibrary(app: App, library: readonly Personality[]): Promise<void> {
-  const { bridge } = app;
-  if (!bridge) {
-    const cacheError = writeFixtureLibraryCache(app.storage, library);
-    if (cacheError !== undefined) {
-      console.warn('Could not cache reduced app fixture library locally:', cacheError);
-    }
-    return Promise.resolve();
-  }
+  const types = withBuiltInTypes(library);
   const write = lastWrite.then(async () => {
-    // Types that this window has without their pictures and models get them back from the file. The page's own copy is
-    // written meanwhile, when the key that was pressed has come up again.
-    const stored = await bridge.loadFixtureLibrary().finally(() => void writeFixtureLibraryCache(app.storage, library));
-    if (!stored.ok) throw new Error(stored.error || 'Could not read the existing fixture library');
-    const saved = await app.showWriter.saveLibrary(libraryForFile(library, stored.personalities));
+    const cacheError = await app.clock.inSlices(writeFixtureLibraryCache(app.storage, types));
+    if (!app.bridge) {
+      if (cacheError !== undefined) {
+        console.warn('Could not cache reduced app fixture library locally:', cacheError);
+      }
+      return;
+    }
+    // Types that this window has without their pictures and models get them back from the file: the host sees to that.
+    const saved = await app.showWriter.saveLibrary(types);
     if (!saved.ok) throw new Error(saved.error || 'Could not write the fixture library');
   });
   lastWrite = write.catch(() => {});
@@ -83,14 +82,25 @@ export function installPackagedFixtureTypes(app: App, show: Partial<Show>): numb
   return carried.length;
 }
 
-/** A type that was imported in another window is in the show, and its library is only that window's. */
+/**
+ * A type that was imported or changed in another window is in the show, and its library is only that window's. With the
+ * former one of its own, this window's next edit would give it back to the lamps.
+ */
 export function adoptImportedTypes(app: App): () => void {
   return watch(
     app.show,
     ({ show }) => show.personalities,
     (personalities) => {
       const { show, lastChange, fixtureLibrary } = app.show.getState();
-      if (lastChange !== 'received' || !isPrimary(app) || !app.window.getState().fixtureLibraryLoaded) return;
+      const isFromElsewhere = lastChange === 'received' || lastChange === 'runtime';
+      if (!isFromElsewhere || !app.window.getState().fixtureLibraryLoaded) return;
+      const own = byId(fixtureLibrary);
+      const changed = personalities.filter((type) => {
+        const former = own.get(type.id);
+        return former && !isSameData(former, type);
+      });
+      if (changed.length > 0) app.show.setState({ fixtureLibrary: mergeFixtureLibraries(fixtureLibrary, changed) });
+      if (!isPrimary(app)) return;
       const known = new Set(findLibraryPersonalitiesForShow(show, fixtureLibrary).map(({ id }) => id));
       const missing = personalities.filter(({ id }) => !known.has(id));
       if (missing.length > 0) addToLibrary(app, withoutDeletedTypes(app.storage, missing));

@@ -1,21 +1,22 @@
+import type { EncodedFile } from '../../../domain/gdtf/archive';
 import { FixtureParts, type GdtfReaderReply } from '../../../domain/gdtf/reader-messages';
 import type { ParsedGdtfFixture } from '../../../domain/gdtf/records';
 import type { App } from '../app';
 
 /** The part of a worker that is used here. */
 export interface GdtfReaderWorker {
-  postMessage(file: File): void;
+  postMessage(file: File | EncodedFile): void;
   addEventListener(type: 'message', listener: (event: { data: GdtfReaderReply }) => void): void;
   addEventListener(type: 'error', listener: (event: { message?: string }) => void): void;
   terminate(): void;
 }
 
 /** Reads a fixture file away from the page. Fails with a sentence for the operator. */
-export async function readGdtf(app: App, file: File): Promise<ParsedGdtfFixture> {
+export async function readGdtf(app: App, file: File | EncodedFile): Promise<ParsedGdtfFixture> {
   const worker = app.startWorker?.('gdtf-reader');
   if (!worker) {
-    const { readGdtfFile } = await import('../../../domain/gdtf/archive');
-    return readGdtfFile(file);
+    const { decodeFile, readGdtfFile } = await import('../../../domain/gdtf/archive');
+    return readGdtfFile('base64' in file ? decodeFile(file) : file);
   }
   const parts = new FixtureParts();
   try {

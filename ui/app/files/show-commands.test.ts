@@ -254,6 +254,19 @@ it('saves to the library a type that was imported in another window', async () =
   await pass(clock, 200);
   expect(files.at(-1)?.map(({ id }) => id)).toContain('spot');
   expect(first.show.getState().fixtureLibrary.map(({ id }) => id)).toContain('spot');
+
+  // A newer one of the same is not taken back by what the other window does next.
+  const { fixtureLibrary, show } = first.show.getState();
+  const newer = { ...spot(), footprint: 30 };
+  first.show.setState({ fixtureLibrary: [...fixtureLibrary.filter(({ id }) => id !== 'spot'), newer] });
+  editShow(first, () => {});
+  await pass(clock, 100);
+  editShow(second, (draft) => {
+    draft.name = `${show.name} 2`;
+  });
+  await pass(clock, 100);
+  expect(first.show.getState().show).toMatchObject({ name: `${show.name} 2`, personalities: [{ footprint: 30 }] });
+
   // A show names its types only: they are found again by the library.
   const stored = serialiseShow(first.show.getState().show);
   expect(stored.personalities).toEqual([]);

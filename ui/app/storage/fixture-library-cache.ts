@@ -1,4 +1,5 @@
 import { isRecord } from '../../../domain/core/maps';
+import type { Steps } from '../../../domain/core/steps';
 import { builtInPersonalities } from '../../../domain/fixtures/built-in-types';
 import {
   clearDeletedPersonalityMarkers,
@@ -6,7 +7,7 @@ import {
   filterDeletedPersonalities,
   mergeDeletedPersonalityMarkers,
 } from '../../../domain/fixtures/library';
-import { mergeFixtureLibraries, reduceLibraryForCache } from '../../../domain/fixtures/library-merge';
+import { mergeFixtureLibraries, reduceForCache } from '../../../domain/fixtures/library-merge';
 import type { Personality } from '../../../domain/fixtures/records';
 import { parseStoredJson } from '../../../domain/layout/grids';
 import { type PageStorage, readText, writeText } from './page-storage';
@@ -35,10 +36,24 @@ function readCache(storage: PageStorage): Personality[] {
   }
 }
 
+/** No page's storage takes more characters. */
+const mostCharacters = 5_000_000;
+
 /** Answers why there is no copy, when the storage has no room for it. */
-export function writeFixtureLibraryCache(storage: PageStorage, library: readonly Personality[]): unknown {
-  const cache = JSON.stringify({ version: 2, personalities: reduceLibraryForCache(library) });
-  const error = writeText(storage, CACHE_KEY, cache);
+export function* writeFixtureLibraryCache(storage: PageStorage, library: readonly Personality[]): Steps<unknown> {
+  const entries: string[] = [];
+  let length = 0;
+  for (const personality of library) {
+    const entry = JSON.stringify(reduceForCache(personality));
+    length += entry.length;
+    if (length > mostCharacters) break;
+    entries.push(entry);
+    yield;
+  }
+  const error =
+    length > mostCharacters
+      ? new Error('The fixture library is too large for the page storage')
+      : writeText(storage, CACHE_KEY, `{"version":2,"personalities":[${entries}]}`);
   // An old copy would be taken for the present one.
   if (error !== undefined) writeText(storage, CACHE_KEY, null);
   return error;

@@ -1,25 +1,12 @@
 import { describe, expect, it } from 'vitest';
-import { writeZipArchive } from '../../../domain/core/zip';
+import { testGdtf } from '../../../domain/gdtf/test-file';
 import { createTestApp, type TestApp } from '../../app/testing';
 import { addFixtures } from '../patch/fixtures';
 import { pickFixtureType } from '../patch/patch-form';
 import { gdtfImport, importGdtfModes, loadGdtfFromDisk } from './import-gdtf';
 
-const channel = (attribute: string, offset: number) =>
-  `<DMXChannel Geometry="Head" Offset="${offset}"><LogicalChannel Attribute="${attribute}"><ChannelFunction/></LogicalChannel></DMXChannel>`;
-
-const gdtfFile = (...modes: (readonly [name: string, attributes: string])[]) => {
-  const description = `<FixtureType Manufacturer="Acme" Name="Spot" FixtureTypeID="1"><Geometries><Beam PowerConsumption="460"/></Geometries>${modes
-    .map(([name, attributes]) => {
-      const channels = attributes
-        .split(' ')
-        .filter(Boolean)
-        .map((attribute, index) => channel(attribute, index + 1));
-      return `<DMXMode ${name && `Name="${name}"`}>${channels.join('')}</DMXMode>`;
-    })
-    .join('')}</FixtureType>`;
-  return new File([writeZipArchive([{ name: 'description.xml', data: description }])], 'spot.gdtf');
-};
+const gdtfFile = (...modes: (readonly [name: string, attributes: string])[]) =>
+  new File([testGdtf({ modes })], 'spot.gdtf');
 
 async function importFile(app: TestApp, file: File): Promise<boolean> {
   await loadGdtfFromDisk(app, file);
@@ -70,7 +57,7 @@ describe('a fixture file', () => {
     const { fixtureLibrary } = app.show.getState();
     await loadGdtfFromDisk(app, file);
     gdtfImport(app).setState({ selectedModes });
-    expect(importGdtfModes(app)).toBe(false);
+    expect(await importGdtfModes(app)).toBe(false);
     expect(gdtfImport(app).getState().problem).toBe(problem);
     expect(app.show.getState().fixtureLibrary).toBe(fixtureLibrary);
   });

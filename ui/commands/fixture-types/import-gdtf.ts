@@ -1,5 +1,5 @@
 import { keepPersonalityIds } from '../../../domain/fixtures/library';
-import { createPersonalitiesFromGdtf } from '../../../domain/gdtf/fixture-types';
+import { convertGdtfModes } from '../../../domain/gdtf/fixture-types';
 import type { ParsedGdtfFixture } from '../../../domain/gdtf/records';
 import type { App } from '../../app/app';
 import { readGdtf } from '../../app/files/gdtf-reader';
@@ -13,15 +13,18 @@ export const loadGdtfFromDisk = (app: App, file: File) =>
   loadTypes(gdtfImport(app), file.name, () => readGdtf(app, file));
 
 /** Takes the chosen modes into the library. What stands in the way is said in the dialog. */
-export function importGdtfModes(app: App): boolean {
-  const { preview, selectedModes } = gdtfImport(app).getState();
+export async function importGdtfModes(app: App): Promise<boolean> {
+  const chosen = gdtfImport(app).getState();
+  const { preview, selectedModes } = chosen;
   if (!preview) return false;
   const refuse = (problem: string) => {
     gdtfImport(app).setState({ problem });
     return false;
   };
   const names = preview.modes.filter(({ id }) => selectedModes.includes(id)).map(({ name }) => name);
-  const converted = createPersonalitiesFromGdtf(preview, names, app.clock.date());
+  const converted = await app.clock.inSlices(convertGdtfModes(preview, names, app.clock.date()));
+  // It was closed meanwhile, or Save was pressed twice.
+  if (gdtfImport(app).getState() !== chosen) return false;
   if (converted.length === 0) return refuse('Select at least one DMX mode to import.');
   if (!preview.manufacturer.trim() || !preview.name.trim()) {
     return refuse('The GDTF file does not name its manufacturer and fixture.');

@@ -4,20 +4,26 @@ import { mergeFixtureLibraries } from '../../../domain/fixtures/library-merge';
 import { libraryPersonalityStore } from '../../../domain/fixtures/media';
 import type { Personality } from '../../../domain/fixtures/records';
 import { buildCellLayout } from '../../../domain/gdtf/cell-layout';
+import { keepEditorMark } from '../../../domain/gdtf/editor-document';
 import { refreshFixtureTypes } from '../../../domain/patch/refresh-types';
+import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 import { unmarkLibraryPersonalitiesDeleted } from '../../app/storage/fixture-library-cache';
 import { patchForm } from '../patch/patch-form';
 
-const canBeSaved = (personality: Personality) =>
+/** The library takes no type without a name, and none that does nothing. */
+export const canBeSaved = (personality: Personality) =>
   personality.manufacturer.trim() !== '' && personality.model.trim() !== '' && hasControllableAttributes(personality);
 
 /** Takes new and edited fixture types into the library. False, and nothing changed, when one of them can't be used. */
 export function savePersonalities(app: App, personalities: Personality[]): boolean {
   const [first] = personalities;
   if (!first || !personalities.every(canBeSaved)) return false;
-  const saved = shareFixtureTypeMedia(personalities).map((personality) => buildCellLayout(personality));
+  const stored = byId(app.show.getState().fixtureLibrary);
+  const saved = shareFixtureTypeMedia(personalities).map((personality) =>
+    buildCellLayout(keepEditorMark(personality, stored.get(personality.id))),
+  );
   unmarkLibraryPersonalitiesDeleted(app.storage, saved);
   app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: mergeFixtureLibraries(fixtureLibrary, saved) }));
 

@@ -2,6 +2,8 @@ import { type ComponentType, lazy, Suspense } from 'react';
 import type { App } from '../../app/app';
 import { useApp } from '../../app/context';
 import { type Store, useSlice } from '../../app/store';
+import { missingTypes } from '../../commands/fixture-types/missing-types';
+import { MissingTypesDialog } from './MissingTypesDialog';
 import {
   DeleteConfirmationDialog,
   GroupRecordTargetDialog,
@@ -31,6 +33,11 @@ const rows = {
   playbackMove: row(modes, (state) => state.playbackMove, PlaybackMoveDialog),
   newShow: row(dialogs, (state) => state.newShow, NewShowDialog),
   recovery: row(dialogs, (state) => state.recovery, RecoveryDialog),
+  missingTypes: row(
+    missingTypes,
+    ({ types, isDismissed }) => types.length > 0 && !isDismissed && types,
+    MissingTypesDialog,
+  ),
   question: row(dialogs, (state) => state.question, QuestionDialog),
 };
 

@@ -5,6 +5,7 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { addMacro } from '../../commands/macros/edit';
 import { classes, EmptyState, Key, type Tab, Tabs } from '../../shared';
+import { FixtureMacroPanel } from './FixtureMacroPanel';
 import { LocalApi } from './LocalApi';
 import { contentsOf } from './MacroButtonGrid';
 import { MacroEditor } from './MacroEditor';
@@ -36,6 +37,7 @@ export default function MacrosWorkspace() {
             </Key>
           </div>
         </div>
+        <FixtureMacroPanel />
         {macros.length === 0 ? (
           <EmptyState title="No macros" body="Create a macro, record actions, or ask AI to draft one." />
         ) : (

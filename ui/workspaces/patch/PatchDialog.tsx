@@ -9,6 +9,7 @@ import { EmptyState, ItemEditorDialog, Key } from '../../shared';
 import { DmxDetails } from './DmxDetails';
 import { ImportGdtfKey } from './library/ImportGdtfKey';
 import { ImportManualKey } from './library/ImportManualKey';
+import { ShareKey } from './library/ShareKey';
 import { ModePicker } from './ModePicker';
 import { PatchFields } from './PatchFields';
 
@@ -55,6 +56,7 @@ export function PatchDialog({ onClose, onBrowse }: PatchDialogProps) {
             </Key>
             <ImportManualKey onChoose={onClose} />
             <ImportGdtfKey onChoose={onClose} />
+            <ShareKey onChoose={onClose} />
           </>
         }
         onCancel={() => pickFixtureType(app)}

@@ -14,6 +14,8 @@ import { FixtureLibrary } from './library/FixtureLibrary';
 import { GdtfImport } from './library/GdtfImport';
 import { wholeLibrary } from './library/library-rows';
 import { ManualImport } from './library/ManualImport';
+import { ShareBrowser } from './library/ShareBrowser';
+import { UpdateProblem, UpdateShareKey } from './library/UpdateShareKey';
 import { PatchDialog } from './PatchDialog';
 import './patch.css';
 
@@ -58,6 +60,7 @@ function PatchWorkspace() {
                 Patch Fixture
               </Key>
             )}
+            {tab === 'library' && <UpdateShareKey />}
             {tab === 'library' && (
               <Key look="primary" icon={Plus} onClick={() => setAddingType(true)}>
                 Add Fixture Type
@@ -70,6 +73,7 @@ function PatchWorkspace() {
         <CurrentPatch onPatch={openPatchDialog} onOpen={openDialog} onShowRouting={() => setTab('routing')} />
       )}
       {tab === 'locations' && <Locations />}
+      {tab === 'library' && <UpdateProblem />}
       {tab === 'library' && (
         <FixtureLibrary
           view={library}
@@ -87,6 +91,7 @@ function PatchWorkspace() {
       {dialog && <FixtureDialogs dialog={dialog} onClose={() => openDialog(null)} />}
       <GdtfImport />
       <ManualImport />
+      <ShareBrowser />
     </div>
   );
 }

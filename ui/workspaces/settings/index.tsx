@@ -4,6 +4,7 @@ import type { WorkspaceParts } from '../workspace';
 import { About } from './About';
 import { InterfaceAccess } from './InterfaceAccess';
 import { Preferences } from './Preferences';
+import { ServiceLogins } from './ServiceLogins';
 import './settings.css';
 import { DisplayWindows } from './DisplayWindows';
 
@@ -12,6 +13,7 @@ export const workspace: WorkspaceParts = { component: SettingsWorkspace };
 /** The other sections come with the services that they are for. */
 const sections = [
   { id: 'interface', label: 'User Interface' },
+  { id: 'logins', label: '3rd Party Logins' },
   { id: 'about', label: 'About' },
 ] as const satisfies Tab<string>[];
 
@@ -24,9 +26,9 @@ function SettingsWorkspace() {
       <div className="tab-bar">
         <Tabs<SectionId> label="Settings sections" tabs={sections} active={section} onSelect={setSection} />
       </div>
-      {section === 'about' ? (
-        <About />
-      ) : (
+      {section === 'about' && <About />}
+      {section === 'logins' && <ServiceLogins />}
+      {section === 'interface' && (
         <div className="settings">
           <DisplayWindows />
           <Preferences />

@@ -1,6 +1,7 @@
 import { Dialog, EmptyState, Key } from '../../../shared';
 import { ImportGdtfKey } from './ImportGdtfKey';
 import { ImportManualKey } from './ImportManualKey';
+import { ShareKey } from './ShareKey';
 
 /** The ways in which a fixture type comes into the library. */
 export function AddTypeDialog({ onClose }: { onClose(): void }) {
@@ -18,6 +19,7 @@ export function AddTypeDialog({ onClose }: { onClose(): void }) {
       <div className="import-keys">
         <ImportManualKey onChoose={onClose} />
         <ImportGdtfKey onChoose={onClose} />
+        <ShareKey onChoose={onClose} />
       </div>
     </Dialog>
   );

@@ -1,5 +1,6 @@
 import { useApp } from '../../../app/context';
-import { gdtfImport, importGdtfModes } from '../../../commands/fixture-types/import-gdtf';
+import { gdtfImport } from '../../../commands/fixture-types/import-gdtf';
+import { importChosenModes } from '../../../commands/fixture-types/share-browser';
 import { FileImport } from './FileImport';
 import { GdtfImportDialog } from './GdtfImportDialog';
 import { ImportGdtfKey } from './ImportGdtfKey';
@@ -13,7 +14,7 @@ export function GdtfImport() {
       progress="Reading the fixture…"
       review={GdtfImportDialog}
       importKey={ImportGdtfKey}
-      onImport={() => importGdtfModes(app)}
+      onImport={() => importChosenModes(app)}
     />
   );
 }

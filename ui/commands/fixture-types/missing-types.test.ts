@@ -1,0 +1,130 @@
+import { expect, it, vi } from 'vitest';
+import { bytesToBase64, bytesToDataUrl } from '../../../domain/core/bytes';
+import type { PersonalityReference } from '../../../domain/fixtures/records';
+import { readGdtfFile } from '../../../domain/gdtf/archive';
+import { createPersonalitiesFromGdtf } from '../../../domain/gdtf/fixture-types';
+import { testGdtf } from '../../../domain/gdtf/test-file';
+import { testFixture } from '../../../domain/patch/test-records';
+import { createTestApp, fakeBridge, pass, settle, type TestApp } from '../../app/testing';
+import { loneWindow } from '../../app/window-context';
+import {
+  dismissMissingTypes,
+  fetchMissingTypes,
+  followMissingTypes,
+  missingTypes,
+  retryMissingTypes,
+} from './missing-types';
+import { refreshOlderImports } from './older-imports';
+
+const file = testGdtf({
+  modes: [
+    ['Basic', 'Dimmer Pan'],
+    ['Extended', 'Dimmer Pan Tilt'],
+  ],
+});
+
+const reference = (id: string, mode: string, sourceRevisionId?: string): PersonalityReference => ({
+  ...{ id, mode, manufacturer: 'Acme', model: 'Spot', sourceType: 'gdtf' },
+  ...(sourceRevisionId && { sourceRevisionId }),
+});
+
+/** As a show from another computer comes in. */
+function openShow(app: TestApp, id: string, references: PersonalityReference[]): void {
+  const { show } = app.show.getState();
+  const fixtures = references.map((type) => testFixture(`lamp-${type.id}`, { personalityId: type.id }));
+  app.show.setState({
+    show: { ...show, id, fixtures, personalities: [], personalityReferences: references },
+    lastChange: 'opened',
+  });
+}
+
+function createDesk() {
+  let isLoggedIn = false;
+  const downloads: number[] = [];
+  const app = createTestApp({
+    bridge: fakeBridge({
+      downloadGdtfShareRevision: async (rid) => {
+        downloads.push(rid);
+        if (!isLoggedIn) return { ok: false, error: 'Login to GDTF Share first.' };
+        const fields = { status: 200, rid, fileName: '', contentType: '', size: 1, revision: { rid } };
+        return { ok: true, ...fields, dataBase64: bytesToBase64(file) };
+      },
+    }),
+  });
+  app.window.setState({ context: loneWindow('window-1'), sharedStateReady: true, fixtureLibraryLoaded: true });
+  followMissingTypes(app);
+  const login = () => {
+    isLoggedIn = true;
+    return retryMissingTypes(app);
+  };
+  return { app, downloads, login, missing: () => missingTypes(app).getState() };
+}
+
+it('fetches the types that a show from elsewhere lacks, once somebody asks for them', async () => {
+  const { app, downloads, login, missing } = createDesk();
+  const problems = (...ids: string[]) => ids.map((id) => missing().problems.get(id));
+  openShow(app, 'tour', [
+    ...[reference('own', 'Basic'), reference('a', 'basic ', '7'), reference('b', 'Extended', '7')],
+    ...[reference('c', 'Gone', '7'), reference('d', 'Basic', 'abc')],
+  ]);
+  expect(missing().types.map(({ id }) => id)).toEqual(['own', 'a', 'b', 'c', 'd']);
+  await login();
+  expect(downloads).toEqual([]);
+
+  await fetchMissingTypes(app);
+  expect(downloads).toEqual([7]);
+  expect(missing()).toMatchObject({ isFetching: false, types: [{ id: 'own' }, { id: 'c' }, { id: 'd' }] });
+  expect(problems('own', 'c', 'd')).toEqual([
+    undefined,
+    'GDTF Share revision 7 no longer contains mode Gone',
+    'Invalid GDTF Share revision abc',
+  ]);
+  expect(app.status.store.getState().text).toContain('Fixture personality Acme Spot (Basic) is not in the local');
+  const { personalities } = app.show.getState().show;
+  expect(personalities.map(({ id, footprint, sourceRevisionId }) => [id, footprint, sourceRevisionId])).toEqual([
+    ['a', 2, '7'],
+    ['b', 3, '7'],
+  ]);
+});
+
+it('tries again after a login, and drops what belongs to a show that was closed', async () => {
+  const { app, downloads, login, missing } = createDesk();
+  openShow(app, 'tour', [reference('a', 'Basic', '7')]);
+  await fetchMissingTypes(app);
+  expect(missing().problems.get('a')).toBe('Login to GDTF Share first.');
+  dismissMissingTypes(app);
+  const retried = login();
+  openShow(app, 'other', [reference('b', 'Basic', '9')]);
+  await retried;
+  expect(downloads).toEqual([7, 7]);
+  expect(missing()).toMatchObject({ types: [{ id: 'b' }], isDismissed: false, isFetching: false });
+  expect(app.show.getState().fixtureLibrary.some(({ sourceType }) => sourceType === 'gdtf')).toBe(false);
+});
+
+it('reads older imports again from their files, and keeps what was changed by hand', async () => {
+  const { app } = createDesk();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const fixture = await readGdtfFile({ name: 'spot.gdtf', arrayBuffer: async () => file.buffer });
+  const old = createPersonalitiesFromGdtf(fixture, ['Basic', 'Extended']).map((type) => ({
+    ...type,
+    attributes: type.attributes.map((attribute) => ({ ...attribute, name: 'Mine' })),
+    importReport: { importerVersion: '12' },
+    metadata: { gdtfArchiveDataUrl: bytesToDataUrl(file, 'application/zip') },
+  }));
+  const [basic, broken] = old;
+  if (!basic || !broken) throw new Error('no types');
+  broken.mode = 'Gone';
+  refreshOlderImports(app);
+  openShow(app, 'tour', [reference(broken.id, 'Gone'), reference(basic.id, 'Basic')]);
+  app.show.setState(({ show }) => ({ show: { ...show, personalities: [broken, basic] } }));
+  for (let turn = 0; turn < 40; turn += 1) {
+    await pass(app.clock, 10);
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+  await settle();
+  const [kept, refreshed] = app.show.getState().show.personalities;
+  expect(kept?.importReport?.importerVersion).toBe('12');
+  expect(refreshed).toMatchObject({ importReport: { importerVersion: '17' }, attributes: [{ name: 'Mine' }, {}] });
+  expect(refreshed?.metadata?.gdtfGeometries).toMatchObject([{ name: 'Head' }]);
+  vi.restoreAllMocks();
+});
