@@ -71,6 +71,8 @@ function fileOf(id: string, modules: Modules): string | null {
 export default defineConfig({
   root: 'ui',
   plugins: [react(), applicationIcon, workspacesBeside],
+  // Its loaders ask for the other half of the library, which would come along a second time.
+  resolve: { alias: [{ find: /^three$/, replacement: 'three/webgpu' }] },
   worker: {
     format: 'es',
     rolldownOptions: {

@@ -43,6 +43,9 @@ export function createDistanceField(triangles: Float32Array, box: FieldBox): Dis
 /** Of a square in cells. */
 const far = 1e6;
 
+/** So many take seconds. What would take longer throws no shadow. */
+const mostSamples = 5e8;
+
 /** Sets each cell that a triangle passes to 0. Answers with the highest row of cells, or -1. */
 function markSolids(squares: Float32Array, triangles: Float32Array, { min, size, cell }: FieldBox): number {
   const [nx, ny, nz] = size;
@@ -52,6 +55,7 @@ function markSolids(squares: Float32Array, triangles: Float32Array, { min, size,
     ((triangles[index + 2] ?? 0) - min.z) / cell,
   ];
   let top = -1;
+  let samples = 0;
   for (let start = 0; start + 8 < triangles.length; start += 9) {
     const [ax = 0, ay = 0, az = 0] = corner(start);
     const [bx = 0, by = 0, bz = 0] = corner(start + 3);
@@ -64,6 +68,8 @@ function markSolids(squares: Float32Array, triangles: Float32Array, { min, size,
     // NaN and what is larger than any stage marks nothing.
     if (!(longest < 4000)) continue;
     const steps = Math.max(1, Math.ceil(longest / 0.7));
+    samples += steps * steps;
+    if (samples > mostSamples) break;
     for (let u = 0; u <= steps; u++) {
       for (let v = 0; v <= steps - u; v++) {
         const [p, q] = [u / steps, v / steps];

@@ -67,7 +67,7 @@ export const workspaces: Readonly<Record<PanelKind, Workspace>> = {
       'Program layered pixel effects. Record the live result from a Pixel Map palette panel or directly to a playback.',
     load: () => import('./pixel-mapper'),
   },
-  visualiser: { icon: Image, whileLocked: true },
+  visualiser: { icon: Image, whileLocked: true, load: () => import('./visualiser') },
   macros: {
     icon: Sparkles,
     subtitle: 'Record actions, build logic, write sandboxed JavaScript, or describe a macro to AI.',

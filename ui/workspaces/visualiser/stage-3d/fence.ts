@@ -13,7 +13,11 @@ export class Fence {
   private sync?: WebGLSync | null;
   private isWaiting = false;
 
-  constructor(private readonly renderer: WebGPURenderer) {}
+  /** `lost` is called when the card will never be done. */
+  constructor(
+    private readonly renderer: WebGPURenderer,
+    private readonly lost: () => void,
+  ) {}
 
   set(): void {
     const { device } = this.renderer.backend as { device?: Device };
@@ -23,10 +27,9 @@ export class Fence {
       context.flush();
     } else if (device) {
       this.isWaiting = true;
-      const end = () => {
+      device.queue.onSubmittedWorkDone().then(() => {
         this.isWaiting = false;
-      };
-      device.queue.onSubmittedWorkDone().then(end, end);
+      }, this.lost);
     }
   }
 

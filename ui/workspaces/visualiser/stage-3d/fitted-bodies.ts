@@ -1,4 +1,4 @@
-import { Matrix4 } from 'three/webgpu';
+import { Box3, Matrix4, Vector3 } from 'three/webgpu';
 import type { GdtfFixtureModel } from '../../../../domain/visualiser/gdtf-models';
 import type { BodyShape } from './bodies';
 import { createGdtfBody } from './gdtf-body';
@@ -70,7 +70,9 @@ export class FittedBodies {
       body === 'mover' ? width : body === 'profile' ? Math.min(height, depth) : depth,
     ] as const;
     const lens = new Matrix4().setPosition(0, plainBodies[body].lens * size[1], 0);
-    const fitted = { shape: this.plainShape(body), size, lens, lenses: [] };
+    const [x, z] = [size[0] / 2, size[2] / 2];
+    const bounds = new Box3(new Vector3(-x, -size[1], -z), new Vector3(x, 0, z));
+    const fitted = { shape: this.plainShape(body), size, bounds, lens, lenses: [] };
     this.sized.set(key, fitted);
     return fitted;
   }

@@ -1,4 +1,4 @@
-import { type BufferGeometry, CylinderGeometry, Matrix4, SphereGeometry, Vector3 } from 'three/webgpu';
+import { Box3, type BufferGeometry, CylinderGeometry, Matrix4, SphereGeometry, Vector3 } from 'three/webgpu';
 import type { GdtfFixtureModel, GdtfModelBody, GdtfModelPart } from '../../../../domain/visualiser/gdtf-models';
 import { fromMillimetres, partsOfModel, readModel } from './models';
 import type { FittedBody } from './rig';
@@ -19,6 +19,7 @@ interface Found {
   place: Matrix4;
   /** What it turns with. */
   joint: 'base' | 'yoke' | 'head';
+  /** Its own, and those of the parts that stand for it. */
   names: readonly string[];
 }
 
@@ -43,10 +44,13 @@ export async function createGdtfBody(model: GdtfFixtureModel, options: GdtfBodyO
     const body = isBeam(part) ? undefined : bodies.get(nameOf(part.model));
     if (body && !shapes.has(body)) shapes.set(body, await shapeOfBody(body));
   }
+  const bounds = new Box3();
   const solids = found.flatMap(({ part, place, joint, names }) => {
     const body = bodies.get(nameOf(part.model));
     const shape = body && shapes.get(body);
     if (!shape || isBeam(part)) return [];
+    shape.computeBoundingBox();
+    if (shape.boundingBox) bounds.union(shape.boundingBox.clone().applyMatrix4(place));
     const isMarked = options.selection !== undefined && isChosen(options.selection, names, body);
     const own = shape.clone().applyMatrix4(frames[joint].clone().multiply(place));
     return [partOfBody(own, joint, 1, isMarked)];
@@ -68,6 +72,7 @@ export async function createGdtfBody(model: GdtfFixtureModel, options: GdtfBodyO
       head: yoke.clone().invert().multiply(tilt),
     },
     size: [1, 1, 1],
+    bounds,
     lens: middleOf(lenses),
     lenses,
   };
@@ -91,7 +96,7 @@ function placeParts({ parts, rootGeometry, panGeometry, tiltGeometry }: GdtfFixt
   parts.forEach(index);
   const found: Found[] = [];
   const path = new Set<GdtfModelPart>();
-  const visit = (part: GdtfModelPart, parent: Matrix4, above: Found['joint'], names: readonly string[]) => {
+  const visit = (part: GdtfModelPart, parent: Matrix4, above: Found['joint'], standIns: readonly string[]) => {
     if (path.has(part) || path.size > deepest || found.length >= mostParts) return;
     path.add(part);
     const name = nameOf(part.name);
@@ -99,11 +104,11 @@ function placeParts({ parts, rootGeometry, panGeometry, tiltGeometry }: GdtfFixt
     if (panGeometry && name === nameOf(panGeometry)) joint = 'yoke';
     if (tiltGeometry && name === nameOf(tiltGeometry)) joint = 'head';
     const place = parent.clone().multiply(upright).multiply(new Matrix4().fromArray(part.matrix)).multiply(lying);
-    const own = { part, place, joint, names: [...names, name] };
+    const own = { part, place, joint, names: [...standIns, name] };
     found.push(own);
     const repeated = part.reference ? byName.get(nameOf(part.reference)) : undefined;
     if (repeated) visit(repeated, place, joint, own.names);
-    for (const child of part.children) visit(child, place, joint, own.names);
+    for (const child of part.children) visit(child, place, joint, []);
     path.delete(part);
   };
   const root = rootGeometry ? byName.get(nameOf(rootGeometry)) : undefined;
@@ -137,16 +142,20 @@ async function shapeOfBody(body: GdtfModelBody): Promise<BufferGeometry> {
 }
 
 function primitive(type = 'box'): BufferGeometry {
-  const name = type.toLowerCase();
-  const shape = name.includes('sphere')
-    ? new SphereGeometry(0.5, 16, 10)
-    : name.includes('cylinder')
-      ? new CylinderGeometry(0.5, 0.5, 1, 16)
-      : box(1, 1, 1);
-  const plain = shape.toNonIndexed();
-  shape.dispose();
+  const shape = createPrimitive(type.toLowerCase());
+  const plain = shape.index ? shape.toNonIndexed() : shape;
+  if (plain !== shape) shape.dispose();
   plain.deleteAttribute('uv');
   return plain;
+}
+
+function createPrimitive(type: string): BufferGeometry {
+  if (type.includes('sphere')) return new SphereGeometry(0.5, 16, 10);
+  if (type.includes('cylinder')) return new CylinderGeometry(0.5, 0.5, 1, 16);
+  if (type.includes('head')) return new CylinderGeometry(0.42, 0.5, 1, 16);
+  // As a solid block it would hide the head.
+  if (type.includes('yoke')) return merged([box(1, 0.16, 1, 0, 0.42), box(0.12, 1, 1, -0.44), box(0.12, 1, 1, 0.44)]);
+  return box(1, 1, 1);
 }
 
 /** One beam in place of all: from their middle, the way the first one goes. */

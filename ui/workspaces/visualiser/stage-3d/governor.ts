@@ -11,13 +11,16 @@ const slow = 0.028;
 const smooth = 0.019;
 /** Slower than this is no graphics card but a processor that does its work. */
 const hopeless = 0.15;
+const longestStill = 1.2;
 /** Seconds of slow pictures until it gives way, and of smooth ones until it tries more again. */
 const soon = 30 * slow;
 const later = 10;
 const latest = 320;
 
+export const noSavings: Savings = { resolution: 1, quality: 0 };
+
 const steps: readonly Savings[] = [
-  { resolution: 1, quality: 0 },
+  noSavings,
   { resolution: 0.75, quality: 0 },
   { resolution: 0.75, quality: 1 },
   { resolution: 0.56, quality: 1 },
@@ -37,7 +40,13 @@ export class Governor {
   private patience = later;
 
   get savings(): Savings {
-    return steps[this.step] ?? { resolution: 1, quality: 0 };
+    return steps[this.step] ?? noSavings;
+  }
+
+  /** Whether a picture without savings would take no longer than an operator waits, going by the last one. */
+  allowsStill(seconds: number): boolean {
+    const { resolution, quality } = this.savings;
+    return this.step > 0 && (seconds / resolution ** 2) * 1.6 ** quality < longestStill;
   }
 
   /** Takes how long the graphics card was busy with a picture. Answers whether the savings are others now. */

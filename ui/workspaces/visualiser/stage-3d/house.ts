@@ -1,5 +1,6 @@
 import { abs, Fn, float, fract, positionWorld, smoothstep, vec3 } from 'three/tsl';
-import { BackSide, Group, Mesh, type NodeMaterial } from 'three/webgpu';
+import { BackSide, Box3, Group, Mesh, type NodeMaterial, Vector3 } from 'three/webgpu';
+import type { SceneObject } from '../../../../domain/scene/records';
 import { stageDepth, stageWidth } from '../../../../domain/visualiser/placement';
 import { marks, solidMaterial } from './shaders/solid';
 import { box } from './shapes';
@@ -21,6 +22,14 @@ export class House {
     this.group.add(...this.meshes);
   }
 
+  /** Makes room for a hall or a floor that a show brings along. */
+  adapt(objects: readonly SceneObject[], bounds: Box3): void {
+    const hasFloor = objects.some(({ kind, visible, assetDataUrl }) => visible && assetDataUrl && floors.has(kind));
+    for (const mesh of this.meshes) {
+      mesh.visible = mesh.name === wallsName ? hall.containsBox(bounds) : !hasFloor;
+    }
+  }
+
   dispose(): void {
     this.group.removeFromParent();
     for (const { geometry, material } of this.meshes) {
@@ -29,6 +38,11 @@ export class House {
     }
   }
 }
+
+const floors: ReadonlySet<SceneObject['kind']> = new Set(['stage', 'floor', 'venue']);
+const wallsName = 'walls';
+/** What lies within the walls of the stage's hall. */
+const hall = new Box3(new Vector3(-32, -1.2, -24), new Vector3(32, 20.8, 36));
 
 function createStage() {
   // Strips of dance floor: their seams give the eye a scale.
@@ -45,11 +59,13 @@ function createStage() {
 }
 
 function createStudio() {
-  return [createWalls(40, 20, 40, 0.16, 0, 0)];
+  return [createWalls(40, 20, 40, 0.05, 0, 0)];
 }
 
 function createWalls(width: number, height: number, depth: number, grey: number, bottom: number, middle: number) {
   const material = solidMaterial(vec3(grey));
   material.side = BackSide;
-  return new Mesh(box(width, height, depth, 0, bottom + height / 2, middle), material);
+  const walls = new Mesh(box(width, height, depth, 0, bottom + height / 2, middle), material);
+  walls.name = wallsName;
+  return walls;
 }

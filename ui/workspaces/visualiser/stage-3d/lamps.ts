@@ -1,4 +1,5 @@
 import type { DmxFrame } from '../../../../domain/engine/records';
+import { defaultBeamState } from '../../../../domain/visualiser/lamp-output';
 import {
   type GoboNumbers,
   lampCellValueCount,
@@ -88,8 +89,8 @@ export class StageLamps {
   /** What lamps without channels do, and who is selected. */
   showOutputs(fixtures: readonly StageFixture[]): void {
     this.fixtures = fixtures;
-    for (const [row, { output, patched, emitters, selected }] of fixtures.entries()) {
-      if (output && !patched) {
+    for (const [row, { output = defaultBeamState, patched, emitters, selected }] of fixtures.entries()) {
+      if (!patched) {
         writeOutput(output, this.gobos, this.wanted, row);
         this.take(row);
         for (const [index, emitter] of this.hasEmitters ? emitters.entries() : []) {

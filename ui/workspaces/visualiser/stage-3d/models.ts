@@ -29,8 +29,8 @@ export interface ModelFile {
   path?: string;
 }
 
-/** More than any stage needs, and less than a graphics card has room for. */
-const mostCorners = 6_000_000;
+/** More would hold the page for seconds, and no stage needs them. */
+const mostCorners = 1_500_000;
 
 /**
  * Reads a model file. It may name other files: only those that came with it are looked at, and never an address

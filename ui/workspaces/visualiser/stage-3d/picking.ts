@@ -1,11 +1,20 @@
-import { Box3, type Camera, type Group, Quaternion, Ray, Raycaster, type Vector2, Vector3 } from 'three/webgpu';
-import type { Dimensions } from '../../../../domain/scene/records';
+import {
+  Box3,
+  type Camera,
+  type Group,
+  Matrix4,
+  Quaternion,
+  Ray,
+  Raycaster,
+  type Vector2,
+  Vector3,
+} from 'three/webgpu';
 
-/** A fixture as the hand finds it: a box that hangs by the middle of its top. */
+/** A fixture as the hand finds it. */
 export interface PickBox {
   position: readonly [number, number, number];
   hanging: readonly [number, number, number, number];
-  physical: Dimensions;
+  bounds: Box3;
 }
 
 export interface Hit {
@@ -21,15 +30,12 @@ const point = new Vector3();
 /** The nearest fixture under a ray. Boxes are enough, and hundreds of them take microseconds. */
 export function pickFixture(boxes: readonly PickBox[], from: Ray): Hit | undefined {
   let nearest: Hit | undefined;
-  for (const [index, { position, hanging, physical }] of boxes.entries()) {
+  for (const [index, { position, hanging, bounds }] of boxes.entries()) {
     back.fromArray(hanging).invert();
     point.fromArray(position);
     ray.origin.copy(from.origin).sub(point).applyQuaternion(back);
     ray.direction.copy(from.direction).applyQuaternion(back);
-    // Heads reach out to the front and the back when they tilt.
-    const [x, z] = [physical.width / 2 + 0.03, Math.max(physical.width, physical.depth) / 2 + 0.03];
-    box.min.set(-x, -physical.height - 0.03, -z);
-    box.max.set(x, 0.03, z);
+    box.copy(bounds).expandByScalar(0.03);
     if (!ray.intersectBox(box, point)) continue;
     const distance = point.distanceTo(ray.origin);
     if (!nearest || distance < nearest.distance) nearest = { index, distance };
@@ -37,11 +43,14 @@ export function pickFixture(boxes: readonly PickBox[], from: Ray): Hit | undefin
   return nearest;
 }
 
-export function middleOfBox({ position, hanging, physical }: PickBox, result = new Vector3()): Vector3 {
-  return result
-    .set(0, -physical.height / 2, 0)
-    .applyQuaternion(back.fromArray(hanging))
-    .add(point.fromArray(position));
+export function middleOfBox({ position, hanging, bounds }: PickBox, result = new Vector3()): Vector3 {
+  return bounds.getCenter(result).applyQuaternion(back.fromArray(hanging)).add(point.fromArray(position));
+}
+
+/** Where it is in the world. */
+export function placedBounds({ position, hanging, bounds }: PickBox): Box3 {
+  const place = new Matrix4().compose(new Vector3(...position), new Quaternion(...hanging), new Vector3(1, 1, 1));
+  return bounds.clone().applyMatrix4(place);
 }
 
 const caster = new Raycaster();

@@ -41,6 +41,7 @@ export class StageRenderer {
   };
   private readonly bodies = new Bodies(this.scene, this.inputs.beams.cells, this.inputs.view);
   private readonly writer = new BeamWriter();
+  private readonly pipelines = new Map<QualityName, Pipeline>();
   private pipeline?: Pipeline;
   private quality?: QualityName;
   private isDisposed = false;
@@ -54,8 +55,11 @@ export class StageRenderer {
 
   private readonly fence: Fence;
 
-  private constructor(readonly renderer: WebGPURenderer) {
-    this.fence = new Fence(renderer);
+  private constructor(
+    readonly renderer: WebGPURenderer,
+    private readonly lost: () => void,
+  ) {
+    this.fence = new Fence(renderer, lost);
   }
 
   /** `isCompatible` draws in the way that every computer knows. `lost` is called when the graphics device is gone. */
@@ -67,22 +71,29 @@ export class StageRenderer {
     renderer.setClearColor(0x000000, 0);
     renderer.onDeviceLost = lost;
     await renderer.init();
-    return new StageRenderer(renderer);
+    return new StageRenderer(renderer, lost);
   }
 
-  /** The shaders of another quality are built before it takes the place of the present one. */
+  /** The shaders of another quality are built before it takes the place of the present one. They stay for later. */
   async takeQuality(quality: QualityName, camera: PerspectiveCamera): Promise<void> {
-    if (quality === this.quality) return;
     this.quality = quality;
-    const next = new Pipeline(this.renderer, this.inputs, qualities[quality]);
-    next.resize(this.width, this.height);
-    await next.prepare(this.scene, camera);
-    // Meanwhile another one may have been asked for, or nothing at all.
-    if (this.isDisposed || quality !== this.quality) {
-      next.dispose();
-      return;
+    let next = this.pipelines.get(quality);
+    if (!next) {
+      next = new Pipeline(this.renderer, this.inputs, qualities[quality]);
+      this.pipelines.set(quality, next);
+      try {
+        await next.prepare(this.scene, camera);
+      } catch (error) {
+        // A process that draws may end without telling anybody.
+        console.warn('The shaders of the stage could not be built:', error);
+        this.lost();
+        return;
+      }
     }
-    this.pipeline?.dispose();
+    // Meanwhile another one may have been asked for, or nothing at all.
+    if (this.isDisposed || quality !== this.quality || this.pipeline === next) return;
+    // What isn't drawn needs no room on the card.
+    this.pipeline?.resize(1, 1);
     this.pipeline = next;
     next.resize(this.width, this.height);
   }
@@ -107,10 +118,10 @@ export class StageRenderer {
   private light(): void {
     const { ambient, work } = this.inputs.room;
     if (this.isWireframe) ambient.value.setScalar(1.2);
-    else if (this.isStudio) ambient.value.setScalar(0.2);
+    else if (this.isStudio) ambient.value.setScalar(0.12);
     else ambient.value.set(0.012, 0.012, 0.015);
     if (this.isWireframe) work.value = 0;
-    else work.value = this.isStudio ? 1 : 0.05;
+    else work.value = this.isStudio ? 1 : 0.025;
   }
 
   showLamps(bodies: readonly Body[], sources: readonly BeamSource[]): void {
@@ -194,7 +205,7 @@ export class StageRenderer {
 
   dispose(): void {
     this.isDisposed = true;
-    this.pipeline?.dispose();
+    for (const pipeline of this.pipelines.values()) pipeline.dispose();
     this.bodies.dispose();
     this.inputs.beams.dispose();
     const context = this.renderer.getContext();

@@ -1,4 +1,4 @@
-import { Euler, Matrix4, Quaternion, Vector3 } from 'three/webgpu';
+import { type Box3, Euler, Matrix4, Quaternion, Vector3 } from 'three/webgpu';
 import { isFiniteNumber } from '../../../../domain/core/numbers';
 import type { FixtureKind } from '../../../../domain/visualiser/fixture-kinds';
 import { defaultTrimHeight } from '../../../../domain/visualiser/trusses';
@@ -31,6 +31,8 @@ export interface FittedBody {
   shape: BodyShape;
   /** What its size of 1 stands for. */
   size: Body['size'];
+  /** Metres around it while its head looks straight on. */
+  bounds: Box3;
   /** Of the whole fixture, and of each emitter in order. */
   lens: Matrix4;
   lenses: readonly Matrix4[];

@@ -45,8 +45,8 @@ export class Screen {
     this.canvas = canvas;
     this.area.prepend(canvas);
     try {
-      const renderer = await StageRenderer.create(canvas, way === 'webgl2', () => this.lose(renderer));
-      if (this.isDisposed) {
+      const renderer = await StageRenderer.create(canvas, way === 'webgl2', () => this.lose(canvas));
+      if (this.isDisposed || canvas !== this.canvas) {
         renderer.dispose();
         return;
       }
@@ -54,13 +54,13 @@ export class Screen {
       this.events.begin(renderer);
     } catch (error) {
       console.warn(`The stage can't be drawn with ${way}:`, error);
-      this.restart();
+      this.lose(canvas);
     }
   }
 
-  private lose(renderer: StageRenderer): void {
+  private lose(canvas: HTMLCanvasElement): void {
     // A renderer that is put away loses its device too.
-    if (!this.isDisposed && renderer === this.renderer) this.restart();
+    if (!this.isDisposed && canvas === this.canvas) this.restart();
   }
 
   private restart(): void {

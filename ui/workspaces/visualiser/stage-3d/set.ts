@@ -75,6 +75,12 @@ export class StageSet {
     return this.objects.get(id)?.group;
   }
 
+  get bounds(): Box3 {
+    const bounds = new Box3();
+    for (const { group } of this.objects.values()) bounds.expandByObject(group);
+    return bounds;
+  }
+
   /** What throws shadows: things that stand about, not floors, walls and the thin bars of a truss. */
   get shadowCasters(): Mesh[] {
     const all = Array.from(this.objects.values());

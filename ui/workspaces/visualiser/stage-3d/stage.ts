@@ -12,7 +12,7 @@ import type { StageLabel } from './labels';
 import { StageLamps } from './lamps';
 import { movedMatrix, movedTransform } from './moves';
 import type { BeamSource } from './optics';
-import { middleOfBox, type PickBox } from './picking';
+import { middleOfBox, type PickBox, placedBounds } from './picking';
 import type { StageRenderer } from './renderer';
 import { bodyOf, emitterBeams, wholeBeam } from './rig';
 import { StageSet } from './set';
@@ -64,6 +64,7 @@ export class Stage {
     renderer.scene.add(this.house.group);
     this.set = new StageSet(renderer.scene, () => {
       this.castShadows();
+      this.house.adapt(this.state.showObjects, this.set.bounds);
       changed();
     });
   }
@@ -79,7 +80,10 @@ export class Stage {
       this.renderer.inputs.beams.gobos.reserve(this.gobos.count);
       this.lamps.read(this.frames);
     }
-    if (this.set.show(showObjects, new Set(selectedShowObjectIds), assets)) this.castShadows();
+    if (this.set.show(showObjects, new Set(selectedShowObjectIds), assets)) {
+      this.castShadows();
+      this.house.adapt(showObjects, this.set.bounds);
+    }
     this.arrange();
   }
 
@@ -124,9 +128,7 @@ export class Stage {
     const bounds = new Box3();
     for (const [index, box] of this.boxes.entries()) {
       if (selectedOnly && !fixtures[index]?.selected) continue;
-      const { width, height, depth } = box.physical;
-      const size = Math.max(width, height, depth);
-      bounds.union(new Box3().setFromCenterAndSize(middleOfBox(box), new Vector3(size, size, size)));
+      bounds.union(placedBounds(box));
     }
     const selected = new Set(selectedShowObjectIds);
     for (const [id, group] of this.set.groups) {
@@ -197,7 +199,7 @@ export class Stage {
       const cells = this.lamps.cellCounts[row] ?? 0;
       const body = bodyOf(fixture, fitted, cells);
       bodies.push(body);
-      this.boxes.push({ position: body.position, hanging: body.hanging, physical: fixture.physical });
+      this.boxes.push({ position: body.position, hanging: body.hanging, bounds: fitted.bounds });
       if (hasEmitters) sources.push(...emitterBeams(fixture, fitted, this.lamps.emitterRows[row] ?? 0));
       else sources.push(wholeBeam(fixture, fitted, row, cells));
     }

@@ -10,7 +10,7 @@ export function thinned(shape: BufferGeometry, mostTriangles: number): BufferGeo
     const next = joinCorners(shape, cell);
     if (result !== shape) result.dispose();
     result = next;
-    cell *= 1.5;
+    cell *= 1.7;
   }
   if (result !== shape) shape.dispose();
   return result;
@@ -18,16 +18,20 @@ export function thinned(shape: BufferGeometry, mostTriangles: number): BufferGeo
 
 function joinCorners(shape: BufferGeometry, cell: number): BufferGeometry {
   const places = shape.getAttribute('position');
-  const grid = (corner: number, axis: number) => Math.round(places.getComponent(corner, axis) / cell);
+  // One number for each cell of a cube that is large enough for any lamp.
+  const cellOf = (corner: number) =>
+    [0, 1, 2].reduce((all, axis) => all * 1024 + 512 + Math.round(places.getComponent(corner, axis) / cell), 0);
   const kept: number[] = [];
-  const seen = new Set<string>();
+  const seen = new Set<number>();
   for (let first = 0; first + 2 < places.count; first += 3) {
-    const corners = [first, first + 1, first + 2].map(
-      (corner) => `${grid(corner, 0)} ${grid(corner, 1)} ${grid(corner, 2)}`,
-    );
-    const key = [...corners].sort().join();
-    if (new Set(corners).size < 3 || seen.has(key)) continue;
-    seen.add(key);
+    const [a, b, c] = [cellOf(first), cellOf(first + 1), cellOf(first + 2)];
+    if (a === b || b === c || c === a) continue;
+    // The same for both sides of a sheet that has become thinner than a cell.
+    const least = Math.min(a, b, c);
+    const most = Math.max(a, b, c);
+    const triangle = least * 4194301 + most * 2039 + (a + b + c - least - most);
+    if (seen.has(triangle)) continue;
+    seen.add(triangle);
     kept.push(first, first + 1, first + 2);
   }
   const result = new BufferGeometry();

@@ -1,10 +1,11 @@
 import type { Vector2 } from 'three/webgpu';
+import { isSameData } from '../../../../domain/core/identity';
 import { sharedOutputSnapshotStore } from '../../../../domain/engine/snapshot-store';
 import type { Clock } from '../../../app/clock';
 import type { StartWorker } from '../../../app/workers';
 import { OrbitCamera } from './camera';
 import { Diagnostics } from './diagnostics';
-import { Governor } from './governor';
+import { Governor, noSavings, type Savings } from './governor';
 import { Hand } from './hand';
 import { Handles } from './handles';
 import { Labels } from './labels';
@@ -22,10 +23,14 @@ export interface ViewSurroundings {
   isCompatible: boolean;
 }
 
+/** Milliseconds after which a camera stays where it is. */
+const cameraPause = 300;
 /** Seconds in which the eye gets used to another light. */
 const adaptation = 2.5;
 /** Milliseconds between two pictures in which only smoke moves: it drifts slowly. */
 const smokePause = 50;
+/** And until a slow card shows everything. */
+const stillPause = 600;
 /** A picture that takes so many would make the whole desk slow. */
 const longPicture = 60;
 /** More pixels than this are worth no slower picture. */
@@ -49,16 +54,24 @@ export class StageView {
   private readRevision = 0;
   private cancelNext?: () => void;
   private endRest?: () => void;
+  private endTelling?: () => void;
   private lastTime = 0;
-  /** When the picture was begun that the card is busy with. */
-  private drawnAt?: number;
+  /** When the last picture was begun, and whether the card is busy with it. */
+  private drawnAt = 0;
+  private isOnCard = false;
   private freeAt = 0;
   /** One picture follows the other. */
   private isRunning = false;
-  private isSmokeDue = false;
+  private isPictureDue = false;
+  private hasOtherSize = false;
+  /** Nothing is left out, because nothing moves. */
+  private isStill = false;
+  /** Seconds that the last picture took on the card. */
+  private lastBusy = 0;
   private adaptsUntil = 0;
   private isStale = true;
   private wantsFit: boolean;
+  private hasLooked = false;
 
   constructor(
     private readonly area: HTMLElement,
@@ -76,8 +89,11 @@ export class StageView {
     this.hand = new Hand(area, this.camera, {
       press: (place, adds) => this.press(place, adds),
       frame: (from, to, adds) => this.choose(from, to, adds),
-      look: () => this.wake(),
-      settle: () => this.props.onCamera?.(this.camera.stored),
+      look: () => {
+        this.hasLooked = true;
+        this.wake();
+      },
+      settle: () => this.tellCamera(),
     });
     this.diagnostics = new Diagnostics(area);
     if (props.camera) this.setCamera(props.camera);
@@ -98,7 +114,10 @@ export class StageView {
   update(props: Visualiser3DProps): void {
     const last = this.props;
     this.props = props;
-    if (props.sessionKey !== last.sessionKey) this.wantsFit = props.autoFit === true;
+    if (props.sessionKey !== last.sessionKey) {
+      this.wantsFit = props.autoFit === true;
+      this.hasLooked = false;
+    }
     if (
       props.settings.physicalEmitters !== last.settings.physicalEmitters ||
       props.previewLighting !== last.previewLighting
@@ -108,6 +127,10 @@ export class StageView {
       this.stage?.show(props.state);
       // A lamp that only does something else stays where it is.
       if (props.autoFit && props.state.revision !== last.state.revision) this.wantsFit = true;
+    }
+    // Another window, an undo, or a field of the panel's settings.
+    if (props.camera && !isSameData(props.camera, last.camera) && !isSameData(props.camera, this.camera.stored)) {
+      this.setCamera(props.camera);
     }
     if (props.settings !== last.settings) this.applySettings(last.settings.quality !== props.settings.quality);
     this.isStale = true;
@@ -141,6 +164,7 @@ export class StageView {
   dispose(): void {
     this.cancelNext?.();
     this.endRest?.();
+    this.endTelling?.();
     for (const end of this.ends) end();
     this.screen.dispose();
     this.hand.dispose();
@@ -150,6 +174,7 @@ export class StageView {
 
   private begin(renderer: StageRenderer): void {
     this.renderer = renderer;
+    renderer.showWireframe(this.camera.renderStyle === 'wireframe');
     this.createStage();
     this.applySettings(true);
     this.resize();
@@ -168,6 +193,8 @@ export class StageView {
     const { settings, previewLighting = false, state } = this.props;
     const options = { hasEmitters: settings.physicalEmitters, isStudio: previewLighting };
     this.stage = new Stage(this.renderer, options, this.surroundings.startWorker, () => {
+      // A body of another size may have come. Who has looked around keeps what they look at.
+      if (this.props.autoFit && !this.hasLooked) this.wantsFit = true;
       this.isStale = true;
       this.wake();
     });
@@ -189,23 +216,24 @@ export class StageView {
     const { renderer } = this;
     if (!renderer) return;
     this.camera.move(0, this.aspect);
-    const wanted = qualityNames.indexOf(this.props.settings.quality) - this.governor.savings.quality;
+    const wanted = qualityNames.indexOf(this.props.settings.quality) - this.savings.quality;
     await renderer.takeQuality(qualityNames[Math.max(0, wanted)] ?? 'low', this.camera.camera);
     if (renderer !== this.renderer) return;
     this.isReady = true;
-    this.isStale = true;
+    this.isPictureDue = true;
     this.wake();
   }
 
   private resize(): void {
     const { clientWidth: width, clientHeight: height } = this.area;
     if (width === 0 || height === 0) return;
-    const wanted = this.props.settings.resolution * this.governor.savings.resolution;
+    const wanted = this.props.settings.resolution * this.savings.resolution;
     const most = Math.sqrt(mostPixels / (width * height));
     const scale = Math.min(wanted, most);
     this.renderer?.resize(width * scale, height * scale);
     this.labels.resize(width, height);
-    this.isStale = true;
+    this.hasOtherSize = true;
+    this.isPictureDue = true;
     this.wake();
   }
 
@@ -213,7 +241,17 @@ export class StageView {
     const bounds = this.stage?.bounds(selectedOnly);
     if (bounds) this.camera.fit(bounds, this.aspect);
     this.wake();
-    this.props.onCamera?.(this.camera.stored);
+    this.tellCamera();
+  }
+
+  /** Once for all turns of a wheel. */
+  private tellCamera(): void {
+    this.endTelling?.();
+    this.endTelling = this.surroundings.clock.after(cameraPause, () => this.props.onCamera?.(this.camera.stored));
+  }
+
+  private get savings(): Savings {
+    return this.isStill ? noSavings : this.governor.savings;
   }
 
   private get aspect(): number {
@@ -249,22 +287,45 @@ export class StageView {
     const hasMoved = camera.move(seconds, this.aspect);
     if (hasOtherLight || isOnItsWay || hasMoved || this.isStale) this.adaptsUntil = time + adaptation * 1000;
     const isMoving = time < this.adaptsUntil || renderer.isMoving;
-    if (isMoving || this.isSmokeDue) {
+    if (isMoving === this.isStill && (isMoving || this.isStillDue(time))) this.holdStill(!isMoving);
+    const due = isMoving || this.isPictureDue ? time : this.nextPicture(renderer);
+    if (time >= due) {
       const { rate } = renderer.inputs.exposure;
       rate.value = camera.hasJumped ? 1 : 1 - Math.exp(-seconds * adaptation);
       camera.hasJumped = false;
       renderer.draw(stage.rows, camera.camera, this.surroundings.clock.now() / 1000, seconds);
-      if (hasMoved || this.isStale) this.drawOver(stage);
+      if (hasMoved || this.isStale || this.hasOtherSize) this.drawOver(stage);
       this.isStale = false;
+      this.hasOtherSize = false;
+      this.isPictureDue = false;
+      this.drawnAt = time;
+      this.isOnCard = true;
       const cpu = performance.now() - started;
       const figures = () => ({ ...renderer.figures, values: valuesTime + renderer.writeTime, cpu });
       this.diagnostics.note(time, figures, () => renderer.countLayers());
-      this.drawnAt = time;
+      // Looks when the card is done, even if nothing is to be drawn then.
+      this.wake();
+    } else if (due < Number.POSITIVE_INFINITY) {
+      this.rest(due - time);
     }
     this.isRunning = isMoving;
-    this.isSmokeDue = false;
-    if (isMoving) this.wake();
-    else if (renderer.isSmoking) this.rest(smokePause);
+  }
+
+  /** When there is something to see though only smoke moves, if that. */
+  private nextPicture(renderer: StageRenderer): number {
+    if (this.isStill) return Number.POSITIVE_INFINITY;
+    if (this.governor.allowsStill(this.lastBusy)) return this.adaptsUntil + stillPause;
+    return renderer.isSmoking ? this.drawnAt + smokePause : Number.POSITIVE_INFINITY;
+  }
+
+  private isStillDue(time: number): boolean {
+    return this.governor.allowsStill(this.lastBusy) && time >= this.adaptsUntil + stillPause;
+  }
+
+  /** A card that is too slow for more shows everything as soon as all but the smoke stands still. */
+  private holdStill(isStill: boolean): void {
+    this.isStill = isStill;
+    this.save();
   }
 
   /** Looks whether the last picture is done, and leaves a slow card half of its time for the rest of the desk. */
@@ -273,9 +334,10 @@ export class StageView {
       this.wake();
       return false;
     }
-    if (this.drawnAt !== undefined) {
+    if (this.isOnCard) {
       const busy = time - this.drawnAt;
-      this.drawnAt = undefined;
+      this.isOnCard = false;
+      if (!this.isStill) this.lastBusy = busy / 1000;
       if (!this.hasDrawn) this.props.onReady?.();
       this.hasDrawn = true;
       if (busy > longPicture) this.freeAt = time + busy;
@@ -290,7 +352,6 @@ export class StageView {
   private rest(milliseconds: number): void {
     this.endRest = this.surroundings.clock.after(milliseconds, () => {
       this.endRest = undefined;
-      this.isSmokeDue = true;
       this.wake();
     });
   }

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { fixtureRotationRadians, movePlacement, planFacing, rotationFacing, rotationFromRadians } from './placement';
+
+const hung = { x: 50, y: 50, rotation: 0, elevation: 6 };
+
+test('a turn to the right on the plan is negative in space, and comes back as it was', () => {
+  const turned = movePlacement(hung, { rotation: { x: 10, y: 90, z: -20 } });
+  expect(turned).toMatchObject({ rotation: 90, rotationX: 10, rotationZ: -20, rotation3D: { x: 10, y: 90, z: -20 } });
+  const inSpace = fixtureRotationRadians(turned);
+  expect(inSpace.y).toBeCloseTo(-Math.PI / 2, 10);
+  expect(inSpace.x).toBeCloseTo(Math.PI / 18, 10);
+  const back = rotationFromRadians(inSpace);
+  for (const [axis, angle] of [
+    ['x', 10],
+    ['y', 90],
+    ['z', -20],
+  ] as const)
+    expect(back[axis]).toBeCloseTo(angle, 10);
+});
+
+test('the plan and the space say the same after a move, and what is no number moves nothing', () => {
+  const moved = movePlacement(hung, { position: { x: 5, z: -3 }, rotation: { y: 190 } });
+  expect(moved).toMatchObject({ x: 75, y: 30, elevation: 6, rotation: -170, position3D: { x: 5, y: 6, z: -3 } });
+  expect(movePlacement(moved, { position: { x: Number.NaN, y: -2 }, rotation: { y: Number.NaN } })).toMatchObject({
+    ...{ x: 75, y: 30, elevation: 0, rotation: -170 },
+    position3D: { x: 5, y: 0, z: -3 },
+  });
+});
+
+test.each([
+  ['hanging', 0, 30, 30],
+  ['standing', 180, 180, 0],
+  ['standing', 180, 150, 30],
+])('a %s fixture (tilt %i, rotation %i) looks %i degrees to the right', (_, rotationX, rotation, facing) => {
+  const placement = { ...hung, rotationX, rotation };
+  expect(planFacing(placement)).toBe(facing);
+  expect(rotationFacing(placement, facing)).toBe(rotation);
+});

@@ -1,0 +1,144 @@
+import { expect, test } from 'vitest';
+import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import { turnedMatrix } from '../../../domain/scene/matrix';
+import type { Show } from '../../../domain/show/records';
+import { fixtureTransform } from '../../../domain/visualiser/fixture-transform';
+import { layoutFixtures, layoutPlacements, shownLayout } from '../../../domain/visualiser/layouts';
+import type { VisualiserLayout } from '../../../domain/visualiser/records';
+import { undoShow } from '../../app/history';
+import { createTestApp, editShow, type TestApp } from '../../app/testing';
+import { distributeLocationFixtures, updateFixtureTransforms } from './fixtures';
+import { addVisualiserLayout, saveVisualiserLayout, showLayout } from './layouts';
+import { moveOnStage, shiftFixtures } from './move';
+import { selectFixturesInVisualiser, selectSceneObject, selectSceneObjects } from './selection';
+
+const showOf = (app: TestApp) => app.show.getState().show;
+const said = (app: TestApp) => app.status.store.getState().text;
+const layoutOf = (app: TestApp) => shownLayout(showOf(app)) as VisualiserLayout;
+const placeOf = (app: TestApp, id: string) => layoutPlacements(showOf(app), layoutOf(app))[id];
+
+/** Three lamps on the truss of a new show, which is 10 m long and hangs in the middle at 4 m. */
+function rig(): TestApp {
+  const app = createTestApp();
+  editShow(app, (show) => {
+    const [lamp] = show.fixtures;
+    if (!lamp) return;
+    show.fixtures = ['a', 'b', 'c'].map((id, place) => ({
+      ...lamp,
+      id,
+      fixtureNumber: place + 1,
+      address: place * 20 + 1,
+    }));
+    show.visualiserLayouts = show.visualiserLayouts.map((layout) => ({ ...layout, fixtures: {} }));
+  });
+  app.clock.advance(1000);
+  return app;
+}
+
+test('lamps that nobody has placed hang on their truss, and each drag is one undo step', () => {
+  const app = rig();
+  expect(['a', 'b', 'c'].map((id) => placeOf(app, id)?.x)).toEqual([25, 50, 75]);
+  shiftFixtures(app, { ids: new Set(['a', 'b']), way: { x: 1, y: 1.5 }, turn: 0 });
+  shiftFixtures(app, { ids: new Set(['a']), way: { x: 0, y: 0 }, turn: 45 });
+  expect(placeOf(app, 'a')).toMatchObject({ x: 30, rotation: 45, position3D: { x: -4, y: 4, z: 1.5 } });
+  expect(placeOf(app, 'c')?.x).toBe(75);
+  expect(showOf(app).visualiserLayout).toBe(layoutOf(app).fixtures);
+  undoShow(app);
+  expect(placeOf(app, 'a')).toMatchObject({ x: 30, rotation: 0 });
+  undoShow(app);
+  expect(placeOf(app, 'a')).toMatchObject({ x: 25 });
+
+  app.window.setState({ locked: true });
+  shiftFixtures(app, { ids: new Set(['a']), way: { x: 1, y: 0 }, turn: 0 });
+  expect(placeOf(app, 'a')?.x).toBe(25);
+});
+
+test('a truss takes along what hangs on it, unless it is locked or the matrix is broken', () => {
+  const app = rig();
+  distributeLocationFixtures(app, showOf(app).defaultPatchLocationId, 'fixture-number');
+  expect(said(app)).toBe('Distributed 3 lights');
+  const [truss] = showOf(app).sceneObjects;
+  const id = truss?.id ?? '';
+  const turned = turnedMatrix({ x: 0, y: 5, z: -2 }, 90);
+  moveOnStage(app, { objects: [{ id, matrix: turned.with(3, Number.NaN) }] });
+  expect(showOf(app).sceneObjects[0]).toBe(truss);
+  moveOnStage(app, { objects: [{ id, matrix: turned }] });
+  const moved = placeOf(app, 'a');
+  // It was the left one. Seen from above, the truss has turned to the left.
+  expect(moved?.position3D?.x).toBeCloseTo(0, 6);
+  expect(moved?.position3D?.z).toBeCloseTo(3, 6);
+  expect(moved?.rotation).toBeCloseTo(-90, 6);
+  expect(showOf(app).patchLocations[0]?.visualiserRotation).toBeCloseTo(-90, 6);
+  undoShow(app);
+  expect(placeOf(app, 'a')?.position3D).toMatchObject({ x: -5, y: 4, z: 0 });
+
+  editShow(app, ({ sceneObjects: [object] }) => Object.assign(object as object, { locked: true }));
+  moveOnStage(app, { objects: [{ id, matrix: turned }] });
+  expect(showOf(app).sceneObjects[0]?.matrix).toEqual(truss?.matrix);
+});
+
+test('the scene panel sees and sets a lamp from its truss, turned as things turn in space', () => {
+  const app = rig();
+  const id = showOf(app).sceneObjects[0]?.id ?? '';
+  moveOnStage(app, { objects: [{ id, matrix: turnedMatrix({ x: 2, y: 5, z: 0 }, 90) }] });
+  const transform = () => {
+    const [fixture] = showOf(app).fixtures;
+    return fixture && fixtureTransform(showOf(app), layoutOf(app), fixture);
+  };
+  updateFixtureTransforms(app, [{ id: 'a', position: { x: 1, z: 0 }, orientation: { y: 30 } }]);
+  expect(said(app)).toBe('Updated fixture 1 transform');
+  expect(transform()).toMatchObject({ positionRelativeToLocation: true, orientation: { y: 30 } });
+  expect(transform()?.position.x).toBeCloseTo(1, 6);
+  expect(transform()?.worldPosition.x).toBeCloseTo(2, 6);
+  expect(transform()?.worldPosition.z).toBeCloseTo(-1, 6);
+  expect(placeOf(app, 'a')?.rotation).toBe(-30);
+
+  app.clock.advance(1000);
+  updateFixtureTransforms(app, [{ id: 'a', locationId: '' }]);
+  expect(transform()).toMatchObject({ positionRelativeToLocation: false, locationId: undefined });
+  undoShow(app);
+  expect(said(app)).toBe('Undid Change fixture location');
+  expect(showOf(app).fixtures[0]?.locationId).toBe(showOf(app).defaultPatchLocationId);
+});
+
+test('fixtures and scene objects are chosen side by side', () => {
+  const app = rig();
+  const selected = () => [
+    selectedFixturesInOrder(showOf(app)).map(({ id }) => id),
+    app.programmer.getState().selectedSceneObjectIds.length,
+  ];
+  selectFixturesInVisualiser(app, ['c', 'a']);
+  expect([selected(), said(app)]).toEqual([[['c', 'a'], 0], 'Selected 2 fixture(s) in visualiser']);
+  const id = showOf(app).sceneObjects[0]?.id ?? '';
+  selectSceneObjects(app, [id, id, 'gone'], true);
+  selectFixturesInVisualiser(app, ['b', 'c'], { add: true });
+  expect(selected()).toEqual([['c', 'a', 'b'], 1]);
+  selectSceneObject(app, id, true);
+  expect(selected()).toEqual([['c', 'a', 'b'], 0]);
+  selectSceneObject(app, id);
+  expect(selected()).toEqual([[], 1]);
+});
+
+test('a layout is copied for its panel, shows what was chosen, and leaves the others alone', () => {
+  const app = rig();
+  const first = layoutOf(app).id;
+  const [panel] = app.layout.getState().windows;
+  addVisualiserLayout(app, first, panel?.id ?? '');
+  const second = app.layout.getState().windows[0]?.visualiserLayoutId ?? '';
+  const shown = (show: Show, id: string) =>
+    layoutFixtures(show, shownLayout(show, id) as VisualiserLayout).map((fixture) => fixture.id);
+  expect(showOf(app).visualiserLayouts.map(({ name }) => name)).toEqual(['Layout 1', 'Layout 2']);
+  editShow(app, ({ groups }) => groups.push({ id: 'g', number: 9, name: 'Sides', fixtureIds: ['a', 'c'] }));
+  const choice = { locationIds: [], groupIds: ['g'], individualFixtureIds: [] };
+  expect(saveVisualiserLayout(app, second, { ...choice, name: ' ' })).toBe('Give the layout a name');
+  saveVisualiserLayout(app, second, { ...choice, name: 'House' });
+  expect([shown(showOf(app), first), shown(showOf(app), second)]).toEqual([
+    ['a', 'b', 'c'],
+    ['a', 'c'],
+  ]);
+
+  shiftFixtures(app, { ids: new Set(['a']), way: { x: 1, y: 0 }, turn: 0 }, second);
+  expect(placeOf(app, 'a')?.x).toBe(25);
+  showLayout(app, second);
+  expect([placeOf(app, 'a')?.x, showOf(app).visualiserLayout.a?.x]).toEqual([30, 30]);
+});

@@ -1,0 +1,86 @@
+import { Video } from 'lucide-react';
+import { useState } from 'react';
+import type { ControlWindow } from '../../../domain/layout/records';
+import { useApp } from '../../app/context';
+import { updatePanel } from '../../commands/layout/panels';
+import { changeView } from '../../commands/visualiser/view';
+import { Field, type MenuItem, MenuKey } from '../../shared';
+import { ItemForm } from '../ItemForm';
+import { angleOf, type CameraAngle, createAngle, panelAngles, panelCamera } from './cameras';
+import type { StageViewName } from './stage-3d/state';
+import { stageHandles } from './stage-handles';
+
+const views: readonly { id: StageViewName; label: string }[] = [
+  { id: 'perspective', label: 'Perspective' },
+  { id: 'front', label: 'Front' },
+  { id: 'top', label: 'Top' },
+  { id: 'right', label: 'Right' },
+];
+
+/** Where the camera stands: in one of the usual places, or where the operator has put it before. */
+export function CameraAngles({ panel }: { panel: ControlWindow | undefined }) {
+  const app = useApp();
+  const [isNaming, setNaming] = useState(false);
+  const handle = () => stageHandles(app).get(panel?.id);
+  const angles = panel ? panelAngles(panel) : [];
+  const here = panel && angleOf(angles, panelCamera(panel));
+  const keep = (visualiser3DCameraAngles: CameraAngle[]) =>
+    panel && updatePanel(app, panel.id, { visualiser3DCameraAngles });
+  const items: MenuItem[] = views.map(({ id, label }) => ({
+    id,
+    label,
+    onSelect: () => handle()?.setView(id, id === 'perspective' ? 'perspective' : 'orthographic'),
+  }));
+  for (const [place, { id, name, camera }] of angles.entries()) {
+    const onSelect = () => {
+      handle()?.setCamera(camera);
+      changeView(app, panel, { visualiser3DCamera: camera });
+    };
+    items.push({ id, label: name, separated: place === 0, onSelect });
+  }
+  if (panel) items.push({ id: 'save', label: 'Save This Angle', separated: true, onSelect: () => setNaming(true) });
+  if (here) {
+    const others = angles.filter((angle) => angle !== here);
+    items.push({ id: 'delete', label: `Delete ${here.name}`, onSelect: () => keep(others) });
+  }
+  return (
+    <>
+      <MenuKey icon={Video} look="quiet" className="camera-angles" label="Camera angle" items={items}>
+        {here?.name ?? 'Camera'}
+      </MenuKey>
+      {isNaming && (
+        <AngleName
+          name={`Angle ${angles.length + 1}`}
+          onSave={(name) => {
+            const camera = handle()?.camera();
+            if (!camera || !panel) return;
+            keep([...angles, createAngle(name, camera)]);
+            changeView(app, panel, { visualiser3DCamera: camera });
+          }}
+          onClose={() => setNaming(false)}
+        />
+      )}
+    </>
+  );
+}
+
+function AngleName({ name: first, onSave, onClose }: { name: string; onSave(name: string): void; onClose(): void }) {
+  const [name, setName] = useState(first);
+  const save = () => {
+    if (!name.trim()) return 'Give the angle a name';
+    onSave(name.trim());
+    return undefined;
+  };
+  return (
+    <ItemForm
+      title="Save This Angle"
+      subtitle="It comes back from the list of camera angles."
+      onClose={onClose}
+      save={save}
+    >
+      <Field label="Name">
+        <input className="input" value={name} onChange={(event) => setName(event.currentTarget.value)} />
+      </Field>
+    </ItemForm>
+  );
+}

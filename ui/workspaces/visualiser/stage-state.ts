@@ -1,0 +1,140 @@
+import { arraysEqual } from '../../../domain/core/identity';
+import type { Personality } from '../../../domain/fixtures/records';
+import type { Fixture } from '../../../domain/patch/records';
+import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import type { Show } from '../../../domain/show/records';
+import { fixturePersonality } from '../../../domain/show/show-index';
+import { resolveFixtureBeams } from '../../../domain/visualiser/beam-sources';
+import { classifyFixtureKind, resolveFixtureDimensions } from '../../../domain/visualiser/fixture-kinds';
+import { buildGdtfFixtureModel, type GdtfFixtureModel } from '../../../domain/visualiser/gdtf-models';
+import { isOnFloor, layoutFixtures, layoutPlacements, trimHeightOf } from '../../../domain/visualiser/layouts';
+import {
+  fixturePosition3D,
+  fixtureRotation3D,
+  fixtureRotationRadians,
+  rotationFromRadians,
+} from '../../../domain/visualiser/placement';
+import type { VisualiserLayout, VisualiserLayoutPosition } from '../../../domain/visualiser/records';
+import type { FixtureMove } from '../../commands/visualiser/move';
+import type { StageFixture, StageMoves, StageState, StageTransform } from './stage-3d/state';
+
+type Entry = { source: readonly unknown[]; fixture: StageFixture };
+
+/**
+ * Tells the 3D view what stands where. Fixtures of which nothing has changed stay the very same records, so that the view
+ * builds only the others anew.
+ */
+export class StageStates {
+  private known = new Map<string, Entry>();
+  private last: StageState | undefined;
+  private seen: readonly unknown[] = [];
+
+  next(show: Show, layout: VisualiserLayout, selectedShowObjectIds: readonly string[]): StageState {
+    const { fixtures, fixtureSelectionOrder, groups, patchLocations, personalities, sceneObjects, mvrScene } = show;
+    const stage = [fixtures, fixtureSelectionOrder, groups, patchLocations, personalities, sceneObjects, mvrScene];
+    const seen = [...stage, layout, selectedShowObjectIds];
+    // A show changes all the time while it runs.
+    if (this.last && arraysEqual(seen, this.seen)) return this.last;
+    this.seen = seen;
+    return this.create(show, layout, selectedShowObjectIds);
+  }
+
+  private create(show: Show, layout: VisualiserLayout, selectedShowObjectIds: readonly string[]): StageState {
+    const placements = layoutPlacements(show, layout);
+    const known = new Map<string, Entry>();
+    const fixtures = layoutFixtures(show, layout).flatMap((fixture) => {
+      const placement = placements[fixture.id];
+      if (!placement) return [];
+      const standing = isOnFloor(show, fixture);
+      const personality = fixturePersonality(show, fixture);
+      const trimHeight = trimHeightOf(show, fixture);
+      const source = [fixture, placement, personality, standing, trimHeight];
+      let entry = this.known.get(fixture.id);
+      if (!entry || !arraysEqual(source, entry.source)) {
+        const transform = stageTransform(placement, trimHeight, standing);
+        entry = { source, fixture: { ...describe(fixture, personality), transform, standing } };
+      }
+      known.set(fixture.id, entry);
+      return [entry.fixture];
+    });
+    this.known = known;
+    const selected = selectedFixturesInOrder(show).map(({ id }) => id);
+    const state: Omit<StageState, 'revision'> = {
+      fixtures: keep(this.last?.fixtures, fixtures),
+      selectedFixtureIds: keep(this.last?.selectedFixtureIds, selected),
+      selectedShowObjectId: selectedShowObjectIds.at(-1),
+      selectedShowObjectIds,
+      showObjects: show.sceneObjects,
+      assets: show.mvrScene?.assets,
+    };
+    const { last } = this;
+    const isSame = last && (Object.keys(state) as (keyof typeof state)[]).every((key) => state[key] === last[key]);
+    if (!isSame) this.last = { ...state, revision: (last?.revision ?? 0) + 1 };
+    return this.last as StageState;
+  }
+}
+
+/** The old list, when the new one holds the same. */
+function keep<T>(old: readonly T[] | undefined, next: readonly T[]): readonly T[] {
+  return old && arraysEqual(old, next) ? old : next;
+}
+
+function describe(fixture: Fixture, personality: Personality): Omit<StageFixture, 'transform' | 'standing'> {
+  const { id, name, fixtureNumber, selected } = fixture;
+  const { model, emitters, kind, physical } = typeOf(personality);
+  return {
+    id,
+    name,
+    number: fixtureNumber,
+    kind,
+    selected,
+    physical,
+    model,
+    emitters,
+    patched: { fixture, personality },
+  };
+}
+
+type StageType = Pick<StageFixture, 'kind' | 'physical' | 'emitters'> & { model: GdtfFixtureModel | undefined };
+
+const types = new WeakMap<Personality, StageType>();
+
+/** The same for all fixtures of a type. */
+function typeOf(personality: Personality): StageType {
+  let type = types.get(personality);
+  if (!type) {
+    const model = buildGdtfFixtureModel(personality);
+    const emitters = resolveFixtureBeams(personality, model).map((beam) => ({
+      id: beam.id,
+      geometry: beam.geometry,
+      sourceRadius: beam.physical.beamRadius,
+      beam,
+    }));
+    type = { kind: classifyFixtureKind(personality), physical: resolveFixtureDimensions(personality), model, emitters };
+    types.set(personality, type);
+  }
+  return type;
+}
+
+/**
+ * Metres, and radians as things turn in space. What stands on the floor is kept as a hanging fixture on its head; the view
+ * wants it as it stands, and there it turns the other way round.
+ */
+export function stageTransform(
+  placement: VisualiserLayoutPosition,
+  trimHeight: number,
+  standing: boolean,
+): StageTransform {
+  const position = fixturePosition3D(placement, trimHeight);
+  if (!standing) return { position, rotation: fixtureRotationRadians(placement) };
+  const { x, y, z } = fixtureRotation3D(placement);
+  return { position, rotation: fixtureRotationRadians({ ...placement, rotation3D: { x: x - 180, y: -y, z: -z } }) };
+}
+
+/** Where a drag in the view has put fixtures, as placements keep it. */
+export function fixtureMoves(moves: StageMoves['fixtures'], isStanding: (id: string) => boolean): FixtureMove[] {
+  return moves.map(({ id, position, rotation }) => {
+    const { x, y, z } = rotationFromRadians(rotation);
+    return { id, position, rotation: isStanding(id) ? { x: x + 180, y: -y, z: -z } : { x, y, z } };
+  });
+}
