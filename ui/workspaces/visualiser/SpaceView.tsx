@@ -13,6 +13,7 @@ import { changeView, useView } from '../../commands/visualiser/view';
 import { IconKey } from '../../shared';
 import { useElementVisible } from '../../shared/page/element-visible';
 import { panelCamera } from './cameras';
+import { ScenePanel } from './scene-panel/ScenePanel';
 import { LazyVisualiser3D } from './stage-3d/LazyVisualiser3D';
 import type { StageEditing, StageMoves, Visualiser3DHandle } from './stage-3d/state';
 import { stageHandles } from './stage-handles';
@@ -69,7 +70,13 @@ export function SpaceView({ panel, layoutId, ref, onUnavailable, children }: Spa
   return (
     <>
       <div ref={setElement} className="stage-space">
-        <StagePlace host={host} />
+        {arrangesSet ? (
+          <ScenePanel panel={panel} layoutId={layoutId}>
+            <StagePlace host={host} />
+          </ScenePanel>
+        ) : (
+          <StagePlace host={host} />
+        )}
       </div>
       {createPortal(
         <>
