@@ -108,6 +108,15 @@ describe('the worker that writes shows', () => {
     expect(await writer.unusedCues(show)).toEqual(['cue-2', 'new']);
   });
 
+  it('does not end while it gets a show that takes long', async () => {
+    const { worker, seen } = createWorker();
+    const soon = { ...pageClock, after: (_: number, run: () => void) => pageClock.after(0, run) };
+    const writer = new ShowWriter(undefined, soon, () => worker);
+    const show = largeShow();
+    await Promise.all([writer.unusedCues(createNewShow({ name: 'Small' })), writer.encode(show, {})]);
+    expect(seen.ended).toBe(false);
+  });
+
   it('never writes a show from which something is missing', async () => {
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     const { worker, seen } = createWorker({ forgets: 'cues' });

@@ -12,7 +12,11 @@ import { type SharedRow, SharedValue } from './shared-value';
 /** What the host did not get is sent again after so long. */
 const RETRY_MS = 1000;
 
+/** A host that says nothing for so long must not keep the show from being written. */
 const LONGEST_FLUSH_MS = 20_000;
+
+/** A plan with all its models takes a while to arrive. */
+const LONGEST_WAY_MS = 120_000;
 
 interface Shared {
   row: SharedRow<unknown>;
@@ -135,11 +139,11 @@ export class SharedState {
   async flush(): Promise<boolean> {
     const { app, document } = this;
     const { value } = document;
-    // A host that does not answer must not keep the show from being written.
-    const latest = app.clock.monotonic() + LONGEST_FLUSH_MS;
+    const began = app.clock.monotonic();
+    const latest = () => began + (value.isUnderWay ? LONGEST_WAY_MS : LONGEST_FLUSH_MS);
     // While a chase runs there is always something newer. What was there at the call is enough.
     const enough = value.arrived + (value.isUnderWay ? 2 : 1);
-    while (mayPublish(app.window.getState()) && app.clock.monotonic() < latest) {
+    while (mayPublish(app.window.getState()) && app.clock.monotonic() < latest()) {
       if (!value.isKnown && !value.isUnderWay && !this.isOpening) await this.publish([document]);
       if (value.isKnown || value.arrived >= enough) return true;
       await new Promise<void>((resolve) => app.clock.after(10, resolve));
