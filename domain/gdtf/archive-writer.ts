@@ -10,6 +10,7 @@ import { geometryList } from './geometries';
 import { inlineGeometryReferences, writeGeometryNode } from './geometry-writer';
 import { writeMode } from './mode-writer';
 import { writeEmitters, writeWheels } from './optics-writer';
+import { fixtureTypeSections } from './vocabulary';
 import { addElement, ensureChild, removeChildren, setAttributes } from './xml-editing';
 import { firstDescendant, optionalAttribute, readText } from './xml-values';
 
@@ -91,22 +92,9 @@ function parseDescription(text: string): { document: XmlDocument; fixtureType: X
   return { document, fixtureType };
 }
 
-/** In the order of the format. */
-const sections = [
-  'AttributeDefinitions',
-  'Wheels',
-  'PhysicalDescriptions',
-  'Models',
-  'Geometries',
-  'DMXModes',
-  'Revisions',
-  'FTPresets',
-  'Protocols',
-];
-
 function ensureSection(fixtureType: XmlElement, name: string): XmlElement {
   const children = childElements(fixtureType);
-  const later = new Set(sections.slice(sections.indexOf(name) + 1));
+  const later = new Set(fixtureTypeSections.slice(fixtureTypeSections.indexOf(name) + 1));
   return (
     children.find(({ localName }) => localName === name) ??
     addElement(fixtureType, name, {}, children.find(({ localName }) => later.has(localName ?? '')) ?? null)

@@ -1,5 +1,18 @@
 // The names that the format defines, for pickers.
 
+/** The parts of a fixture's description, in the order that the format wants. */
+export const fixtureTypeSections: readonly string[] = [
+  'AttributeDefinitions',
+  'Wheels',
+  'PhysicalDescriptions',
+  'Models',
+  'Geometries',
+  'DMXModes',
+  'Revisions',
+  'FTPresets',
+  'Protocols',
+];
+
 /** Spelled as the format spells them. */
 export const gdtfPhysicalUnits: readonly string[] = [
   'None',
