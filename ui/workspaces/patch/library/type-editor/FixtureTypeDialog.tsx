@@ -12,6 +12,7 @@ import { useApp } from '../../../../app/context';
 import { exportGdtf } from '../../../../commands/fixture-types/export-gdtf';
 import { ColourField, DraftNumberField, TextField } from '../../../../fields';
 import { classes, Field, ItemEditorDialog, Key, Select } from '../../../../shared';
+import { FixtureModelPreview } from '../preview/FixtureModelPreview';
 import { CellLayoutEditor } from './CellLayoutEditor';
 import { PersonalityMediaEditor } from './PersonalityMediaEditor';
 import './fixture-type.css';
@@ -130,6 +131,7 @@ export function FixtureTypeDialog({ group, onSave, onClose }: FixtureTypeDialogP
           </Field>
         </section>
         <PersonalityMediaEditor images={draft} onChange={change} />
+        <FixtureModelPreview personality={representative} />
       </div>
       <div className="fixture-type-cells">
         <Field label="Cell layout DMX mode">

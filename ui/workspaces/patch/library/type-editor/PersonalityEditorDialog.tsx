@@ -4,6 +4,7 @@ import type { Personality } from '../../../../../domain/fixtures/records';
 import type { GdtfGeometry } from '../../../../../domain/gdtf/records';
 import { ColourField, NumberField, TextField } from '../../../../fields';
 import { classes, Field, ItemEditorDialog, Key } from '../../../../shared';
+import { FixtureModelPreview } from '../preview/FixtureModelPreview';
 import { AttributeList } from './AttributeList';
 import { PersonalityMediaEditor } from './PersonalityMediaEditor';
 import { SegmentMasters } from './SegmentMasters';
@@ -74,6 +75,7 @@ export function PersonalityEditorDialog(props: PersonalityEditorDialogProps) {
           />
         </Field>
         <PersonalityMediaEditor images={draft} onChange={change} />
+        <FixtureModelPreview personality={type} />
         {onDelete && (
           <Key look="danger" onClick={onDelete}>
             Delete
