@@ -104,7 +104,7 @@ export class OrbitCamera {
       distance = Math.max(distance, half / slope + nearer);
     }
     this.goal.target.copy(middle);
-    this.goal.height = Math.max(0.3, 2 * distance * slope * 1.08);
+    this.goal.height = Math.max(0.3, 2 * distance * slope * 1.2);
   }
 
   /** Puts the camera where it is after these seconds. Answers whether it has moved. */

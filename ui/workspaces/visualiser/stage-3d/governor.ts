@@ -43,10 +43,18 @@ export class Governor {
     return steps[this.step] ?? noSavings;
   }
 
-  /** Whether a picture without savings would take no longer than an operator waits, going by the last one. */
-  allowsStill(seconds: number): boolean {
+  /** Begins with as little as there is, where a processor does the work of a card. */
+  startLow(): void {
+    this.step = steps.length - 1;
+  }
+
+  /** How much less is saved while nothing moves, going by how long the last picture took; nothing when it isn't worth it. */
+  stillSavings(seconds: number): Savings | undefined {
     const { resolution, quality } = this.savings;
-    return this.step > 0 && (seconds / resolution ** 2) * 1.6 ** quality < longestStill;
+    if (this.step === 0) return undefined;
+    if ((seconds / resolution ** 2) * 1.6 ** quality < longestStill) return noSavings;
+    const sharper = Math.min(1, resolution * Math.sqrt(longestStill / seconds));
+    return sharper > resolution * 1.5 ? { resolution: sharper, quality } : undefined;
   }
 
   /** Takes how long the graphics card was busy with a picture. Answers whether the savings are others now. */

@@ -45,37 +45,65 @@ export class Labels {
       return [{ ...label, x: ((x + 1) / 2) * this.width, y: ((1 - y) / 2) * this.height, z }];
     });
     shown.sort((a, b) => Number(b.isSelected) - Number(a.isSelected) || a.z - b.z);
-    const taken = new Set<string>();
-    for (const label of shown) {
-      const cell = `${Math.round(label.x / 26)} ${Math.round(label.y / 16)}`;
-      if (taken.has(cell)) continue;
-      taken.add(cell);
-      this.paintLabel(context, label, showsAll);
-    }
+    const taken: Area[] = [];
+    for (const { x, y, number, isSelected } of shown) this.paintNumber(context, taken, x, y - 26, number, isSelected);
+    if (!showsAll) return;
+    // Names come last: they take what room is left.
+    for (const { x, y, name } of shown) this.paintName(context, taken, x, y - 11, name);
   }
 
-  private paintLabel(
+  private paintNumber(
     context: CanvasRenderingContext2D,
-    { x, y, number, name, isSelected }: StageLabel & { x: number; y: number },
-    showsName: boolean,
+    taken: Area[],
+    x: number,
+    y: number,
+    number: string,
+    isSelected: boolean,
   ): void {
     context.font = `700 11px ${font}`;
     const width = Math.max(18, context.measureText(number).width + 8);
-    const top = y - 26;
+    if (!take(taken, { left: x - width / 2, top: y - 8, width, height: 16 })) return;
     context.fillStyle = isSelected ? '#fff8ea' : 'rgb(17 20 23 / 0.8)';
     context.beginPath();
-    context.roundRect(x - width / 2, top - 8, width, 16, 3);
+    context.roundRect(x - width / 2, y - 8, width, 16, 3);
     context.fill();
     context.fillStyle = isSelected ? '#14171a' : '#efece5';
-    context.fillText(number, x, top + 0.5);
-    if (!showsName || !name) return;
+    context.fillText(number, x, y + 0.5);
+  }
+
+  private paintName(context: CanvasRenderingContext2D, taken: Area[], x: number, y: number, name: string): void {
     context.font = `500 10px ${font}`;
+    const width = Math.min(longestName, context.measureText(name).width);
+    if (!name || !take(taken, { left: x - width / 2, top: y - 6, width, height: 12 })) return;
     context.fillStyle = '#bfc2c3';
     context.strokeStyle = 'rgb(0 0 0 / 0.7)';
     context.lineWidth = 2.5;
-    context.strokeText(name, x, top + 15, 90);
-    context.fillText(name, x, top + 15, 90);
+    context.strokeText(name, x, y, longestName);
+    context.fillText(name, x, y, longestName);
   }
 }
 
+interface Area {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
+
+/** Answers whether the place was free. */
+function take(taken: Area[], { left, top, width, height }: Area): boolean {
+  const isFree = taken.every(
+    (other) =>
+      left >= other.left + other.width + gap ||
+      other.left >= left + width + gap ||
+      top >= other.top + other.height ||
+      other.top >= top + height,
+  );
+  if (isFree) taken.push({ left, top, width, height });
+  return isFree;
+}
+
+/** Pixels. */
+const gap = 2;
+const longestName = 90;
 const font = '"Encode Sans Variable", "Encode Sans", system-ui, sans-serif';

@@ -76,10 +76,8 @@ export class StageLamps {
     for (let index = 0; index < reader.changedCount; index++) {
       const place = reader.changed[index] ?? 0;
       const row = rows[place] ?? 0;
-      const from = place * lampValueCount;
-      this.wanted.set(reader.values.subarray(from, from + lampValueCount), row * lampValueCount);
-      const cells = place * lampCellValueCount;
-      this.cells.set(reader.cells.subarray(cells, cells + lampCellValueCount), row * lampCellValueCount);
+      copy(reader.values, place, this.wanted, row, lampValueCount);
+      if (this.cellCounts[row]) copy(reader.cells, place, this.cells, row, lampCellValueCount);
       this.take(row);
     }
     this.hasBegun = true;
@@ -132,4 +130,9 @@ function isReadAlike(a: StageFixture, b: StageFixture | undefined): boolean {
   if (!one || !other) return one === other;
   const fields = ['universe', 'address', 'dmxBreaks', 'visualiserSettings'] as const;
   return one.personality === other.personality && fields.every((field) => one.fixture[field] === other.fixture[field]);
+}
+
+/** One row of numbers, without making an object for it. */
+function copy(from: Float32Array, fromRow: number, to: Float32Array, toRow: number, count: number): void {
+  for (let index = 0; index < count; index++) to[toRow * count + index] = from[fromRow * count + index] ?? 0;
 }

@@ -159,6 +159,14 @@ export class StageRenderer {
     this.fence.set();
   }
 
+  /** There is no graphics card: a processor draws. */
+  get isSoftware(): boolean {
+    const context: unknown = this.renderer.getContext();
+    if (!(context instanceof WebGL2RenderingContext)) return false;
+    const names = context.getExtension('WEBGL_debug_renderer_info');
+    return names !== null && /swiftshader|llvmpipe|software/i.test(context.getParameter(names.UNMASKED_RENDERER_WEBGL));
+  }
+
   /** The graphics card has finished the last picture. */
   get isDone(): boolean {
     return this.fence.isPassed;

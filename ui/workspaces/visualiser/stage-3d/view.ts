@@ -5,7 +5,7 @@ import type { Clock } from '../../../app/clock';
 import type { StartWorker } from '../../../app/workers';
 import { OrbitCamera } from './camera';
 import { Diagnostics } from './diagnostics';
-import { Governor, noSavings, type Savings } from './governor';
+import { Governor, type Savings } from './governor';
 import { Hand } from './hand';
 import { Handles } from './handles';
 import { Labels } from './labels';
@@ -63,9 +63,9 @@ export class StageView {
   /** One picture follows the other. */
   private isRunning = false;
   private isPictureDue = false;
-  private hasOtherSize = false;
-  /** Nothing is left out, because nothing moves. */
-  private isStill = false;
+  private isOverlayStale = false;
+  /** Less is left out, because nothing moves. */
+  private still?: Savings;
   /** Seconds that the last picture took on the card. */
   private lastBusy = 0;
   private adaptsUntil = 0;
@@ -132,8 +132,12 @@ export class StageView {
     if (props.camera && !isSameData(props.camera, last.camera) && !isSameData(props.camera, this.camera.stored)) {
       this.setCamera(props.camera);
     }
-    if (props.settings !== last.settings) this.applySettings(last.settings.quality !== props.settings.quality);
-    this.isStale = true;
+    if (!isSameData(props.settings, last.settings)) {
+      this.applySettings(last.settings.quality !== props.settings.quality);
+      this.isStale = true;
+    }
+    // React comes by with every change of the show, and most of them aren't seen here.
+    if (props.visible !== last.visible || !isSameData(props.editing, last.editing)) this.redraw();
     this.wake();
   }
 
@@ -175,6 +179,7 @@ export class StageView {
   private begin(renderer: StageRenderer): void {
     this.renderer = renderer;
     renderer.showWireframe(this.camera.renderStyle === 'wireframe');
+    if (renderer.isSoftware && !this.props.settings.debug) this.governor.startLow();
     this.createStage();
     this.applySettings(true);
     this.resize();
@@ -232,7 +237,12 @@ export class StageView {
     const scale = Math.min(wanted, most);
     this.renderer?.resize(width * scale, height * scale);
     this.labels.resize(width, height);
-    this.hasOtherSize = true;
+    this.redraw();
+  }
+
+  /** The same stage once more, with all that lies over it. */
+  private redraw(): void {
+    this.isOverlayStale = true;
     this.isPictureDue = true;
     this.wake();
   }
@@ -251,7 +261,7 @@ export class StageView {
   }
 
   private get savings(): Savings {
-    return this.isStill ? noSavings : this.governor.savings;
+    return this.still ?? this.governor.savings;
   }
 
   private get aspect(): number {
@@ -287,16 +297,19 @@ export class StageView {
     const hasMoved = camera.move(seconds, this.aspect);
     if (hasOtherLight || isOnItsWay || hasMoved || this.isStale) this.adaptsUntil = time + adaptation * 1000;
     const isMoving = time < this.adaptsUntil || renderer.isMoving;
-    if (isMoving === this.isStill && (isMoving || this.isStillDue(time))) this.holdStill(!isMoving);
+    if (isMoving && this.still) this.holdStill(undefined);
+    if (!isMoving && !this.still && time >= this.adaptsUntil + stillPause) {
+      this.holdStill(this.governor.stillSavings(this.lastBusy));
+    }
     const due = isMoving || this.isPictureDue ? time : this.nextPicture(renderer);
     if (time >= due) {
       const { rate } = renderer.inputs.exposure;
       rate.value = camera.hasJumped ? 1 : 1 - Math.exp(-seconds * adaptation);
       camera.hasJumped = false;
       renderer.draw(stage.rows, camera.camera, this.surroundings.clock.now() / 1000, seconds);
-      if (hasMoved || this.isStale || this.hasOtherSize) this.drawOver(stage);
+      if (hasMoved || this.isStale || this.isOverlayStale) this.drawOver(stage);
       this.isStale = false;
-      this.hasOtherSize = false;
+      this.isOverlayStale = false;
       this.isPictureDue = false;
       this.drawnAt = time;
       this.isOnCard = true;
@@ -313,18 +326,15 @@ export class StageView {
 
   /** When there is something to see though only smoke moves, if that. */
   private nextPicture(renderer: StageRenderer): number {
-    if (this.isStill) return Number.POSITIVE_INFINITY;
-    if (this.governor.allowsStill(this.lastBusy)) return this.adaptsUntil + stillPause;
+    if (this.still) return Number.POSITIVE_INFINITY;
+    if (this.governor.stillSavings(this.lastBusy)) return this.adaptsUntil + stillPause;
     return renderer.isSmoking ? this.drawnAt + smokePause : Number.POSITIVE_INFINITY;
   }
 
-  private isStillDue(time: number): boolean {
-    return this.governor.allowsStill(this.lastBusy) && time >= this.adaptsUntil + stillPause;
-  }
-
-  /** A card that is too slow for more shows everything as soon as all but the smoke stands still. */
-  private holdStill(isStill: boolean): void {
-    this.isStill = isStill;
+  /** A card that is too slow for more shows it as soon as all but the smoke stands still. */
+  private holdStill(still: Savings | undefined): void {
+    if (still === this.still) return;
+    this.still = still;
     this.save();
   }
 
@@ -337,7 +347,7 @@ export class StageView {
     if (this.isOnCard) {
       const busy = time - this.drawnAt;
       this.isOnCard = false;
-      if (!this.isStill) this.lastBusy = busy / 1000;
+      if (!this.still) this.lastBusy = busy / 1000;
       if (!this.hasDrawn) this.props.onReady?.();
       this.hasDrawn = true;
       if (busy > longPicture) this.freeAt = time + busy;
