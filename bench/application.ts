@@ -16,8 +16,11 @@ mkdirSync(join(home, 'Documents'), { recursive: true });
 const answers = new Map<number, (answer: RelayAnswer) => void>();
 let host: ReturnType<typeof fork> | undefined;
 
-/** Comes back when the page is ready. From then on it notes the longest time for which it answered nobody. */
-export async function start(): Promise<void> {
+/**
+ * Comes back when the page is ready, with the host's process. From then on the page notes the longest time for which it
+ * answered nobody.
+ */
+export async function start(): Promise<number> {
   host = fork('build/host/main.js', ['--headless', '--user-data', userData], {
     execArgv: [],
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
@@ -31,6 +34,7 @@ export async function start(): Promise<void> {
     new PerformanceObserver((list) => {
       for (const { duration } of list.getEntries()) longest = Math.max(longest, duration);
     }).observe({ type: 'longtask' });`);
+  return host.pid ?? 0;
 }
 
 export async function end(): Promise<never> {

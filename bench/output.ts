@@ -115,6 +115,7 @@ async function runHost(userData: string): Promise<void> {
   await startHost({
     userData,
     site: '/nowhere',
+    remotePage: '/nowhere',
     headless: true,
     startShell: desktop.startShell,
     documents: new DocumentThread(pathToFileURL(resolve('build/host/document-worker.js')), userData).documents,

@@ -37,6 +37,7 @@ async function start(...displays: ReturnType<typeof fakeDisplay>[]): Promise<Kes
   host = await startHost({
     userData,
     site: '/nowhere',
+    remotePage: '/nowhere',
     headless: true,
     startShell: desktop.startShell,
     documents: new Proxy(store, { get: (_, name: keyof DocumentStore) => store[name].bind(store) }),

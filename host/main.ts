@@ -51,6 +51,7 @@ try {
   host = await startHost({
     userData,
     site: developmentPages() ?? fileURLToPath(new URL('./site', import.meta.url)),
+    remotePage: fileURLToPath(new URL('./remote', import.meta.url)),
     headless: options.headless,
     startShell,
     documents: thread.documents,

@@ -8,6 +8,7 @@ export function startTestHost(userData: string, desktop: FakeDesktop): Promise<H
   return startHost({
     userData,
     site: '/nowhere',
+    remotePage: '/nowhere',
     headless: true,
     startShell: desktop.startShell,
     documents: new DocumentStore(userData),

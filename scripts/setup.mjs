@@ -72,6 +72,7 @@ function hasCommand(name) {
 
 const BUILDS = {
   pages: { config: 'vite.config.ts', from: ['ui', 'workers', 'domain', 'assets', 'host/bridge/channels.ts'] },
+  remote: { config: 'vite.remote.config.ts', from: ['remote', 'domain', 'assets/kestrane-icon.png'] },
   host: { config: 'vite.host.config.ts', from: ['host', 'domain', 'scripts/page-script.mjs', 'package.json'] },
 };
 

@@ -36,6 +36,24 @@ export function programmerValuesOfColumns(columns: ProgrammerColumns): Programme
   return values;
 }
 
+/** The values themselves, for whoever looks at them one by one. */
+export function readProgrammerColumns(columns: ProgrammerColumns): ProgrammerValues {
+  const values: ProgrammerValues = createRecord();
+  let entry = 0;
+  for (const [place, targetId] of columns.targets.entries()) {
+    const inner = createRecord<ProgrammerValue>();
+    for (; entry < (columns.ends[place] as number); entry++) {
+      inner[columns.keys[columns.key[entry] as number] as string] = {
+        value: columns.value[entry] as number,
+        source: columns.sources[columns.source[entry] as number] as ProgrammerSource,
+        updatedAt: columns.updatedAt[entry] as number,
+      };
+    }
+    values[targetId] = inner;
+  }
+  return values;
+}
+
 function buildColumns(values: ProgrammerValues): ProgrammerColumns {
   const { targets, ends, count } = countByTarget(values);
   const keys = new Numbering<string>();

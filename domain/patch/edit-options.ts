@@ -118,15 +118,21 @@ function optionsOf(
     fixtureFrozen: freezeFixture,
   };
   if (freezeFixture) {
-    const freezeValues = createRecord<number>();
-    for (const key of own) {
-      const value = liveValue(fixture.id, key);
-      if (value !== undefined) freezeValues[key] = value;
-    }
+    const freezeValues = presentValues(fixture.id, own, liveValue);
     for (const { key, record } of listed) if (isFiniteNumber(record.value)) freezeValues[key] = record.value;
     fields.freezeValues = freezeValues;
   }
   return fields;
+}
+
+/** Where a fixture stands that is being frozen. */
+export function presentValues(fixtureId: string, keys: Iterable<string>, liveValue: LiveValue): Record<string, number> {
+  const values = createRecord<number>();
+  for (const key of keys) {
+    const value = liveValue(fixtureId, key);
+    if (value !== undefined) values[key] = value;
+  }
+  return values;
 }
 
 function optionOf({ value, freezeValue: _, ...option }: OptionRecord): FixtureAttributeOption {

@@ -61,7 +61,7 @@ export function patchSheetRows({ fixtures, personalities, patchLocations, groups
     });
 }
 
-function chordLabel(trussChord: string | undefined): string {
+export function chordLabel(trussChord: string | undefined): string {
   const chord = normaliseHangingPosition(trussChord);
   return hangingPositionOptions.find(({ value }) => value === chord)?.label ?? '';
 }

@@ -108,7 +108,8 @@ export function attributeOrderInFamily(attribute: Attribute): number {
   return isFramingBladeAttribute(attribute) ? 5 : LAST;
 }
 
-function compareControls(a: Attribute, b: Attribute): number {
+/** For attributes of the same bank. */
+export function compareControls(a: Attribute, b: Attribute): number {
   const place = (attribute: Attribute) => attributeGroups.indexOf(attributeFamily(attribute));
   return (
     attributeOrderInFamily(a) - attributeOrderInFamily(b) ||

@@ -14,6 +14,8 @@ import type { NetworkInterface, OutputDevice, RoutesByUniverse } from '../../dom
 import type { OverlapDirection } from '../../domain/palettes/records';
 import type { RuntimeLevels } from '../../domain/playback/records';
 import type { Programmer } from '../../domain/programmer/records';
+import type { MavrinDevice, MavrinPendingDevice, MavrinStatus } from '../../domain/remote/devices';
+import type { WrittenRemoteState } from '../../domain/remote/messages';
 import type { RigDrawings } from '../../domain/rig-drawings/records';
 import type { Change, ShowUpdate } from '../../domain/show/changes';
 import type { Show } from '../../domain/show/records';
@@ -223,49 +225,14 @@ export interface TimecodeFrame {
 
 // Remotes, control interface, OSC
 
-export interface MavrinDevice {
-  id: string;
-  name: string;
-  type: string;
-  permission: string;
-  connected: boolean;
-  lastSeenAt?: string;
-  approvedAt: string;
-}
-
-export interface MavrinPendingDevice {
-  id: string;
-  name: string;
-  type: string;
-  requestedAt: string;
-  permission: string;
-}
-
-export interface MavrinStatus {
-  enabled: boolean;
-  running: boolean;
-  port: number;
-  interfaceId: string;
-  allowPairing: boolean;
-  requireApproval: boolean;
-  address: string;
-  url: string;
-  shortUrl: string;
-  pairingCode: string;
-  tokenExpiresAt: number;
-  pairedDevices: MavrinDevice[];
-  pendingDevices: MavrinPendingDevice[];
-  connectedCount: number;
-  error: string;
-}
-
 export interface MavrinConfig {
   enabled?: boolean;
   port?: number;
   interfaceId?: string;
   allowPairing?: boolean;
   requireApproval?: boolean;
-  pairedDevices?: Omit<MavrinDevice, 'connected'>[];
+  /** The desk's own list, which decides what each may do. Absent while the desk knows of none. */
+  pairedDevices?: readonly Omit<MavrinDevice, 'connected'>[];
 }
 
 export type MavrinEvent =
@@ -587,7 +554,10 @@ export const requests = {
     primary(MAVRIN_REFUSAL),
   ),
   getMavrinStatus: request<() => BridgeResult<{ status: MavrinStatus }>>('mavrin:status'),
-  updateMavrinState: request<(state: unknown) => BridgeResult>('mavrin:update-state', primary(MAVRIN_REFUSAL)),
+  updateMavrinState: request<(state: WrittenRemoteState) => BridgeResult>(
+    'mavrin:update-state',
+    primary(MAVRIN_REFUSAL),
+  ),
   approveMavrinDevice: request<
     (pendingId: string, permission?: string) => BridgeResult<{ device: MavrinDevice; status: MavrinStatus }>
   >('mavrin:approve-device', primary(MAVRIN_REFUSAL)),

@@ -1,5 +1,6 @@
 import type { OutputWorker } from '../../domain/engine/client';
 import type { ScriptOrder } from '../../domain/macros/script-messages';
+import type { RemoteStateOrder } from '../../domain/remote/state/orders';
 import type { StageTable, StageTableOrder } from '../../domain/visualiser/stage-tables';
 import type { GdtfReaderWorker } from './files/gdtf-reader';
 import type { GdtfWriterWorker } from './files/gdtf-writer';
@@ -31,6 +32,16 @@ export interface Workers {
   'pdf-reader': Worker;
   /** Gobos and shadows for one 3D view. Without it the page does that. */
   'stage-tables': StageTablesWorker;
+  /** Writes what phones see of the show. Without it the page does that. */
+  'remote-state': RemoteStateWorker;
+}
+
+export interface RemoteStateWorker {
+  postMessage(message: RemoteStateOrder | { type: 'connect'; channel: string }, transfer: Transferable[]): void;
+  /** One answer for each order, once the host has what was written. */
+  addEventListener(type: 'message', listener: (event: { data: { error?: string } }) => void): void;
+  addEventListener(type: 'error', listener: (event: { message?: string }) => void): void;
+  terminate(): void;
 }
 
 export interface StageTablesWorker {

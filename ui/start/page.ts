@@ -18,6 +18,7 @@ const workers: { [Name in keyof Workers]: () => Workers[Name] } = {
   'model-reader': () => new Worker(new URL('../../workers/model-reader.ts', import.meta.url), { type: 'module' }),
   'mvr-reader': () => new Worker(new URL('../../workers/mvr-reader.ts', import.meta.url), { type: 'module' }),
   'mvr-writer': () => new Worker(new URL('../../workers/mvr-writer.ts', import.meta.url), { type: 'module' }),
+  'remote-state': () => new Worker(new URL('../../workers/remote-state.ts', import.meta.url), { type: 'module' }),
   'gdtf-reader': () => new Worker(new URL('../../workers/gdtf-reader.ts', import.meta.url), { type: 'module' }),
   'gdtf-writer': () => new Worker(new URL('../../workers/gdtf-writer.ts', import.meta.url), { type: 'module' }),
 };

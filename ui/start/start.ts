@@ -18,6 +18,7 @@ import { followMissingTypes } from '../commands/fixture-types/missing-types';
 import { refreshOlderImports } from '../commands/fixture-types/older-imports';
 import { endAbandonedFixtureMacros } from '../commands/macros/fixture-macros';
 import { followShowIdentity } from '../commands/playback/release';
+import { startRemote } from '../commands/remote/start';
 import { startWatchers } from '../commands/watchers/watchers';
 
 /** A part of the start. It answers with the way to stop what it began, if that goes on. */
@@ -49,6 +50,7 @@ const steps: Step[] = [
   autosave,
   serveActions,
   startControllers,
+  startRemote,
 ];
 
 /** Begins everything that a window does by itself. One part that fails does not keep the others from running. */

@@ -11,8 +11,9 @@ import { RuntimeShutdown } from '../../runtime-shutdown';
 import { FakeDesktop } from '../../shell/fake-desktop';
 import type { ShellWindow } from '../../shell/types';
 import { startTestHost } from '../../testing';
+import type { Listen } from '../http';
 import { createControlApi } from './control-api';
-import { type Listen, tokenHash } from './server';
+import { tokenHash } from './server';
 
 let userData: string;
 let api: ReturnType<typeof createControlApi>;

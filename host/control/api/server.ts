@@ -1,11 +1,11 @@
 import { createHash, timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { asList, asText } from '../../../domain/core/read';
 import { messageOf } from '../../../domain/core/text';
 import type { ControlApiStatus } from '../../bridge/channels';
 import { type Clock, systemClock, wait } from '../../output/clock';
+import { HTTP_LIMITS, type Listen, listenOn, MOST_CONNECTIONS, pathOf } from '../http';
 import { portOr } from '../port';
 import type { SendAction } from './action-relay';
 import { EventStreams } from './event-streams';
@@ -18,16 +18,6 @@ const NO_TOKEN = { ok: false, error: 'A valid Kestrane API bearer token is requi
 const NO_SCOPE = { ok: false, error: 'This route requires state:read' };
 const TOO_MANY_STREAMS = { ok: false, error: 'Too many event streams are open' };
 
-/** Strangers who only connect, or send a byte now and then, soon make room for others. */
-const LIMITS = {
-  headersTimeout: 10_000,
-  requestTimeout: 30_000,
-  connectionsCheckingInterval: 2000,
-  // A tablet that has left the network without a word keeps no stream open.
-  keepAlive: true,
-  keepAliveInitialDelay: 30_000,
-};
-const MOST_CONNECTIONS = 256;
 /** Milliseconds in which a client that was refused can finish what it sends: else it would never see the answer. */
 const FINISH_WITHIN = 2000;
 /** So many times as long as writing the state took, nobody writes it again: a large show takes the document thread long. */
@@ -40,9 +30,6 @@ export interface ControlApiSettingsFile {
   tokenHash: string;
   scopes: string[];
 }
-
-/** Answers with the port that it got. */
-export type Listen = (server: Server, port: number, host: string) => Promise<number>;
 
 export interface ControlApiServerOptions {
   /** What all windows share, as JSON on one line, in pieces. */
@@ -136,7 +123,7 @@ export function createControlApiServer(options: ControlApiServerOptions) {
 
   async function start(): Promise<void> {
     const { port, lanEnabled } = settings;
-    const starting = createServer(LIMITS, receive);
+    const starting = createServer(HTTP_LIMITS, receive);
     starting.maxConnections = MOST_CONNECTIONS;
     try {
       settings = { ...settings, port: await listen(starting, port, hostOf(lanEnabled)) };
@@ -216,17 +203,3 @@ export function createControlApiServer(options: ControlApiServerOptions) {
     },
   };
 }
-
-/** Nothing that is a path when the target makes no sense. */
-function pathOf(target = ''): string {
-  try {
-    return new URL(target, 'http://127.0.0.1').pathname;
-  } catch {
-    return '';
-  }
-}
-
-const listenOn: Listen = async (server, port, host) => {
-  await once(server.listen(port, host), 'listening');
-  return (server.address() as AddressInfo).port;
-};

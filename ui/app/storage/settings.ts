@@ -1,4 +1,3 @@
-import { isRecord } from '../../../domain/core/maps';
 import { isOverlapDirection } from '../../../domain/core/order';
 import { normaliseCueListColumns } from '../../../domain/cues/columns';
 import { defaultViewGrid, normalisePanelGrid, parseGridSettings, parseStoredJson } from '../../../domain/layout/grids';
@@ -14,10 +13,11 @@ import {
   type WidthRange,
 } from '../../shared/tables/areas';
 import type { LayoutState } from '../stores/layout';
-import type { PairedMavrinDevice, ServicesState } from '../stores/services';
+import type { ServicesState } from '../stores/services';
 import type { ShowState } from '../stores/show';
 import type { TimingState } from '../stores/timing';
 import { flag, integer, json, type Setting, seconds, text } from './formats';
+import { mavrinDeviceList } from './mavrin-devices';
 import { type PageStorage, readText, writeText } from './page-storage';
 
 // What belongs to this computer rather than to a show. Each row names a field of a store and the key under which it is
@@ -72,7 +72,7 @@ export const settings = {
     mavrinInterfaceId: text('kestrane.mavrin.interfaceId'),
     mavrinAllowPairing: flag('kestrane.mavrin.allowPairing', true),
     mavrinRequireApproval: flag('kestrane.mavrin.requireApproval', true),
-    mavrinDevices: json('kestrane.mavrinDevices', parseDevices),
+    mavrinDevices: mavrinDeviceList,
   },
   show: {
     // Only written: the show brings its own views along.
@@ -126,10 +126,4 @@ function readViewsGrid(stored: string | null, storage: PageStorage): GridSetting
   if (readText(storage, migrated) === 'true') return grid;
   writeText(storage, migrated, 'true');
   return grid.columns === 2 ? { ...grid, columns: 4 } : grid;
-}
-
-function parseDevices(stored: string | null): PairedMavrinDevice[] {
-  const devices = parseStoredJson(stored);
-  if (!Array.isArray(devices)) return [];
-  return devices.filter((device): device is PairedMavrinDevice => isRecord(device) && typeof device.id === 'string');
 }

@@ -1,14 +1,5 @@
+import type { MavrinDevice } from '../../../domain/remote/devices';
 import type { ControlApiStatus, UpdateCheck, UpdaterState } from '../../../host/bridge/channels';
-
-/** A paired phone or tablet. Its access token lies with the host and never comes here. */
-export interface PairedMavrinDevice {
-  id: string;
-  name: string;
-  type: string;
-  permission: string;
-  approvedAt: string;
-  lastSeenAt?: string;
-}
 
 /** What is known of newer versions. */
 export interface UpdatesState {
@@ -28,7 +19,8 @@ export interface ServicesState {
   mavrinInterfaceId: string;
   mavrinAllowPairing: boolean;
   mavrinRequireApproval: boolean;
-  mavrinDevices: PairedMavrinDevice[];
+  /** Null where none were stored: then the host's own list counts. */
+  mavrinDevices: readonly MavrinDevice[] | null;
   /** Not known before somebody looks at it. */
   controlApiStatus: ControlApiStatus | null;
   /** One that was just made. The host keeps only its hash, so nobody can show it later. */

@@ -12,7 +12,7 @@ export function saveFixtureOptions(app: App, form: options.FixtureOptionsForm): 
   carryOut(app, options.saveFixtureOptions(app.show.getState().show, form, liveValue(app)));
 }
 
-function liveValue(app: App): options.LiveValue {
+export function liveValue(app: App): options.LiveValue {
   const output = latestOutput(app);
   return (fixtureId, key) => output.value(fixtureId, key);
 }

@@ -3,6 +3,7 @@ import { type Tab, Tabs } from '../../shared';
 import type { WorkspaceParts } from '../workspace';
 import { About } from './About';
 import { InterfaceAccess } from './InterfaceAccess';
+import { Mavrin } from './Mavrin';
 import { Preferences } from './Preferences';
 import { ServiceLogins } from './ServiceLogins';
 import './settings.css';
@@ -14,6 +15,7 @@ export const workspace: WorkspaceParts = { component: SettingsWorkspace };
 const sections = [
   { id: 'interface', label: 'User Interface' },
   { id: 'logins', label: '3rd Party Logins' },
+  { id: 'mavrin', label: 'Mavrin' },
   { id: 'about', label: 'About' },
 ] as const satisfies Tab<string>[];
 
@@ -28,6 +30,7 @@ function SettingsWorkspace() {
       </div>
       {section === 'about' && <About />}
       {section === 'logins' && <ServiceLogins />}
+      {section === 'mavrin' && <Mavrin />}
       {section === 'interface' && (
         <div className="settings">
           <DisplayWindows />

@@ -1,0 +1,41 @@
+import type { MavrinCommand } from './commands';
+import type { MavrinDevice, MavrinRemoteStatus } from './devices';
+import type { MavrinStateSnapshot } from './snapshot';
+
+// What a phone and the host tell each other: each message is one JSON text in one frame of a WebSocket at this path.
+
+export const MAVRIN_PATH = '/mavrin';
+export const MAVRIN_SOCKET_PATH = `${MAVRIN_PATH}/ws`;
+
+export type MessageToHost =
+  /** With the token of an earlier `auth.accepted`. */
+  | { type: 'auth.resume'; authToken: string }
+  /** With the token of the link that was opened, or the six digits beside it. */
+  | { type: 'pair.request'; pairingToken?: string; pairingCode?: string; deviceName: string; deviceType: string }
+  | { type: 'state.request' }
+  | MavrinCommand;
+
+interface ShowNow {
+  /** Null while the desk has told nothing yet. */
+  state: MavrinStateSnapshot | null;
+  server: MavrinRemoteStatus;
+}
+
+export type MessageToPhone =
+  | ({ type: 'hello' } & ShowNow)
+  | ({ type: 'auth.accepted'; device: MavrinDevice; authToken: string } & ShowNow)
+  | { type: 'auth.rejected'; message: string }
+  | { type: 'pair.pending'; pendingDeviceId: string; message: string }
+  | { type: 'pair.rejected'; message: string }
+  | ({ type: 'state' } & ShowNow)
+  /** It went on to the desk, which may still ignore it. */
+  | { type: 'command.accepted'; commandType: string }
+  | { type: 'error'; message: string };
+
+/** The snapshot on its way from the desk: the host passes its bytes on and never reads them. */
+export interface WrittenRemoteState {
+  /** Which messages may pass. */
+  interfaceLocked: boolean;
+  /** Null while nobody looks at it. */
+  json: Uint8Array | null;
+}

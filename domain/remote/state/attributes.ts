@@ -1,0 +1,114 @@
+import { createRecord } from '../../core/maps';
+import { channelFunctionDmxRange, findModeMasterAttribute } from '../../fixtures/channel-functions';
+import type { Attribute, ChannelFunction, Personality } from '../../fixtures/records';
+import type { AnimationSystem, WheelSlotLook } from '../../gdtf/records';
+import type { Fixture } from '../../patch/records';
+import {
+  attributeBank,
+  attributeBanks,
+  attributeFamily,
+  compareControls,
+  fixtureAttributes,
+} from '../../programmer/attribute-banks';
+import { attributeTargets, summariseAttribute } from '../../programmer/attribute-values';
+import type { ProgrammerValues } from '../../programmer/records';
+import { selectedFixturesInOrder } from '../../programmer/selection';
+import { baseFixtureId, fixturePersonality } from '../../show/show-index';
+import { animationSystemViewBox } from '../../visualiser/animation-path';
+import type { RemoteAttribute, RemoteChannelFunction, RemotePreset } from '../snapshot';
+import type { StateInputs } from './inputs';
+
+/** What the phone can set: of the highlighted fixture, else of all that are selected. */
+export function remoteAttributes({ show, programmer, desk }: StateInputs): RemoteAttribute[] {
+  const { highlightedFixtureId } = desk;
+  const fixtures =
+    highlightedFixtureId === null
+      ? selectedFixturesInOrder(show)
+      : show.fixtures.filter(({ id }) => id === highlightedFixtureId);
+  const unsorted = fixtureAttributes(show.personalities, fixtures);
+  const attributes = attributeBanks.flatMap((bank) =>
+    unsorted.filter((attribute) => attributeBank(attribute) === bank).sort(compareControls),
+  );
+  const programmed = programmedKeys(programmer.values, fixtures);
+  const types = new Set(fixtures.map((fixture) => fixturePersonality(show, fixture)));
+  const presetOf = presetMaker(types);
+  return attributes.map((attribute) => {
+    const { key, name, defaultValue, presets = [], gdtf } = attribute;
+    const targets = attributeTargets(show, fixtures, key);
+    const { value, isMixed } = summariseAttribute(programmer.values, targets);
+    return {
+      key,
+      name,
+      group: attributeFamily(attribute),
+      bank: attributeBank(attribute),
+      value,
+      mixed: isMixed,
+      programmed: programmed.has(key),
+      defaultValue,
+      ...rangeOf(attribute),
+      presets: presets.map(presetOf),
+      channelFunctions: (gdtf?.channelFunctions ?? []).map((one) =>
+        remoteChannelFunction(one, attribute, attributes, presetOf),
+      ),
+    };
+  });
+}
+
+function programmedKeys(values: ProgrammerValues, fixtures: readonly Fixture[]): Set<string> {
+  const ids = new Set(fixtures.map(({ id }) => id));
+  const held = Object.entries(values).filter(([targetId]) => ids.has(baseFixtureId(targetId)));
+  return new Set(held.flatMap(([, inner]) => Object.keys(inner)));
+}
+
+function rangeOf(attribute: Attribute): { min: number; max: number } {
+  const { min, max, gdtf } = attribute;
+  const { dmxFrom, dmxTo } = gdtf ?? {};
+  return dmxFrom === undefined || dmxTo === undefined
+    ? { min, max }
+    : channelFunctionDmxRange(attribute, { dmxFrom, dmxTo });
+}
+
+type PresetMaker = (item: WheelSlotLook & { label: string; value: number }) => RemotePreset;
+
+function remoteChannelFunction(
+  channelFunction: ChannelFunction,
+  attribute: Attribute,
+  attributes: readonly Attribute[],
+  presetOf: PresetMaker,
+): RemoteChannelFunction {
+  const { label, value, modeFrom = 0, modeTo = 0, channelSets = [] } = channelFunction;
+  const master = findModeMasterAttribute(channelFunction, attributes);
+  const modes = master && channelFunctionDmxRange(master, { dmxFrom: modeFrom, dmxTo: modeTo });
+  return {
+    label,
+    value,
+    ...channelFunctionDmxRange(attribute, channelFunction),
+    ...(master && modes && { modeMasterKey: master.key, modeMin: modes.min, modeMax: modes.max }),
+    channelSets: channelSets.map(presetOf),
+  };
+}
+
+/** Pictures go along only where they turn in front of the light: a phone shows the piece that the light sees. */
+function presetMaker(types: ReadonlySet<Personality>): PresetMaker {
+  const systems = createRecord<AnimationSystem>();
+  for (const slot of [...types].flatMap(animatedSlots)) systems[slot.imageUrl] ??= slot.animationSystem;
+  return ({ label, value, colour, imageUrl, animationSystem }) => {
+    const viewBox = imageUrl && animationSystemViewBox(animationSystem ?? systems[imageUrl]);
+    return {
+      label,
+      value,
+      colour: colour?.hex,
+      ...(viewBox && { animationImageUrl: imageUrl, animationViewBox: viewBox }),
+    };
+  };
+}
+
+/** The places on the wheels of a type that have a picture and turn. */
+export function animatedSlots({ metadata }: Personality) {
+  return (metadata?.wheels ?? [])
+    .flatMap(({ slots }) => slots)
+    .flatMap((slot) => {
+      const { imageUrl, animationSystem } = slot;
+      return imageUrl && animationSystem ? [{ ...slot, imageUrl, animationSystem }] : [];
+    });
+}

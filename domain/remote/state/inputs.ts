@@ -1,0 +1,27 @@
+import type { EngineResult } from '../../engine/records';
+import type { RuntimeLevels } from '../../playback/records';
+import type { Programmer } from '../../programmer/records';
+import type { Show } from '../../show/records';
+
+/** What the window knows beside the show. */
+export interface DeskState {
+  interfaceLocked: boolean;
+  outputStatus: string;
+  activePageId: string;
+  highlightedFixtureId: string | null;
+  /** Milliseconds since 1970, by which everything moves. */
+  now: number;
+}
+
+/** Everything that the picture of the show is made from. */
+export interface StateInputs {
+  /** Of `slimShowForRemote`. */
+  show: Show;
+  programmer: Pick<Programmer, 'values' | 'fixtureMacroDmx'>;
+  levels: RuntimeLevels;
+  /** The addresses of the button drawings by their ids. */
+  pictures: Readonly<Record<string, string>>;
+  /** Absent before the first result. */
+  output?: Pick<EngineResult, 'frames' | 'activeSources'>;
+  desk: DeskState;
+}

@@ -1,0 +1,18 @@
+import type { Label } from '../../engine/fast/labels';
+import type { ResultSizes } from '../../engine/fast/result-memory';
+import type { MacroChannel } from '../../engine/fixture-macros';
+import type { ProgrammerMessage } from '../../engine/wire/messages';
+import type { ShowChange } from '../../engine/wire/show-sender';
+import type { RuntimeLevels } from '../../playback/records';
+import type { DeskState } from './inputs';
+
+/** What the worker needs for the next picture of the show. Whatever it has already is left out. */
+export interface RemoteStateOrder {
+  type: 'state';
+  desk: DeskState;
+  show?: ShowChange;
+  programmer?: ProgrammerMessage;
+  levels?: RuntimeLevels;
+  pictures?: Readonly<Record<string, string>>;
+  output?: { block: ArrayBuffer; sizes: ResultSizes; macros: readonly MacroChannel[]; labels: readonly Label[] };
+}

@@ -1,0 +1,54 @@
+import { sortedPatchLocations } from '../../patch/locations';
+import { selectedFixturesInOrder } from '../../programmer/selection';
+import type { MavrinStateSnapshot, RemoteUniverse } from '../snapshot';
+import { remoteAttributes } from './attributes';
+import { remoteFixtures } from './fixtures';
+import type { StateInputs } from './inputs';
+import { remoteCueLists, remoteGroups, remotePlaybacks } from './playbacks';
+import { remoteShowCues } from './show-cues';
+
+/** All that phones see of the desk. */
+export function buildMavrinState(inputs: StateInputs): MavrinStateSnapshot {
+  const { show, desk } = inputs;
+  const availableAttributes = remoteAttributes(inputs);
+  return {
+    showName: show.name,
+    interfaceLocked: desk.interfaceLocked,
+    desktopName: 'Kestrane',
+    grandMaster: show.grandMaster,
+    blackout: show.blackout,
+    freezeOutput: show.freezeOutput,
+    outputStatus: desk.outputStatus,
+    activePageId: desk.activePageId,
+    fixtures: remoteFixtures(inputs),
+    locations: sortedPatchLocations(show).map(({ id, name }) => ({ id, name })),
+    groups: remoteGroups(inputs),
+    availableAttributes,
+    playbackPages: show.playbackPages
+      .map(({ id, number, name }) => ({ id, number, name }))
+      .sort((a, b) => a.number - b.number),
+    playbacks: remotePlaybacks(inputs),
+    cueLists: remoteCueLists(inputs),
+    timecodeClocks: (show.timecodeClocks ?? []).map(({ id, name, source, listening }) => ({
+      id,
+      name,
+      source,
+      listening,
+    })),
+    macros: show.macros.map(({ id, number, name, mode }) => ({ id, number, name, mode })),
+    showCues: remoteShowCues(inputs),
+    selectedFixtureIds: selectedFixturesInOrder(show).map(({ id }) => id),
+    highlightedFixtureId: desk.highlightedFixtureId,
+    programmerAverage: Object.fromEntries(availableAttributes.map(({ key, value }) => [key, value])),
+    universes: remoteUniverses(inputs),
+  };
+}
+
+function remoteUniverses({ output }: StateInputs): RemoteUniverse[] {
+  return (output?.frames ?? []).map(({ universe, channels, sources }) => ({
+    universe,
+    activeChannels: channels.reduce((count, value) => count + (value > 0 ? 1 : 0), 0),
+    channels: Array.from(channels),
+    sources,
+  }));
+}

@@ -1,0 +1,221 @@
+import { describe, expect, it } from 'vitest';
+import { makeList } from '../../cues/test-lists';
+import { calculateFirstOutput } from '../../engine/client';
+import { slimShowForEngine } from '../../engine/engine-show';
+import type { ChannelFunction } from '../../fixtures/records';
+import { testAttribute, testFixture, testPersonality } from '../../patch/test-records';
+import type { Programmer } from '../../programmer/records';
+import { createNewShow } from '../../show/new-show';
+import type { Show } from '../../show/records';
+import type { MavrinStateSnapshot } from '../snapshot';
+import type { DeskState } from './inputs';
+import { RemoteStateSender, type SenderInputs } from './state-sender';
+import { RemoteStateWriter } from './state-writer';
+
+const now = Date.UTC(2026, 0, 1);
+
+const spot = testPersonality('spot', 'dimmer zoom:beam');
+const wash = testPersonality('wash', 'red green blue', {
+  segments: [{ id: 'a', name: 'A', attributes: [testAttribute('white', 4)] }],
+});
+
+/** The picture as it arrives after its way through the worker. */
+function look(inputs: Partial<Omit<SenderInputs, 'desk'>> & { show: Show; desk?: Partial<DeskState> }) {
+  const programmer = inputs.programmer ?? { values: {} };
+  const whole = { blind: false, undoStack: [], redoStack: [], ...programmer } as Programmer;
+  const result = calculateFirstOutput({
+    show: slimShowForEngine(inputs.show),
+    programmer: whole,
+    runtimeLevels: {},
+    effectTime: now / 1000,
+    options: {},
+    controlRevision: 1,
+  });
+  const desk = { interfaceLocked: false, outputStatus: '', activePageId: '', highlightedFixtureId: null, now };
+  return { levels: {}, pictures: {}, output: result.engine, ...inputs, programmer, desk: { ...desk, ...inputs.desk } };
+}
+
+const sender = () => {
+  const [page, worker] = [new RemoteStateSender(), new RemoteStateWriter()];
+  return (inputs: SenderInputs) => {
+    const { order, transfer } = page.order(inputs);
+    const { json } = worker.write(structuredClone(order, { transfer }));
+    return { order, state: JSON.parse(new TextDecoder().decode(json)) as MavrinStateSnapshot };
+  };
+};
+
+const snapshot = (...args: Parameters<typeof look>) => sender()(look(...args)).state;
+
+function makeShow(setUp: (show: Show) => void = () => {}): Show {
+  const show = createNewShow();
+  show.personalities = [spot, wash];
+  show.fixtures = ['1', '2', '3'].map((id) =>
+    testFixture(id, { fixtureNumber: Number(id), address: Number(id) * 10, selected: true }),
+  );
+  show.fixtures.push(testFixture('w', { personalityId: 'wash', address: 100 }));
+  show.fixtureSelectionOrder = ['3', '1', '2'];
+  Object.assign(show, { cueLists: [], groups: [], showCues: [] });
+  setUp(show);
+  return show;
+}
+
+const manual = (value: number) => ({ value, source: 'manual' as const, updatedAt: 0 });
+const values = { 1: { dimmer: manual(30) }, 2: { dimmer: manual(60) }, 3: { dimmer: manual(30) } };
+
+describe('what phones see', () => {
+  it('is what the lamps do, and who makes them do it', () => {
+    const state = snapshot({ show: makeShow(), programmer: { values } });
+    expect(state.fixtures[1]).toMatchObject({
+      value: 60,
+      attributeValues: { dimmer: 60, zoom: 0 },
+      locationName: 'Unassigned',
+      trussChordName: '',
+      segments: [],
+    });
+    const [universe] = state.universes;
+    expect(universe?.channels).toHaveLength(512);
+    expect([universe?.channels[19], universe?.activeChannels]).toEqual([153, 3]);
+    expect(universe?.sources[20]).toMatchObject({
+      fixtureId: '2',
+      attribute: 'dimmer',
+      source: 'Programmer (manual)',
+      value: 60,
+    });
+  });
+
+  it('has the attributes of the selected fixtures, or of the highlighted one', () => {
+    const show = makeShow();
+    const dimmer = (state: MavrinStateSnapshot) => state.availableAttributes.find(({ key }) => key === 'dimmer');
+    const all = snapshot({ show, programmer: { values } });
+    expect(all.selectedFixtureIds).toEqual(['3', '1', '2']);
+    expect(dimmer(all)).toMatchObject({ value: 30, mixed: true, programmed: true, bank: 'dimmer' });
+    expect(all.programmerAverage).toEqual({ dimmer: 30, zoom: 0 });
+    const one = snapshot({ show, programmer: { values }, desk: { highlightedFixtureId: 'w' } });
+    expect(one.availableAttributes.map(({ key }) => key)).toEqual(['dimmer', 'red', 'green', 'blue', 'white']);
+    expect(dimmer(one)).toMatchObject({ name: 'Virtual Dimmer', mixed: false, programmed: false });
+    expect(one.selectedFixtureIds).toHaveLength(3);
+  });
+
+  it('tells the ranges of functions, and shows pictures only of what turns', () => {
+    const system = { p1: [0, 0], p2: [1, 0], p3: [0, 1], radius: 0.5 } as const;
+    const channelFunction = {
+      label: 'Spin',
+      dmxFrom: 255,
+      dmxTo: 0,
+      modeMaster: 'Head_Dimmer',
+      modeFrom: 0,
+      modeTo: 51,
+      channelSets: [
+        { label: 'Fire', value: 5, dmxFrom: 0, dmxTo: 9, imageUrl: 'data:fire' },
+        { label: 'Dots', value: 9, dmxFrom: 10, dmxTo: 19, imageUrl: 'data:dots' },
+      ],
+    } as ChannelFunction;
+    const wheel = testAttribute('wheel:gobo', 2, {
+      gdtf: { dmxFrom: 0, dmxTo: 127, channelFunctions: [channelFunction] },
+    });
+    const state = snapshot({
+      show: makeShow((show) => {
+        const slots = [{ name: 'Fire', imageUrl: 'data:fire', animationSystem: system }];
+        const metadata = { wheels: [{ name: 'W', slots }] } as never;
+        show.personalities = [{ ...spot, attributes: [testAttribute('dimmer', 1), wheel], metadata }, wash];
+      }),
+    });
+    const found = state.availableAttributes.find(({ key }) => key === 'wheel');
+    expect(found).toMatchObject({ min: 0, max: (127 / 255) * 100 });
+    expect(found?.channelFunctions).toEqual([
+      {
+        label: 'Spin',
+        min: 0,
+        max: 100,
+        modeMasterKey: 'dimmer',
+        modeMin: 0,
+        modeMax: 20,
+        channelSets: [
+          { label: 'Fire', value: 5, animationImageUrl: 'data:fire', animationViewBox: '0.25 0.25 0.5 0.5' },
+          { label: 'Dots', value: 9 },
+        ],
+      },
+    ]);
+  });
+
+  it('has playbacks in the order of their pages, with the cues around the present one', () => {
+    const show = makeShow((draft) => {
+      const list = makeList([{}, {}, {}], { id: 'list', active: true, currentStepIndex: 1 });
+      draft.cueLists = [list];
+      const [base] = draft.playbacks;
+      const handle = (id: string, parts: object) => ({ ...(base as Show['playbacks'][0]), id, ...parts });
+      draft.playbackPages = [
+        { id: 'two', number: 2, name: 'Two' },
+        { id: 'one', number: 1, name: 'One' },
+      ];
+      const listed = { assignedType: 'cue-list', assignedId: 'list', flashLevel: 10, level: 0, active: false };
+      draft.playbacks = [
+        handle('lost', { pageId: 'gone', handleNumber: 1, ...listed, assignedId: 'gone' }),
+        handle('b', { pageId: 'two', handleNumber: 1, assignedType: 'empty', level: 0, active: false }),
+        handle('a', { pageId: 'one', handleNumber: 2, ...listed, buttonDrawingId: 'd', hideButtonText: undefined }),
+      ];
+    });
+    const state = snapshot({ show, levels: { a: { fader: 70 } }, pictures: { d: 'data:svg' } });
+    expect(state.playbackPages.map(({ id }) => id)).toEqual(['one', 'two']);
+    expect(state.playbacks.map(({ id, level, active }) => [id, level, active])).toEqual([
+      ['a', 70, true],
+      ['b', 0, false],
+      ['lost', 10, true],
+    ]);
+    const [cue] = state.cueLists;
+    expect(state.playbacks[0]).toMatchObject({
+      buttonImageUrl: 'data:svg',
+      hideButtonText: true,
+      cueListWindow: { currentCue: cue?.currentCue, nextCue: cue?.nextCue, active: true },
+    });
+    expect(state.playbacks[2]).not.toHaveProperty('cueListWindow');
+    expect(cue?.steps).toHaveLength(3);
+  });
+
+  it.each([
+    [{}, false],
+    [{ running: true, timecodeSource: 'ltc', lastReceivedAt: now - 700 }, false],
+    [{ running: true, timecodeSource: 'ltc', lastReceivedAt: now - 800 }, true],
+    [{ running: true, timecodeSource: 'ltc' }, true],
+    [{ armedSongId: 's2' }, true],
+  ])('knows whether a show cue waits: %o', (parts, waiting) => {
+    const song = { cueListId: 'list', enabled: true, notes: '' };
+    const show = makeShow((draft) => {
+      draft.cueLists = [makeList([{}], { id: 'list' })];
+      const songs = [
+        { ...song, id: 's2', name: 'Second', masterStartTime: 90.5 },
+        { ...song, id: 's1', name: 'First', masterStartTime: 0, cueListId: 'gone' },
+      ];
+      const plain = {
+        id: 'c',
+        name: 'Show',
+        songs,
+        timecodeSource: 'internal',
+        frameRate: 25,
+        playbackMode: 'timecode',
+      };
+      draft.showCues = [{ ...plain, position: 3, running: false, ...parts } as never];
+    });
+    expect(snapshot({ show }).showCues[0]).toMatchObject({
+      waiting,
+      masterTime: '00:00:03:00',
+      nextSong: 'Second',
+      songs: [{ startLabel: '00:01:30:12', missing: false }, { missing: true }],
+    });
+  });
+});
+
+it('sends only what is new, and goes on with the light as it was until it fits the patch', () => {
+  const send = sender();
+  const show = makeShow();
+  const inputs = look({ show, programmer: { values } });
+  const [first, second] = [send(inputs), send({ ...inputs, desk: { ...inputs.desk, activePageId: 'x' } })];
+  expect(Object.keys(second.order)).toEqual(['type', 'desk']);
+  expect(second.state).toEqual({ ...first.state, activePageId: 'x' });
+
+  const larger = { ...show, fixtures: [...show.fixtures, testFixture('new', { address: 200 })] };
+  const early = send({ ...inputs, show: larger, output: look({ show }).output });
+  expect(early.order.show?.fresh).toHaveLength(1);
+  expect(early.state.fixtures).toHaveLength(5);
+  expect(early.state.universes).toEqual(first.state.universes);
+});

@@ -1,0 +1,255 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { makeList } from '../../../domain/cues/test-lists';
+import { testAttribute, testFixture, testPersonality } from '../../../domain/patch/test-records';
+import { byId } from '../../../domain/show/show-index';
+import { OutputLoop } from '../../app/output/output-loop';
+import { editShow, settle, type TestApp } from '../../app/testing';
+import { createDesk, programmed, saidBy, select, showOf } from '../programmer/test-desk';
+import { setProgrammerValue } from '../programmer/values';
+import { handleMavrinCommand } from './commands';
+
+let app: TestApp;
+/** Two handles: the first holds the cue list, the second nothing. */
+let handles: string[];
+
+const filter = testPersonality('filter', 'dimmer cyan magenta yellow white');
+const breaks = testPersonality('breaks', 'dimmer', { metadata: { gdtfBreakFootprints: { 1: 1, 2: 4 } } });
+
+beforeEach(() => {
+  app = createDesk((show) => {
+    show.fixtures.push(
+      testFixture('cmy', { personalityId: 'filter', fixtureNumber: 10, address: 200 }),
+      testFixture('breaks', { personalityId: 'breaks', fixtureNumber: 11, address: 300, dmxBreaks: {} }),
+    );
+    show.personalities.push(filter, breaks);
+    show.groups = [{ id: 'g', number: 1, name: 'G', fixtureIds: ['1', '2'] }];
+    show.cueLists = [makeList([{}, {}, {}], { id: 'list', name: 'List' })];
+    handles = show.playbacks.slice(0, 2).map(({ id }) => id);
+    Object.assign(show.playbacks[0] as object, { assignedType: 'cue-list', assignedId: 'list' });
+  });
+});
+
+const send = (type: string, fields: object = {}) => handleMavrinCommand(app, { type, ...fields });
+const selected = () => showOf(app).fixtureSelectionOrder.join(' ');
+const fixture = (id: string) => byId(showOf(app).fixtures).get(id);
+
+describe('attributes', () => {
+  beforeEach(() => {
+    select(app, '1', '2');
+    setProgrammerValue(app, '1', 'dimmer', 20);
+    setProgrammerValue(app, '2', 'dimmer', 40);
+  });
+
+  it.each([
+    ['all by the same amount', {}, { '1 dimmer': 50, '2 dimmer': 70 }],
+    ['to the same value', { preserveOffsets: false }, { '1 dimmer': 50, '2 dimmer': 50 }],
+    ['of named fixtures', { fixtureIds: ['2', '2', 'x'] }, { '1 dimmer': 20, '2 dimmer': 50 }],
+    ['not without a number', { value: '0.5' }, { '1 dimmer': 20, '2 dimmer': 40 }],
+    ['not of a strange name', { attribute: '__proto__' }, { '1 dimmer': 20, '2 dimmer': 40 }],
+  ])('moves them %s', (_, fields, expected) => {
+    send('attribute.set', { attribute: 'dimmer', value: 0.5, ...fields });
+    expect(programmed(app)).toEqual(expected);
+  });
+
+  it('sets and clears only the highlighted fixture', () => {
+    send('attribute.highlight.toggle');
+    send('attribute.highlight.next');
+    send('attribute.set', { attribute: 'dimmer', value: 0.9 });
+    expect(programmed(app)).toEqual({ '1 dimmer': 20, '2 dimmer': 90 });
+    send('attribute.clear', { attribute: 'dimmer', fixtureIds: ['1'] });
+    expect(programmed(app)).toEqual({ '1 dimmer': 20 });
+  });
+
+  it('gives one colour to lamps of every kind, as one step to undo', () => {
+    app.clock.advance(1000);
+    const steps = app.history.getState().undo.length;
+    send('colour.setRgb', { fixtureIds: ['3', 'cmy'], red: 1, green: 0, blue: 0 });
+    expect(programmed(app)).toMatchObject({
+      '3 red': 100,
+      '3 blue': 0,
+      'cmy cyan': 0,
+      'cmy magenta': 100,
+      'cmy white': 0,
+    });
+    expect(app.history.getState().undo.slice(steps)).toMatchObject([{ label: 'Mavrin colour picker' }]);
+  });
+});
+
+describe('selecting', () => {
+  it('steps through the selection, and through all when there is none', () => {
+    const step = (type: string) => {
+      send(`fixture.${type}`);
+      return selected();
+    };
+    expect([step('next'), step('next'), step('previous'), step('previous')]).toEqual(['1', '2', '1', 'breaks']);
+    select(app, '3', '1', '4');
+    expect([step('next'), step('next'), step('next'), step('next')]).toEqual(['3', '1', '4', '3']);
+    select(app, '3', '1', '4');
+    expect(step('previous')).toBe('4');
+    send('fixture.clearSelection');
+    expect([selected(), step('previous')]).toEqual(['', 'breaks']);
+  });
+
+  it('toggles fixtures, groups and cells', () => {
+    send('fixture.select', { fixtureIds: ['2', 'bar', 'x'] });
+    send('fixture.segment', { fixtureId: 'bar', segmentId: 'a' });
+    expect(fixture('bar')?.selectedSegmentIds).toEqual(['b']);
+    send('fixture.segments', { fixtureId: 'bar', segmentIds: ['a', 5], selected: true });
+    expect(fixture('bar')?.selectedSegmentIds).toEqual(['b', 'a']);
+    send('fixture.segment', { fixtureId: 'bar', segmentId: '__whole__' });
+    expect(fixture('bar')?.selectedSegmentIds).toEqual([]);
+    send('group.select', { groupId: 'g' });
+    expect(selected()).toBe('2 bar 1');
+    send('group.select', { groupId: 'g' });
+    expect(selected()).toBe('bar');
+  });
+});
+
+describe('playing', () => {
+  const list = () => showOf(app).cueLists[0];
+  const level = (place: number) => app.playback.getState().levels[handles[place] ?? ''];
+
+  it('flashes a playback, and gives a cue list a GO', () => {
+    send('playback.flash', { playbackId: handles[1], value: 1 });
+    app.clock.advance(5000);
+    expect(level(1)?.flash).toBe(100);
+    send('playback.flash', { playbackId: handles[1], value: 0 });
+    app.clock.advance(5000);
+    expect(level(1)?.flash).toBe(0);
+    send('playback.flash', { playbackId: handles[0], value: 1 });
+    send('playback.flash', { playbackId: handles[0], value: 0 });
+    send('cue.go', { cueListId: 'list' });
+    expect(list()).toMatchObject({ active: true, currentStepIndex: 1 });
+    expect(level(0)?.flash ?? 0).toBe(0);
+    send('playback.level', { playbackId: handles[1], value: 7 });
+    expect(level(1)?.fader).toBe(100);
+  });
+
+  it('lets only the light through while the desk is locked', async () => {
+    app.window.setState({ locked: true });
+    send('cue.jump', { cueListId: 'list', stepId: list()?.steps[2]?.id });
+    send('fixture.select', { fixtureIds: ['1'] });
+    expect([list()?.active, selected()]).toEqual([false, '']);
+    send('cue.go', { cueListId: 'list' });
+    send('master.set', { value: 0.25 });
+    send('blackout.set', { value: 1 });
+    await settle();
+    expect([list()?.active, showOf(app).grandMaster, showOf(app).blackout]).toEqual([true, 25, true]);
+  });
+
+  it('seeks and stops the music, and says why a macro does not run', async () => {
+    editShow(app, ({ cueLists }) => {
+      const settings = { snapMode: 'smart', snapThreshold: 0, quantiseDivision: 4 };
+      const analysis = { beatsPerBar: 4, beats: [], sections: [] };
+      Object.assign(cueLists[0] as object, {
+        audioTimeline: { asset: { name: 'Intro', duration: 60 }, settings, analysis, markers: [] },
+      });
+      Object.assign(cueLists[0]?.steps[1] as object, { followMode: 'timecode', timecodeStart: 20 });
+    });
+    send('cue.audio.seek', { cueListId: 'list', value: 0.5 });
+    expect(list()).toMatchObject({ timecodePausedAt: 30, currentStepIndex: 1, paused: true, mode: 'timecode' });
+    send('cue.audio.play', { cueListId: 'list' });
+    expect(list()).toMatchObject({ timecodeRunning: true, paused: false });
+    send('cue.audio.mute', { cueListId: 'list' });
+    expect(list()?.audioTimeline?.settings.muted).toBe(true);
+    send('cue.audio.stop', { cueListId: 'list' });
+    expect(list()).toMatchObject({ active: false, timecodeRunning: false, timecodePausedAt: 0 });
+    send('macro.run', { macroId: 'nobody' });
+    await settle();
+    expect(saidBy(app)).toMatch(/^Mavrin macro failed: /);
+  });
+});
+
+describe('patching', () => {
+  it.each([
+    [{ dmxBreak: 2, field: 'address', value: 508 }, { 2: { universe: 1, address: 508 } }, ''],
+    [{ dmxBreak: 2, field: 'address', value: 510 }, {}, 'DMX break exceeds channel 512.'],
+    [{ dmxBreak: 2, field: 'address', value: 8 }, {}, 'DMX break overlaps another fixture.'],
+    [{ dmxBreak: 1, field: 'address', value: 508 }, {}, ''],
+    [{ dmxBreak: 2, field: 'address', value: 400.5 }, {}, ''],
+    [{ dmxBreak: 2, field: 'universe', value: 9999 }, {}, ''],
+    [{ dmxBreak: 2, field: '__proto__', value: 3 }, {}, ''],
+  ])('moves a DMX break: %o', (fields, expected, said) => {
+    app.status.say('');
+    send('fixture.break.patch', { fixtureId: 'breaks', ...fields });
+    expect(fixture('breaks')?.dmxBreaks).toEqual(expected);
+    expect(saidBy(app)).toBe(said);
+  });
+
+  it('sets the options that are named and keeps the others', () => {
+    select(app, '1');
+    send('fixture.option.set', { fixtureIds: [], swapPanTilt: true });
+    expect(fixture('1')?.swapPanTilt).toBeUndefined();
+    const option = { attribute: 'dimmer', invert: true, lowerLimit: '10', upperLimit: '', curve: 'zigzag' };
+    send('fixture.option.set', option);
+    send('fixture.option.set', { attribute: 'dimmer', frozen: true, value: 40 });
+    expect(fixture('1')?.attributeOptions).toEqual({
+      dimmer: { invert: true, lowerLimit: 10, frozen: true, freezeValue: 40 },
+    });
+    // A frozen fixture stands where it is.
+    const loop = new OutputLoop(app);
+    loop.stop();
+    send('fixture.option.set', { fixtureFrozen: true });
+    expect(fixture('1')?.freezeValues).toMatchObject({ dimmer: expect.any(Number), zoom: 0 });
+  });
+
+  it('moves the cells of the type in the library', () => {
+    const cell = (id: string) =>
+      showOf(app)
+        .personalities.find((type) => type.id === 'wall')
+        ?.segments?.find((segment) => segment.id === id)?.cellLayout?.layoutX;
+    const wall = testPersonality('wall', 'dimmer', {
+      segments: ['a', 'b'].map((id, index) => ({ id, name: id, attributes: [testAttribute('red', index + 2)] })),
+    });
+    app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: [...fixtureLibrary, wall] }));
+    editShow(app, (show) => {
+      show.fixtures.push(testFixture('w', { personalityId: 'wall', model: 'wall', address: 400 }));
+      show.personalities.push(wall);
+    });
+    const move = { fixtureId: 'w', segmentId: 'b', axis: 'layoutX' };
+    send('cellLayout.position', { ...move, value: 20_000 });
+    expect(cell('b')).toBeUndefined();
+    send('cellLayout.position', { ...move, value: 7 });
+    expect([cell('a'), cell('b')]).toEqual([0, 7]);
+    send('cellLayout.transform', { fixtureId: 'w', value: 'mirror-x' });
+    expect([cell('a'), cell('b')]).toEqual([7, 0]);
+    send('cellLayout.reset', { fixtureId: 'w' });
+    expect([cell('a'), cell('b')]).toEqual([0, 1]);
+  });
+});
+
+describe('show cues', () => {
+  const showCue = () => showOf(app).showCues.at(-1);
+  it('are written field by field, and only with what fits', () => {
+    send('showCue.create');
+    const showCueId = showCue()?.id;
+    const update = (field: string, value: unknown, songId?: string) =>
+      send('showCue.update', { showCueId, songId, field, value });
+    for (const _ of [1, 2]) send('showCue.add-song', { showCueId });
+    update('frameRate', '29.97');
+    update('frameRate', '28');
+    update('running', true);
+    update('position', '00:00:01:30');
+    const [first, second] = showCue()?.songs ?? [];
+    send('showCue.recalculate', { showCueId });
+    update('duration', '90', first?.id);
+    update('masterStartTime', '00:01:00:00', second?.id);
+    update('enabled', false, 'nobody');
+    expect(showCue()).toMatchObject({ frameRate: 29.97, running: false, position: 0 });
+    expect(showCue()?.songs).toMatchObject([
+      { name: 'List', duration: 90 },
+      { masterStartTime: 60, enabled: true },
+    ]);
+    update('duration', 5, second?.id);
+    send('showCue.recalculate', { showCueId });
+    send('showCue.move-song', { showCueId, songId: second?.id, value: 2 });
+    send('showCue.move-song', { showCueId, songId: second?.id, value: -1 });
+    expect(showCue()?.songs.map((song) => song.masterStartTime)).toEqual([90, 0]);
+    update('duration', '', second?.id);
+    expect(showCue()?.songs[0]?.duration).toBeUndefined();
+    send('showCue.remove-song', { showCueId, songId: first?.id });
+    expect(showCue()?.songs).toHaveLength(1);
+    send('showCue.delete', { showCueId });
+    expect(showOf(app).showCues.some(({ id }) => id === showCueId)).toBe(false);
+  });
+});

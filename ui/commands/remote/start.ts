@@ -1,0 +1,79 @@
+import { arraysEqual } from '../../../domain/core/identity';
+import type { MavrinEvent } from '../../../host/bridge/channels';
+import type { App } from '../../app/app';
+import { readSettings } from '../../app/storage/settings';
+import { watch } from '../../app/store';
+import { isPrimary } from '../../app/window-context';
+import { handleMavrinCommand } from './commands';
+import { configureRemote, remoteServer, remoteSettings, takeStatus } from './server';
+import { showStateToPhones } from './show-state';
+
+/** Phones work on the primary window. Another one that takes its place goes by what is stored. */
+export function startRemote(app: App): (() => void) | undefined {
+  const { bridge } = app;
+  if (!bridge) return undefined;
+  let stopServing: (() => void) | undefined;
+  const follow = (serves: boolean) => {
+    stopServing?.();
+    stopServing = undefined;
+    if (!serves) return;
+    app.services.setState(readSettings(app.storage).services);
+    const stops = [
+      bridge.onMavrinEvent((event) => handleMavrinEvent(app, event)),
+      app.services.subscribe((state, before) => {
+        const values = [state, before].map((services) => Object.values(remoteSettings(services)));
+        if (!arraysEqual(values[0] ?? [], values[1] ?? [])) void configureRemote(app);
+      }),
+      followPhones(app),
+    ];
+    stopServing = () => {
+      for (const stop of stops) stop();
+    };
+    void configureRemote(app);
+  };
+  follow(isPrimary(app));
+  const stopWatching = watch(app.window, () => isPrimary(app), follow);
+  return () => {
+    stopWatching();
+    stopServing?.();
+  };
+}
+
+export function handleMavrinEvent(app: App, event: MavrinEvent): void {
+  if (event.type === 'status-changed') takeStatus(app, event.status);
+  else if (event.type === 'command') handleMavrinCommand(app, event.message);
+  else if (event.type === 'device-connected') app.status.say(`Mavrin connected: ${event.device.name}`);
+  else if (event.type === 'device-disconnected') app.status.say('Mavrin device disconnected');
+  else {
+    const { device } = event;
+    remoteServer(app).setState(({ status }) => {
+      const others = status?.pendingDevices.filter(({ id }) => id !== device.id) ?? [];
+      return { status: status && { ...status, pendingDevices: [...others, device] } };
+    });
+    app.status.say(`Mavrin pairing request from ${device.name}`);
+  }
+}
+
+/** The picture of the show is made only while a phone looks at it. The lock holds for the first command, too. */
+function followPhones(app: App): () => void {
+  let stopShowing: (() => void) | undefined;
+  const tellLock = () => {
+    if (stopShowing || !remoteServer(app).getState().status?.running) return;
+    const { locked: interfaceLocked } = app.window.getState();
+    app.bridge?.updateMavrinState({ interfaceLocked, json: null }).catch(() => {});
+  };
+  const follow = (isWatched: boolean) => {
+    stopShowing?.();
+    stopShowing = isWatched ? showStateToPhones(app) : undefined;
+    tellLock();
+  };
+  const stops = [
+    watch(remoteServer(app), ({ status }) => (status?.connectedCount ?? 0) > 0, follow),
+    watch(remoteServer(app), ({ status }) => status?.running, tellLock),
+    watch(app.window, ({ locked }) => locked, tellLock),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+    stopShowing?.();
+  };
+}

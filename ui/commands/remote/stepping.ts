@@ -1,0 +1,39 @@
+import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import { byId } from '../../../domain/show/show-index';
+import type { App } from '../../app/app';
+import { perApp } from '../../app/per-app';
+import { selectFixtures } from '../programmer/selection';
+
+/** The selection through which a phone steps, since each step leaves only one fixture selected. */
+const stepping = perApp((): { group?: { fixtureIds: string[]; activeFixtureId: string } } => ({}));
+
+export function clearRemoteSelection(app: App): void {
+  stepping(app).group = undefined;
+  selectFixtures(app, []);
+  app.status.say('Mavrin cleared fixture selection');
+}
+
+/** Selects the next (1) or previous (-1) fixture alone: of the selection as it was, else of the whole show. */
+export function stepMavrinFixture(app: App, direction: 1 | -1): void {
+  const { show } = app.show.getState();
+  const selected = selectedFixturesInOrder(show).map(({ id }) => id);
+  const [single] = selected.length === 1 ? selected : [];
+  const list = listToWalk(app, selected, single);
+  const candidates = list ?? show.fixtures.toSorted((a, b) => a.fixtureNumber - b.fixtureNumber).map(({ id }) => id);
+  const place = candidates.indexOf((list ? single : selected.at(-1)) ?? '');
+  const from = place < 0 && direction < 0 ? 0 : place;
+  const chosen = candidates[(from + direction + candidates.length) % candidates.length];
+  if (chosen === undefined) return;
+  stepping(app).group = list && { fixtureIds: list, activeFixtureId: chosen };
+  selectFixtures(app, [chosen]);
+  app.status.say(`Mavrin selected fixture ${byId(show.fixtures).get(chosen)?.fixtureNumber}`);
+}
+
+function listToWalk(app: App, selected: string[], single: string | undefined): string[] | undefined {
+  if (selected.length > 1) return selected;
+  const { group } = stepping(app);
+  if (!group || single !== group.activeFixtureId) return undefined;
+  const fixtures = byId(app.show.getState().show.fixtures);
+  const left = group.fixtureIds.filter((id) => fixtures.has(id));
+  return left.length > 1 ? left : undefined;
+}
