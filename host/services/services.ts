@@ -8,6 +8,7 @@ import { APPLICATION_VERSION, GDTF_SHARE_ADDRESS, isProductionBuild, MAKER_SERVI
 import { loadServiceSettings } from '../settings/service-settings';
 import type { Shell, ShellWindow } from '../shell/types';
 import type { Windows } from '../windows/windows';
+import { aiServiceRequests } from './ai-service';
 import { importAudioAsset, loadAudioAsset } from './audio-assets';
 import { inspectAudioInputChannels } from './audio-inputs';
 import { exportMidiMappings, importMidiMappings } from './controller-mappings';
@@ -89,9 +90,15 @@ export function createServices(options: ServicesOptions) {
     },
   });
 
+  const serviceSettings = loadServiceSettings(userData);
+  const aiService = aiServiceRequests({
+    stored: serviceSettings.macroAi,
+    userData,
+    secureStorage: () => shell.secureStorage(),
+  });
   const gdtfShare = gdtfShareRequests({
     client: createGdtfShareClient({ baseAddress: process.env.KESTRANE_GDTF_SHARE_URL || GDTF_SHARE_ADDRESS }),
-    stored: loadServiceSettings(userData).gdtfShare,
+    stored: serviceSettings.gdtfShare,
     userData,
     secureStorage: () => shell.secureStorage(),
   });
@@ -125,6 +132,7 @@ export function createServices(options: ServicesOptions) {
     importMidiMappings: () => importMidiMappings(shell, windows.primary()),
 
     ...gdtfShare,
+    ...aiService,
 
     checkForUpdates: () => manager.check(),
     downloadUpdate: () => manager.download(),

@@ -30,6 +30,9 @@ export const MAKER_SERVICES = {
  */
 export const GDTF_SHARE_ADDRESS = '';
 
+/** The AI service that counts as long as the operator has named no other. */
+export const AI_SERVICE_ADDRESS = 'https://api.openai.com/v1';
+
 /** Where the pages come from while somebody works on them: the address of a page server on this computer. */
 export function developmentPages(): string | undefined {
   return (!process.env.KESTRANE_LOAD_DIST && process.env.KESTRANE_DEV_SERVER) || undefined;

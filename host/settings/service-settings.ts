@@ -22,7 +22,7 @@ export const oscDefaults = {
 };
 
 /** Without an endpoint of its own the service's default address counts. */
-const macroAi = { endpoint: '', model: 'gpt-5-mini', encryptedApiKey: '' };
+export const macroAiDefaults = { endpoint: '', model: 'gpt-5-mini', encryptedApiKey: '' };
 
 const gdtfShare = { username: '', encryptedPassword: '' };
 
@@ -32,7 +32,7 @@ export function loadServiceSettings(userData: string) {
   return {
     controlApi: loadJsonConfig(join(userData, 'control-api.json'), controlApi),
     osc: loadJsonConfig(join(userData, 'osc.json'), oscDefaults),
-    macroAi: loadJsonConfig(join(userData, 'macro-ai.json'), macroAi),
+    macroAi: loadJsonConfig(join(userData, 'macro-ai.json'), macroAiDefaults),
     gdtfShare: loadJsonConfig(join(userData, 'gdtf-share.json'), gdtfShare),
   };
 }

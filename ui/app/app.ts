@@ -1,4 +1,5 @@
 import type { KestraneBridge } from '../../host/bridge/channels';
+import type { PageRecogniser } from '../shared/page/speech';
 import type { Theme } from '../theme/theme';
 import type { Clock } from './clock';
 import type { ShowWriter, WrittenShow } from './files/show-writer';
@@ -42,6 +43,13 @@ export interface Page {
   readControls(): (targetId: string) => HTMLElement | undefined;
   /** Asks for the MIDI devices; nothing where the page has no such thing. */
   requestMidi(): Promise<MIDIAccess> | undefined;
+  /** The page hears spoken words by itself. */
+  hasSpeech: boolean;
+  /** The desktop application of this computer does. */
+  hasDesktopSpeech: boolean;
+  createRecogniser(): PageRecogniser | undefined;
+  /** Fails when the operator refuses. */
+  askForMicrophone(): Promise<void>;
   /** Tells the key that another window has written. Answers with the way to stop. */
   onStored(listener: (key: string | null) => void): () => void;
 }

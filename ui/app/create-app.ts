@@ -132,6 +132,8 @@ export function createApp(surroundings: Surroundings): App {
       updates: { check: null, updater: null, busy: false, message: '' },
       controlApiStatus: null,
       controlApiToken: '',
+      aiConfig: null,
+      aiBusy: false,
     })),
     status: createStatus(),
     fades: { programmer: null, pixelMap: null },

@@ -92,6 +92,10 @@ export function createTestPage(page: Partial<Page> = {}) {
     findControl: () => undefined,
     readControls: () => () => undefined,
     requestMidi: () => undefined,
+    hasSpeech: false,
+    hasDesktopSpeech: false,
+    createRecogniser: () => undefined,
+    askForMicrophone: async () => {},
     onStored: () => () => {},
     ...page,
   };

@@ -9,6 +9,7 @@ import { LearnKeys } from './learn/LearnKeys';
 import { ModeActions, ModeKeys } from './ModeKeys';
 import { ProgrammerKeys } from './ProgrammerKeys';
 import { LiveTiming, TimingKey } from './Timing';
+import { WordsKey } from './words/WordsKey';
 
 /** Each part reads its own slice: a moving fader or a new message draws one of them again, not the bar. */
 export function TopBar() {
@@ -21,6 +22,9 @@ export function TopBar() {
           <ProgrammedCount />
         </div>
         <HistoryKeys />
+        <div className="words-keys">
+          <WordsKey />
+        </div>
         <div className="spring" />
         <LearnKeys />
         <ModeActions />

@@ -3,6 +3,7 @@ import { pageClock } from '../app/clock';
 import type { WrittenShow } from '../app/files/show-writer';
 import type { Workers } from '../app/workers';
 import { findMidiControlElement, readMidiControlElements } from '../shared/page/controls';
+import { askForMicrophone, createPageRecogniser, hasDesktopSpeech } from '../shared/page/speech';
 import { detectTouchInterface } from '../shared/page/touch';
 import { showTheme } from '../theme/theme';
 import { isTabletBuild } from './tablet/plugin';
@@ -47,6 +48,10 @@ export function pageSurroundings(): Surroundings {
       findControl: findMidiControlElement,
       readControls: readMidiControlElements,
       requestMidi: () => navigator.requestMIDIAccess?.({ sysex: false }),
+      hasSpeech: createPageRecogniser() !== undefined,
+      hasDesktopSpeech: hasDesktopSpeech(),
+      createRecogniser: createPageRecogniser,
+      askForMicrophone,
       onStored(listener) {
         const receive = ({ key }: StorageEvent) => listener(key);
         addEventListener('storage', receive);

@@ -20,6 +20,7 @@ import { endAbandonedFixtureMacros } from '../commands/macros/fixture-macros';
 import { followShowIdentity } from '../commands/playback/release';
 import { startRemote } from '../commands/remote/start';
 import { startWatchers } from '../commands/watchers/watchers';
+import { followSpeech } from '../commands/words/speech';
 
 /** A part of the start. It answers with the way to stop what it began, if that goes on. */
 type Step = (app: App) => (() => void) | undefined;
@@ -51,6 +52,7 @@ const steps: Step[] = [
   serveActions,
   startControllers,
   startRemote,
+  followSpeech,
 ];
 
 /** Begins everything that a window does by itself. One part that fails does not keep the others from running. */

@@ -1,5 +1,5 @@
 import type { MavrinDevice } from '../../../domain/remote/devices';
-import type { ControlApiStatus, UpdateCheck, UpdaterState } from '../../../host/bridge/channels';
+import type { ControlApiStatus, MacroAiConfig, UpdateCheck, UpdaterState } from '../../../host/bridge/channels';
 
 /** What is known of newer versions. */
 export interface UpdatesState {
@@ -25,4 +25,8 @@ export interface ServicesState {
   controlApiStatus: ControlApiStatus | null;
   /** One that was just made. The host keeps only its hash, so nobody can show it later. */
   controlApiToken: string;
+  /** The service that drafts macros; not known before somebody looks at it. */
+  aiConfig: MacroAiConfig | null;
+  /** A macro is being drafted. */
+  aiBusy: boolean;
 }

@@ -6,6 +6,7 @@ import type { macroActions } from '../../../domain/macros/actions/macros';
 import { normaliseMacro } from '../../../domain/macros/normalise';
 import type { Macro } from '../../../domain/macros/records';
 import { emptyHandle } from '../../../domain/playback/handles';
+import type { Show } from '../../../domain/show/records';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 import { cancelMacroRun, macroFaults, runMacroById } from '../macros/run';
@@ -58,20 +59,7 @@ export const macroHandlers: ActionHandlers<keyof typeof macroActions> = {
     }
     // Only who edits on the screen may leave a macro half finished.
     if (origin !== 'ui' || input.allowInvalidDraft !== true) refuseFaults(macro);
-    updateShow(
-      app,
-      ({ macros, playbacks }) => {
-        macros.splice(
-          macros.findIndex((own) => own.id === id),
-          1,
-          macro,
-        );
-        // A handle that was given a name of its own keeps it until the macro gets another one.
-        if (macro.name !== stored.name)
-          for (const handle of playbacks) if (holds(handle, id)) handle.label = macro.name;
-      },
-      `Update ${macro.name}`,
-    );
+    updateShow(app, (show) => replaceMacro(show, macro), `Update ${macro.name}`);
     return { macro };
   },
 
@@ -103,6 +91,15 @@ export const macroHandlers: ActionHandlers<keyof typeof macroActions> = {
 
   'macro.runs.list': (app) => ({ runs: macroRuns(app) }),
 };
+
+/** Puts a macro in the place of the one with its id. */
+export function replaceMacro({ macros, playbacks }: Show, macro: Macro): void {
+  const place = macros.findIndex(({ id }) => id === macro.id);
+  const before = macros[place]?.name;
+  macros.splice(place, 1, macro);
+  // A handle that was given a name of its own keeps it until the macro gets another one.
+  if (macro.name !== before) for (const handle of playbacks) if (holds(handle, macro.id)) handle.label = macro.name;
+}
 
 function holds({ assignedType, assignedId }: { assignedType: string; assignedId?: string }, macroId: string): boolean {
   return assignedType === 'macro' && assignedId === macroId;

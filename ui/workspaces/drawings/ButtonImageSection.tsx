@@ -1,12 +1,13 @@
-import { Check, ChevronDown, ChevronRight, Pencil, Trash2 } from 'lucide-react';
-import { lazy, Suspense, useMemo, useRef, useState } from 'react';
+import { Check, ChevronDown, ChevronRight, Pencil, Sparkles, Trash2 } from 'lucide-react';
+import { lazy, Suspense, useEffect, useMemo, useRef, useState } from 'react';
 import { createButtonDrawing } from '../../../domain/button-drawings/drawings';
 import { sanitiseButtonSvg } from '../../../domain/button-drawings/parse';
 import type { ButtonDrawing, ButtonImage } from '../../../domain/button-drawings/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { saveButtonDrawing } from '../../commands/button-drawings/edit-drawing';
-import { ButtonDrawingArtwork, classes, Icon, IconKey, Key, Popover } from '../../shared';
+import { readMacroAiSettings } from '../../commands/macros/ai-settings';
+import { ButtonDrawingArtwork, classes, Field, Icon, IconKey, Key, Popover } from '../../shared';
 import { ImportFileKey } from '../patch/library/ImportFileKey';
 import './button-image.css';
 
@@ -41,18 +42,28 @@ export function ButtonImageSection({ image, onChange, legacySvg }: ButtonImageSe
     const drawing = createButtonDrawing(name, svg);
     return { buttonDrawingId: drawing.id, newDrawings: [...newDrawings, drawing] };
   };
-  const importFile = async (file: File) => {
+  const take = async (load: () => Promise<Partial<ButtonImage>>, failure: string) => {
     setProblem(undefined);
     onChange({ isImageBusy: true });
     let adopted: Partial<ButtonImage> = {};
     try {
-      if (file.size > LARGEST_FILE) throw new Error('SVG must be smaller than 128 KB.');
-      adopted = adopt(await file.text(), file.name.replace(/\.svg$/i, '') || 'Imported drawing');
+      adopted = await load();
     } catch (error) {
-      setProblem((error as Error).message || 'Unable to import SVG.');
+      setProblem((error as Error).message || failure);
     }
     onChange({ ...adopted, isImageBusy: false });
   };
+  const importFile = (file: File) =>
+    take(async () => {
+      if (file.size > LARGEST_FILE) throw new Error('SVG must be smaller than 128 KB.');
+      return adopt(await file.text(), file.name.replace(/\.svg$/i, '') || 'Imported drawing');
+    }, 'Unable to import SVG.');
+  const generate = (prompt: string) =>
+    take(async () => {
+      const answer = await app.bridge?.generatePaletteSvgWithAi({ prompt });
+      if (!answer?.ok || !answer.svg) throw new Error(answer?.error);
+      return adopt(answer.svg, prompt.slice(0, 60));
+    }, 'Unable to generate SVG.');
   const save = ({ name, svg }: Pick<ButtonDrawing, 'name' | 'svg'>) => {
     try {
       if (chosen) {
@@ -88,6 +99,7 @@ export function ButtonImageSection({ image, onChange, legacySvg }: ButtonImageSe
             <ImportFileKey label="Import SVG" accept=".svg,image/svg+xml" load={(_, file) => importFile(file)} />
             <IconKey icon={Trash2} label="Remove image" disabled={!chosen} onClick={() => choose(undefined)} />
           </fieldset>
+          <GenerateDrawing isBusy={isImageBusy} onGenerate={generate} />
           {problem && (
             <p className="button-image-problem" role="alert">
               {problem}
@@ -110,6 +122,38 @@ export function ButtonImageSection({ image, onChange, legacySvg }: ButtonImageSe
         </Suspense>
       )}
     </section>
+  );
+}
+
+interface GenerateDrawingProps {
+  isBusy: boolean;
+  onGenerate(prompt: string): void;
+}
+
+/** Only for those who have a service that draws. */
+function GenerateDrawing({ isBusy, onGenerate }: GenerateDrawingProps) {
+  const app = useApp();
+  const isAvailable = useSlice(app.services, ({ aiConfig }) => aiConfig?.hasApiKey === true);
+  const [prompt, setPrompt] = useState('');
+  useEffect(() => void readMacroAiSettings(app), [app]);
+  if (!isAvailable) return null;
+  return (
+    <div className="generate-drawing">
+      <Field label="AI prompt">
+        <input
+          className="input"
+          maxLength={2000}
+          placeholder="Arrows fanning from the centre"
+          disabled={isBusy}
+          value={prompt}
+          onChange={({ currentTarget }) => setPrompt(currentTarget.value)}
+        />
+      </Field>
+      <Key icon={Sparkles} disabled={isBusy || prompt.trim() === ''} onClick={() => onGenerate(prompt.trim())}>
+        {isBusy ? 'Generating…' : 'Generate SVG'}
+      </Key>
+      <p className="caption">Uses your configured AI provider and saved API key. Usage charges may apply.</p>
+    </div>
   );
 }
 

@@ -1,4 +1,4 @@
-import { CircleDot, Play, Plus, Square, Trash2 } from 'lucide-react';
+import { CircleDot, Play, Plus, Sparkles, Square, Trash2 } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { actionCatalog } from '../../../domain/macros/catalogue';
 import type { Macro, MacroStep } from '../../../domain/macros/records';
@@ -14,7 +14,13 @@ import { MacroStepEditor, stepKinds } from './MacroStepEditor';
 import { Script } from './Script';
 import { StepsJson } from './StepsJson';
 
-export function MacroEditor({ macro }: { macro: Macro }) {
+interface MacroEditorProps {
+  macro: Macro;
+  /** Goes on from the words that the macro was drafted from. */
+  onEditPrompt(): void;
+}
+
+export function MacroEditor({ macro, onEditPrompt }: MacroEditorProps) {
   const app = useApp();
   const isRecording = useSlice(app.macros, ({ recordingMacroId }) => recordingMacroId === macro.id);
   return (
@@ -23,6 +29,11 @@ export function MacroEditor({ macro }: { macro: Macro }) {
         <Key look="go" icon={Play} onClick={() => startMacro(app, macro.id)}>
           Run
         </Key>
+        {macro.aiPrompt && (
+          <Key icon={Sparkles} onClick={onEditPrompt}>
+            Edit Prompt
+          </Key>
+        )}
         {isRecording ? (
           <Key className="recording" icon={Square} onClick={() => stopMacroRecording(app)}>
             Stop Recording

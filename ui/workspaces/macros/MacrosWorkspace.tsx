@@ -5,16 +5,18 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { addMacro } from '../../commands/macros/edit';
 import { classes, EmptyState, Key, type Tab, Tabs } from '../../shared';
+import { AiBuilder, type MacroPrompt } from './AiBuilder';
 import { FixtureMacroPanel } from './FixtureMacroPanel';
 import { LocalApi } from './LocalApi';
 import { contentsOf } from './MacroButtonGrid';
 import { MacroEditor } from './MacroEditor';
 import { MacroRuns } from './MacroRuns';
 
-type MacroTab = 'edit' | 'api' | 'runs';
+type MacroTab = 'edit' | 'ai' | 'api' | 'runs';
 
 const tabs: readonly Tab<MacroTab>[] = [
   { id: 'edit', label: 'Edit' },
+  { id: 'ai', label: 'AI Builder' },
   { id: 'api', label: 'Local API' },
   { id: 'runs', label: 'Runs' },
 ];
@@ -23,6 +25,7 @@ const tabs: readonly Tab<MacroTab>[] = [
 export default function MacrosWorkspace() {
   const app = useApp();
   const [tab, setTab] = useState<MacroTab>('edit');
+  const [prompt, setPrompt] = useState<MacroPrompt>({ text: '' });
   const macros = useSlice(app.show, ({ show }) => show.macros);
   const selectedId = useSlice(app.macros, (state) => state.selectedMacroId);
   const selected = macros.find(({ id }) => id === selectedId) ?? macros[0];
@@ -45,7 +48,19 @@ export default function MacrosWorkspace() {
         )}
         {tab === 'api' && <LocalApi />}
         {tab === 'runs' && <MacroRuns />}
-        {tab === 'edit' && selected && <MacroEditor key={selected.id} macro={selected} />}
+        {tab === 'ai' && (
+          <AiBuilder prompt={prompt} onPrompt={setPrompt} onDone={() => setTab('edit')} onRun={() => setTab('runs')} />
+        )}
+        {tab === 'edit' && selected && (
+          <MacroEditor
+            key={selected.id}
+            macro={selected}
+            onEditPrompt={() => {
+              setPrompt({ text: selected.aiPrompt ?? '', macroId: selected.id });
+              setTab('ai');
+            }}
+          />
+        )}
         {tab === 'edit' && !selected && <EmptyState title="No macro selected" body="Create a macro to begin." />}
       </div>
     </div>

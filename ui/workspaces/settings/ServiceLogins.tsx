@@ -8,6 +8,7 @@ import {
   unknownShareLogin,
 } from '../../commands/fixture-types/share-login';
 import { Badge, Field, Key } from '../../shared';
+import { AiLoginCard } from './AiLoginCard';
 
 /** The accounts of outside services. What is typed here goes to the host and is never shown again. */
 export function ServiceLogins() {
@@ -19,6 +20,7 @@ export function ServiceLogins() {
           Manage credentials stored securely on this computer. Saved passwords and API keys are never displayed.
         </p>
         <ShareLoginCard />
+        <AiLoginCard />
       </section>
     </div>
   );

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { parseCommandLine } from './command-line';
+
+const fixtures = [1, 2, 3, 4, 5, 10, 12].map((fixtureNumber) => ({ fixtureNumber }));
+const select = (...fixtureNumbers: number[]) => ({ type: 'select', fixtureNumbers });
+const unknown = (reason: string) => ({ type: 'unknown', reason });
+
+test.each([
+  ['1 thru 4 - 2', select(1, 3, 4)],
+  ['fixture 5 through 3 + 10', select(3, 4, 5, 10)],
+  ['1-3', select(1)],
+  ['2.5 thru 5', select()],
+  ['12 enter', select(12)],
+  ['1 thru 999999999999', select(1, 2, 3, 4, 5, 10, 12)],
+  ['LOCATE', { type: 'locate' }],
+  ['clear', { type: 'clear' }],
+  ['record palette colour', { type: 'record-palette', paletteType: 'colour', number: 1 }],
+  ['record palette gobo 2', { type: 'record-palette', paletteType: 'all', number: 2 }],
+  ['record palette 5', { type: 'record-palette', paletteType: 'all', number: 5 }],
+  ['record cue 7', { type: 'record-cue', number: 7 }],
+  ['release playback', { type: 'release-playback', number: 1 }],
+  ['GO  CueList 2', { type: 'go-cuelist', number: 2 }],
+  ['Go cue list 2', unknown('Unknown command: Go cue list 2')],
+  ['1 thru 4 at 50', unknown('Unknown command: 1 thru 4 at 50')],
+  ['  ', unknown('Empty command')],
+])('"%s"', (text, command) => {
+  expect(parseCommandLine(text, fixtures)).toEqual(command);
+});

@@ -1,0 +1,122 @@
+import { findAttributeByKey, needsVirtualDimmer } from '../fixtures/attributes';
+import { findPersonality } from '../fixtures/built-in-types';
+import type { Personality } from '../fixtures/records';
+import type { Fixture } from '../patch/records';
+import type { Show } from '../show/records';
+import { baseFixtureId, byId } from '../show/show-index';
+import { colourKeys, type PhraseValues, parsePhraseValues } from './phrase-values';
+import { nameMatchScore, normalisePhraseText, phraseNamesTargets, phraseTargetWords, saidName } from './phrase-words';
+
+// "Front wash red", "make the movers blue", "pan left": whom it means, and what they should do.
+
+type ShowNames = Pick<Show, 'fixtures' | 'groups' | 'personalities'>;
+
+export interface PhraseTargets {
+  /** Each once, in the order in which they were found. */
+  fixtureIds: string[];
+  /** Whom the phrase was taken to mean. */
+  targetLabel: string;
+}
+
+export interface LightingPhraseResult extends PhraseTargets, PhraseValues {
+  warnings: string[];
+}
+
+export function joinWithAnd(items: readonly string[]): string {
+  return items.length < 3 ? items.join(' and ') : `${items.slice(0, -1).join(', ')} and ${items.at(-1)}`;
+}
+
+export function parseLightingPhrase(text: string, show: ShowNames): LightingPhraseResult {
+  const targets = resolvePhraseTargets(text, show);
+  const { values, valueLabels } = parsePhraseValues(text);
+  return { ...targets, values, valueLabels, warnings: warningsFor(targets.fixtureIds, values, show) };
+}
+
+/** Whether a value for the whole fixture does anything. Lamps that only mix colours have a dimmer all the same. */
+export function takesValue(personality: Personality, key: string): boolean {
+  const { attributes } = personality;
+  return Boolean(findAttributeByKey(personality, key)) || (key === 'dimmer' && needsVirtualDimmer(attributes));
+}
+
+function warningsFor(fixtureIds: string[], values: PhraseValues['values'], { fixtures, personalities }: ShowNames) {
+  const known = byId(fixtures);
+  const typeIds = new Set(fixtureIds.map((id) => known.get(id)?.personalityId));
+  const types = [...typeIds].map((id) => findPersonality(id, personalities));
+  const colours = new Set<string>(colourKeys);
+  const missing = Object.keys(values).filter(
+    (key) => !(colours.has(key) && values[key] === 0) && !types.some((type) => takesValue(type, key)),
+  );
+  return types.length > 0 && missing.length > 0 ? [`No selected target supports ${joinWithAnd(missing)}`] : [];
+}
+
+/** Whom the phrase means: those it names, else those that are selected. */
+export function resolvePhraseTargets(text: string, { fixtures, groups }: ShowNames): PhraseTargets {
+  const prepared = normalisePhraseText(text);
+  const targetWords = phraseTargetWords(prepared);
+  const said = new Set(targetWords);
+  const known = byId(fixtures);
+  const found = new Set<string>();
+  const labels = new Set<string>();
+  const add = (ids: readonly string[]) => {
+    for (const id of ids) if (known.has(id)) found.add(id);
+  };
+
+  if (/\b(?:all|every) (?:fixtures?|lights?)\b/.test(prepared)) {
+    add(fixtures.map(({ id }) => id));
+    labels.add('all fixtures');
+  }
+  const names = saidNames(said, [...groups.map(({ name }) => name), ...fixtures.flatMap(namesOf)]);
+  const namedGroups = groups.filter(({ name }) => names.has(name));
+  for (const group of namedGroups) {
+    // A cell that it holds stands for its lamp.
+    add(group.fixtureIds.map(baseFixtureId));
+    labels.add(group.name);
+  }
+  const named = fixtures.filter((fixture) => namesOf(fixture).some((name) => names.has(name)));
+  const isNobodyNamed = namedGroups.length === 0 && named.length === 0;
+  const matched = isNobodyNamed && targetWords.length > 0 ? mostAlike(fixtures, targetWords) : named;
+  add(matched.map(({ id }) => id));
+  const matchedNames = new Set(matched.map(({ name, fixtureNumber }) => name || String(fixtureNumber)));
+  for (const name of [...matchedNames].slice(0, 3)) labels.add(name);
+
+  const meansSelected = /\b(?:selected|current)\s/.test(prepared) || !phraseNamesTargets(prepared);
+  if (found.size === 0 && meansSelected) {
+    add(fixtures.filter(({ selected }) => selected).map(({ id }) => id));
+    if (found.size > 0) labels.add('selected fixtures');
+  }
+  return { fixtureIds: [...found], targetLabel: joinWithAnd([...labels]) || 'no matching fixtures' };
+}
+
+const namesOf = ({ name, manufacturer, model, fixtureNumber }: Fixture) => [
+  name,
+  `${manufacturer} ${model}`,
+  model,
+  String(fixtureNumber),
+];
+
+/** "Mover 3" is that lamp, and not also the group of all movers: a name that is part of a longer one was not meant. */
+function saidNames(said: ReadonlySet<string>, names: readonly string[]): ReadonlySet<string> {
+  const found = new Map<string, readonly string[]>();
+  for (const name of new Set(names)) {
+    const words = saidName(said, name);
+    if (words) found.set(name, words);
+  }
+  const isPartOf = (words: readonly string[], longer: readonly string[]) =>
+    new Set(longer).size > new Set(words).size && words.every((word) => longer.includes(word));
+  const all = [...found.values()];
+  return new Set([...found].filter(([, words]) => !all.some((other) => isPartOf(words, other))).map(([name]) => name));
+}
+
+/** For names that were mistyped or misheard. */
+function mostAlike(fixtures: readonly Fixture[], targetWords: readonly string[]): Fixture[] {
+  // Most lamps of a show have one of a few models.
+  const known = new Map<string, number>();
+  const scoreOf = (name: string) => {
+    const score = known.get(name) ?? nameMatchScore(targetWords, name);
+    known.set(name, score);
+    return score;
+  };
+  const scores = fixtures.map((fixture) => Math.max(...namesOf(fixture).slice(0, 3).map(scoreOf)));
+  const best = scores.reduce((highest, score) => Math.max(highest, score), 0);
+  return best > 0 ? fixtures.filter((_, index) => (scores[index] as number) >= best - 0.02) : [];
+}

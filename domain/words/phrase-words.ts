@@ -1,0 +1,103 @@
+import { wordSimilarity } from './similarity';
+
+const list = (words: string): ReadonlySet<string> => new Set(words.split(' '));
+
+const fillerWords = list('a an and at for in light of on please set the to with');
+
+/** With one of these begins what the lamps should do. */
+const valueWords = list(
+  'amber aqua blackout blue brightness cyan dimmer focus full fully green intensity level magenta medium narrow off on open orange pan panned pink purple red right shutter spot strobe tight tilt tilted uv violet white wide yellow zoom',
+);
+
+const selectorWords = list('fixture group make put turn');
+
+/** A full stop ends a sentence, and dictation writes it; within a number it stays. */
+export function normalisePhraseText(text: string): string {
+  return text
+    .toLowerCase()
+    .replace(/['’]s(?![a-z0-9])/g, '')
+    .replace(/&/g, ' and ')
+    .replace(/\.(?!\d)/g, ' ')
+    .replace(/[^a-z0-9%.\-\s]/g, ' ')
+    .replace(/\bper cent\b/g, 'percent')
+    .replace(/\s+/g, ' ')
+    .trim();
+}
+
+function singular(word: string): string {
+  const isPlural = word.length > 3 && word.endsWith('s') && !word.endsWith('ss') && !valueWords.has(word);
+  return isPlural ? word.slice(0, -1) : word;
+}
+
+/** The words of a prepared text. A percentage is one word, however it was written. */
+export function phraseWords(prepared: string): string[] {
+  return prepared
+    .replace(/(\d)\s*(?:%|percent\b)/g, '$1% ')
+    .split(' ')
+    .filter(Boolean)
+    .map(singular);
+}
+
+const isPercentage = (word: string) => /^\d+(?:\.\d+)?%$/.test(word);
+
+const contentWords = (prepared: string) => phraseWords(prepared).filter((word) => !fillerWords.has(word));
+
+const nameWords = (name: string) => contentWords(normalisePhraseText(name));
+
+/** A spot is a lamp, unless the zoom is what is meant. */
+function valueWordTest(prepared: string): (word: string) => boolean {
+  const isZoom = /\b(?:spot zoom|zoom spot)\b/.test(prepared);
+  return (word) => isPercentage(word) || (valueWords.has(word) && (word !== 'spot' || isZoom));
+}
+
+/** The words that may name fixtures: those before what the lamps should do, or all when that comes first. */
+export function phraseTargetWords(prepared: string): string[] {
+  // "At 50" is a level, and not lamp 50.
+  const words = phraseWords(prepared.replace(/^turn (?:on|off)\b|\b(?:at|to) \d+(?: ?%| percent)?(?![^ ])/g, ''));
+  const isValue = valueWordTest(prepared);
+  const firstValue = words.findIndex((word) => isValue(word) && !isPercentage(word));
+  return (firstValue > 0 ? words.slice(0, firstValue) : words).filter(
+    (word) => !fillerWords.has(word) && !isValue(word) && !selectorWords.has(word),
+  );
+}
+
+const verb = /\b(?:set|make|put|turn)\s+(.*?)\s*(?:\b(?:to|in|at|with)\b|$)/;
+const afterVerb = list('fixture group current selected');
+const anybody = list('current selected all every');
+
+/** Whether the phrase says which fixtures it means, even if there are none of that name. */
+export function phraseNamesTargets(prepared: string): boolean {
+  const isValue = valueWordTest(prepared);
+  const stretch = contentWords(verb.exec(prepared)?.[1] ?? '').filter((word) => !isValue(word));
+  const words = [
+    ...stretch.filter((word) => !afterVerb.has(word)),
+    ...phraseTargetWords(prepared).filter((word) => !anybody.has(word)),
+  ];
+  return withoutWays(prepared, words).length > 0;
+}
+
+const ways =
+  /\b(?:pan(?:ned)?|tilt(?:ed)?) (left|centre|center|up|down|forward)\b|\bclosed? shutter\b|\bshutter closed?\b|\bdimmer out\b/g;
+
+/** "Pan left" says where to, not whom. */
+function withoutWays(prepared: string, words: readonly string[]): string[] {
+  const content = contentWords(prepared).join(' ');
+  const said = new Set([...content.matchAll(ways)].flatMap(([found]) => found.split(' ')));
+  return words.filter((word) => !said.has(word));
+}
+
+/** The words of the name when all of them are said, else nothing. */
+export function saidName(targetWords: ReadonlySet<string>, name: string): readonly string[] | undefined {
+  const words = nameWords(name);
+  return words.length > 0 && words.every((word) => targetWords.has(word)) ? words : undefined;
+}
+
+/** How well the words fit a name that they don't spell: 0 when they mean something else. */
+export function nameMatchScore(targetWords: readonly string[], name: string): number {
+  const words = nameWords(name);
+  if (words.length === 0 || targetWords.length === 0) return 0;
+  const best = words.map((word) => Math.max(...targetWords.map((target) => wordSimilarity(target, word))));
+  if (best.some((similarity) => similarity < 0.7)) return 0;
+  const mean = best.reduce((sum, similarity) => sum + similarity, 0) / best.length;
+  return mean >= (words.length === 1 ? 0.74 : 0.82) ? mean : 0;
+}

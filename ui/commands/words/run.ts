@@ -1,0 +1,104 @@
+import { findPersonality } from '../../../domain/fixtures/built-in-types';
+import { playbackPageHandles } from '../../../domain/playback/handles';
+import type { Playback } from '../../../domain/playback/records';
+import { type CommandLineCommand, parseCommandLine } from '../../../domain/words/command-line';
+import { parseLightingPhrase, takesValue } from '../../../domain/words/lighting-phrase';
+import type { App } from '../../app/app';
+import { goCueListByNumber } from '../playback/cue-lists';
+import { releasePlayback } from '../playback/release';
+import { clearProgrammer } from '../programmer/clear';
+import { locateFixtures } from '../programmer/locate';
+import { recordCueToPlayback } from '../programmer/record/cue';
+import { recordPalette } from '../programmer/record/palette';
+import { selectFixtures } from '../programmer/selection';
+import { setProgrammerValues } from '../programmer/values';
+
+/** Does what was typed or said, or says why not. Dictation ends a command with a full stop. */
+export function runTypedCommand(app: App, text: string): void {
+  const command = text.trim().replace(/[.!?]+$/, '');
+  if (command === '' || applyLightingPhrase(app, command)) return;
+  carryOut(app, parseCommandLine(command, app.show.getState().show.fixtures));
+}
+
+/** False for words that say nothing about light. */
+export function applyLightingPhrase(app: App, text: string): boolean {
+  const { show } = app.show.getState();
+  const { fixtureIds, values, valueLabels, targetLabel, warnings } = parseLightingPhrase(text, show);
+  if (valueLabels.length === 0) return false;
+  const wanted = valueLabels.join(', ');
+  if (fixtureIds.length === 0) {
+    app.status.say(`AI understood ${wanted}, but no fixtures matched`);
+    return true;
+  }
+  const meant = new Set(fixtureIds);
+  const targets = show.fixtures.filter(({ id }) => meant.has(id));
+  const changes = targets.flatMap(({ id, personalityId }) => {
+    const type = findPersonality(personalityId, show.personalities);
+    return Object.entries(values)
+      .filter(([key]) => takesValue(type, key))
+      .map(([attribute, value]) => ({ fixtureId: id, attribute, value, source: 'ai' as const }));
+  });
+  if (changes.length === 0) {
+    app.status.say(`AI matched ${targets.length} fixture(s), but none support ${wanted}`);
+    return true;
+  }
+  selectFixtures(
+    app,
+    targets.map(({ id }) => id),
+  );
+  setProgrammerValues(app, changes, { label: 'Programmer change' });
+  const warning = warnings.length > 0 ? ` (${warnings.join('; ')})` : '';
+  app.status.say(`AI set ${wanted} on ${targets.length} fixture(s): ${targetLabel}${warning}`);
+  return true;
+}
+
+function carryOut(app: App, command: CommandLineCommand): void {
+  switch (command.type) {
+    case 'select':
+      selectByNumber(app, command.fixtureNumbers);
+      break;
+    case 'locate':
+      locateFixtures(app);
+      break;
+    case 'clear':
+      clearProgrammer(app, 'all');
+      break;
+    case 'record-palette':
+      recordPalette(app, command.paletteType, command.number);
+      break;
+    case 'record-cue': {
+      const handle = handleForCue(app);
+      if (handle) recordCueToPlayback(app, handle.id, command.number);
+      break;
+    }
+    case 'release-playback': {
+      const handle = handlesInSight(app).find(({ handleNumber }) => handleNumber === command.number);
+      if (handle) releasePlayback(app, handle.id);
+      break;
+    }
+    case 'go-cuelist':
+      goCueListByNumber(app, command.number);
+      break;
+    case 'unknown':
+      app.status.say(command.reason);
+  }
+}
+
+function selectByNumber(app: App, fixtureNumbers: readonly number[]): void {
+  const numbers = new Set(fixtureNumbers);
+  const { fixtures } = app.show.getState().show;
+  const ids = fixtures.filter(({ fixtureNumber }) => numbers.has(fixtureNumber)).map(({ id }) => id);
+  selectFixtures(app, ids);
+  app.status.say(`Selected ${ids.length} fixture(s)`);
+}
+
+/** The one that was chosen, else the first free one. */
+function handleForCue(app: App): Playback | undefined {
+  const { selectedPlaybackId } = app.playback.getState();
+  const chosen = app.show.getState().show.playbacks.find(({ id }) => id === selectedPlaybackId);
+  const handles = handlesInSight(app);
+  return chosen ?? handles.find(({ assignedType }) => assignedType === 'empty') ?? handles[0];
+}
+
+const handlesInSight = (app: App) =>
+  playbackPageHandles(app.show.getState().show.playbacks, app.playback.getState().activePageId);

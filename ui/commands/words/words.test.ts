@@ -1,0 +1,139 @@
+import { describe, expect, it, test, vi } from 'vitest';
+import type { SpeechEvent } from '../../../host/bridge/channels';
+import { type createTestApp, fakeBridge, settle } from '../../app/testing';
+import { createDesk, programmed, saidBy, select, showOf } from '../programmer/test-desk';
+import { runTypedCommand } from './run';
+import { followSpeech, speech, toggleSpeechInput } from './speech';
+
+const selected = (app: ReturnType<typeof createTestApp>) =>
+  showOf(app)
+    .fixtures.filter((fixture) => fixture.selected)
+    .map(({ fixtureNumber }) => fixtureNumber);
+
+describe('a typed command', () => {
+  it('lights what it names, and takes it into the hand', () => {
+    const app = createDesk((show) => {
+      show.groups = [{ id: 'front', number: 1, name: 'Front', fixtureIds: ['2', '1'] }];
+    });
+    runTypedCommand(app, 'Front red, zoom 40 %, strobe.');
+    expect(programmed(app)).toEqual({
+      ...{ '1 red': 100, '1 green': 0, '1 blue': 0, '1 zoom': 40 },
+      ...{ '2 red': 100, '2 green': 0, '2 blue': 0, '2 zoom': 40 },
+    });
+    expect(selected(app)).toEqual([1, 2]);
+    expect(app.programmer.getState().programmer.values['1']?.red).toMatchObject({ source: 'ai' });
+    expect(saidBy(app)).toBe(
+      'AI set red, zoom 40%, strobe on 2 fixture(s): Front (No selected target supports strobe)',
+    );
+  });
+
+  test.each([
+    ['fixture 5', [], 'Selected 0 fixture(s)'],
+    ['1 thru 3 - 2', [1, 3], 'Selected 2 fixture(s)'],
+    ['tilt up', [4], 'AI matched 1 fixture(s), but none support tilt up'],
+    ['nobody red', [4], 'AI understood red, but no fixtures matched'],
+    ['go cuelist 9', [4], 'Cue list 9 not found'],
+    ['make me a coffee', [4], 'Unknown command: make me a coffee'],
+  ])('"%s" leaves %j selected and says "%s"', (text, numbers, answer) => {
+    const app = createDesk();
+    select(app, '4');
+    runTypedCommand(app, text);
+    expect([selected(app), saidBy(app), programmed(app)]).toEqual([numbers, answer, {}]);
+  });
+
+  it('records a cue on the first free handle, and releases a handle that is there', () => {
+    const app = createDesk((show) => {
+      const first = show.playbacks.find(({ handleNumber }) => handleNumber === 1);
+      if (first) Object.assign(first, { assignedType: 'cue-list', assignedId: 'x', level: 100, active: true });
+    });
+    app.playback.setState({ selectedPlaybackId: null });
+    runTypedCommand(app, 'fixture 1 red');
+    runTypedCommand(app, 'record cue 7');
+    const handle = (number: number) => showOf(app).playbacks.find(({ handleNumber }) => handleNumber === number);
+    expect(handle(2)?.assignedType).not.toBe('empty');
+    expect(showOf(app).cues.map(({ number }) => number)).toEqual([7]);
+    runTypedCommand(app, 'release playback 1');
+    runTypedCommand(app, 'release playback 99');
+    expect(handle(1)?.active).toBe(false);
+    runTypedCommand(app, 'clear');
+    expect(programmed(app)).toEqual({});
+  });
+});
+
+describe('spoken words', () => {
+  function listen() {
+    const app = createDesk();
+    let tell: (event: SpeechEvent) => void = () => {};
+    const start = vi.fn(async () => ({ ok: true as const }));
+    app.bridge = fakeBridge({
+      startSpeechRecognition: start,
+      stopSpeechRecognition: async () => ({ ok: true }),
+      onSpeechEvent: (listener) => {
+        tell = listener;
+        return () => {};
+      },
+    });
+    followSpeech(app);
+    select(app, '1');
+    return { app, start, say: (type: SpeechEvent['type'], transcript?: string) => tell({ type, transcript }) };
+  }
+
+  it('are a command when they are final', async () => {
+    const { app, say } = listen();
+    await toggleSpeechInput(app);
+    say('ready');
+    expect(saidBy(app)).toBe('Listening for lighting instruction');
+    say('partial', 'red');
+    expect(programmed(app)).toEqual({});
+    say('final', 'Blue.');
+    expect(programmed(app)).toMatchObject({ '1 red': 0, '1 blue': 100 });
+    expect(speech(app).getState().listening).toBe(false);
+  });
+
+  it('that are dictated never work the desk, however late they come', async () => {
+    const { app, say } = listen();
+    runTypedCommand(app, 'red');
+    const heard: unknown[] = [];
+    await toggleSpeechInput(app, (...words) => heard.push(words), 'macro description');
+    say('partial', 'first');
+    say('final', 'first clear');
+    say('final', 'clear');
+    // Another input begins before the host has let go of the dictation.
+    const next = toggleSpeechInput(app);
+    say('final', 'clear');
+    await next;
+    expect(heard).toEqual([
+      ['first', false],
+      ['first clear', true],
+    ]);
+    expect(programmed(app)).toMatchObject({ '1 red': 100 });
+  });
+
+  it('end with the lock, and tell why nobody listens', async () => {
+    const { app, say, start } = listen();
+    await toggleSpeechInput(app);
+    app.window.setState({ locked: true });
+    say('final', 'red');
+    expect([programmed(app), speech(app).getState().listening]).toEqual([{}, false]);
+    start.mockResolvedValueOnce({ ok: false, error: 'Microphone permission was not granted' } as never);
+    await toggleSpeechInput(app);
+    expect(saidBy(app)).toBe('Speech input error: Microphone permission was not granted');
+  });
+
+  it('are heard by the page where there is no host', async () => {
+    const app = createDesk();
+    const recogniser = Object.assign(new EventTarget(), { start() {}, stop() {}, abort() {} });
+    app.page.createRecogniser = () => recogniser as never;
+    select(app, '1');
+    await toggleSpeechInput(app);
+    const result = Object.assign(new Event('result'), { results: [[{ transcript: ' red ' }]] });
+    recogniser.dispatchEvent(result);
+    recogniser.dispatchEvent(new Event('end'));
+    recogniser.dispatchEvent(Object.assign(new Event('result'), { results: [[{ transcript: 'clear' }]] }));
+    expect(programmed(app)).toMatchObject({ '1 red': 100 });
+    await settle();
+    app.page.askForMicrophone = () => Promise.reject(new Error('no'));
+    await toggleSpeechInput(app);
+    expect(saidBy(app)).toBe('Microphone permission denied');
+  });
+});

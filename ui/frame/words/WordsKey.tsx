@@ -1,0 +1,76 @@
+import { MessageSquareText } from 'lucide-react';
+import { type FormEvent, useRef, useState } from 'react';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { runTypedCommand } from '../../commands/words/run';
+import { isSpeechSupported, speech, toggleSpeechInput } from '../../commands/words/speech';
+import { classes, IconKey, Key, PopoverKey } from '../../shared';
+import { SpeakKey } from '../../workspaces/macros/SpeakKey';
+import './words.css';
+
+/** Opens a line in which one says what should happen. */
+export function WordsKey() {
+  const app = useApp();
+  const listening = useSlice(speech(app), (state) => state.listening);
+  return (
+    <PopoverKey
+      label="Command line"
+      minWidth={440}
+      className="command-line"
+      trigger={(key) => (
+        <IconKey
+          {...key}
+          icon={MessageSquareText}
+          label="Type or speak a command"
+          className={classes('words-key', listening && 'active')}
+        />
+      )}
+    >
+      <CommandLine />
+    </PopoverKey>
+  );
+}
+
+function CommandLine() {
+  const app = useApp();
+  const line = useRef<HTMLInputElement>(null);
+  const [wasUsed, setUsed] = useState(false);
+  const canSpeak = useSlice(app.window, () => isSpeechSupported(app));
+  const answer = useSlice(app.status.store, ({ text }) => text);
+  const run = (event: FormEvent) => {
+    event.preventDefault();
+    const text = line.current?.value ?? '';
+    if (text.trim() === '') return;
+    setUsed(true);
+    runTypedCommand(app, text);
+    // The next command takes its place; one that was not understood can be put right.
+    line.current?.select();
+  };
+  return (
+    <form onSubmit={run}>
+      <input
+        ref={line}
+        className="input"
+        aria-label="Command"
+        placeholder="Front wash red"
+        autoComplete="off"
+        spellCheck={false}
+        // biome-ignore lint/a11y/noAutofocus: it was opened to type in it
+        autoFocus
+      />
+      <Key type="submit" look="primary">
+        Run
+      </Key>
+      {canSpeak && (
+        <SpeakKey
+          title="Speak a command"
+          onPress={() => {
+            setUsed(true);
+            toggleSpeechInput(app);
+          }}
+        />
+      )}
+      <p role="status">{wasUsed ? answer : 'Movers pan left · 1 thru 4 - 2 · dimmer 50 % · record cue 5 · clear'}</p>
+    </form>
+  );
+}
