@@ -14,7 +14,9 @@ export function installShortcuts(app: App): () => void {
   const press = (event: KeyboardEvent) => {
     if (event.defaultPrevented) return;
     const command = commandOf(event);
-    const isOfEditor = command !== 'save' && document.querySelector('[data-own-history]') !== null;
+    // An editor with a history of its own has undo and redo; one that also has files of its own has them all.
+    const editor = document.querySelector<HTMLElement>('[data-own-history]');
+    const isOfEditor = editor !== null && (command !== 'save' || editor.dataset.ownHistory === 'files');
     if (command && !isOfEditor) {
       event.preventDefault();
       runCommand(app, command);

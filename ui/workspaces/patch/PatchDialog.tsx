@@ -1,3 +1,4 @@
+import { FilePlus2 } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import type { Personality } from '../../../domain/fixtures/records';
 import { byId } from '../../../domain/show/show-index';
@@ -17,10 +18,12 @@ interface PatchDialogProps {
   onClose(): void;
   /** Shows the library instead. */
   onBrowse(): void;
+  /** Describes a new fixture, above this dialog. */
+  onCreate(): void;
 }
 
 /** On the left the fixture types, on the right how many of the chosen one, and where they go. */
-export function PatchDialog({ onClose, onBrowse }: PatchDialogProps) {
+export function PatchDialog({ onClose, onBrowse, onCreate }: PatchDialogProps) {
   const app = useApp();
   const library = useSlice(app.show, ({ fixtureLibrary }) => fixtureLibrary);
   const pickedId = useSlice(patchForm(app), ({ personalityId }) => personalityId);
@@ -53,6 +56,9 @@ export function PatchDialog({ onClose, onBrowse }: PatchDialogProps) {
               }}
             >
               Browse Library
+            </Key>
+            <Key icon={FilePlus2} onClick={onCreate}>
+              Create New Fixture
             </Key>
             <ImportManualKey onChoose={onClose} />
             <ImportGdtfKey onChoose={onClose} />

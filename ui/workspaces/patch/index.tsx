@@ -11,6 +11,7 @@ import { type FixtureDialog, FixtureDialogs } from './FixtureDialogs';
 import { Locations } from './Locations';
 import { AddTypeDialog } from './library/AddTypeDialog';
 import { FixtureLibrary } from './library/FixtureLibrary';
+import { GdtfEditing } from './library/GdtfEditing';
 import { GdtfImport } from './library/GdtfImport';
 import { wholeLibrary } from './library/library-rows';
 import { ManualImport } from './library/ManualImport';
@@ -38,6 +39,7 @@ function PatchWorkspace() {
   const [library, setLibrary] = useState(wholeLibrary);
   const [isPatching, setPatching] = useState(false);
   const [isAddingType, setAddingType] = useState(false);
+  const [isDescribing, setDescribing] = useState(false);
   const [dialog, openDialog] = useState<FixtureDialog | null>(null);
   const openPatchDialog = () => {
     beginPatchForm(app);
@@ -86,8 +88,15 @@ function PatchWorkspace() {
         />
       )}
       {(tab === 'routing' || tab === 'viewer') && <OutputWorkspace tab={tab} />}
-      {isPatching && <PatchDialog onClose={() => setPatching(false)} onBrowse={() => setTab('library')} />}
-      {isAddingType && <AddTypeDialog onClose={() => setAddingType(false)} />}
+      {isPatching && (
+        <PatchDialog
+          onClose={() => setPatching(false)}
+          onBrowse={() => setTab('library')}
+          onCreate={() => setDescribing(true)}
+        />
+      )}
+      {isAddingType && <AddTypeDialog onClose={() => setAddingType(false)} onCreate={() => setDescribing(true)} />}
+      {isDescribing && <GdtfEditing onApplied={() => setAddingType(false)} onClose={() => setDescribing(false)} />}
       {dialog && <FixtureDialogs dialog={dialog} onClose={() => openDialog(null)} />}
       <GdtfImport />
       <ManualImport />

@@ -21,6 +21,7 @@ import {
 } from '../../../shared';
 import { FixtureThumbnail } from '../FixtureThumbnail';
 import { libraryManufacturers } from '../picker-modes';
+import { GdtfEditing } from './GdtfEditing';
 import {
   footprintRange,
   type LibraryRow,
@@ -53,6 +54,7 @@ export function FixtureLibrary({ view, onView, onPatch }: FixtureLibraryProps) {
   const marks = useModeMarks('personality');
   const [region, setRegion] = useState<HTMLElement | null>(null);
   const [edited, edit] = useState<EditedType | null>(null);
+  const [described, describe] = useState<readonly Personality[] | null>(null);
 
   const all = useMemo(() => searchableFixtures(library), [library]);
   const manufacturers = useMemo(() => libraryManufacturers(library), [library]);
@@ -119,6 +121,7 @@ export function FixtureLibrary({ view, onView, onPatch }: FixtureLibraryProps) {
                   onToggle={() => toggle(row.fixture.id)}
                   onPatch={onPatch}
                   onEdit={edit}
+                  onDescribe={describe}
                 />
               );
             }}
@@ -131,6 +134,7 @@ export function FixtureLibrary({ view, onView, onPatch }: FixtureLibraryProps) {
           />
         )}
       </div>
+      {described && <GdtfEditing personalities={described} onClose={() => describe(null)} />}
       <Suspense>{edited && <TypeEditors {...edited} onClose={() => edit(null)} />}</Suspense>
     </>
   );
@@ -148,10 +152,12 @@ interface TypeRowProps extends LibraryRow {
   onToggle(): void;
   onPatch(mode: Personality): void;
   onEdit(edited: EditedType): void;
+  /** Opens the whole fixture in the GDTF editor. */
+  onDescribe(modes: readonly Personality[]): void;
 }
 
 function TypeRow(props: TypeRowProps) {
-  const { fixture, mode, place, isOpen, patched, isDeleting, isMarked, onToggle, onPatch, onEdit } = props;
+  const { fixture, mode, place, isOpen, patched, isDeleting, isMarked, onToggle, onPatch, onEdit, onDescribe } = props;
   const app = useApp();
   const modes = mode ? [mode] : fixture.personalities;
   const press = () => {
@@ -213,6 +219,19 @@ function TypeRow(props: TypeRowProps) {
         >
           Edit
         </Key>
+        {!mode && (
+          <Key
+            look="quiet"
+            title="Edit GDTF fixture profile"
+            disabled={isDeleting}
+            onClick={(event) => {
+              event.stopPropagation();
+              onDescribe(modes);
+            }}
+          >
+            GDTF Edit
+          </Key>
+        )}
       </Cell>
     </Row>
   );
@@ -231,5 +250,5 @@ const columns: readonly Column[] = [
   { heading: 'Footprint', figure: true, width: 96 },
   { heading: 'Patched', figure: true, width: 76 },
   { heading: <span className="library-source">Source</span>, width: 132 },
-  { heading: 'Actions', width: 148 },
+  { heading: 'Actions', width: 236 },
 ];
