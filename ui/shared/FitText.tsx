@@ -1,5 +1,5 @@
 import { type ElementType, memo } from 'react';
-import { fitFontSizes } from './fit-font-sizes';
+import { fitFontSizes } from '../../domain/layout/fit-font-sizes';
 
 interface FitTextProps {
   children: string;

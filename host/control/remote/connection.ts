@@ -44,7 +44,8 @@ export class PhoneConnection {
   ) {
     this.heardAt = clock.now();
     socket.on('drain', () => {
-      this.heardAt = clock.now();
+      // The system goes on taking bytes for a phone that is gone: under a pressed flash only its own word counts.
+      if (this.pressed.size === 0) this.heardAt = clock.now();
       this.flushState();
     });
   }

@@ -1,0 +1,155 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { MavrinCommand } from '../domain/remote/commands';
+import { Connection } from './connection';
+import { Desk } from './desk';
+import { emptyShow } from './pages/empty-show';
+import { fixture } from './testing';
+
+class FakeSocket {
+  static readonly OPEN = 1;
+  static all: FakeSocket[] = [];
+  readyState = 0;
+  sent: Record<string, unknown>[] = [];
+  onopen = () => {};
+  onclose = () => {};
+  onerror = () => {};
+  onmessage = (_: { data: string }) => {};
+
+  constructor(readonly url: string) {
+    FakeSocket.all.push(this);
+  }
+  send(text: string) {
+    this.sent.push(JSON.parse(text));
+  }
+  open() {
+    this.readyState = 1;
+    this.onopen();
+  }
+  close() {
+    this.readyState = 3;
+    this.onclose();
+  }
+  hear(message: object) {
+    this.onmessage({ data: JSON.stringify(message) });
+  }
+}
+
+const stored = new Map<string, string>();
+const storage = {
+  getItem: (key: string) => stored.get(key) ?? null,
+  setItem: (key: string, value: string) => void stored.set(key, value),
+  removeItem: (key: string) => void stored.delete(key),
+};
+let connection: Connection;
+let desk: Desk;
+const changed = vi.fn();
+const socket = () => FakeSocket.all.at(-1) as FakeSocket;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('WebSocket', FakeSocket);
+  stored.clear();
+  connection = new Connection({
+    address: { protocol: 'http:', host: 'desk:31888', search: '?pair=abc' },
+    device: { platform: 'Linux', userAgent: 'Mozilla (iphone)' },
+    storage,
+    changed,
+    accepted: () => desk.resume(),
+  });
+  desk = new Desk(connection);
+  connection.connect();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('pairs with the link, comes back with its token, and keeps nothing of a desk that refuses it', () => {
+  expect(socket().url).toBe('ws://desk:31888/mavrin/ws');
+  socket().open();
+  const pairing = { type: 'pair.request', pairingToken: 'abc', deviceName: 'Linux', deviceType: 'iPhone' };
+  expect(socket().sent).toEqual([pairing]);
+  socket().hear({ type: 'pair.pending', message: 'Wait.' });
+  expect(connection).toMatchObject({ status: 'Waiting for desktop approval', error: 'Wait.', nearness: 'waiting' });
+  socket().hear({ type: 'auth.accepted', authToken: 'secret', state: emptyShow });
+  expect(connection).toMatchObject({ status: 'Connected', error: '', nearness: 'connected', show: emptyShow });
+
+  socket().close();
+  expect(connection).toMatchObject({ status: 'Disconnected, retrying', nearness: 'lost', show: emptyShow });
+  vi.advanceTimersByTime(1199);
+  expect(FakeSocket.all.at(-1)?.readyState).toBe(3);
+  vi.advanceTimersByTime(1);
+  socket().open();
+  expect(socket().sent).toEqual([{ type: 'auth.resume', authToken: 'secret' }]);
+  socket().hear({ type: 'auth.rejected' });
+  expect(connection).toMatchObject({
+    status: 'Not paired',
+    error: 'Pairing rejected',
+    nearness: 'refused',
+    show: null,
+  });
+  socket().close();
+  vi.advanceTimersByTime(1200);
+  socket().open();
+  expect(socket().sent).toEqual([pairing]);
+});
+
+test('shows the newest state, ignores what is none, and an accepted command only takes an error away', () => {
+  socket().open();
+  socket().hear({ type: 'auth.accepted', authToken: 'secret', state: null });
+  socket().hear({ type: 'state', state: { ...emptyShow, showName: 'old' } });
+  socket().hear({ type: 'state', state: { ...emptyShow, showName: 'new' } });
+  socket().onmessage({ data: '{"type":"state", half' });
+  socket().onmessage({ data: 'nonsense' });
+  socket().hear({ type: 'state', state: { ...emptyShow, showName: 'newest' } });
+  expect(connection.show?.showName).toBe('newest');
+  changed.mockClear();
+  socket().hear({ type: 'command.accepted', commandType: 'cue.go' });
+  expect(changed).not.toHaveBeenCalled();
+  socket().hear({ type: 'error', message: 'No.' });
+  expect(connection.error).toBe('No.');
+  socket().hear({ type: 'command.accepted', commandType: 'cue.go' });
+  expect(connection.error).toBe('');
+  expect(changed).toHaveBeenCalledTimes(2);
+});
+
+test('the end of a flash is said once, and after a lost connection as soon as the desk is back', () => {
+  const flash = { playbackId: 'p1' };
+  desk.flash(flash);
+  expect(connection.error).toBe('Mavrin is not connected');
+  desk.letGo();
+  socket().open();
+  socket().hear({ type: 'auth.accepted' });
+  expect(socket().sent).toHaveLength(1);
+  desk.flash(flash);
+  socket().close();
+  desk.letGo();
+  desk.letGo();
+  vi.advanceTimersByTime(1200);
+  socket().open();
+  expect(socket().sent).toHaveLength(1);
+  socket().hear({ type: 'auth.accepted' });
+  socket().hear({ type: 'auth.accepted' });
+  expect(socket().sent.slice(1)).toEqual([{ type: 'playback.flash', ...flash, value: 0 }]);
+});
+
+test('one press is one command, for the fixtures that are chosen', () => {
+  socket().open();
+  const fixtures = [1, 2, 3, 4].map((number) => fixture(number, { selected: number !== 3 }));
+  const show = { ...emptyShow, fixtures, selectedFixtureIds: ['f4', 'f3', 'f1'] };
+  socket().hear({ type: 'auth.accepted', state: show });
+  const set: MavrinCommand = { type: 'attribute.set', attribute: 'dimmer', value: 1 };
+  expect(desk.press(set)).toBe(true);
+  expect(desk.press(set)).toBe(false);
+  expect(desk.press({ type: 'fixture.next' })).toBe(true);
+  vi.advanceTimersByTime(320);
+  expect(desk.press({ type: 'fixture.next' })).toBe(true);
+  socket().hear({ type: 'state', state: { ...show, highlightedFixtureId: 'f1' } });
+  desk.press(set);
+  expect(socket().sent.slice(1)).toEqual([
+    { ...set, fixtureIds: ['f4', 'f1', 'f2'] },
+    { type: 'fixture.next' },
+    { type: 'fixture.next' },
+    { ...set, fixtureIds: ['f1'] },
+  ]);
+});

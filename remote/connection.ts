@@ -1,0 +1,143 @@
+import { DEFAULT_DEVICE_NAME, DEFAULT_DEVICE_TYPE } from '../domain/remote/devices';
+import { MAVRIN_SOCKET_PATH, type MessageToHost, type MessageToPhone } from '../domain/remote/messages';
+import type { MavrinStateSnapshot } from '../domain/remote/snapshot';
+
+const TOKEN = 'mavrin.authToken';
+const NAME = 'mavrin.deviceName';
+const RETRY_AFTER = 1200;
+
+/** How near the desk is. `connecting` only until its first answer; `lost` through all tries to come back. */
+export type Nearness = 'connecting' | 'waiting' | 'refused' | 'connected' | 'lost';
+
+interface ConnectionOptions {
+  /** Of the page. */
+  address: Pick<Location, 'protocol' | 'host' | 'search'>;
+  device: Pick<Navigator, 'platform' | 'userAgent'>;
+  storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
+  /** Something of it looks different now. */
+  changed(): void;
+  /** The desk takes commands from now on. */
+  accepted(): void;
+}
+
+/** The way to the desk: pairs once, and comes back by itself. */
+export class Connection {
+  /** Null until the first text of its own; the document begins with one. */
+  status: string | null = null;
+  nearness: Nearness = 'connecting';
+  error = '';
+  private socket: WebSocket | null = null;
+  private snapshot: MavrinStateSnapshot | null = null;
+  /** The newest state as it came. It is read when somebody looks, and a phone in a pocket reads none. */
+  private unread: string | null = null;
+
+  constructor(private readonly options: ConnectionOptions) {}
+
+  /** The last picture of the show. */
+  get show(): MavrinStateSnapshot | null {
+    const { unread } = this;
+    this.unread = null;
+    const message = unread === null ? undefined : parse(unread);
+    if (message && 'state' in message) this.snapshot = message.state ?? this.snapshot;
+    return this.snapshot;
+  }
+
+  connect(): void {
+    const { protocol, host } = this.options.address;
+    const socket = new WebSocket(`${protocol === 'https:' ? 'wss:' : 'ws:'}//${host}${MAVRIN_SOCKET_PATH}`);
+    this.socket = socket;
+    this.say('Connecting');
+    socket.onopen = () => this.introduce();
+    socket.onmessage = ({ data }) => this.receive(String(data));
+    socket.onerror = () => this.say('Connection error');
+    socket.onclose = () => {
+      if (this.nearness === 'connected' || this.nearness === 'waiting') this.nearness = 'lost';
+      this.say('Disconnected, retrying');
+      setTimeout(() => this.connect(), RETRY_AFTER);
+    };
+  }
+
+  /** False when the desk is out of reach. */
+  send(message: MessageToHost): boolean {
+    if (this.socket?.readyState !== WebSocket.OPEN) return false;
+    this.socket.send(JSON.stringify(message));
+    return true;
+  }
+
+  fail(error: string): void {
+    this.error = error;
+    this.options.changed();
+  }
+
+  private say(status: string): void {
+    this.status = status;
+    this.options.changed();
+  }
+
+  private introduce(): void {
+    const { storage, address, device } = this.options;
+    const authToken = storage.getItem(TOKEN);
+    if (authToken) {
+      this.send({ type: 'auth.resume', authToken });
+      return;
+    }
+    const [, kind] = /(ipad|iphone)/i.exec(device.userAgent) ?? [];
+    this.send({
+      type: 'pair.request',
+      pairingToken: new URLSearchParams(address.search).get('pair') ?? '',
+      deviceName: storage.getItem(NAME) || device.platform || DEFAULT_DEVICE_NAME,
+      deviceType: kind ? ({ ipad: 'iPad', iphone: 'iPhone' }[kind.toLowerCase()] ?? kind) : DEFAULT_DEVICE_TYPE,
+    });
+  }
+
+  private receive(text: string): void {
+    if (text.startsWith('{"type":"state"')) {
+      this.unread = text;
+      this.options.changed();
+      return;
+    }
+    const message = parse(text);
+    if (message) this.take(message);
+  }
+
+  private take(message: MessageToPhone): void {
+    const { storage, changed, accepted } = this.options;
+    if ('state' in message && message.state) {
+      this.unread = null;
+      this.snapshot = message.state;
+    }
+    if (message.type === 'auth.accepted') {
+      if (message.authToken) storage.setItem(TOKEN, message.authToken);
+      this.error = '';
+      this.nearness = 'connected';
+      this.status = 'Connected';
+      accepted();
+    } else if (message.type === 'pair.pending') {
+      this.error = message.message || '';
+      this.nearness = 'waiting';
+      this.status = 'Waiting for desktop approval';
+    } else if (message.type === 'pair.rejected' || message.type === 'auth.rejected') {
+      storage.removeItem(TOKEN);
+      // Who may not see the show any more doesn't keep its last picture either.
+      this.unread = null;
+      this.snapshot = null;
+      this.error = message.message || 'Pairing rejected';
+      this.nearness = 'refused';
+      this.status = 'Not paired';
+    } else if (message.type === 'error') this.error = message.message || 'Mavrin error';
+    else if (message.type === 'command.accepted') {
+      if (!this.error) return;
+      this.error = '';
+    }
+    changed();
+  }
+}
+
+function parse(text: string): MessageToPhone | undefined {
+  try {
+    const message: unknown = JSON.parse(text);
+    return typeof message === 'object' && message !== null ? (message as MessageToPhone) : undefined;
+  } catch {
+    return undefined;
+  }
+}

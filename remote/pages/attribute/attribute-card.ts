@@ -1,0 +1,147 @@
+import { labelFromId } from '../../../domain/core/text';
+import type { MavrinCommand } from '../../../domain/remote/commands';
+import type { RemoteAttribute, RemotePreset } from '../../../domain/remote/snapshot';
+import { type Child, h } from '../../dom/pieces';
+import type { View } from '../../screen';
+import { icon, key, numberField, slider } from '../parts';
+import { functionId, rangeOf } from './functions';
+
+/** How far the fine slider reaches from its middle. */
+const FINE = 5;
+/** They have keys of their own. */
+const ENDS = /^\s*(min|minimum|max|maximum|center|centre)\s*$/i;
+
+const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
+const threeDecimals = (value: number) => Math.round(value * 1000) / 1000;
+
+export function attributeCard({ show, choices, choose, keep }: View, attribute: RemoteAttribute): Child {
+  const range = rangeOf(attribute, show.availableAttributes, choices.functions);
+  if (!range) return null;
+  const { key: id, value, defaultValue, mixed, programmed } = attribute;
+  const { min, max, active, functions } = range;
+  const name = attribute.name || labelFromId(id);
+  const isPosition = id === 'pan' || id === 'tilt';
+  const isFraming = /blade|shaper|framing/i.test(`${id} ${name}`);
+
+  /** All get the same value. */
+  const set = (to: number): MavrinCommand => ({
+    type: 'attribute.set',
+    attribute: id,
+    value: to / 100,
+    preserveOffsets: false,
+  });
+  /** Each keeps its distance to the others. */
+  const move = (to: number): MavrinCommand => ({ type: 'attribute.set', attribute: id, value: to / 100 });
+
+  const isFine = choices.fine[id] === true;
+  const setCentre = (centre: number) => keep({ fineCentres: { ...choices.fineCentres, [id]: centre } });
+  const toggleFine = () =>
+    choose({
+      fine: { ...choices.fine, [id]: !isFine },
+      fineCentres: { [id]: value, ...choices.fineCentres },
+    });
+  const fineSlider = () => {
+    const centre = choices.fineCentres[id] ?? value;
+    const [from, to] = [Math.max(min, centre - FINE), Math.min(max, centre + FINE)];
+    return h(
+      'div.fine',
+      { key: 'fine' },
+      slider({
+        min: from,
+        max: to,
+        step: 0.1,
+        value: clamp(value, from, to),
+        'aria-label': `${name} fine control (±5)`,
+        slide: (to) => [move(to)],
+        letGo: setCentre,
+      }),
+    );
+  };
+
+  const presets = [
+    ...(active?.channelSets ?? []),
+    ...attribute.presets.filter(({ label }) => !(isPosition && ENDS.test(label))),
+  ].filter(({ label }) => label);
+
+  return h(
+    'section.card.attribute',
+    { key: id, class: { programmed }, 'aria-label': name },
+    h(
+      'header',
+      h('h3', name),
+      mixed
+        ? h('output.mixed', { title: 'Adjusting preserves the offsets between selected targets' }, 'Mixed')
+        : h('output', `${threeDecimals(value)}%`),
+    ),
+    functions.length > 0 &&
+      h(
+        'div.functions',
+        functions.map((one) =>
+          key(one.label, set(clamp(one.value ?? one.min, one.min, one.max)), {
+            key: functionId(one),
+            class: { latch: true },
+            'aria-pressed': one === active,
+            after: () => choose({ functions: { ...choices.functions, [id]: functionId(one) } }),
+          }),
+        ),
+      ),
+    h(
+      'div.slide',
+      key('Min', set(min)),
+      slider({ min, max, value, 'aria-label': name, slide: (to) => [move(to)] }),
+      key('Max', set(max)),
+    ),
+    isFine && fineSlider(),
+    h(
+      'div.values',
+      h(
+        'button.key.latch',
+        { title: 'Fine control (±5)', 'aria-pressed': isFine, control: { choose: toggleFine } },
+        'Fine',
+      ),
+      numberField({
+        min,
+        max,
+        step: 'any',
+        value: threeDecimals(value),
+        'aria-label': `${name} exact value`,
+        commit: (to, text) => (text === '' ? undefined : move(to)),
+      }),
+      isPosition && key('Centre', set((min + max) / 2)),
+      key('Reset', set(defaultValue ?? 0)),
+      programmed &&
+        key(
+          isFraming ? icon('clear') : 'Clear',
+          { type: 'attribute.clear', attribute: id },
+          {
+            key: 'clear',
+            class: { danger: true },
+            ...(isFraming && { title: `Clear ${name}`, 'aria-label': `Clear ${name}` }),
+          },
+        ),
+    ),
+    presets.length > 0 &&
+      h(
+        'div.presets',
+        presets.map((preset) => presetKey(preset, set(preset.value))),
+      ),
+  );
+}
+
+function presetKey(preset: RemotePreset, press: MavrinCommand): Child {
+  const { label, colour, animationImageUrl: image, animationViewBox: viewBox } = preset;
+  const isPictured = image && viewBox;
+  return key(
+    [
+      isPictured &&
+        h(
+          'svg',
+          { viewBox, 'aria-hidden': true },
+          h('image', { href: image, width: 1, height: 1, preserveAspectRatio: 'none' }),
+        ),
+      label,
+    ],
+    press,
+    { class: { coloured: colour, pictured: isPictured }, style: { '--colour': colour } },
+  );
+}

@@ -1,0 +1,137 @@
+import { effectColourToHex } from '../../../domain/core/colour';
+import type { AttributeFamily } from '../../../domain/fixtures/records';
+import type { RemoteAttribute } from '../../../domain/remote/snapshot';
+import { type Child, h } from '../../dom/pieces';
+import type { View } from '../../screen';
+import { field, icon, key, selectedFixtures } from '../parts';
+import { attributeCard } from './attribute-card';
+import { cellsCard } from './cells';
+import { shuttersCard } from './shutters';
+
+const banks: readonly { id: AttributeFamily; label: string; icon: string }[] = [
+  { id: 'dimmer', label: 'Dimmer', icon: 'fixtures' },
+  { id: 'position', label: 'Position', icon: 'position' },
+  { id: 'colour', label: 'Colour', icon: 'colour' },
+  { id: 'beam', label: 'Beam', icon: 'beam' },
+  { id: 'gobo', label: 'Gobo', icon: 'gobo' },
+  { id: 'shape', label: 'Effects', icon: 'shape' },
+  { id: 'control', label: 'Control', icon: 'control' },
+];
+
+export function attributePage(view: View): Child {
+  const { show, choices } = view;
+  const selected = selectedFixtures(view);
+  if (selected.length === 0) {
+    return h('section.card', h('h2', 'Attribute'), h('p.empty', 'Select fixtures before editing attributes.'));
+  }
+  const { availableAttributes: attributes, highlightedFixtureId: focus } = show;
+  const { attributeBank } = choices;
+  const bank = attributes.filter((attribute) => attribute.bank === attributeBank);
+  const withCells = selected.filter(({ id, segments }) => segments.length > 0 && (focus === null || focus === id));
+  const label = banks.find(({ id }) => id === attributeBank)?.label ?? 'Attribute';
+  return [
+    h(
+      'section.card.summary',
+      { key: 'summary' },
+      h('div', h('h2', 'Attribute'), h('p.caption', `${selected.length} fixture(s) selected`)),
+      key('Locate', { type: 'fixture.locate' }, { class: { primary: true } }),
+      key('Clear Programmer', { type: 'programmer.clear' }, { class: { danger: true } }),
+    ),
+    bankTabs(view),
+    highlightTools(focus !== null),
+    withCells.length > 0 && h('div.boards', { key: 'boards' }, withCells.map(cellsCard)),
+    attributeBank === 'colour' && colourCard(attributes),
+    attributeBank === 'position' && bank.some(({ key }) => key === 'pan' || key === 'tilt') && positionCard(),
+    attributeBank === 'beam' && shuttersCard(bank),
+    bank.length === 0 &&
+      h('p.empty', { key: 'empty' }, `No ${label} attributes are available for the selected fixtures.`),
+    h(
+      'div.attributes',
+      { key: `attributes ${attributeBank}` },
+      bank.map((attribute) => attributeCard(view, attribute)),
+    ),
+  ];
+}
+
+function bankTabs({ show, choices, choose }: View): Child {
+  return h(
+    'div.banks.stays',
+    { key: 'banks', role: 'tablist', 'aria-label': 'Attribute banks' },
+    banks.map(({ id, label, icon: name }) => {
+      const isEmpty = !show.availableAttributes.some(({ bank }) => bank === id);
+      const isActive = id === choices.attributeBank;
+      return h(
+        'button.pick.stacked',
+        {
+          key: id,
+          role: 'tab',
+          class: { active: isActive, empty: isEmpty },
+          'aria-selected': isActive,
+          title: isEmpty ? `No ${label} attributes on the selected fixtures` : `${label} attributes`,
+          control: { choose: () => choose({ attributeBank: id }) },
+        },
+        icon(name),
+        label,
+      );
+    }),
+  );
+}
+
+function highlightTools(isOn: boolean): Child {
+  return h(
+    'div.highlight',
+    { key: 'highlight' },
+    key('Highlight', { type: 'attribute.highlight.toggle' }, { class: { latch: true }, 'aria-pressed': isOn }),
+    key('Previous Fixture', { type: 'attribute.highlight.previous' }, { disabled: !isOn }),
+    key('Next Fixture', { type: 'attribute.highlight.next' }, { disabled: !isOn }),
+  );
+}
+
+/** Of lamps that mix their colour; nothing for all others. */
+export function pickedColour(attributes: readonly RemoteAttribute[]): string | undefined {
+  const fractions = (...keys: string[]) =>
+    keys
+      .flatMap((key) => attributes.find((attribute) => attribute.key === key)?.value ?? [])
+      .map((value) => value / 100);
+  const mixed = fractions('red', 'green', 'blue');
+  const filtered = fractions('cyan', 'magenta', 'yellow').map((value) => 1 - value);
+  const found = [mixed, filtered].find(({ length }) => length === 3);
+  if (!found) return undefined;
+  const [red, green, blue] = found;
+  return effectColourToHex({ red, green, blue });
+}
+
+function colourCard(attributes: readonly RemoteAttribute[]): Child {
+  const value = pickedColour(attributes);
+  if (!value) return null;
+  return h(
+    'section.card.colour',
+    { key: 'colour' },
+    field(
+      'Colour picker',
+      h('input', {
+        type: 'color',
+        value,
+        control: {
+          commit(text) {
+            const [red, green, blue] = (/^#[0-9a-f]{6}$/i.exec(text)?.[0].match(/[0-9a-f]{2}/gi) ?? []).map(
+              (digits) => Number.parseInt(digits, 16) / 255,
+            );
+            if (red === undefined || green === undefined || blue === undefined) return undefined;
+            return { type: 'colour.setRgb', red, green, blue };
+          },
+        },
+      }),
+    ),
+    key('Open White', { type: 'fixture.openWhite' }),
+  );
+}
+
+function positionCard(): Child {
+  return h(
+    'section.card',
+    { key: 'position' },
+    h('div.head', h('h2', 'Position'), key('Centre', { type: 'position.home' })),
+    h('div.pad', { role: 'application', 'aria-label': 'Pan and tilt touch pad' }),
+  );
+}

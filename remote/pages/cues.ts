@@ -1,0 +1,23 @@
+import { type Child, h } from '../dom/pieces';
+import type { View } from '../screen';
+import { cueListCard } from './cue-lists';
+import { key } from './parts';
+import { showCueCard } from './show-cues';
+
+export function cuesPage({ show }: View): Child {
+  return h(
+    'div.two',
+    h(
+      'section.section',
+      { key: 'show cues' },
+      h('header', h('h2', 'Show Cues'), key('New Show Cue', { type: 'showCue.create' })),
+      show.showCues.map((showCue) => showCueCard(showCue, show.cueLists)),
+    ),
+    h(
+      'section.section',
+      { key: 'cue lists' },
+      h('header', h('h2', 'Cue Lists')),
+      show.cueLists.map((cueList) => cueListCard(cueList, show.timecodeClocks)),
+    ),
+  );
+}

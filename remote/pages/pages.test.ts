@@ -1,0 +1,149 @@
+import { expect, test } from 'vitest';
+import type { RemoteCueList, RemoteShowCue, RemoteSong } from '../../domain/remote/snapshot';
+import { allPieces, attribute, controlOf, fixture, playback, textsOf, view } from '../testing';
+import { cuesPage } from './cues';
+import { describeSource, dmxPage } from './dmx';
+import { macrosPage } from './macros';
+import { patchPage } from './patch';
+import { playbacksPage } from './playbacks';
+
+const pages = [2, 1].map((number) => ({ id: ['one', 'two'][number - 1] ?? '', number, name: `Page ${number}` }));
+
+test('the patch is in order, with what is not known said so', () => {
+  const fixtures = [
+    fixture(1, { universe: 2, address: 7, dmxChannelCount: 12 }),
+    fixture(3, { universe: 1, address: 5, dmxChannelCount: 0, swapPanTilt: true, fixtureFrozen: true }),
+    fixture(2, { universe: 1, address: 5 }),
+    fixture(4, {
+      universe: 0,
+      address: 0,
+      dmxBreakFootprints: { 3: 4, 1: 2, 2: 4 },
+      dmxBreaks: { 2: { universe: 5, address: 9 } },
+    }),
+  ];
+  const page = patchPage(view({ fixtures }));
+  expect(textsOf(page, 'h2')).toEqual(['Patch', 'Universe -', 'Universe 1', 'Universe 2']);
+  const rows = allPieces(page).filter(({ tag }) => tag === 'li');
+  expect(rows.map(({ attributes }) => attributes.title)).toEqual(['U-.-', 'U1.5', 'U1.5', 'U2.7-18']);
+  expect(textsOf(page, 'li')[2]).toBe(
+    '3.Lamp 3Acme Spot BasicLocation: UnassignedPan ↔ Tilt Fixture frozen5Unknown ch0%',
+  );
+  expect(textsOf(page, 'p').slice(0, 2)).toEqual(['Break 2', 'Break 3 · Not patched']);
+  const fields = allPieces(page).filter(({ tag }) => tag === 'input');
+  expect(fields.map(({ value }) => value)).toEqual(['5', '9', '0', '1']);
+  expect(fields[1]?.control).toHaveProperty('commit');
+  const { control } = fields[1] ?? {};
+  expect(control && 'commit' in control && control.commit('', false)).toEqual({
+    type: 'fixture.break.patch',
+    fixtureId: 'f4',
+    dmxBreak: 2,
+    field: 'address',
+    value: 0,
+  });
+});
+
+test('options are for the selected fixtures, and for the first attribute that they have', () => {
+  const availableAttributes = [attribute('dimmer', { name: 'Dimmer', value: 40 }), attribute('pan', { name: 'Pan' })];
+  expect(textsOf(patchPage(view({ fixtures: [fixture(1)], availableAttributes })), 'button')).toEqual([]);
+  const page = patchPage(view({ fixtures: [fixture(1, { selected: true })], availableAttributes }));
+  expect(controlOf(page, 'Freeze value').control).toMatchObject({
+    press: { type: 'fixture.option.set', attribute: 'dimmer', frozen: true, value: 40 },
+  });
+});
+
+test.each([
+  ['the one chosen here', { playbackPage: 'two' }, 'one', ['p2', 'p3']],
+  ["the desk's where that one is gone", { playbackPage: 'gone' }, 'one', ['p1', 'p3']],
+  ['the first where the desk has none', {}, '', ['p2', 'p3']],
+])('the page of playbacks is %s, and locked ones stand on each', (_, choices, activePageId, shown) => {
+  const playbacks = [playback(1), playback(2, { pageId: 'two' }), playback(3, { pageId: 'gone', locked: true })];
+  const page = playbacksPage(view({ playbackPages: pages, activePageId, playbacks }, choices));
+  const ids = allPieces(page).filter(({ attributes }) => String(attributes.class).startsWith('playback '.trim()));
+  expect(ids.flatMap(({ key }) => key ?? [])).toEqual(shown);
+  expect(textsOf(playbacksPage(view({ playbackPages: pages.slice(1), playbacks })), 'button')).not.toContain(
+    '1. Page 1',
+  );
+});
+
+test.each([
+  [{ assignedType: 'cue-list', level: 0 }, 'Cue List • 0%', ['Go', 'Go'], 1],
+  [{ assignedType: 'cue-list', level: 30 }, 'Cue List • 30%', ['Off', 'Go'], 0],
+  [{ assignedType: 'cue', level: 0 }, 'Cue • 0%', ['On', 'Flash'], 1],
+  [{ assignedType: null, level: 0.4 }, 'Empty • 0%', ['Off', 'Flash'], 0],
+] as const)('a playback that is %o', (fields, kind, keys, value) => {
+  const page = playbacksPage(
+    view({ playbackPages: pages, activePageId: 'one', playbacks: [playback(1, fields as object)] }),
+  );
+  expect(textsOf(page, 'p')).toEqual([kind]);
+  expect(textsOf(page, 'button').slice(-2)).toEqual(keys);
+  const [, , latch] = allPieces(page).filter(({ tag }) => tag === 'button');
+  expect(latch?.control).toMatchObject({ press: { type: 'playback.level', playbackId: 'p1', value } });
+});
+
+test('songs that can not be played are off, and what would lose something is asked first', () => {
+  const song = (id: string, fields: Partial<RemoteSong>) =>
+    ({
+      id,
+      name: id,
+      cueListId: 'list',
+      enabled: true,
+      missing: false,
+      notes: '',
+      startLabel: '',
+      ...fields,
+    }) as RemoteSong;
+  const songs = [
+    song('good', { resolvedDuration: 3 }),
+    song('off', { enabled: false }),
+    song('lost', { missing: true }),
+  ];
+  const showCue = {
+    id: 'sc',
+    name: 'Medley',
+    timecodeSource: 'ltc',
+    frameRate: 29.97,
+    running: false,
+    songs,
+  } as RemoteShowCue;
+  const cueList = {
+    id: 'list',
+    name: 'List',
+    mode: 'manual',
+    steps: [{ id: 's', number: 4.5, name: 'Breath' }],
+  } as RemoteCueList;
+  const page = cuesPage(view({ showCues: [showCue], cueLists: [cueList] }));
+  const disabled = (name: string) =>
+    allPieces(page).flatMap((piece) =>
+      piece.children[0]?.text === name && piece.tag === 'button' ? [piece.attributes.disabled] : [],
+    );
+  expect(disabled('Go Song')).toEqual([false, true, true]);
+  expect(disabled('Move up')).toEqual([true, false, false]);
+  expect(disabled('Recalculate starts')).toEqual([true]);
+  expect(disabled('Add Song')).toEqual([false]);
+  expect(textsOf(page, 'button')).toContain('Listen for TC');
+  expect(controlOf(page, 'Jump to cue 4.5').control).toEqual({
+    press: { type: 'cue.jump', cueListId: 'list', stepId: 's' },
+    ask: 'Jump to cue 4.5?',
+  });
+});
+
+test('fixture macros are those of the selected fixtures', () => {
+  const fixtureMacros = [{ id: 'lamp', name: 'Lamp on' }];
+  const running = fixture(2, { selected: true, fixtureMacros, runningFixtureMacro: 'Lamp on' });
+  const page = macrosPage(view({ fixtures: [fixture(1, { fixtureMacros }), running] }));
+  expect(textsOf(page, 'h3')).toEqual(['2.Lamp 2']);
+  expect(textsOf(page, 'button')).toEqual(['Run Lamp on', 'Stop fixture macro']);
+});
+
+test('a universe always has 512 channels, and says who drives them', () => {
+  const universes = [3, 4].map((universe) => ({ universe, activeChannels: 1, channels: [0, 255], sources: {} }));
+  const page = dmxPage(view({ universes }, { dmxUniverse: 9 }));
+  expect(allPieces(page).find(({ tag }) => tag === 'select')?.value).toBe('3');
+  const channels = allPieces(page).filter(({ attributes }) => /^channel( |$)/.test(String(attributes.class)));
+  expect(channels).toHaveLength(512);
+  expect(textsOf(page, 'p')).toEqual(['1 active']);
+  expect(describeSource(undefined)).toBe('No source');
+  expect(describeSource({ fixtureId: 'f', attribute: '', source: 'cue', value: 49.6 })).toBe(
+    'channel 50% · cue · Direct',
+  );
+});

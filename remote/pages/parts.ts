@@ -1,0 +1,107 @@
+import type { MavrinCommand } from '../../domain/remote/commands';
+import type { RemoteFixture } from '../../domain/remote/snapshot';
+import { type Child, h, type Piece, type Props } from '../dom/pieces';
+import type { View } from '../screen';
+
+// What several pages are made of.
+
+interface Key extends Props {
+  /** A question before it acts. */
+  ask?: string;
+  /** What it changes on this phone besides. */
+  after?(): void;
+}
+
+/** A key that asks the desk for something. */
+export function key(label: Child, press: MavrinCommand, { ask, after, ...props }: Key = {}): Piece {
+  return h('button.key', { ...props, control: { press, ask, after } }, label);
+}
+
+export function icon(name: string): Piece {
+  return h('svg.icon', { 'aria-hidden': true }, h('use', { href: `#${name}` }));
+}
+
+/** A name that is made to fit into two lines. */
+export function slotLabel(name: string, number = ''): Piece {
+  return h('span.slot-label', { title: number + name }, h('span', number && h('b', number), name));
+}
+
+export const fixtureNumber = ({ fixtureNumber }: RemoteFixture) => `${fixtureNumber}.`;
+export const fixtureLabel = (fixture: RemoteFixture) => fixtureNumber(fixture) + fixture.name;
+
+/** As most commands about one fixture name it. */
+export const ofFixture = ({ id }: RemoteFixture) => ({ fixtureIds: [id], fixtureId: id });
+
+export const selectedFixtures = ({ show }: View) => show.fixtures.filter(({ selected }) => selected);
+
+/** A field that tells the desk what was chosen or typed. */
+export function field(label: string, input: Piece, props: Props = {}): Piece {
+  return h('label.field', { key: label, ...props }, label, input);
+}
+
+export function textField(value: string, commit: (text: string) => MavrinCommand | undefined): Piece {
+  return h('input', { type: 'text', autocomplete: 'off', value, control: { commit } });
+}
+
+interface NumberField extends Props {
+  value: number;
+  /** An empty one stands for 0. */
+  commit(value: number, text: string): MavrinCommand | undefined;
+}
+
+export function numberField({ commit, ...props }: NumberField): Piece {
+  return h('input.input', {
+    type: 'number',
+    inputmode: 'decimal',
+    ...props,
+    control: { commit: (text) => commit(Number(text), text) },
+  });
+}
+
+export function selector(
+  options: readonly { value: string; label: string }[],
+  value: string,
+  control: Props['control'],
+): Piece {
+  return h(
+    'select',
+    { value, control },
+    options.map((option) => h('option', { key: option.value, value: option.value }, option.label)),
+  );
+}
+
+interface Slider extends Props {
+  value: number;
+  slide(value: number): readonly MavrinCommand[];
+  letGo?(value: number): void;
+}
+
+export function slider({ slide, letGo, ...props }: Slider): Piece {
+  return h('input.slider', { type: 'range', min: 0, max: 100, step: 'any', ...props, control: { slide, letGo } });
+}
+
+/** A part of a page that can be folded away. */
+export function foldingSection(view: View, id: string, title: string, content: () => Child): Piece {
+  const { choices, choose } = view;
+  const isFolded = choices.collapsed.includes(id);
+  const toggle = () =>
+    choose({ collapsed: isFolded ? choices.collapsed.filter((other) => other !== id) : [...choices.collapsed, id] });
+  return h(
+    'section.section',
+    { key: id },
+    h(
+      'header',
+      h('h2', title),
+      h(
+        'button.key',
+        {
+          'aria-label': `${isFolded ? 'Expand' : 'Collapse'} ${title}`,
+          'aria-expanded': !isFolded,
+          control: { choose: toggle, isFold: true },
+        },
+        isFolded ? '+' : '-',
+      ),
+    ),
+    !isFolded && content(),
+  );
+}

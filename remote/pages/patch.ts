@@ -1,0 +1,116 @@
+import type { RemoteAttribute, RemoteFixture } from '../../domain/remote/snapshot';
+import { type Child, h } from '../dom/pieces';
+import type { View } from '../screen';
+import { field, fixtureNumber, key, numberField, selectedFixtures } from './parts';
+
+/** Read with a lamp's menu open: addresses first. */
+export function patchPage(view: View): Child {
+  const fixtures = [...view.show.fixtures].sort(
+    (a, b) =>
+      (a.universe || 0) - (b.universe || 0) ||
+      (a.address || 0) - (b.address || 0) ||
+      (a.fixtureNumber || 0) - (b.fixtureNumber || 0),
+  );
+  if (fixtures.length === 0) return h('section.card', h('h2', 'Patch'), h('p.empty', 'No fixtures are patched.'));
+  const universes = new Map<number, RemoteFixture[]>();
+  for (const fixture of fixtures) {
+    const universe = fixture.universe || 0;
+    universes.set(universe, [...(universes.get(universe) ?? []), fixture]);
+  }
+  return [
+    h('header.head', h('h2', 'Patch'), h('span.caption', `${fixtures.length} patched fixture(s)`)),
+    h('div.two', fixtures.map(breakTools), optionTools(view)),
+    [...universes].map(([universe, members]) =>
+      h(
+        'section.universe',
+        { key: universe },
+        h('header.stays', h('h2', `Universe ${universe || '-'}`), h('span.caption', `${members.length} fixture(s)`)),
+        h('ul', members.map(patchedFixture)),
+      ),
+    ),
+  ];
+}
+
+/** Lamps whose light is in more than one place of the patch. */
+function breakTools(fixture: RemoteFixture): Child {
+  const breaks = Object.keys(fixture.dmxBreakFootprints)
+    .map(Number)
+    .filter((number) => number > 1)
+    .sort((a, b) => a - b);
+  if (breaks.length === 0) return null;
+  return h(
+    'section.card',
+    { key: `breaks ${fixture.id}` },
+    h('h3', `${fixture.name} · DMX breaks`),
+    breaks.map((dmxBreak) => {
+      const patch = fixture.dmxBreaks[dmxBreak];
+      const change = (name: 'universe' | 'address') => (value: number) =>
+        ({ type: 'fixture.break.patch', fixtureId: fixture.id, dmxBreak, field: name, value }) as const;
+      return [
+        h('p.caption', `Break ${dmxBreak}${patch ? '' : ' · Not patched'}`),
+        h(
+          'div.fields',
+          field(
+            'Universe',
+            numberField({ min: 1, value: patch?.universe ?? fixture.universe, commit: change('universe') }),
+          ),
+          field('Address', numberField({ min: 1, max: 512, value: patch?.address ?? 1, commit: change('address') })),
+        ),
+      ];
+    }),
+  );
+}
+
+function optionTools(view: View): Child {
+  const [attribute] = view.show.availableAttributes;
+  const selected = selectedFixtures(view);
+  if (!attribute || selected.length === 0) return null;
+  const { key: name } = attribute;
+  return h(
+    'section.card',
+    { key: 'options' },
+    h(
+      'header',
+      h('h3', 'Fixture personality options'),
+      h('p.caption', `${selected.length} selected · ${attribute.name}`),
+    ),
+    h(
+      'div.keys.halves',
+      key(`Invert ${attribute.name}`, { type: 'fixture.option.set', attribute: name, invert: true }),
+      key('Freeze value', {
+        type: 'fixture.option.set',
+        attribute: name,
+        frozen: true,
+        value: currentValue(attribute),
+      }),
+      key('Swap Pan/Tilt', { type: 'fixture.option.set', swapPanTilt: true }),
+      key('Freeze fixture', { type: 'fixture.option.set', fixtureFrozen: true }),
+    ),
+  );
+}
+
+const currentValue = ({ value, defaultValue }: Partial<RemoteAttribute>) => value ?? defaultValue ?? 0;
+
+function patchedFixture(fixture: RemoteFixture): Child {
+  const { id, manufacturer, model, mode, locationName, trussChordName, address, dmxChannelCount: count } = fixture;
+  const range = count > 1 ? `${address}-${address + count - 1}` : address || '-';
+  const options = [fixture.swapPanTilt && 'Pan ↔ Tilt', fixture.fixtureFrozen && 'Fixture frozen'].filter(Boolean);
+  return h(
+    'li.patched',
+    {
+      key: id,
+      title: `U${fixture.universe || '-'}.${range}`,
+      style: { '--type': fixture.typeColour || 'var(--programmed)' },
+    },
+    h('span.name', h('b', fixtureNumber(fixture)), fixture.name),
+    h('p.caption', [manufacturer, model, mode].filter(Boolean).join(' ')),
+    h('p.caption', `Location: ${locationName || 'Unassigned'}${trussChordName ? ` · Chord: ${trussChordName}` : ''}`),
+    options.length > 0 && h('p.options', options.join(' ')),
+    h(
+      'span.address',
+      h('b', address || '-'),
+      h('span', count > 0 ? `${count} ch` : 'Unknown ch'),
+      h('span', `${Math.round(fixture.value)}%`),
+    ),
+  );
+}

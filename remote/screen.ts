@@ -1,0 +1,158 @@
+import type { MavrinStateSnapshot } from '../domain/remote/snapshot';
+import { type Choices, type PageId, readChoices, storeChoices } from './choices';
+import type { Connection } from './connection';
+import { draw, setControl } from './dom/draw';
+import { h } from './dom/pieces';
+import { fitLabels } from './fit-labels';
+import { emptyShow } from './pages/empty-show';
+import { views } from './pages/views';
+
+/** Milliseconds in which the desk answers a press. A picture from before would undo it on the screen for a moment. */
+const ANSWER_TIME = 260;
+
+/** What a view is made of. */
+export interface View {
+  show: MavrinStateSnapshot;
+  choices: Choices;
+  /** Shows at once and is remembered. */
+  choose(change: Partial<Choices>): void;
+  /** Counts from the next picture until the page closes. */
+  keep(change: Partial<Choices>): void;
+}
+
+/** Draws the page that is chosen, but never under a finger. */
+export class Screen {
+  private choices: Choices;
+  private readonly holds = new Set<string>();
+  private isWanted = false;
+  private isDue = false;
+  /** Milliseconds that the last picture took. An old phone rests as long before the next, so that fingers get their turn. */
+  private rest = 0;
+  private settling: ReturnType<typeof setTimeout> | undefined;
+  private drawnPage: PageId | undefined;
+  /** Where each page was left. */
+  private readonly scrolled = new Map<PageId, number>();
+
+  constructor(
+    private readonly page: Document,
+    private readonly connection: Connection,
+    private readonly storage: Pick<Storage, 'getItem' | 'setItem'>,
+  ) {
+    this.choices = readChoices(storage);
+    for (const button of this.tabs()) {
+      setControl(button, { choose: () => this.choose({ page: button.dataset.page as PageId }) });
+    }
+  }
+
+  /** Draws as soon as nothing holds the screen. */
+  request(): void {
+    this.drawStatus();
+    this.isWanted = true;
+    if (this.holds.size > 0 || this.isDue) return;
+    this.isDue = true;
+    const draw = () => {
+      this.isDue = false;
+      if (this.holds.size === 0) this.draw();
+    };
+    setTimeout(() => requestAnimationFrame(draw), this.rest);
+  }
+
+  hold(reason: string): void {
+    this.holds.add(reason);
+  }
+
+  release(reason: string): void {
+    if (this.holds.delete(reason) && this.isWanted) this.request();
+  }
+
+  /** Lets the desk answer first, and draws then in any case. */
+  settle(): void {
+    this.isWanted = true;
+    this.hold('answer');
+    clearTimeout(this.settling);
+    this.settling = setTimeout(() => this.release('answer'), ANSWER_TIME);
+  }
+
+  private readonly keep = (change: Partial<Choices>): void => {
+    this.choices = { ...this.choices, ...change };
+  };
+
+  private readonly choose = (change: Partial<Choices>): void => {
+    this.keep(change);
+    storeChoices(this.storage, change);
+    this.draw();
+  };
+
+  draw(): void {
+    const start = performance.now();
+    this.isWanted = false;
+    const { show } = this.connection;
+    const isLimited = show?.interfaceLocked === true;
+    if (isLimited) this.keep({ page: 'playbacks' });
+    this.drawFrame(isLimited);
+    const { choices, choose, keep } = this;
+    const { error } = this.connection;
+    this.drawContent(
+      !show && error
+        ? h(
+            'section.card.message',
+            { key: 'error' },
+            h('h2', 'Mavrin'),
+            h('p', error),
+            h('p.caption', 'Open Kestrane Settings > Mavrin and scan the latest QR code.'),
+          )
+        : views[choices.page]({ show: show ?? emptyShow, choices, choose, keep }),
+    );
+    this.rest = performance.now() - start;
+  }
+
+  /** A finger that holds a flash must see that the desk has gone. */
+  private drawStatus(): void {
+    const { nearness, status } = this.connection;
+    this.page.body.dataset.connection = nearness;
+    if (status) setText(this.find('.status > span'), status);
+  }
+
+  private drawFrame(isLimited: boolean): void {
+    const { error, show } = this.connection;
+    this.drawStatus();
+    this.page.body.toggleAttribute('data-limited', isLimited);
+    this.find('.limited').hidden = !isLimited;
+    this.find('.banner').hidden = !show || !error;
+    setText(this.find('.banner > b'), error);
+    for (const tab of this.tabs()) {
+      const isChosen = tab.dataset.page === this.choices.page;
+      tab.classList.toggle('active', isChosen);
+      if (isChosen) tab.setAttribute('aria-current', 'page');
+      else tab.removeAttribute('aria-current');
+    }
+  }
+
+  private drawContent(content: Parameters<typeof draw>[1]): void {
+    const main = this.find('.content');
+    const { page } = this.choices;
+    const isOther = page !== this.drawnPage;
+    if (isOther) {
+      if (this.drawnPage) this.scrolled.set(this.drawnPage, main.scrollTop);
+      draw(main);
+    }
+    draw(main, content);
+    if (isOther) main.scrollTop = this.scrolled.get(page) ?? 0;
+    this.drawnPage = page;
+    fitLabels(main);
+  }
+
+  private tabs(): NodeListOf<HTMLElement> {
+    return this.page.querySelectorAll<HTMLElement>('nav > [data-page]');
+  }
+
+  private find(selector: string): HTMLElement {
+    const element = this.page.querySelector<HTMLElement>(selector);
+    if (!element) throw new Error(`The page has no ${selector}`);
+    return element;
+  }
+}
+
+function setText(element: HTMLElement, text: string): void {
+  if (element.textContent !== text) element.textContent = text;
+}

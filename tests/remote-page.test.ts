@@ -1,0 +1,238 @@
+import { expect, test } from 'vitest';
+import { createCueFromProgrammer, createCueListStep } from '../domain/cues/factories';
+import { findPersonality } from '../domain/fixtures/built-in-types';
+import { createNewShow } from '../domain/show/new-show';
+import { collectPackets, startApplication, temporaryFolder } from './application';
+import { inspect } from './inspection';
+import { openShow } from './open-show';
+import type { Page } from './page';
+import { phoneSize, tabletSize, takePhone } from './phone';
+
+const LAMPS = 10;
+const CHANNELS = 5;
+const [DIMMER, RED, BLUE] = [0, 1, 3];
+/** Whoever made this show is a stranger. */
+const HOSTILE = '<img src=x onerror="document.title=1">';
+
+/** Ten lamps that mix colours, a cue list on the first playback and white light on the second. */
+function focusShow(address: string) {
+  const show = createNewShow();
+  const type = findPersonality('generic-rgbw-5ch');
+  const [fixture] = show.fixtures;
+  const [cueList] = show.cueLists;
+  const [route] = show.dmxUniverses[0]?.outputRoutes ?? [];
+  const [first, second] = show.playbacks;
+  if (!fixture || !cueList || !route || !first || !second) throw new Error('The new show has changed.');
+  Object.assign(route, { targetHost: address, broadcast: false });
+  const fixtures = Array.from({ length: LAMPS }, (_, index) => ({
+    ...fixture,
+    id: `lamp-${index + 1}`,
+    fixtureNumber: index + 1,
+    name: index === 0 ? HOSTILE : `Lamp ${index + 1}`,
+    manufacturer: type.manufacturer,
+    model: type.model,
+    mode: type.mode,
+    personalityId: type.id,
+    address: index * CHANNELS + 1,
+    selected: false,
+  }));
+  const cue = (number: number, name: string, values: Record<string, number>) => {
+    const inner = Object.fromEntries(Object.entries(values).map(([key, value]) => [key, { value }]));
+    const all = Object.fromEntries(fixtures.map(({ id }) => [id, inner]));
+    return createCueFromProgrammer({ values: {} }, number, name, [], undefined, 'channel', all);
+  };
+  const flash = cue(1, 'Flash', { dimmer: 100 });
+  cueList.steps = [createCueListStep(cue(1, 'Red', { dimmer: 40, red: 100 }))];
+  Object.assign(first, { assignedType: 'cue-list', assignedId: cueList.id, level: 100, active: false });
+  Object.assign(second, { assignedType: 'cue', assignedId: flash.id, level: 0, active: false });
+  return { ...show, personalities: [type], fixtures, groups: [], cues: [flash] };
+}
+
+async function startDesk(): Promise<Page> {
+  const desk = await (await startApplication()).window();
+  await desk.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
+  return desk;
+}
+
+async function openRemoteSettings(desk: Page): Promise<void> {
+  await desk.click('[data-midi-control="workspace:settings"]');
+  await desk.choose('Mavrin');
+}
+
+/** Switches the server on, and gives the link that the desk shows. Other tests run beside this one, on the usual port. */
+async function linkOf(desk: Page): Promise<string> {
+  await openRemoteSettings(desk);
+  await desk.click('.mavrin-network input');
+  await desk.press('Control+a');
+  await desk.type('31890');
+  await desk.press('Enter');
+  await desk.evaluate(
+    `[...document.querySelectorAll('label')].find((label) => label.innerText === 'Enable Mavrin').click()`,
+  );
+  await desk.until(`document.querySelector('.mavrin-pairing.active')`);
+  return desk.evaluate(`document.querySelector('.mavrin-pairing .url').textContent`);
+}
+
+const permission = `document.querySelector('.mavrin-device:not(.waiting) select')`;
+
+async function allow(desk: Page, level: 'view-only' | 'full-control'): Promise<void> {
+  await desk.until(permission);
+  await desk.evaluate(`${permission}.focus()`);
+  await desk.press(level.charAt(0));
+  await desk.until(`${permission}.value === '${level}'`);
+}
+
+test('a phone lights the lamps from the stage, and no light stays on when its finger or its network goes', async () => {
+  const packets = await collectPackets(6454, '127.0.0.72');
+  const desk = await startDesk();
+  await openShow(desk, focusShow('127.0.0.72'));
+  const shines = (channel: number, level: number) =>
+    expect
+      .poll(() => Array.from({ length: LAMPS }, (_, lamp) => packets.at(-1)?.[18 + lamp * CHANNELS + channel]))
+      .toEqual(Array(LAMPS).fill(level));
+  const link = await linkOf(desk);
+  const phone = await takePhone();
+  await phone.open(link);
+  await phone.shows('Waiting for approval in Kestrane.');
+  expect(await inspect(phone)).toEqual([]);
+  await desk.choose('Approve');
+  await phone.shows('Connected', '.status');
+
+  await phone.tap('nav button', 'Fixtures');
+  await phone.shows(HOSTILE, 'main');
+  for (let lamp = 1; lamp <= LAMPS; lamp++) await phone.tap(`.row:nth-child(${lamp}) > .key`, 'Select');
+  await phone.until(`document.querySelectorAll('.chip').length === ${LAMPS}`);
+  await phone.tap('nav button', 'Attribute');
+  await phone.tap('[aria-label="Dimmer"] .key', 'Max');
+  await shines(DIMMER, 255);
+  await phone.tap('.banks button', 'Colour');
+  // The picker itself belongs to the phone.
+  await phone.until(`document.querySelector('[type="color"]')`);
+  await phone.evaluate(`(() => {
+    const field = document.querySelector('[type="color"]');
+    field.value = '#0000ff';
+    field.dispatchEvent(new Event('change', { bubbles: true }));
+  })()`);
+  await shines(BLUE, 255);
+  await shines(RED, 0);
+  await phone.tap('.summary .key', 'Clear Programmer');
+  await shines(DIMMER, 0);
+  // Nothing was recorded by all that.
+  await phone.tap('nav button', 'Cue Lists');
+  expect(await phone.evaluate(`document.querySelectorAll('.steps > li').length`)).toBe(1);
+  await phone.tap('.transport .key', 'Go');
+  await shines(RED, 255);
+  await shines(DIMMER, 102);
+
+  await phone.tap('nav button', 'Playbacks');
+  const flash = async () => {
+    await phone.hold('.hold', 'Flash');
+    await shines(DIMMER, 255);
+  };
+  await flash();
+  // The picture of the show has changed under the finger, which leaves the screen somewhere else.
+  await phone.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ x: 20, y: 20 }] });
+  await phone.lift();
+  await shines(DIMMER, 102);
+  await flash();
+  await phone.send('Input.dispatchTouchEvent', { type: 'touchCancel', touchPoints: [] });
+  await shines(DIMMER, 102);
+  await flash();
+  await phone.evaluate(`(() => {
+    Object.defineProperty(document, 'hidden', { value: true, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+    delete document.hidden;
+  })()`);
+  await shines(DIMMER, 102);
+  await phone.lift();
+  await flash();
+  phone.loseNetwork();
+  await shines(DIMMER, 102);
+  phone.findNetwork();
+  await phone.lift();
+  await phone.shows('Connected', '.status');
+  expect(await phone.evaluate('document.title')).toBe('Mavrin');
+});
+
+test('a phone does what the desk allows, under its lock only the playbacks, and a forgotten one sees nothing', async () => {
+  const pocket = temporaryFolder();
+  const desk = await startDesk();
+  await openShow(desk, focusShow('127.0.0.73'));
+  const link = await linkOf(desk);
+  let phone = await takePhone(pocket);
+  await phone.open(link);
+  await desk.choose('Approve');
+  await phone.shows('Connected', '.status');
+  await allow(desk, 'view-only');
+
+  await phone.switchOff();
+  phone = await takePhone(pocket);
+  await phone.open(link);
+  await phone.shows('Connected', '.status');
+  await phone.tap('nav button', 'Cue Lists');
+  await phone.tap('.transport .key', 'Go');
+  await phone.shows('Permission denied for this Mavrin control.', '.banner');
+  await allow(desk, 'full-control');
+  await phone.tap('.transport .key', 'Go');
+  await phone.until(`document.querySelector('.banner').hidden`);
+
+  await desk.choose('User Interface');
+  for (const field of [1, 2]) {
+    await desk.click(`.pin-settings .field:nth-of-type(${field}) input`);
+    await desk.type('0042');
+  }
+  await desk.press('Enter');
+  await desk.click('[aria-label="Lock interface"]');
+  await phone.shows('Limited access — unlock on the Kestrane desktop');
+  expect(await phone.evaluate(`getComputedStyle(document.querySelector('nav')).display`)).toBe('none');
+  await phone.tap('.playback:nth-child(2) .latch');
+  await phone.until(`document.querySelector('.playback:nth-child(2).on')`);
+  await desk.click('[aria-label="Unlock interface"]');
+  await desk.until(`document.activeElement.type === 'password'`);
+  await desk.type('0042');
+  await desk.press('Enter');
+  await phone.until(`document.querySelector('.limited').hidden`);
+  expect(await phone.evaluate(`localStorage['mavrin.page']`)).toBe('cues');
+
+  await openRemoteSettings(desk);
+  await desk.choose('Forget');
+  await desk.click('[role="dialog"] .danger');
+  await phone.until(`document.querySelector('.message')`);
+  expect(await phone.text('main')).toMatch(/^Mavrin /);
+  expect(await phone.evaluate(`'mavrin.authToken' in localStorage`)).toBe(false);
+});
+
+test('every page fits phones and tablets, and what is being typed or open stays while the show runs', async () => {
+  const desk = await startDesk();
+  await openShow(desk, focusShow('127.0.0.74'));
+  const phone = await takePhone();
+  await phone.open(await linkOf(desk));
+  await desk.choose('Approve');
+
+  await phone.tap('nav button', 'Cue Lists');
+  await phone.tap('.section .key', 'New Show Cue');
+  await phone.tap('summary');
+  await phone.tap('.fields input');
+  await phone.press('Control+a');
+  await phone.type(HOSTILE);
+  await phone.tap('.transport .key', 'Go');
+  await phone.until(`document.querySelector('.runs-now dd')`);
+  expect(await phone.evaluate(`document.querySelector('details[open] input').value`)).toBe(HOSTILE);
+  await phone.tap('nav button', 'Fixtures');
+  await phone.tap('nav button', 'Cue Lists');
+  await phone.shows(HOSTILE, 'summary');
+
+  await phone.tap('nav button', 'Fixtures');
+  await phone.tap('.row > .key', 'Select');
+  for (const [name, size] of Object.entries({ phone: phoneSize, tablet: tabletSize })) {
+    await phone.turn(size);
+    for (const page of await phone.evaluate<string[]>(
+      `[...document.querySelectorAll('nav button')].map((tab) => tab.innerText)`,
+    )) {
+      await phone.tap('nav button', page);
+      await phone.screenshot(`remote-${name}-${page.toLowerCase().replace(' ', '-')}`);
+      expect(await inspect(phone), `${page} on a ${name}`).toEqual([]);
+      expect(await phone.evaluate(`document.querySelector('main').scrollWidth <= ${size.width}`)).toBe(true);
+    }
+  }
+});
