@@ -33,6 +33,8 @@ export interface AudioAnalysis {
 /** The audio track of a cue list. */
 export interface AudioTimeline {
   asset?: AudioAsset;
+  /** Seconds by which timecode from outside is ahead of the music. */
+  timecodeOffset?: number;
   /** Drawn again from the audio whenever a show opens. */
   waveform?: unknown;
   settings: AudioTimelineSettings;

@@ -3,8 +3,9 @@
 
 import { anchoredClockTime } from './clock';
 import type { CueList, FrameRate, ShowCue, ShowCuePlayback, ShowCueSong, TimecodeSource } from './records';
+import { placeCueList } from './seek';
 import { findSongAtPosition, showCuePosition, timecodeStepAtTime } from './show-cue-timeline';
-import { goCueList, releaseCueListRuntime, startStepAt } from './transport';
+import { goCueList, releaseCueListRuntime } from './transport';
 
 /** The part of the show that show cues change. */
 export interface ShowCueStage {
@@ -38,29 +39,8 @@ function placeSong(showCue: ShowCue, song: ShowCueSong, cueList: CueList, time: 
     running: showCue.running && !showCue.armedSongId,
     source: showCue.timecodeSource,
   };
-  const reached = timecodeStepAtTime(cueList, time);
-  const step = cueList.steps[reached];
   cueList.showCuePlayback = clock;
-  cueList.manualTimecodeStep = false;
-  cueList.completedLoops = 0;
-  cueList.nextStepIndex = undefined;
-  cueList.releaseState = undefined;
-  cueList.currentStepIndex = Math.max(0, reached);
-  cueList.active = step !== undefined && !step.release;
-  cueList.paused = !clock.running;
-  cueList.stepStartedAt = undefined;
-  if (step) {
-    // The step began when the song passed its start, however late the list was placed.
-    const startedAt = now - (time - (step.timecodeStart ?? 0)) * 1000;
-    startStepAt(cueList, startedAt);
-    if (step.release) {
-      releaseCueListRuntime(cueList, startedAt, { stepIndex: Math.max(0, reached - 1), timingStep: step });
-      cueList.currentStepIndex = reached;
-    }
-  }
-  cueList.timecodePausedAt = time;
-  cueList.timecodeStartedAt = now;
-  cueList.timecodeRunning = clock.running;
+  placeCueList(cueList, timecodeStepAtTime(cueList, time), time, clock.running, now);
   cueList.showCueDirectOutput = true;
 }
 

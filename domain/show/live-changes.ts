@@ -18,7 +18,13 @@ interface ItemChange {
   isGone?: boolean;
 }
 
-const lists = ['playbacks', 'effects', 'showCues', 'masters'] as const satisfies readonly (keyof Show)[];
+const lists = [
+  'playbacks',
+  'effects',
+  'showCues',
+  'masters',
+  'timecodeClocks',
+] as const satisfies readonly (keyof Show)[];
 type ListName = (typeof lists)[number] | 'layers';
 
 export interface LiveChanges {
@@ -34,6 +40,7 @@ export function noLiveChanges(): LiveChanges {
     effects: new Map(),
     showCues: new Map(),
     masters: new Map(),
+    timecodeClocks: new Map(),
     layers: new Map(),
   };
   return { items, pixelMapper: {}, cueLists: new Map() };
@@ -53,7 +60,7 @@ export function noteLiveChanges(notes: LiveChanges, before: Show, after: Show, o
     changed.push(id);
     return true;
   };
-  for (const list of lists) noteItems(notes.items[list], before[list], after[list], counts);
+  for (const list of lists) noteItems(notes.items[list], before[list] ?? [], after[list] ?? [], counts);
   eachPair<CueList>(before.cueLists, after.cueLists, (_, cueList) => {
     if (cueList && counts(cueList.id)) notes.cueLists.set(cueList.id, cueList);
   });
@@ -124,7 +131,10 @@ function changedFields(before: object, after: object): Record<string, unknown> {
 /** An older state of the show, with what has run on since. */
 export function withLiveChanges(show: Show, notes: LiveChanges): Show {
   const next = { ...show, cueLists: standLikeAll(show.cueLists, notes.cueLists) };
-  for (const list of lists) Object.assign(next, { [list]: withItems<Item>(show[list], notes.items[list]) });
+  for (const list of lists) {
+    const items = show[list];
+    if (items) Object.assign(next, { [list]: withItems<Item>(items, notes.items[list]) });
+  }
   // One of its levels may be as it was, the other as it is.
   next.playbacks = mapUnchanged(next.playbacks, (playback) => {
     if (!notes.items.playbacks.has(playback.id)) return playback;

@@ -27,6 +27,8 @@ const FLAGS = [
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
   '--disable-features=CalculateNativeWinOcclusion,IntensiveWakeUpThrottling,Translate',
+  // The music of a cue list plays when its clock runs, and inputs are heard from the start: nobody has pressed anything yet.
+  '--autoplay-policy=no-user-gesture-required',
   // 3D without a graphics card, and fingers as fingers.
   '--enable-unsafe-swiftshader',
   '--touch-events=enabled',

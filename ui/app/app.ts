@@ -1,6 +1,7 @@
 import type { KestraneBridge } from '../../host/bridge/channels';
 import type { PageRecogniser } from '../shared/page/speech';
 import type { Theme } from '../theme/theme';
+import type { AudioInputs } from './audio-inputs';
 import type { Clock } from './clock';
 import type { ShowWriter, WrittenShow } from './files/show-writer';
 import type { Status } from './status';
@@ -50,6 +51,7 @@ export interface Page {
   createRecogniser(): PageRecogniser | undefined;
   /** Fails when the operator refuses. */
   askForMicrophone(): Promise<void>;
+  audioInputs: AudioInputs;
   /** Tells the key that another window has written. Answers with the way to stop. */
   onStored(listener: (key: string | null) => void): () => void;
 }

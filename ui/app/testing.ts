@@ -96,6 +96,7 @@ export function createTestPage(page: Partial<Page> = {}) {
     hasDesktopSpeech: false,
     createRecogniser: () => undefined,
     askForMicrophone: async () => {},
+    audioInputs: { list: async () => [], open: () => new Promise<never>(() => {}), onChange: () => () => {} },
     onStored: () => () => {},
     ...page,
   };

@@ -1,3 +1,4 @@
+import type { TempoAnswer, TempoOrder } from '../../domain/audio/tempo';
 import type { OutputWorker } from '../../domain/engine/client';
 import type { ScriptOrder } from '../../domain/macros/script-messages';
 import type { RemoteStateOrder } from '../../domain/remote/state/orders';
@@ -30,6 +31,8 @@ export interface Workers {
   'mvr-writer': MvrWriterWorker;
   /** Takes one PDF document apart. */
   'pdf-reader': Worker;
+  /** Finds the beats of music. */
+  'tempo-detector': TempoDetectorWorker;
   /** Gobos and shadows for one 3D view. Without it the page does that. */
   'stage-tables': StageTablesWorker;
   /** Writes what phones see of the show. Without it the page does that. */
@@ -41,6 +44,12 @@ export interface RemoteStateWorker {
   /** One answer for each order, once the host has what was written. */
   addEventListener(type: 'message', listener: (event: { data: { error?: string } }) => void): void;
   addEventListener(type: 'error', listener: (event: { message?: string }) => void): void;
+  terminate(): void;
+}
+
+export interface TempoDetectorWorker {
+  postMessage(order: TempoOrder, transfer: Transferable[]): void;
+  addEventListener(type: 'message', listener: (event: { data: TempoAnswer }) => void): void;
   terminate(): void;
 }
 

@@ -6,6 +6,7 @@ import { findMidiControlElement, readMidiControlElements } from '../shared/page/
 import { askForMicrophone, createPageRecogniser, hasDesktopSpeech } from '../shared/page/speech';
 import { detectTouchInterface } from '../shared/page/touch';
 import { showTheme } from '../theme/theme';
+import { pageAudioInputs } from './audio-inputs';
 import { isTabletBuild } from './tablet/plugin';
 
 /** Each is built into a file of its own, which only an address written out like this tells the build. */
@@ -22,6 +23,7 @@ const workers: { [Name in keyof Workers]: () => Workers[Name] } = {
   'remote-state': () => new Worker(new URL('../../workers/remote-state.ts', import.meta.url), { type: 'module' }),
   'gdtf-reader': () => new Worker(new URL('../../workers/gdtf-reader.ts', import.meta.url), { type: 'module' }),
   'gdtf-writer': () => new Worker(new URL('../../workers/gdtf-writer.ts', import.meta.url), { type: 'module' }),
+  'tempo-detector': () => new Worker(new URL('../../workers/tempo-detector.ts', import.meta.url), { type: 'module' }),
 };
 
 /** The surroundings of a real window. */
@@ -47,6 +49,7 @@ export function pageSurroundings(): Surroundings {
       openDocument,
       findControl: findMidiControlElement,
       readControls: readMidiControlElements,
+      audioInputs: pageAudioInputs,
       requestMidi: () => navigator.requestMIDIAccess?.({ sysex: false }),
       hasSpeech: createPageRecogniser() !== undefined,
       hasDesktopSpeech: hasDesktopSpeech(),

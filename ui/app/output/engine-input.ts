@@ -5,6 +5,7 @@ import type { Programmer } from '../../../domain/programmer/records';
 import { isSameShowContent, showWithoutSelection } from '../../../domain/show/comparison';
 import type { Show } from '../../../domain/show/records';
 import type { App } from '../app';
+import { pixelMapperAudio } from '../pixel-audio';
 
 /**
  * What the output is calculated from. Each part stays the very same object until something in it changes that the light
@@ -57,13 +58,15 @@ export class EngineInputs {
 
   private engineOptions(): OutputEngineOptions {
     const { effectPhaseOffsets, layerPhaseOffsets } = this.app.playback.getState();
+    const { level } = pixelMapperAudio(this.app).getState();
     const last = this.options;
     if (
+      (last.pixelMapperAudioLevel ?? 0) !== level ||
       last.effectSpeedPhaseOffsets !== effectPhaseOffsets ||
       last.pixelMapperLayerPhaseOffsets !== layerPhaseOffsets
     ) {
       this.options = {
-        pixelMapperAudioLevel: 0,
+        pixelMapperAudioLevel: level,
         effectSpeedPhaseOffsets: effectPhaseOffsets,
         pixelMapperLayerPhaseOffsets: layerPhaseOffsets,
       };

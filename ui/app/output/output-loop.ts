@@ -4,6 +4,7 @@ import type { OutputEngineResult } from '../../../domain/engine/runtime';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import { readShowSetting } from '../../../domain/show/settings';
 import type { App } from '../app';
+import { pixelMapperAudio } from '../pixel-audio';
 import { watch } from '../store';
 import { EngineInputs } from './engine-input';
 
@@ -70,6 +71,7 @@ export class OutputLoop {
         if (before.fadeActive && !state.fadeActive) this.flush();
       }),
       app.playback.subscribe(() => this.ask()),
+      pixelMapperAudio(app).subscribe(() => this.ask()),
       watch(
         app.playback,
         ({ levels }) => levels,

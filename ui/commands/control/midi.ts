@@ -10,6 +10,7 @@ import { messageOf } from '../../../domain/core/text';
 import type { App } from '../../app/app';
 import { drawWithNextFrame } from '../../app/drawing';
 import { isPrimary } from '../../app/window-context';
+import { hearMidiTimecode } from '../audio/midi-timecode';
 import { driveMapping } from './apply';
 import { controllers, controllerTraffic } from './controllers';
 import { refreshLamps } from './feedback';
@@ -65,6 +66,7 @@ export function closeMidi(app: App): void {
 type InputPort = Pick<MIDIInput, 'id' | 'name'>;
 
 export function handleMidiMessage(app: App, { id, name }: InputPort, bytes: ArrayLike<number>): void {
+  if (hearMidiTimecode(app, id, bytes)) return;
   const message = parseMidiMessage(Array.from(bytes));
   if (!message) return;
   const lastMessage = describe(name || 'MIDI', message);

@@ -1,8 +1,13 @@
+import { createRecord, ownValue } from '../../../domain/core/maps';
 import { clampNumber } from '../../../domain/core/numbers';
 import { addTap, tempoOfTaps } from '../../../domain/core/tap-tempo';
+import { effectPhaseKey } from '../../../domain/effects/phases';
+import type { EffectInstance } from '../../../domain/effects/records';
+import { effectCycleDuration, isEffectOn } from '../../../domain/effects/run';
+import { expandEffectTargets } from '../../../domain/effects/targets';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
-import { updateShow } from '../../app/show-changes';
+import { updateShow, updateShowRuntime } from '../../app/show-changes';
 
 const tapsOf = perApp(() => ({ taps: [] as number[] }));
 
@@ -25,4 +30,45 @@ export function tapGlobalEffectTempo(app: App): void {
     'Tap effect tempo',
   );
   app.status.say(`Global effect tempo ${Math.round(bpm)} BPM`);
+}
+
+/**
+ * The tempo of the music. Only effects on tapped tempo take it, and each goes on from where it is. It comes every few
+ * seconds, so it is nothing to undo.
+ */
+export function applyTapTempo(app: App, tempo: number): void {
+  const bpm = clampNumber(tempo, 40, 240);
+  app.timing.setState({ effectBpm: bpm });
+  const { show } = app.show.getState();
+  const takesIt = (effect: EffectInstance) => effect.syncMode === 'tapTempo' && effect.bpm !== bpm;
+  if (!show.effects.some(takesIt)) return;
+  const now = app.clock.now() / 1000;
+  const { effectPhaseOffsets: before } = app.playback.getState();
+  const changes = new Map<string, Partial<EffectInstance>>();
+  const offsets = createRecord<number>();
+  for (const effect of show.effects.filter(takesIt)) {
+    const targets = expandEffectTargets(show, effect);
+    const startedAt = startInTempo(effect, bpm, targets.length, now);
+    changes.set(effect.id, { bpm, startedAt });
+    // What speed masters have done to the phases goes along: it is kept by the start of the run.
+    for (const targetId of targets) {
+      const offset = ownValue(before, effectPhaseKey(effect, targetId));
+      if (offset !== undefined) offsets[effectPhaseKey({ ...effect, startedAt }, targetId)] = offset;
+    }
+  }
+  updateShowRuntime(app, ({ effects }) => {
+    for (const effect of effects) Object.assign(effect, changes.get(effect.id));
+  });
+  if (Object.keys(offsets).length === 0) return;
+  app.playback.setState(({ effectPhaseOffsets }) => ({ effectPhaseOffsets: { ...effectPhaseOffsets, ...offsets } }));
+}
+
+/** When the effect would have begun at the new tempo, to stand where it stands. */
+function startInTempo(effect: EffectInstance, bpm: number, targetCount: number, now: number): number {
+  const duration = effectCycleDuration(effect, targetCount);
+  const next = effectCycleDuration({ ...effect, bpm }, targetCount);
+  const counts = (seconds: number) => Number.isFinite(seconds) && seconds > 0;
+  if (!isEffectOn(effect) || !counts(duration) || !counts(next)) return effect.startedAt;
+  const at = effect.pausedAt ?? now;
+  return at - ((at - effect.startedAt) / duration) * next;
 }

@@ -1,11 +1,19 @@
-import { cueListTimecodeStep } from '../../../domain/cues/clock';
-import type { ShowCue } from '../../../domain/cues/records';
+import {
+  cueListTimecodePosition,
+  cueListTimecodeStep,
+  hasInternalClock,
+  timecodeStepAt,
+} from '../../../domain/cues/clock';
+import { TIMECODE_LOSS } from '../../../domain/cues/external-timecode';
+import type { CueList, ShowCue } from '../../../domain/cues/records';
+import { seekCueListToTime } from '../../../domain/cues/seek';
 import { showCuePosition } from '../../../domain/cues/show-cue-timeline';
 import { applyShowCuePosition, showCueNeedsSync } from '../../../domain/cues/show-cues';
 import { followsAutomatically, isFollowMoveDue } from '../../../domain/cues/step-times';
 import { advanceCueList, jumpToCueListStep } from '../../../domain/cues/transport';
 import type { Show } from '../../../domain/show/records';
 import type { ShowRecipe } from '../../app/show-changes';
+import { type CueListMusic, cueListMusic } from '../audio/song';
 
 /** A look at the running show at a steady pace, for as long as there is something to look for. */
 export interface Check {
@@ -16,9 +24,6 @@ export interface Check {
   /** What has to change at this moment, if anything. */
   look(show: Show, now: number): ShowRecipe | undefined;
 }
-
-/** So long a timecode from outside may be silent. */
-const timecodeLoss = 750;
 
 /** Only the primary window looks; the others hear what came of it. */
 export const checks: readonly Check[] = [
@@ -46,16 +51,57 @@ export const checks: readonly Check[] = [
           active && !paused && mode === 'timecode' && timecodeRunning && !showCuePlayback,
       ),
     look({ cueLists }, now) {
-      const isElsewhere = (cueList: Show['cueLists'][number]) => {
+      const isElsewhere = (cueList: CueList) => {
+        // Timecode from outside takes its lists along itself.
+        if (!hasInternalClock(cueList) || playingMusic(cueList)) return false;
         const step = cueListTimecodeStep(cueList, now);
         return step !== undefined && step !== cueList.currentStepIndex;
       };
       if (!cueLists.some(isElsewhere)) return undefined;
       return (show) => {
         for (const cueList of show.cueLists) {
-          const step = cueListTimecodeStep(cueList, now);
-          if (step !== undefined && step !== cueList.currentStepIndex) jumpToCueListStep(cueList, step, now);
+          const step = isElsewhere(cueList) ? cueListTimecodeStep(cueList, now) : undefined;
+          if (step !== undefined) jumpToCueListStep(cueList, step, now);
         }
+      };
+    },
+  },
+  {
+    name: 'cue lists follow their music',
+    period: 30,
+    isNeeded: ({ cueLists }) =>
+      cueLists.some(
+        ({ mode, timecodeRunning, showCuePlayback, audioTimeline }) =>
+          mode === 'timecode' && timecodeRunning && !showCuePlayback && audioTimeline?.asset,
+      ),
+    look({ cueLists }, now) {
+      const times = new Map<string, number>();
+      for (const cueList of cueLists) {
+        const music = playingMusic(cueList);
+        const step = music && timecodeStepAt(cueList, music.time);
+        if (!music || step === undefined) continue;
+        const isAhead = Math.abs(cueListTimecodePosition(cueList, now) - music.time) > musicTolerance;
+        if (isAhead || step !== cueList.currentStepIndex || !cueList.active) times.set(cueList.id, music.time);
+      }
+      if (times.size === 0) return undefined;
+      return (show) => {
+        for (const cueList of show.cueLists) {
+          const time = times.get(cueList.id);
+          if (time !== undefined) seekCueListToTime(cueList, time, now);
+        }
+      };
+    },
+  },
+  {
+    name: 'cue lists notice that their timecode has gone',
+    period: 250,
+    isNeeded: ({ cueLists }) => cueLists.some(followsOutside),
+    look({ cueLists }, now) {
+      const isLost = (cueList: CueList) =>
+        followsOutside(cueList) && now - (cueList.timecodeLastReceivedAt ?? now) > TIMECODE_LOSS;
+      if (!cueLists.some(isLost)) return undefined;
+      return (show) => {
+        for (const cueList of show.cueLists) if (isLost(cueList)) cueList.timecodeRunning = false;
       };
     },
   },
@@ -78,13 +124,27 @@ export const checks: readonly Check[] = [
   },
 ];
 
+/** Seconds by which the clock of a list may be off its music before it is set right. */
+const musicTolerance = 0.02;
+
+/** The music leads the list that it belongs to, but not one that somebody else's clock leads. */
+function playingMusic(cueList: CueList): CueListMusic | undefined {
+  if (!cueList.audioTimeline?.asset || !hasInternalClock(cueList)) return undefined;
+  const music = cueListMusic(cueList.id);
+  return music?.isPlaying ? music : undefined;
+}
+
+function followsOutside(cueList: CueList): boolean {
+  return cueList.timecodeRunning === true && !cueList.showCuePlayback && !hasInternalClock(cueList);
+}
+
 function runsOnTimecode({ running, playbackMode }: ShowCue): boolean {
   return running && playbackMode === 'timecode';
 }
 
 function isDue(show: Show, showCue: ShowCue, now: number): boolean {
   if (showCue.timecodeSource === 'internal') return showCueNeedsSync(show, showCue, now);
-  const isLost = showCue.lastReceivedAt !== undefined && now - showCue.lastReceivedAt > timecodeLoss;
+  const isLost = showCue.lastReceivedAt !== undefined && now - showCue.lastReceivedAt > TIMECODE_LOSS;
   return isLost && show.cueLists.some(({ showCuePlayback }) => isPlaying(showCuePlayback, showCue));
 }
 

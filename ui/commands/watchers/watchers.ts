@@ -4,6 +4,8 @@ import { watch } from '../../app/store';
 import { listInterfaces } from '../output/interfaces';
 import { type Check, checks } from './checks';
 import { keepEffectPhases } from './effect-phases';
+import { followMusic } from './music';
+import { followSoundInputs } from './sound-inputs';
 import { endColourTransitions, removeFinishedEffects } from './tidy';
 
 /**
@@ -17,6 +19,8 @@ export function startWatchers(app: App): () => void {
     keepEffectPhases(app),
     keepSceneSelection(app),
     followInterfaces(app),
+    followMusic(app),
+    followSoundInputs(app),
   ];
   return () => {
     for (const stop of stops) stop();

@@ -1,9 +1,30 @@
-import { BookOpen, ExternalLink } from 'lucide-react';
+import { BookOpen, ExternalLink, ListMusic } from 'lucide-react';
 import type { ControlWindow } from '../../../domain/layout/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { openTrackingSheetWindow, updatePanel } from '../../commands/layout/panels';
 import { IconKey, Key } from '../../shared';
+
+/** Whether the show cues stand in the place of the cues: in all places of this window at once. */
+export function useShowCues(): [isShown: boolean, show: (isShown: boolean) => void] {
+  const app = useApp();
+  return [useSlice(app.layout, (state) => state.showCuesOpen), (showCuesOpen) => app.layout.setState({ showCuesOpen })];
+}
+
+export function ShowCuesKey() {
+  const [isShown, show] = useShowCues();
+  return (
+    <IconKey
+      icon={ListMusic}
+      look="quiet"
+      // It is the way back as well.
+      className={isShown ? undefined : 'spare-key'}
+      label="Show Cues"
+      latched={isShown}
+      onClick={() => show(!isShown)}
+    />
+  );
+}
 
 /** Whether the tracking sheet stands in the place of the cues, and how to change that. */
 export function useTrackingSheet(panel?: ControlWindow): [isShown: boolean, show: (isShown: boolean) => void] {

@@ -10,7 +10,7 @@ import { CueTable } from './CueTable';
 import './cue-lists.css';
 import { ListColumn } from './ListColumn';
 import { ListControls, useListColumn } from './ListControls';
-import { PopOutKey, SheetKey, useTrackingSheet } from './SheetKeys';
+import { PopOutKey, SheetKey, ShowCuesKey, useShowCues, useTrackingSheet } from './SheetKeys';
 import { Transport } from './Transport';
 import { useReportedCueList, useShownCueList } from './use-shown-list';
 
@@ -22,20 +22,30 @@ export const workspace: WorkspaceParts = {
 
 const TrackingSheet = lazy(() => import('../tracking-sheet/TrackingSheet'));
 
-type ListTab = 'cues' | 'sheet';
+const ShowCues = lazy(() => import('../show-cues/ShowCuesWorkspace'));
+
+type ListTab = 'cues' | 'sheet' | 'show-cues';
 
 const tabs: readonly Tab<ListTab>[] = [
   { id: 'cues', label: 'Cue Lists' },
   { id: 'sheet', label: 'Tracking Sheet' },
+  { id: 'show-cues', label: 'Show Cues' },
 ];
 
 /** One cue list at a time: its transport and its cues, or where their values come from. */
 function CueListsWorkspace({ panel }: WorkspaceProps) {
   const cueList = useReportedCueList();
   const [showsLists] = useListColumn(panel);
-  const [showsSheet, showSheet] = useTrackingSheet(panel);
+  const [sheetIsOpen, showSheet] = useTrackingSheet(panel);
+  const [showsShowCues, showShowCues] = useShowCues();
+  const showsSheet = sheetIsOpen && !showsShowCues;
+  const showsCues = !showsSheet && !showsShowCues;
+  const open = (tab: ListTab) => {
+    showShowCues(tab === 'show-cues');
+    if (tab !== 'show-cues') showSheet(tab === 'sheet');
+  };
   return (
-    <div className={classes('cue-lists-workspace', showsLists && !showsSheet && 'with-lists')}>
+    <div className={classes('cue-lists-workspace', showsLists && showsCues && 'with-lists')}>
       {panel ? (
         panel.hideHeader && (
           <div className="cue-list-toolbar">
@@ -45,18 +55,19 @@ function CueListsWorkspace({ panel }: WorkspaceProps) {
       ) : (
         <div className="tab-bar">
           <Tabs<ListTab>
-            label="Cue Lists and Tracking Sheet"
+            label="Cue Lists, Tracking Sheet and Show Cues"
             tabs={tabs}
-            active={showsSheet ? 'sheet' : 'cues'}
-            onSelect={(tab) => showSheet(tab === 'sheet')}
+            active={showsShowCues ? 'show-cues' : showsSheet ? 'sheet' : 'cues'}
+            onSelect={open}
           />
-          <div className="cue-list-toolbar">{showsSheet ? <PopOutKey /> : <ListControls asIcons={false} />}</div>
+          <div className="cue-list-toolbar">
+            {showsSheet && <PopOutKey />}
+            {showsCues && <ListControls asIcons={false} />}
+          </div>
         </div>
       )}
-      {showsSheet ? (
-        <Suspense>
-          <TrackingSheet />
-        </Suspense>
+      {!showsCues ? (
+        <Suspense>{showsSheet ? <TrackingSheet /> : <ShowCues />}</Suspense>
       ) : (
         <>
           {showsLists && <ListColumn shown={cueList} />}
@@ -98,10 +109,13 @@ function CueListActions({ panel }: { panel: ControlWindow }) {
 
 function PanelKeys({ panel }: { panel: ControlWindow }) {
   const [showsSheet] = useTrackingSheet(panel);
+  const [showsShowCues] = useShowCues();
+  if (showsShowCues) return <ShowCuesKey />;
   return (
     <>
       {showsSheet ? <PopOutKey asIcon /> : <ListControls panel={panel} asIcons />}
       <SheetKey panel={panel} />
+      <ShowCuesKey />
     </>
   );
 }
@@ -113,6 +127,8 @@ function Subtitle() {
   const mode = useSlice(app.modes, (state) => state.globalMode);
   const hasSource = useSlice(app.modes, ({ moveSource }) => moveSource?.kind === 'cue-list-step');
   const [showsSheet] = useTrackingSheet();
+  const [showsShowCues] = useShowCues();
+  if (showsShowCues) return 'Play the songs of a show on one clock.';
   if (showsSheet) return 'Inspect and edit stored, referenced, tracked and blocked cue values.';
   return hintOf(mode, hasSource, cueList);
 }

@@ -1,6 +1,8 @@
-import { MousePointerClick, Plus } from 'lucide-react';
+import { AudioLines, MousePointerClick, Plus } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { readShowSetting } from '../../../domain/show/settings';
 import { useApp } from '../../app/context';
+import { setShowSetting } from '../../app/show-changes';
 import { useSlice } from '../../app/store';
 import { tapGlobalEffectTempo } from '../../commands/effects/tempo';
 import { control, cssVariables, Key } from '../../shared';
@@ -39,6 +41,7 @@ export default function EffectsWorkspace() {
         >
           Global Tap
         </Key>
+        <AudioSync />
         <span className="count">{`${effects.length} active`}</span>
         <Key look="primary" icon={Plus} {...control('New effect', 'effects:new')} onClick={() => setPicking(true)}>
           New
@@ -64,6 +67,23 @@ export default function EffectsWorkspace() {
         chosen && <EffectEditor key={chosen.id} effect={chosen} onChoose={choose} />
       )}
     </div>
+  );
+}
+
+/** The music taps the tempo. */
+function AudioSync() {
+  const app = useApp();
+  const isOn = useSlice(app.show, ({ show }) => readShowSetting(show.userSettings, 'automaticTempoDetectionEnabled'));
+  return (
+    <Key
+      icon={AudioLines}
+      latched={isOn}
+      className="audio-sync"
+      title="Toggle automatic tempo detection from the selected audio input"
+      onClick={() => setShowSetting(app, 'automaticTempoDetectionEnabled', !isOn)}
+    >
+      {isOn ? 'Audio Sync On' : 'Audio Sync Off'}
+    </Key>
   );
 }
 

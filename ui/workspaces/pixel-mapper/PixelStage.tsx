@@ -5,6 +5,7 @@ import type { PixelMapperLayer, PixelMapperLayout } from '../../../domain/pixel-
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { useApp } from '../../app/context';
+import { pixelMapperAudio } from '../../app/pixel-audio';
 import { useSlice } from '../../app/store';
 import { cssVariables } from '../../shared';
 import { useElementVisible } from '../../shared/page/element-visible';
@@ -109,7 +110,9 @@ function usePreview({ layout, ids }: CellChoice) {
       cancel = app.clock.frame(draw);
       const { bpm, previewMode } = app.show.getState().show.pixelMapper;
       const time = app.clock.now() / 1000;
-      preview.draw({ ...scene.current, layers: layersNow(time), bpm, time, showsPicture: previewMode === 'full' });
+      const { level: audioLevel } = pixelMapperAudio(app).getState();
+      const showsPicture = previewMode === 'full';
+      preview.draw({ ...scene.current, layers: layersNow(time), bpm, time, audioLevel, showsPicture });
     };
     draw();
     return () => cancel();

@@ -9,6 +9,7 @@ export interface PreviewScene {
   bpm: number;
   /** Seconds. */
   time: number;
+  audioLevel: number;
   /** The whole picture behind the cells, or nothing but the cells. */
   showsPicture: boolean;
   selected: ReadonlySet<string>;
@@ -60,11 +61,11 @@ export class PixelPreview {
     this.sheet?.draw(this.contexts.cells, bytes);
   }
 
-  private paint({ layout, layers, bpm, time }: PreviewScene): Uint8ClampedArray {
+  private paint({ layout, layers, bpm, time, audioLevel }: PreviewScene): Uint8ClampedArray {
     if (this.picture?.width !== layout.width || this.picture.height !== layout.height) {
       this.picture = new PixelPicture(layout);
     }
-    this.picture.paint(layers, bpm, time);
+    this.picture.paint(layers, bpm, time, audioLevel);
     return this.picture.bytes;
   }
 

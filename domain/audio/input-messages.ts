@@ -1,0 +1,22 @@
+// What the thread that hears an audio input is asked for, and what it says.
+
+import type { LtcFrame } from './ltc';
+
+/** `music` is sound for the tempo detector. */
+export type AudioTask = 'timecode' | 'level' | 'music';
+
+export interface AudioInputOrder {
+  /** Counted from 1; "sum" mixes the first two. */
+  channel: number | 'sum';
+  task: AudioTask;
+}
+
+export interface AudioInputMessage {
+  /** 0 to 1. */
+  level?: number;
+  frames?: LtcFrame[];
+  music?: Float32Array<ArrayBuffer>;
+}
+
+/** Samples a second of the music. The beat needs no more. */
+export const MUSIC_RATE = 6000;

@@ -1,0 +1,47 @@
+import type { FrameRate } from '../cues/records';
+import { shiftTimecodeFrame, type TimecodeFrame } from './timecode';
+
+const FRAME_RATES: readonly FrameRate[] = [24, 25, 29.97, 30];
+
+/** Reads the timecode of one MIDI input. */
+export class MtcDecoder {
+  /** The eight parts of a time: low and high halves of frames, seconds, minutes and hours. */
+  private readonly parts = new Uint8Array(8);
+  private last = -1;
+  /** How many parts have come one after the other, forwards or backwards. */
+  private run = 0;
+  private way = 0;
+
+  /** Takes one MIDI message. Answers with the time when it completes one. */
+  push(bytes: ArrayLike<number>): TimecodeFrame | undefined {
+    if (bytes[0] === 0xf1) return this.takeQuarter(bytes[1] ?? 0);
+    if (bytes[0] !== 0xf0 || bytes[1] !== 0x7f || bytes[3] !== 1 || bytes[4] !== 1 || bytes.length < 10) {
+      return undefined;
+    }
+    // The whole time in one message: the other side has gone somewhere else.
+    this.run = 0;
+    this.last = -1;
+    return readTime(bytes[5] ?? 0, bytes[6] ?? 0, bytes[7] ?? 0, bytes[8] ?? 0);
+  }
+
+  private takeQuarter(data: number): TimecodeFrame | undefined {
+    const part = (data >> 4) & 7;
+    const way = this.last < 0 ? 0 : part === (this.last + 1) % 8 ? 1 : part === (this.last + 7) % 8 ? -1 : 0;
+    this.run = way !== 0 && (way === this.way || this.run === 1) ? this.run + 1 : 1;
+    this.way = way;
+    this.last = part;
+    this.parts[part] = data & 15;
+    if (this.run < 8 || part !== (way > 0 ? 7 : 0)) return undefined;
+    const byte = (index: number) => (this.parts[index] ?? 0) | ((this.parts[index + 1] ?? 0) << 4);
+    const frame = readTime(byte(6), byte(4), byte(2), byte(0));
+    // It is the time at which the first of the eight was sent, and they take two frames.
+    return frame && shiftTimecodeFrame(frame, 2 * way);
+  }
+}
+
+function readTime(hoursAndRate: number, minutes: number, seconds: number, frames: number): TimecodeFrame | undefined {
+  const hours = hoursAndRate & 31;
+  const frameRate = FRAME_RATES[(hoursAndRate >> 5) & 3] ?? 30;
+  if (hours > 23 || minutes > 59 || seconds > 59 || frames >= Math.ceil(frameRate)) return undefined;
+  return { hours, minutes, seconds, frames, frameRate, dropFrame: frameRate === 29.97 };
+}

@@ -1,0 +1,88 @@
+import { expect, it } from 'vitest';
+import { driveCueListsFromTimecode, type ExternalTimecode, type TimecodeJumps } from './external-timecode';
+import type { CueList, ShowCue } from './records';
+import { seekCueListToTime } from './seek';
+import { normaliseShowCue } from './show-cue-timeline';
+import { makeList } from './test-lists';
+import { goCueList, releaseCueListRuntime } from './transport';
+
+const steps = [0, 10, 20].map((timecodeStart) => ({ timecodeStart, followMode: 'timecode' as const }));
+
+function createStage(fields: Partial<CueList> = {}, showCues: ShowCue[] = []) {
+  const list = makeList(steps, {
+    id: 'list',
+    mode: 'timecode',
+    timecodeSource: 'ltc',
+    timecodeClockId: 'clock',
+    ...fields,
+  });
+  const jumps: TimecodeJumps = new Map();
+  const hear = (
+    totalSeconds: number,
+    now: number,
+    clockIds = ['clock'],
+    source: ExternalTimecode['source'] = 'ltc',
+  ) => {
+    const frame = { source, totalSeconds, frameRate: 25 } as const;
+    driveCueListsFromTimecode({ showCues, cueLists: [list] }, frame, clockIds, jumps, now);
+    return [list.active, list.currentStepIndex];
+  };
+  return { list, hear };
+}
+
+it('takes a list on its clock to the step that the frame has reached, and no other list', () => {
+  const { list, hear } = createStage({ paused: true });
+  expect(hear(12, 1000, ['other'])).toEqual([false, 0]);
+  expect(hear(12, 1000, ['clock'], 'mtc')).toEqual([false, 0]);
+  expect(hear(12, 1000)).toEqual([true, 1]);
+  expect(list).toMatchObject({
+    timecodePausedAt: 12,
+    timecodeRunning: true,
+    paused: false,
+    timecodeLastReceivedAt: 1000,
+  });
+  expect(hear(3, 1040)).toEqual([true, 0]);
+  list.audioTimeline = { timecodeOffset: 5 } as CueList['audioTimeline'];
+  expect(hear(14.96, 1080)).toEqual([true, 0]);
+});
+
+it('leaves a list where the operator has taken it until the next step, or until timecode has been silent', () => {
+  const { list, hear } = createStage();
+  hear(1, 1000);
+  goCueList(list, 1010);
+  goCueList(list, 1020);
+  expect(hear(1.04, 1040)).toEqual([true, 2]);
+  releaseCueListRuntime(list, 1050);
+  expect(hear(1.08, 1080)).toEqual([false, 0]);
+  expect(hear(10, 1120)).toEqual([true, 1]);
+  releaseCueListRuntime(list, 1130);
+  expect(hear(10.04, 1160)).toEqual([false, 0]);
+  expect(hear(11, 2000)).toEqual([true, 1]);
+  const { stepStartedAt } = list;
+  // Nothing starts again that still runs.
+  hear(12, 3000);
+  expect(list.stepStartedAt).toBe(stepStartedAt);
+});
+
+it('leaves the songs of a running show cue to it', () => {
+  const song = { id: 'song', cueListId: 'list', masterStartTime: 100 };
+  const tour = normaliseShowCue({ id: 'tour', songs: [song], timecodeSource: 'ltc', running: true }, 0);
+  const { list, hear } = createStage({}, [tour]);
+  expect(hear(112, 1000, [])).toEqual([true, 1]);
+  expect(list.showCuePlayback).toMatchObject({ songId: 'song', localTime: 12 });
+});
+
+it('a list that is put at a time stands on its step as if it had played until there', () => {
+  const { list } = createStage({ timecodeSource: 'internal' });
+  seekCueListToTime(list, 12, 50_000);
+  expect(list).toMatchObject({
+    active: true,
+    currentStepIndex: 1,
+    stepStartedAt: 48_000,
+    paused: true,
+    timecodePausedAt: 12,
+  });
+  list.timecodeRunning = true;
+  seekCueListToTime(list, -3, 50_000);
+  expect(list).toMatchObject({ currentStepIndex: 0, paused: false, timecodePausedAt: 0, timecodeStartedAt: 50_000 });
+});

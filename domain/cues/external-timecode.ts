@@ -1,0 +1,59 @@
+import type { ReceivedTimecodeFrame } from '../audio/timecode';
+import { timecodeStepAt } from './clock';
+import type { CueList, FrameRate, TimecodeSource } from './records';
+import { applyExternalTimecode, isCueListDrivenByShowCue, type ShowCueStage } from './show-cues';
+import { jumpToCueListStep } from './transport';
+
+/** Milliseconds for which timecode from outside may be silent. */
+export const TIMECODE_LOSS = 750;
+
+export interface ExternalTimecode extends Pick<ReceivedTimecodeFrame, 'frameRate'> {
+  source: Exclude<TimecodeSource, 'internal'>;
+  totalSeconds: number;
+}
+
+/** The step to which timecode took each cue list last, by the id of the list. */
+export type TimecodeJumps = Map<string, string>;
+
+/**
+ * Takes show cues and cue lists to a frame of timecode from outside, which the clocks with these ids have received. Between
+ * two steps the operator may take a list elsewhere: only the next step, or timecode after a silence, takes it back.
+ */
+export function driveCueListsFromTimecode(
+  show: ShowCueStage,
+  { source, totalSeconds, frameRate }: ExternalTimecode,
+  clockIds: readonly string[],
+  jumps: TimecodeJumps,
+  now: number,
+): void {
+  applyExternalTimecode(show, source, totalSeconds, frameRate, now);
+  for (const cueList of show.cueLists) {
+    if (!followsClock(cueList, source, clockIds) || isCueListDrivenByShowCue(show, cueList.id)) continue;
+    follow(cueList, totalSeconds, frameRate, jumps, now);
+  }
+}
+
+export function followsClock(cueList: CueList, source: TimecodeSource, clockIds: readonly string[]): boolean {
+  const { timecodeSource, timecodeClockId } = cueList;
+  return timecodeSource === source && (!timecodeClockId || clockIds.includes(timecodeClockId));
+}
+
+function follow(cueList: CueList, time: number, frameRate: FrameRate, jumps: TimecodeJumps, now: number): void {
+  const wasSilent = now - (cueList.timecodeLastReceivedAt ?? Number.NEGATIVE_INFINITY) > TIMECODE_LOSS;
+  const position = Math.max(0, time - (cueList.audioTimeline?.timecodeOffset ?? 0));
+  cueList.timecodePausedAt = position;
+  cueList.timecodeFrameRate = frameRate;
+  cueList.timecodeRunning = true;
+  cueList.paused = false;
+  cueList.manualTimecodeStep = undefined;
+  cueList.timecodeLastReceivedAt = now;
+  const reached = timecodeStepAt(cueList, position);
+  const step = reached === undefined ? undefined : cueList.steps[reached];
+  if (reached === undefined || !step) {
+    jumps.delete(cueList.id);
+    return;
+  }
+  const isThere = cueList.active && cueList.currentStepIndex === reached;
+  if (wasSilent ? !isThere : jumps.get(cueList.id) !== step.id) jumpToCueListStep(cueList, reached, now);
+  jumps.set(cueList.id, step.id);
+}

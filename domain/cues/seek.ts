@@ -1,0 +1,39 @@
+import { stepTimecodeStart } from './clock';
+import type { CueList } from './records';
+import { releaseCueListRuntime, startStepAt } from './transport';
+
+/**
+ * Puts a list where a clock stands, on the step that it has reached there, or before all of them with -1. The step began when
+ * the clock passed its start, however late the list is placed.
+ */
+export function placeCueList(cueList: CueList, reached: number, time: number, isRunning: boolean, now: number): void {
+  const step = cueList.steps[reached];
+  cueList.manualTimecodeStep = false;
+  cueList.completedLoops = 0;
+  cueList.nextStepIndex = undefined;
+  cueList.releaseState = undefined;
+  cueList.currentStepIndex = Math.max(0, reached);
+  cueList.active = step !== undefined && !step.release;
+  cueList.paused = !isRunning;
+  cueList.stepStartedAt = undefined;
+  if (step) {
+    const startedAt = now - (time - (stepTimecodeStart(step) ?? 0)) * 1000;
+    startStepAt(cueList, startedAt);
+    if (step.release) {
+      releaseCueListRuntime(cueList, startedAt, { stepIndex: Math.max(0, reached - 1), timingStep: step });
+      cueList.currentStepIndex = reached;
+    }
+  }
+  cueList.timecodePausedAt = time;
+  cueList.timecodeStartedAt = now;
+  cueList.timecodeRunning = isRunning;
+}
+
+/** Takes a list on timecode to a time of its clock, which goes on running or stays where it is put. */
+export function seekCueListToTime(cueList: CueList, time: number, now: number): void {
+  const position = Math.max(0, time);
+  const reached = cueList.steps.findLastIndex(
+    (step) => (stepTimecodeStart(step) ?? Number.POSITIVE_INFINITY) <= position,
+  );
+  placeCueList(cueList, reached, position, cueList.timecodeRunning === true, now);
+}

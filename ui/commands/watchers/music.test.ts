@@ -1,0 +1,149 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { normaliseAudioTimeline } from '../../../domain/audio/timeline';
+import type { CueList, ShowCue } from '../../../domain/cues/records';
+import { makeList } from '../../../domain/cues/test-lists';
+import { updateShowRuntime } from '../../app/show-changes';
+import { createTestApp, editShow, fakeBridge, settle, type TestApp } from '../../app/testing';
+import { releaseAudioElement } from '../../shared/page/audio-elements';
+import { onGoCueList, pauseCueList, releaseCueList, resumeCueList, setCueListTimecode } from '../playback/cue-lists';
+import { runShowCueCommand } from '../playback/show-cues';
+import { startWatchers } from './watchers';
+
+/** Plays by the clock of the test. */
+class FakeAudio {
+  static played: FakeAudio[] = [];
+  static clock: TestApp['clock'];
+  src = '';
+  paused = true;
+  ended = false;
+  muted = false;
+  private position = 0;
+  private since = 0;
+  constructor() {
+    FakeAudio.played.push(this);
+  }
+  get currentTime() {
+    return this.position + (this.paused ? 0 : (FakeAudio.clock.monotonic() - this.since) / 1000);
+  }
+  set currentTime(seconds) {
+    this.position = seconds;
+    this.since = FakeAudio.clock.monotonic();
+  }
+  async play() {
+    this.since = FakeAudio.clock.monotonic();
+    this.paused = false;
+  }
+  pause() {
+    this.position = this.currentTime;
+    this.paused = true;
+  }
+  load() {}
+  removeAttribute() {
+    this.src = '';
+  }
+}
+
+afterEach(() => {
+  releaseAudioElement('song');
+  vi.unstubAllGlobals();
+  FakeAudio.played = [];
+});
+
+const steps = [0, 10, 20].map((timecodeStart) => ({ timecodeStart, followMode: 'timecode' as const }));
+
+/** A cue list with a song that goes along with its clock. */
+function createDesk(
+  asset: object = { dataUrl: 'data:song' },
+  loadAudioAsset = async () => ({ ok: false as const, error: '' }),
+) {
+  vi.stubGlobal('Audio', FakeAudio);
+  const context = { windowId: 'window-1', isPrimary: true, displayId: 1, displays: [], windowCount: 1, windows: [] };
+  const app = createTestApp({ bridge: fakeBridge({ loadAudioAsset }) });
+  app.window.setState({ context });
+  FakeAudio.clock = app.clock;
+  editShow(app, (show) => {
+    const audioTimeline = normaliseAudioTimeline({ asset, settings: { runWithTimecode: true } });
+    show.cueLists = [makeList(steps, { id: 'song', mode: 'timecode', audioTimeline } as Partial<CueList>)];
+  });
+  startWatchers(app);
+  const list = () => app.show.getState().show.cueLists[0] as CueList;
+  const music = () =>
+    FakeAudio.played.map(({ src, paused, currentTime }) => [src, paused, Number(currentTime.toFixed(2))]);
+  const pass = async (milliseconds: number) => {
+    await settle();
+    app.clock.advance(milliseconds);
+    await settle();
+  };
+  return { app, list, music, pass };
+}
+
+it('the music starts with the clock of its list, leads it, pauses with it, and is rewound by a release', async () => {
+  const { app, list, music, pass } = createDesk();
+  onGoCueList(app, 'song');
+  await pass(9000);
+  expect([music(), list().currentStepIndex]).toEqual([[['data:song', false, 9]], 0]);
+  // The sound card is a little faster than the computer.
+  if (FakeAudio.played[0]) FakeAudio.played[0].currentTime = 10.1;
+  await pass(40);
+  expect([list().currentStepIndex, list().timecodePausedAt]).toEqual([1, expect.closeTo(10.12, 1)]);
+  pauseCueList(app, 'song');
+  await pass(5000);
+  expect(music()).toEqual([['data:song', true, expect.closeTo(10.14, 2)]]);
+  resumeCueList(app, 'song');
+  setCueListTimecode(app, 'song', 20);
+  await pass(100);
+  expect([music()[0]?.[1], list().currentStepIndex]).toEqual([false, 2]);
+  releaseCueList(app, 'song');
+  await pass(100);
+  expect(music()).toEqual([['data:song', true, 0]]);
+});
+
+it('the music of a song goes where the show cue is, but a small difference is left alone', async () => {
+  const { app, music, pass } = createDesk();
+  const song = { id: 'first', name: 'First', cueListId: 'song', masterStartTime: 5, enabled: true, notes: '' };
+  const state = {
+    playbackMode: 'timecode',
+    timecodeSource: 'internal',
+    running: false,
+    position: 12,
+    frameRate: 25,
+  } as const;
+  updateShowRuntime(app, (show) => {
+    show.showCues = [{ id: 'tour', name: 'Tour', songs: [song], ...state } as ShowCue];
+  });
+  runShowCueCommand(app, 'tour', 'run');
+  await pass(1000);
+  expect(music()).toEqual([['data:song', false, 8]]);
+  const [audio] = FakeAudio.played;
+  for (const [off, expected] of [
+    [0.2, 8.2],
+    [0.3, 8],
+  ] as const) {
+    if (audio) audio.currentTime = 8 + off;
+    updateShowRuntime(app, ({ cueLists }) => Object.assign(cueLists[0] as CueList, { notes: `${off}` }));
+    await settle();
+    expect(audio?.currentTime).toBeCloseTo(expected, 2);
+  }
+  runShowCueCommand(app, 'tour', 'pause');
+  await pass(1000);
+  expect(music()).toEqual([['data:song', true, 8]]);
+});
+
+it('a list that is deleted takes its music along', async () => {
+  const { app, music, pass } = createDesk();
+  onGoCueList(app, 'song');
+  await pass(1000);
+  editShow(app, (show) => {
+    show.cueLists = [];
+  });
+  expect(music()).toEqual([['', true, 1]]);
+});
+
+it('a song whose file is missing is named, and the cues still run', async () => {
+  const { app, list, pass } = createDesk({ name: 'Opening.wav', path: '/gone/Opening.wav', storageMode: 'referenced' });
+  onGoCueList(app, 'song');
+  await pass(0);
+  expect(app.status.store.getState().text).toBe('Audio file is missing: Opening.wav');
+  await pass(10_100);
+  expect(list().currentStepIndex).toBe(1);
+});

@@ -1,0 +1,58 @@
+import { anchoredClockTime, cueListTimecodePosition } from '../../../domain/cues/clock';
+import type { CueList } from '../../../domain/cues/records';
+import type { App } from '../../app/app';
+import { isPrimary } from '../../app/window-context';
+import { audioElementFor, releaseAudioElement } from '../../shared/page/audio-elements';
+import { cueListMusic, playCueListAudio } from '../audio/song';
+
+/** Seconds by which music may be off. While it plays, a jump is worse than a small difference. */
+const tolerance = { playing: 0.25, stopped: 0.01 };
+
+/** The music of a cue list plays with its clock, and ends with the list. */
+export function followMusic(app: App): () => void {
+  return app.show.subscribe(({ show }, { show: before }) => {
+    if (show.cueLists === before.cueLists && show.id === before.id) return;
+    const ids = new Set(show.id === before.id ? show.cueLists.map(({ id }) => id) : []);
+    for (const { id } of before.cueLists) if (!ids.has(id)) releaseAudioElement(id);
+    for (const cueList of show.cueLists) {
+      if (!cueList.audioTimeline?.asset) continue;
+      if (isReleased(cueList)) rewind(cueList.id);
+      else if (isPrimary(app)) follow(app, cueList);
+    }
+  });
+}
+
+const isReleased = ({ active, releaseState, showCuePlayback }: CueList) =>
+  !active && releaseState !== undefined && !showCuePlayback;
+
+function rewind(cueListId: string): void {
+  const music = cueListMusic(cueListId);
+  if (!music || (!music.isPlaying && music.time === 0)) return;
+  const audio = audioElementFor(cueListId);
+  audio?.pause();
+  if (audio) audio.currentTime = 0;
+}
+
+function follow(app: App, cueList: CueList): void {
+  const wanted = wantedMusic(cueList, app.clock.now());
+  const music = cueListMusic(cueList.id);
+  if (!wanted || (!music && !wanted.isPlaying)) return;
+  // What has come to its end would begin again.
+  const length = music?.length || cueList.audioTimeline?.asset?.duration;
+  if (wanted.isPlaying && length && wanted.time >= length) return;
+  const isSame = music?.isPlaying === wanted.isPlaying;
+  const allowed = wanted.isPlaying ? tolerance.playing : tolerance.stopped;
+  if (isSame && Math.abs(music.time - wanted.time) <= allowed) return;
+  void playCueListAudio(app, cueList.id, wanted.time, wanted.isPlaying);
+}
+
+/** Where the clock of the list wants its music; nothing when the two have nothing to do with each other. */
+function wantedMusic(cueList: CueList, now: number): { time: number; isPlaying: boolean } | undefined {
+  const { showCuePlayback: song, mode, paused, timecodeRunning, manualTimecodeStep, audioTimeline } = cueList;
+  const goesAlong = audioTimeline?.settings.runWithTimecode === true;
+  if (song) return { time: anchoredClockTime(song, now), isPlaying: song.running && goesAlong };
+  if (mode !== 'timecode') return undefined;
+  if (manualTimecodeStep) return { time: cueList.timecodePausedAt, isPlaying: false };
+  if (!goesAlong) return undefined;
+  return { time: cueListTimecodePosition(cueList, now), isPlaying: timecodeRunning === true && !paused };
+}
