@@ -22,11 +22,37 @@ export interface AudioTimelineSettings {
   [key: string]: unknown;
 }
 
+export interface AudioBeat {
+  /** Seconds. */
+  time: number;
+  /** Within its bar, from 1. */
+  beat: number;
+}
+
+/** A part of a song. One without an end lasts until the next. */
+export interface AudioSection {
+  id: string;
+  name: string;
+  /** Seconds. */
+  start: number;
+  end?: number;
+}
+
+export interface AudioMarker {
+  id: string;
+  name: string;
+  /** Seconds. */
+  time: number;
+}
+
 export interface AudioAnalysis {
   bpm?: number;
+  /** Seconds until the first bar begins. */
+  beatOffset?: number;
   beatsPerBar: number;
-  beats: unknown[];
-  sections: unknown[];
+  /** As they were found. Without them beats and bars are as even as the tempo. */
+  beats: AudioBeat[];
+  sections: AudioSection[];
   [key: string]: unknown;
 }
 
@@ -39,6 +65,6 @@ export interface AudioTimeline {
   waveform?: unknown;
   settings: AudioTimelineSettings;
   analysis: AudioAnalysis;
-  markers: unknown[];
+  markers: AudioMarker[];
   [key: string]: unknown;
 }

@@ -1,7 +1,7 @@
 import { isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
-import { asObject, textOr } from '../core/read';
-import type { AudioTimeline } from './records';
+import { asList, asObject, textOr } from '../core/read';
+import type { AudioBeat, AudioMarker, AudioSection, AudioTimeline } from './records';
 
 /** A complete timeline, or none when nothing of the kind was stored. */
 export function normaliseAudioTimeline(stored: unknown): AudioTimeline | undefined {
@@ -20,10 +20,10 @@ export function normaliseAudioTimeline(stored: unknown): AudioTimeline | undefin
     analysis: {
       ...analysis,
       beatsPerBar: isAboveZero(analysis.beatsPerBar) ? analysis.beatsPerBar : 4,
-      beats: recordsOf(analysis.beats),
-      sections: recordsOf(analysis.sections),
+      beats: recordsOf(analysis.beats).filter(hasTime).map(normaliseBeat),
+      sections: recordsOf(analysis.sections).filter(hasStart).map(normaliseSection),
     },
-    markers: recordsOf(stored.markers),
+    markers: recordsOf(stored.markers).filter(hasTime).map(normaliseMarker),
   };
 }
 
@@ -48,6 +48,26 @@ function isAboveZero(value: unknown): value is number {
   return isFiniteNumber(value) && value > 0;
 }
 
-function recordsOf(value: unknown): unknown[] {
-  return Array.isArray(value) ? value.filter(isRecord) : [];
+type Stored = Record<string, unknown>;
+
+const recordsOf = (value: unknown): Stored[] => asList(value).filter(isRecord);
+const hasTime = (stored: Stored): stored is Stored & { time: number } => isFiniteNumber(stored.time);
+const hasStart = (stored: Stored): stored is Stored & { start: number } => isFiniteNumber(stored.start);
+
+function normaliseBeat<Beat extends Stored & { time: number }>(stored: Beat): Beat & AudioBeat {
+  return { ...stored, beat: isAboveZero(stored.beat) ? stored.beat : 1 };
+}
+
+function normaliseSection(stored: Stored & { start: number }, index: number): AudioSection {
+  const { end, ...section } = stored;
+  return {
+    ...section,
+    id: textOr(stored.id, `section-${index + 1}`),
+    name: textOr(stored.name, ''),
+    ...(isFiniteNumber(end) && { end }),
+  };
+}
+
+function normaliseMarker(stored: Stored & { time: number }, index: number): AudioMarker {
+  return { ...stored, id: textOr(stored.id, `marker-${index + 1}`), name: textOr(stored.name, '') };
 }

@@ -18,7 +18,11 @@ export function bytesToBase64(bytes: Uint8Array): string {
   return new TextDecoder().decode(text.fill(paddingCharacter, text.length - missing));
 }
 
+/** Browsers do it in a tenth of the time; Node.js 20 can't. */
+const native = Uint8Array as { fromBase64?(base64: string): Uint8Array<ArrayBuffer> };
+
 export function base64ToBytes(base64: string): Uint8Array<ArrayBuffer> {
+  if (native.fromBase64) return native.fromBase64(base64);
   const text = atob(base64);
   const bytes = new Uint8Array(text.length);
   for (let index = 0; index < text.length; index += 1) bytes[index] = text.charCodeAt(index);

@@ -1,3 +1,4 @@
+import type { AudioTimeline } from '../audio/records';
 import { mapUnchanged } from '../core/identity';
 import type { CueList } from './records';
 
@@ -35,10 +36,19 @@ export function standLike(cueList: CueList, other: CueList): CueList {
   return {
     ...cueList,
     ...standing,
+    ...(cueList.audioTimeline && { audioTimeline: withView(cueList.audioTimeline, other.audioTimeline) }),
     currentStepIndex: Math.max(0, current),
     nextStepIndex: next < 0 ? undefined : next,
     releaseState: other.releaseState && { ...other.releaseState, stepIndex: Math.max(0, released) },
   };
+}
+
+/** Whether a timeline is open, and whether its song is heard, is no edit that could be undone. */
+function withView(timeline: AudioTimeline, other: AudioTimeline | undefined): AudioTimeline {
+  if (!other) return timeline;
+  const { expanded, muted } = other.settings;
+  if (expanded === timeline.settings.expanded && muted === timeline.settings.muted) return timeline;
+  return { ...timeline, settings: { ...timeline.settings, expanded, muted } };
 }
 
 export function standLikeAll(cueLists: CueList[], others: ReadonlyMap<string, CueList>): CueList[] {

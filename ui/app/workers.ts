@@ -1,3 +1,4 @@
+import type { SongAnswer, SongOrder } from '../../domain/audio/song-messages';
 import type { TempoAnswer, TempoOrder } from '../../domain/audio/tempo';
 import type { OutputWorker } from '../../domain/engine/client';
 import type { ScriptOrder } from '../../domain/macros/script-messages';
@@ -33,6 +34,8 @@ export interface Workers {
   'pdf-reader': Worker;
   /** Finds the beats of music. */
   'tempo-detector': TempoDetectorWorker;
+  /** Draws the wave of one song and finds its beats. */
+  'song-reader': SongReaderWorker;
   /** Gobos and shadows for one 3D view. Without it the page does that. */
   'stage-tables': StageTablesWorker;
   /** Writes what phones see of the show. Without it the page does that. */
@@ -50,6 +53,13 @@ export interface RemoteStateWorker {
 export interface TempoDetectorWorker {
   postMessage(order: TempoOrder, transfer: Transferable[]): void;
   addEventListener(type: 'message', listener: (event: { data: TempoAnswer }) => void): void;
+  terminate(): void;
+}
+
+export interface SongReaderWorker {
+  postMessage(order: SongOrder, transfer: Transferable[]): void;
+  addEventListener(type: 'message', listener: (event: { data: SongAnswer }) => void): void;
+  addEventListener(type: 'error', listener: () => void): void;
   terminate(): void;
 }
 

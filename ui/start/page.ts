@@ -17,6 +17,7 @@ const workers: { [Name in keyof Workers]: () => Workers[Name] } = {
   'macro-script': () => new Worker(new URL('../../workers/macro-script.ts', import.meta.url), { type: 'module' }),
   'pdf-reader': () => new Worker(new URL('../../workers/pdf-reader.ts', import.meta.url), { type: 'module' }),
   'stage-tables': () => new Worker(new URL('../../workers/stage-tables.ts', import.meta.url), { type: 'module' }),
+  'song-reader': () => new Worker(new URL('../../workers/song-reader.ts', import.meta.url), { type: 'module' }),
   'model-reader': () => new Worker(new URL('../../workers/model-reader.ts', import.meta.url), { type: 'module' }),
   'mvr-reader': () => new Worker(new URL('../../workers/mvr-reader.ts', import.meta.url), { type: 'module' }),
   'mvr-writer': () => new Worker(new URL('../../workers/mvr-writer.ts', import.meta.url), { type: 'module' }),

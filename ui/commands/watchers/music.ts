@@ -3,6 +3,7 @@ import type { CueList } from '../../../domain/cues/records';
 import type { App } from '../../app/app';
 import { isPrimary } from '../../app/window-context';
 import { audioElementFor, releaseAudioElement } from '../../shared/page/audio-elements';
+import { buskRecording } from '../audio/busk';
 import { cueListMusic, playCueListAudio } from '../audio/song';
 
 /** Seconds by which music may be off. While it plays, a jump is worse than a small difference. */
@@ -16,6 +17,8 @@ export function followMusic(app: App): () => void {
     for (const { id } of before.cueLists) if (!ids.has(id)) releaseAudioElement(id);
     for (const cueList of show.cueLists) {
       if (!cueList.audioTimeline?.asset) continue;
+      // Somebody plays along to it: it goes on while the list stands still.
+      if (cueList.id === buskRecording(app).getState().cueListId) continue;
       if (isReleased(cueList)) rewind(cueList.id);
       else if (isPrimary(app)) follow(app, cueList);
     }

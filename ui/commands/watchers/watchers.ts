@@ -5,6 +5,7 @@ import { listInterfaces } from '../output/interfaces';
 import { type Check, checks } from './checks';
 import { keepEffectPhases } from './effect-phases';
 import { followMusic } from './music';
+import { keepSongSettings } from './song-settings';
 import { followSoundInputs } from './sound-inputs';
 import { endColourTransitions, removeFinishedEffects } from './tidy';
 
@@ -19,6 +20,7 @@ export function startWatchers(app: App): () => void {
     keepEffectPhases(app),
     keepSceneSelection(app),
     followInterfaces(app),
+    keepSongSettings(app),
     followMusic(app),
     followSoundInputs(app),
   ];

@@ -1,11 +1,9 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { formatTimecodeText, parseTimecodeInput } from '../../../domain/core/timecode';
-import { cueListTimecodePosition, hasInternalClock } from '../../../domain/cues/clock';
 import type { CueList } from '../../../domain/cues/records';
-import type { App } from '../../app/app';
 import { useApp } from '../../app/context';
-import { audioElementFor } from '../../shared/page/audio-elements';
-import { useElementVisible } from '../../shared/page/element-visible';
+import { cueListTime } from '../../commands/audio/timeline';
+import { useListTime } from './use-list-time';
 
 interface CueListTimecodeFieldProps {
   cueList: CueList;
@@ -17,40 +15,20 @@ interface CueListTimecodeFieldProps {
 export function CueListTimecodeField({ cueList, onCommit }: CueListTimecodeFieldProps) {
   const app = useApp();
   const [element, setElement] = useState<HTMLElement | null>(null);
-  const isVisible = useElementVisible(element);
-  const latest = useRef(cueList);
-  latest.current = cueList;
-  const read = useCallback(() => {
-    const list = latest.current;
-    return formatTimecodeText(positionOf(app, list), list.timecodeFrameRate);
-  }, [app]);
-
-  const { id, timecodeRunning, timecodePausedAt, timecodeStartedAt, timecodeSource, timecodeFrameRate } = cueList;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these moves the clock
-  useEffect(() => {
-    if (!element || !isVisible) return undefined;
-    const show = () => {
-      if (!(element instanceof HTMLInputElement)) element.textContent = read();
-      else if (document.activeElement !== element) element.value = read();
-    };
-    let cancel = () => {};
-    const run = () => {
-      show();
-      if (timecodeRunning) cancel = app.clock.frame(run);
-    };
-    run();
-    return () => cancel();
-  }, [
-    ...[app, element, isVisible, read, id, timecodeRunning, timecodePausedAt, timecodeStartedAt],
-    ...[timecodeSource, timecodeFrameRate],
-  ]);
+  const { timecodeFrameRate } = cueList;
+  const read = () => formatTimecodeText(cueListTime(app, cueList), timecodeFrameRate);
+  const isMoving = useListTime(cueList, element, (seconds) => {
+    const text = formatTimecodeText(seconds, timecodeFrameRate);
+    if (!(element instanceof HTMLInputElement)) element?.replaceChildren(text);
+    else if (document.activeElement !== element) element.value = text;
+  });
 
   if (onCommit) {
     return <TimecodeInput onElement={setElement} frameRate={timecodeFrameRate} read={read} onCommit={onCommit} />;
   }
   return (
     <span className="timecode-display">
-      TC <span ref={setElement} className="timecode" /> {timecodeRunning ? 'running' : 'stopped'}
+      TC <span ref={setElement} className="timecode" /> {isMoving ? 'running' : 'stopped'}
     </span>
   );
 }
@@ -86,10 +64,4 @@ function TimecodeInput({ frameRate, read, onElement, onCommit }: TimecodeInputPr
       }}
     />
   );
-}
-
-/** The music leads while it plays. */
-function positionOf(app: App, cueList: CueList): number {
-  const audio = cueList.audioTimeline?.asset && hasInternalClock(cueList) ? audioElementFor(cueList.id) : undefined;
-  return audio && !audio.paused ? audio.currentTime : cueListTimecodePosition(cueList, app.clock.now());
 }

@@ -26,6 +26,8 @@ interface CueRowProps extends Pick<Marks, 'target' | 'deleteMarked' | 'moveSourc
   /** Whether the panel beside the table shows this cue, another one, or is closed. */
   setting: 'shown' | 'other' | 'closed';
   onShowSetting(stepId: string | undefined): void;
+  isSelected: boolean;
+  onSelectStep(stepId: string): void;
 }
 
 const FIELDS = 'input, textarea, select, [contenteditable], [role="textbox"], [role="spinbutton"], button, label';
@@ -43,6 +45,8 @@ export const CueRow = memo(function CueRow({
   runningList,
   setting,
   onShowSetting,
+  isSelected,
+  onSelectStep,
   ...marks
 }: CueRowProps) {
   const app = useApp();
@@ -62,13 +66,15 @@ export const CueRow = memo(function CueRow({
     press();
   };
   const click = (event: MouseEvent) => {
-    if (!marks.target && !isTaken.current && !isWithin(event.target, FIELDS)) press();
+    if (marks.target || isTaken.current) return;
+    onSelectStep(step.id);
+    if (!isWithin(event.target, FIELDS)) press();
   };
   return (
     <Row
       cue={cue}
       {...marks}
-      selected={setting === 'shown'}
+      selected={setting === 'shown' || isSelected}
       data-place={place}
       onPointerDown={pointerDown}
       onClick={click}

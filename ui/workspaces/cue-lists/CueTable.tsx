@@ -19,10 +19,13 @@ interface CueTableProps {
   /** The cue that stands in the panel beside the table. */
   settingStepId: string | undefined;
   onShowSetting(stepId: string | undefined): void;
+  /** The cue that is chosen on the timeline of the song as well. */
+  selectedStepId: string | undefined;
+  onSelectStep(stepId: string): void;
 }
 
 /** The cues of a list. In Record mode there is a line for a new one between any two of them. */
-export function CueTable({ cueList, settingStepId, onShowSetting }: CueTableProps) {
+export function CueTable({ cueList, settingStepId, onShowSetting, selectedStepId, onSelectStep }: CueTableProps) {
   const app = useApp();
   const { id, steps, active } = cueList;
   const isRecording = useSlice(app.modes, ({ globalMode }) => globalMode === 'record');
@@ -68,6 +71,8 @@ export function CueTable({ cueList, settingStepId, onShowSetting }: CueTableProp
           runningList={index === current ? cueList : undefined}
           setting={settingStepId === step.id ? 'shown' : settingStepId ? 'other' : 'closed'}
           onShowSetting={onShowSetting}
+          isSelected={selectedStepId === step.id}
+          onSelectStep={onSelectStep}
           {...marks(stepItemId(id, step.id))}
         />
       )

@@ -11,6 +11,7 @@ import {
 } from '../../commands/playback/cue-lists';
 import { FitText, Key } from '../../shared';
 import { CueListTimecodeField } from './CueListTimecodeField';
+import { isTimelineOpen } from './song/AudioTimelineToggle';
 
 /** Go, and what it brings. */
 export function Transport({ cueList }: { cueList: CueList | undefined }) {
@@ -26,7 +27,7 @@ export function Transport({ cueList }: { cueList: CueList | undefined }) {
       <Key icon={SkipBack} title="Back" disabled={steps.length === 0} onClick={() => onBackCueList(app, id)}>
         Back
       </Key>
-      {paused ? (
+      {cueList && isTimelineOpen(cueList) ? null : paused ? (
         <Key icon={Play} title="Resume" onClick={() => resumeCueList(app, id)}>
           Resume
         </Key>

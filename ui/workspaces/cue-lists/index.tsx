@@ -11,6 +11,7 @@ import './cue-lists.css';
 import { ListColumn } from './ListColumn';
 import { ListControls, useListColumn } from './ListControls';
 import { PopOutKey, SheetKey, ShowCuesKey, useShowCues, useTrackingSheet } from './SheetKeys';
+import { AudioTimelineToggle, isTimelineOpen } from './song/AudioTimelineToggle';
 import { Transport } from './Transport';
 import { useReportedCueList, useShownCueList } from './use-shown-list';
 
@@ -91,12 +92,25 @@ function CueListsWorkspace({ panel }: WorkspaceProps) {
 /** The cues of a list, and beside them all settings of one. */
 function Cues({ cueList }: { cueList: CueList }) {
   const [settingId, showSetting] = useState<string>();
+  const [selectedStepId, selectStep] = useState<string>();
   const step = cueList.steps.find(({ id }) => id === settingId);
   // The editor is there at once when Edit mode asks for it. One that can't be loaded says so then.
   useEffect(() => void import('./CueEditor').catch(() => {}), []);
+  const choose = (stepId: string) => {
+    selectStep(stepId);
+    // The panel beside the table goes along.
+    if (step) showSetting(stepId);
+  };
   return (
     <div className="cues">
-      <CueTable cueList={cueList} settingStepId={step?.id} onShowSetting={showSetting} />
+      <AudioTimelineToggle cueList={cueList} selectedStepId={selectedStepId} onSelectStep={choose} />
+      <CueTable
+        cueList={cueList}
+        settingStepId={step?.id}
+        onShowSetting={showSetting}
+        selectedStepId={isTimelineOpen(cueList) ? selectedStepId : undefined}
+        onSelectStep={selectStep}
+      />
       {step && <CueSetting cueList={cueList} step={step} onClose={() => showSetting(undefined)} />}
     </div>
   );

@@ -1,0 +1,129 @@
+import { addBuskCues, type BuskEvent, readBuskState, tidyBuskEvents } from '../../../domain/cues/busk';
+import { pauseCueListTimecode } from '../../../domain/cues/clock';
+import type { CueListReleaseState } from '../../../domain/cues/records';
+import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
+import type { App } from '../../app/app';
+import { perApp } from '../../app/per-app';
+import { updateShow, updateShowRuntime } from '../../app/show-changes';
+import { createStore, watch } from '../../app/store';
+import { audioElementFor, audioElementSource } from '../../shared/page/audio-elements';
+import { findCueList } from '../playback/cue-lists';
+import { playCueListAudio } from './song';
+
+// Playing along: the faders and flash keys that an operator moves while a song plays become cues of its list.
+
+interface LiveBuskRecording {
+  cueListId: string;
+  /** Seconds. */
+  timelineStart: number;
+  startedAtMonotonicMs: number;
+  events: BuskEvent[];
+  lastSignature?: string;
+  /** When the level moved that the next picture will show. */
+  pendingTime?: number;
+  /** Of the list before the recording: only a later release ends it. */
+  releaseState?: CueListReleaseState;
+  stops: (() => void)[];
+}
+
+const running = perApp((): { recording?: LiveBuskRecording } => ({}));
+
+/** The list that is recorded in this window. */
+export const buskRecording = perApp(() => createStore<{ cueListId: string | null }>(() => ({ cueListId: null })));
+
+export function startLiveBuskRecording(app: App, cueListId: string, time: number): void {
+  stopLiveBuskRecording(app);
+  const cueList = findCueList(app, cueListId);
+  if (!cueList) return;
+  const recording: LiveBuskRecording = {
+    cueListId,
+    timelineStart: time,
+    startedAtMonotonicMs: app.clock.monotonic(),
+    events: [],
+    releaseState: cueList.releaseState,
+    stops: [
+      watch(
+        app.playback,
+        ({ levels }) => levels,
+        () => {
+          recording.pendingTime = timelineTime(app, recording);
+        },
+      ),
+      // The show is read as it is when the light has followed.
+      sharedOutputSnapshotStore.subscribe(() => {
+        if (recording.pendingTime !== undefined) sampleLiveBuskRecording(app, recording.pendingTime);
+      }, false),
+      app.show.subscribe(() => endWithList(app, recording)),
+    ],
+  };
+  running(app).recording = recording;
+  buskRecording(app).setState({ cueListId });
+  void playCueListAudio(app, cueListId, time, true);
+  sampleLiveBuskRecording(app, time);
+  app.status.say('Live busk recording started');
+}
+
+/** The music leads; without any, the clock does. */
+function timelineTime(app: App, { cueListId, timelineStart, startedAtMonotonicMs }: LiveBuskRecording): number {
+  const time = audioElementSource(cueListId) ? audioElementFor(cueListId)?.currentTime : undefined;
+  if (time !== undefined && Number.isFinite(time)) return Math.max(0, time);
+  return timelineStart + (app.clock.monotonic() - startedAtMonotonicMs) / 1000;
+}
+
+/** Notes where the playbacks stand, if that is something new. */
+export function sampleLiveBuskRecording(app: App, time?: number): void {
+  const { recording } = running(app);
+  if (!recording) return;
+  recording.pendingTime = undefined;
+  const { show } = app.show.getState();
+  if (!findCueList(app, recording.cueListId)) return;
+  const state = readBuskState(show, app.playback.getState().levels, recording.cueListId);
+  const signature = JSON.stringify(state);
+  if (signature === recording.lastSignature) return;
+  recording.lastSignature = signature;
+  recording.events.push({ time: Math.max(0, time ?? timelineTime(app, recording)), state });
+}
+
+export function stopLiveBuskRecording(app: App): void {
+  const { recording } = running(app);
+  if (!recording) return;
+  sampleLiveBuskRecording(app);
+  const { cueListId, events } = recording;
+  const time = timelineTime(app, recording);
+  end(app, recording);
+  const cueList = findCueList(app, cueListId);
+  if (!cueList) return;
+  // A list whose clock goes on would start the music again.
+  if (cueList.timecodeRunning) {
+    updateShowRuntime(app, (show) => {
+      const list = show.cueLists.find(({ id }) => id === cueListId);
+      if (!list) return;
+      pauseCueListTimecode(list, app.clock.now());
+      list.timecodePausedAt = time;
+    });
+  }
+  const cues = tidyBuskEvents(cueList, events);
+  if (cues.length === 0) {
+    app.status.say('Live busk recording contained no output changes');
+    return;
+  }
+  updateShow(app, (show) => addBuskCues(show, cueListId, cues), 'Record live busk to audio timeline');
+  app.status.say(`Recorded ${cues.length} playback-reference ${cues.length === 1 ? 'cue' : 'cues'}`);
+}
+
+/** A list that is released or deleted takes its recording along: nothing of it is kept. */
+function endWithList(app: App, recording: LiveBuskRecording): void {
+  const cueList = findCueList(app, recording.cueListId);
+  const isReleased = cueList && !cueList.active && cueList.releaseState !== undefined;
+  if (cueList && !(isReleased && cueList.releaseState !== recording.releaseState)) return;
+  end(app, recording);
+  const audio = audioElementSource(recording.cueListId) ? audioElementFor(recording.cueListId) : undefined;
+  if (audio) audio.currentTime = 0;
+}
+
+function end(app: App, { cueListId, stops }: LiveBuskRecording): void {
+  running(app).recording = undefined;
+  for (const stop of stops) stop();
+  buskRecording(app).setState({ cueListId: null });
+  if (audioElementSource(cueListId)) audioElementFor(cueListId)?.pause();
+}
