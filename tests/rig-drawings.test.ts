@@ -1,7 +1,8 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { at, model, readRig, testLayer, testMvr } from '../domain/mvr/test-rig';
+import { testRig } from '../domain/rig-drawings/test-rig';
 import { createNewShow } from '../domain/show/new-show';
 import { collectPackets, startApplication, temporaryFolder } from './application';
 import { inspect } from './inspection';
@@ -44,6 +45,8 @@ test('the plan of an office stands on the stage, lights, is changed and goes bac
   await openShow(page, { ...show, name: 'Tour' });
 
   await page.click('[data-midi-control="workspace:rig-drawings"]');
+  await page.until(`document.querySelector('.rig-workspace [role=tab]')`);
+  await page.choose('Scene');
   const file = path.join(temporaryFolder(), 'plan.mvr');
   writeFileSync(file, plan);
   const chooser = `document.querySelector('.rig-workspace input[accept=".mvr,.zip"]')`;
@@ -104,4 +107,58 @@ test('the plan of an office stands on the stage, lights, is changed and goes bac
   await page.click('[data-midi-control="fixture:101:select"]');
   await page.choose('Locate');
   await expect.poll(() => packets.at(-1)?.[18 + 39]).toBe(255);
+});
+
+test('the crew gets its sheets on paper, and a stranger gets nothing run', async () => {
+  const home = temporaryFolder();
+  const application = await startApplication({ environment: { HOME: home, USERPROFILE: home } });
+  const page = await application.window();
+  await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
+  const show = testRig();
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 420 297" width="420mm" height="297mm" onload="top.ran=1">
+    <script>top.ran = 1</script><text y="50">Strange</text></svg>`;
+  const sheet = { id: 'strange', positionId: 'position-2', name: 'Strange', fixtureCount: 1, scale: 50, svg };
+  await openShow(page, { ...show, rigDrawings: { ...show.rigDrawings, sheets: [sheet] } });
+
+  await page.click('[data-midi-control="workspace:rig-drawings"]');
+  await page.until(`document.querySelector('.sheet-well img')?.naturalWidth > 1000`);
+  expect(await page.evaluate(`[typeof ran, document.querySelectorAll('.rig-workspace [onload]').length]`)).toEqual([
+    'undefined',
+    0,
+  ]);
+  expect(await inspect(page)).toEqual([]);
+  await page.choose('Generate Rig Drawings');
+  await said(page, 'Generated 7 rig drawings in the background');
+  await page.until(`document.querySelectorAll('.sheet-row:not(.stale)').length === 7`);
+
+  await page.click('.sheet-details-key');
+  await page.click('.rig-workspace [role=tab]:last-child');
+  await page.until(`document.querySelector('.drawing-settings')`);
+  expect(await inspect(page)).toEqual([]);
+
+  // Power for all lamps at once, and back with one Undo. The editor keeps what still stands in a field.
+  await page.click('.rig-workspace [role=tab]:nth-child(3)');
+  await page.choose('Auto Patch');
+  await page.until(`document.querySelector('.power-figures').textContent.includes('8Socapex trunks')`);
+  expect(await inspect(page)).toEqual([]);
+  await page.choose('Apply Auto Patch');
+  await said(page, 'Auto patched 40 fixtures across 8 Socapex trunks and 40 circuits');
+  await page.press('Control+z');
+  await page.until(`document.querySelectorAll('.power-row').length === 40`);
+  await page.click('[title="Edit Socapex 1 Circuit 1"]');
+  await page.until(`document.querySelector('.power-card input')`);
+  expect(await inspect(page)).toEqual([]);
+  await page.evaluate(`document.querySelector('.power-card input').select()`);
+  await page.type('Wall');
+  await page.press('Escape');
+  await page.until(`document.querySelector('.power-row b').textContent === 'Wall'`);
+  await page.choose('Drawings');
+  await page.click('[title="Export"]');
+  await page.choose('All PDF');
+  // A document is made at a low priority, so that the lamps come first. On a busy computer it takes its time.
+  await vi.waitFor(() => page.choose('Save'), { timeout: 60_000 });
+  const file = path.join(home, 'Winter-Crossing-Rig-Drawings.pdf');
+  await expect.poll(() => existsSync(file), { timeout: 20_000 }).toBe(true);
+  const pages = readFileSync(file, 'latin1').match(/\/MediaBox \[0 0 1191[.\d]* 84[12][.\d]*\]/g);
+  expect(pages).toHaveLength(7);
 });

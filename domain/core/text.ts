@@ -68,6 +68,11 @@ export function escapeXml(text: string): string {
     .replace(/>/g, '&gt;');
 }
 
+/** XML has no place for most control characters, not even escaped. */
+export function withoutXmlControls(text: string): string {
+  return text.replace(/[^\P{Cc}\t\n\r]|[\p{Cs}\uFFFE\uFFFF]/gu, '');
+}
+
 /** What went wrong, whatever was thrown. */
 export function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error);

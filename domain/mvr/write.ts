@@ -1,5 +1,5 @@
 import { groupBy, ownValue } from '../core/maps';
-import { escapeXml, normaliseIdentityText } from '../core/text';
+import { escapeXml, normaliseIdentityText, withoutXmlControls } from '../core/text';
 import { childElements, parseXml, writeXml, type XmlElement } from '../core/xml';
 import { writeZipArchive } from '../core/zip';
 import type { Fixture } from '../patch/records';
@@ -38,9 +38,8 @@ export function exportMvrFile(show: ExportedShow): Uint8Array<ArrayBuffer> {
   return writeZipArchive([{ name: descriptionName, data: describeScene(show, files) }, ...files.items]);
 }
 
-/** XML has no place for most control characters, not even escaped. */
 const escapeMvrXml = (text: string | undefined) =>
-  escapeXml((text ?? '').replace(/[^\P{Cc}\t\n\r]|[\p{Cs}\uFFFE\uFFFF]/gu, '')).replaceAll('&#39;', '&apos;');
+  escapeXml(withoutXmlControls(text ?? '')).replaceAll('&#39;', '&apos;');
 
 const attribute = (name: string, value: string | undefined) => ` ${name}="${escapeMvrXml(value)}"`;
 const identity = (id: string, name: string | undefined) =>

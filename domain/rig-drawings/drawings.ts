@@ -2,6 +2,7 @@ import { isRecord } from '../core/maps';
 import { asObject } from '../core/read';
 import { sceneObjectKinds } from '../scene/objects';
 import type { SceneObjectKind } from '../scene/records';
+import type { Show } from '../show/records';
 import type { RigDrawingSettings, RigDrawings, RigSheet, SceneObjectTemplate } from './records';
 import { normaliseSceneVisibility } from './visibility';
 
@@ -78,6 +79,13 @@ export function clearRigSheetRenders(rigDrawings: RigDrawings): RigDrawings {
     stale: true,
   }));
   return { ...rigDrawings, sheets };
+}
+
+/** Positions that are gone have no sheet. Changes the show. */
+export function removePositionSheets(show: Pick<Show, 'rigDrawings'>, positionIds: ReadonlySet<string>): void {
+  const { rigDrawings } = show;
+  if (!rigDrawings.sheets.some(({ positionId }) => positionIds.has(positionId))) return;
+  rigDrawings.sheets = rigDrawings.sheets.filter(({ positionId }) => !positionIds.has(positionId));
 }
 
 function isSceneObjectKind(value: unknown): value is SceneObjectKind {

@@ -1,4 +1,5 @@
 import type { Dimensions, SceneObjectKind } from '../scene/records';
+import type { Show } from '../show/records';
 
 export interface SceneVisibility {
   hiddenLayerIds: string[];
@@ -59,3 +60,19 @@ export interface RigDrawings {
   sheets: RigSheet[];
   customObjectTemplates: SceneObjectTemplate[];
 }
+
+/** What sheets are drawn from. */
+export type RigShow = Pick<
+  Show,
+  | 'name'
+  | 'fixtures'
+  | 'personalities'
+  | 'patchLocations'
+  | 'powerSources'
+  | 'sceneObjects'
+  | 'mvrScene'
+  | 'visualiserLayout'
+  | 'visualiserLayouts'
+  | 'activeVisualiserLayoutId'
+  | 'rigDrawings'
+>;

@@ -1,9 +1,11 @@
 import { hashText } from '../core/hash';
-import { ownValue } from '../core/maps';
+import { memoised } from '../core/identity';
+import { isRecord, ownValue } from '../core/maps';
 import type { Fixture } from '../patch/records';
 import type { SceneObject } from '../scene/records';
 import type { Show } from '../show/records';
-import type { RigSheet } from './records';
+import type { VisualiserLayoutPosition } from '../visualiser/records';
+import type { RigSheet, RigShow } from './records';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
@@ -43,27 +45,42 @@ const objectFields = [
   'properties',
 ] as const satisfies readonly (keyof SceneObject)[];
 
-/** Everything of the show that a sheet is drawn from. */
-export function rigSheetSnapshot(show: Show, positionId: string) {
-  const wholeRig = isWholeRigId(positionId);
-  const fixtures = drawingFixtures(show, wholeRig ? undefined : positionId);
-  const placements = activePlacements(show);
-  return {
-    fixtures: fixtures.map((fixture) => pick(fixture, fixtureFields)),
-    layouts: fixtures.flatMap(({ id }) => {
-      const placement = ownValue(placements, id);
-      return placement ? [[id, placement] as const] : [];
-    }),
-    position: wholeRig ? undefined : show.patchLocations.find((location) => location.id === positionId),
-    positions: wholeRig ? show.patchLocations : undefined,
-    sceneObjects: drawingSceneObjects(show, positionId).map((object) => pick(object, objectFields)),
-    powerSources: show.powerSources,
-    settings: { ...show.rigDrawings.settings, sceneVisibility: resolveSheetSceneVisibility(show, positionId) },
-  };
-}
+// A sheet is out of date when something that it is drawn from has changed. Each record is read once and known by a short
+// mark from then on, so that the marks of a thousand lamps cost no more than those of one that moved. What a record says is
+// always read in the same order, and absent fields don't count: a worker finds the same marks in its copy of the show.
 
-export function rigSheetFingerprint(show: Show, positionId: string): string {
-  return fnv1a32Base36(JSON.stringify({ rendererVersion, ...rigSheetSnapshot(show, positionId) }));
+const markOf = (value: unknown) => fnv1a32Base36(JSON.stringify(value, inOrder));
+
+const inOrder = (_: string, value: unknown) =>
+  isRecord(value) ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1))) : value;
+
+const recordMark = memoised((record: object) => markOf(record));
+const fixtureMark = memoised((fixture: Fixture) => markOf(fixtureFields.map((field) => fixture[field])));
+const objectMark = memoised((object: SceneObject) => markOf(objectFields.map((field) => object[field])));
+const placementMark = memoised((placement: VisualiserLayoutPosition) => {
+  const { x, y, rotation, position3D, rotation3D, elevation, rotationX, rotationZ } = placement;
+  const inSpace = [position3D, rotation3D].flatMap((place) => [place?.x, place?.y, place?.z]);
+  return fnv1a32Base36([x, y, rotation, elevation, rotationX, rotationZ, ...inSpace].join());
+});
+
+/** The same text as long as the sheet would be drawn the same. */
+export function rigSheetFingerprint(show: RigShow, positionId: string): string {
+  const wholeRig = isWholeRigId(positionId);
+  const placements = activePlacements(show);
+  const position = show.patchLocations.find((location) => location.id === positionId);
+  const settings = { ...show.rigDrawings.settings, sceneVisibility: resolveSheetSceneVisibility(show, positionId) };
+  const marks = [
+    rendererVersion,
+    ...drawingFixtures(show, wholeRig ? undefined : positionId).map((fixture) => {
+      const placement = ownValue(placements, fixture.id);
+      return `${fixtureMark(fixture)}:${placement ? placementMark(placement) : ''}`;
+    }),
+    wholeRig ? recordMark(show.patchLocations) : position && recordMark(position),
+    ...drawingSceneObjects(show, positionId).map(objectMark),
+    recordMark(show.powerSources),
+    markOf(settings),
+  ];
+  return fnv1a32Base36(marks.join(' '));
 }
 
 export function fnv1a32Base36(text: string): string {
@@ -98,11 +115,10 @@ function rememberedFingerprint(show: Show, sheet: RigSheet): string | undefined 
   return fingerprint;
 }
 
-function activePlacements(show: Show) {
+/** Where fixtures stand in the layout that sheets are drawn from. */
+export function activePlacements(
+  show: Pick<Show, 'visualiserLayouts' | 'activeVisualiserLayoutId' | 'visualiserLayout'>,
+): Readonly<Record<string, VisualiserLayoutPosition>> {
   const active = show.visualiserLayouts.find((layout) => layout.id === show.activeVisualiserLayoutId);
   return active?.fixtures ?? show.visualiserLayout;
-}
-
-function pick<T extends object, K extends keyof T>(record: T, fields: readonly K[]): Pick<T, K> {
-  return Object.fromEntries(fields.map((field) => [field, record[field]])) as Pick<T, K>;
 }

@@ -9,11 +9,11 @@ import type { RigSheet, SceneVisibility } from './records';
 // the whole rig follow the master visibility.
 
 export const wholeRigPlanId = 'whole-rig-plan';
-const wholeRigElevationId = 'whole-rig-elevation';
+export const wholeRigElevationId = 'whole-rig-elevation';
 
 /** Stand for the layer of objects without one, and for the class of those without one. */
 export const defaultLayerId = '__kestrane_default_layer__';
-const noClassId = '__kestrane_no_class__';
+export const noClassId = '__kestrane_no_class__';
 
 /** Marks the placeholder in a new show, which was never drawn from it. */
 const placeholderFingerprint = 'documentation-demo';
@@ -95,4 +95,48 @@ function classOf(object: SceneObject): string {
 
 function distinctTexts(value: unknown): string[] {
   return Array.isArray(value) ? [...new Set(value.filter((entry) => typeof entry === 'string'))] : [];
+}
+
+interface ClassificationOption {
+  id: string;
+  name: string;
+}
+
+/** The layers and classes that a sheet can show or hide: those of the scene, and others that its objects name. */
+export function sceneClassificationOptions({ mvrScene, sceneObjects }: Pick<Show, 'mvrScene' | 'sceneObjects'>): {
+  layers: ClassificationOption[];
+  classes: ClassificationOption[];
+} {
+  const options = (
+    none: ClassificationOption,
+    known: readonly ClassificationOption[] = [],
+    used: readonly (string | undefined)[],
+    word: string,
+  ) => {
+    const byId = new Map([none, ...known].map(({ id, name }) => [id, { id, name: name || id }]));
+    for (const id of used) if (id && !byId.has(id)) byId.set(id, { id, name: `${word} ${id}` });
+    return [...byId.values()];
+  };
+  return {
+    layers: options(
+      { id: defaultLayerId, name: 'Default layer' },
+      mvrScene?.layers,
+      sceneObjects.map(({ layerId }) => layerId),
+      'Layer',
+    ),
+    classes: options(
+      { id: noClassId, name: 'No class' },
+      mvrScene?.classes,
+      sceneObjects.map(({ classId }) => classId),
+      'Class',
+    ),
+  };
+}
+
+export type HiddenIds = keyof SceneVisibility;
+
+/** Changes the visibility. */
+export function toggleHiddenId(visibility: SceneVisibility, field: HiddenIds, id: string, shown: boolean): void {
+  const others = visibility[field].filter((hidden) => hidden !== id);
+  visibility[field] = shown ? others : visibility[field].includes(id) ? visibility[field] : [...others, id];
 }

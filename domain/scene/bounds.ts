@@ -99,7 +99,7 @@ function primitiveBounds(primitive: Record<string, unknown>, accessors: readonly
   return accessor.type === 'VEC3' && isBounds(box) ? box : undefined;
 }
 
-function gltfNodeMatrix(node: Record<string, unknown>): number[] {
+export function gltfNodeMatrix(node: Record<string, unknown>): number[] {
   if (isMatrix(node.matrix)) return node.matrix;
   const read = (value: unknown, fallback: readonly number[]) =>
     fallback.map((missing, index) => {

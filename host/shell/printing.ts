@@ -47,7 +47,8 @@ export function printableDocument(html: string, options: PageOptions): string {
       }, 50);
     });
   }`;
-  return `${html}<script>${script}</script>`;
+  // First of all, because a document may allow no scripts from there on.
+  return html.replace(/^\s*(<!doctype[^>]*>)?/i, (doctype) => `${doctype}<script>${script}</script>`);
 }
 
 /** A short-lived browser without a window does it, so that nothing appears on the screen and no page is held up. */

@@ -37,7 +37,7 @@ export interface Page {
   /** Offers a file as a download. */
   download(name: string, content: WrittenShow, type?: string): void;
   /** Opens a document in a window of its own. False when the browser has prevented it. */
-  openDocument(html: string): boolean;
+  openDocument(html: string, options?: { print?: boolean }): boolean;
   /** The control on the screen that stands for a target of controllers. */
   findControl(targetId: string): HTMLElement | undefined;
   /** The same for many look-ups in one go: the page is read once, when the first is asked for. */

@@ -3,7 +3,9 @@ import type { TempoAnswer, TempoOrder } from '../../domain/audio/tempo';
 import type { OutputWorker } from '../../domain/engine/client';
 import type { ScriptOrder } from '../../domain/macros/script-messages';
 import type { RemoteStateOrder } from '../../domain/remote/state/orders';
+import type { RigDrawingReply, RigDrawingRequest } from '../../domain/rig-drawings/messages';
 import type { StageTable, StageTableOrder } from '../../domain/visualiser/stage-tables';
+import type { FileWorker } from './files/file-worker';
 import type { GdtfReaderWorker } from './files/gdtf-reader';
 import type { GdtfWriterWorker } from './files/gdtf-writer';
 import type { ModelReaderWorker } from './files/model-files';
@@ -36,6 +38,8 @@ export interface Workers {
   'tempo-detector': TempoDetectorWorker;
   /** Draws the wave of one song and finds its beats. */
   'song-reader': SongReaderWorker;
+  /** Draws the sheets that the crew builds from. Without it the page does that. */
+  'rig-drawings': FileWorker<RigDrawingRequest, RigDrawingReply>;
   /** Gobos and shadows for one 3D view. Without it the page does that. */
   'stage-tables': StageTablesWorker;
   /** Writes what phones see of the show. Without it the page does that. */

@@ -22,6 +22,7 @@ const workers: { [Name in keyof Workers]: () => Workers[Name] } = {
   'mvr-reader': () => new Worker(new URL('../../workers/mvr-reader.ts', import.meta.url), { type: 'module' }),
   'mvr-writer': () => new Worker(new URL('../../workers/mvr-writer.ts', import.meta.url), { type: 'module' }),
   'remote-state': () => new Worker(new URL('../../workers/remote-state.ts', import.meta.url), { type: 'module' }),
+  'rig-drawings': () => new Worker(new URL('../../workers/rig-drawings.ts', import.meta.url), { type: 'module' }),
   'gdtf-reader': () => new Worker(new URL('../../workers/gdtf-reader.ts', import.meta.url), { type: 'module' }),
   'gdtf-writer': () => new Worker(new URL('../../workers/gdtf-writer.ts', import.meta.url), { type: 'module' }),
   'tempo-detector': () => new Worker(new URL('../../workers/tempo-detector.ts', import.meta.url), { type: 'module' }),
@@ -90,11 +91,12 @@ function download(name: string, content: WrittenShow, type = 'application/json')
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
-function openDocument(html: string): boolean {
+function openDocument(html: string, { print = false } = {}): boolean {
   const opened = window.open('', '_blank');
   if (!opened) return false;
   // The new window has no business with this one.
   opened.opener = null;
+  if (print) opened.addEventListener('load', () => opened.print());
   opened.document.write(html);
   opened.document.close();
   return true;

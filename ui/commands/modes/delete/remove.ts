@@ -5,6 +5,7 @@ import { createPatchLocation } from '../../../../domain/patch/locations';
 import { snapshot } from '../../../../domain/patch/snapshot';
 import { darkenCueListHandles, emptyHandle } from '../../../../domain/playback/handles';
 import { powerSourceDescendants } from '../../../../domain/power/sources';
+import { removePositionSheets } from '../../../../domain/rig-drawings/drawings';
 import type { Show } from '../../../../domain/show/records';
 import { syncLayoutShowObjects } from '../../../../domain/visualiser/trusses';
 import type { App } from '../../../app/app';
@@ -100,6 +101,7 @@ export function removePatchLocations(show: Show, ids: Ids): void {
     show.patchLocations.filter(({ id }) => ids.has(id)).map((location) => location.sceneObjectId),
   );
   show.patchLocations = without(show.patchLocations, ids);
+  removePositionSheets(show, ids);
   if (show.patchLocations.length === 0) show.patchLocations.push(createPatchLocation());
   if (!show.patchLocations.some(({ id }) => id === show.defaultPatchLocationId)) {
     show.defaultPatchLocationId = show.patchLocations[0]?.id ?? '';

@@ -1,0 +1,187 @@
+import { memoised } from '../core/identity';
+import { clampNumber, isFiniteNumber } from '../core/numbers';
+import type { Fixture, PatchLocation, TrussChord } from '../patch/records';
+import { sceneObjectPlacement } from '../scene/locations';
+import type { Show } from '../show/records';
+import { byId } from '../show/show-index';
+import { fixturePosition3D, fixtureRotation3D, stageDepth, stageWidth } from '../visualiser/placement';
+import type { VisualiserLayoutPosition } from '../visualiser/records';
+import { hangingDepthOffset, isTrussLayoutType } from '../visualiser/trusses';
+
+// Where things hang, in metres of the stage: x across, z towards the audience.
+
+export interface DrawingPlacement {
+  x: number;
+  z: number;
+  /** Degrees on the paper, where the audience is at the top: the other way round than on the stage. */
+  rotation: number;
+  elevationRotation: number;
+  elevation: number;
+}
+
+export interface PlacedFixture {
+  fixture: Fixture;
+  world: DrawingPlacement;
+}
+
+export interface PositionGeometry {
+  centreX: number;
+  centreZ: number;
+  /** Degrees on the stage. */
+  rotation: number;
+  start: { x: number; z: number };
+  end: { x: number; z: number };
+}
+
+/** A quarter of a truss: what is closer to its middle hangs in the middle. */
+const chordDistance = 0.075;
+const defaultHeight = 4;
+const toRadians = (degrees: number) => (degrees / 180) * Math.PI;
+
+/** Lamps that nobody has placed stand in rows of ten. */
+export function fixtureDrawingPlacement(entry: VisualiserLayoutPosition | undefined, index: number): DrawingPlacement {
+  if (!entry) {
+    return {
+      x: (index % 10) - 5,
+      z: Math.floor(index / 10),
+      rotation: 0,
+      elevationRotation: 0,
+      elevation: defaultHeight,
+    };
+  }
+  const { x, y, z } = fixturePosition3D(entry, defaultHeight);
+  const turned = fixtureRotation3D(entry);
+  return { x, z, rotation: 0 - turned.y, elevationRotation: turned.z, elevation: y };
+}
+
+export const stageXFromPercent = (percent: number) => ((percent - 50) / 100) * stageWidth;
+export const stageZFromPercent = (percent: number) => ((percent - 50) / 100) * stageDepth;
+const percentFromStageX = (x: number) => (x / stageWidth) * 100 + 50;
+
+/** The mean of the two middle ones when their number is even. */
+export function medianOrDefault(numbers: readonly number[], fallback: number): number {
+  const sorted = [...numbers].sort((a, b) => a - b);
+  const upper = sorted[sorted.length >> 1];
+  const lower = sorted[(sorted.length - 1) >> 1];
+  return upper === undefined || lower === undefined ? fallback : (lower + upper) / 2;
+}
+
+export const medianOf = (numbers: readonly number[]) => medianOrDefault(numbers, 0);
+
+const mean = (numbers: readonly number[]) =>
+  numbers.length > 0 ? numbers.reduce((sum, number) => sum + number, 0) / numbers.length : 0;
+
+const middleX = memoised((placed: readonly PlacedFixture[]) =>
+  medianOrDefault(
+    placed.map(({ world }) => percentFromStageX(world.x)),
+    50,
+  ),
+);
+
+/** How far down the stage the middle line of a truss runs where the fixture hangs; nothing for other positions. */
+export function curvedTrussDepthAt(
+  location: PatchLocation,
+  placement: Pick<DrawingPlacement, 'x' | 'rotation'>,
+  placedFixtures: readonly PlacedFixture[],
+): number | undefined {
+  const { layoutType, lengthMeters, visualiserX, visualiserY: y } = location;
+  if (!isFiniteNumber(y)) return undefined;
+  if (layoutType === 'straight-truss') return stageZFromPercent(y);
+  const span = clampNumber(4 * lengthMeters, 16, 84);
+  if (layoutType === 'circle-truss') {
+    const radius = clampNumber(span / 5, 7, 18);
+    return stageZFromPercent(y + Math.sin(toRadians(placement.rotation - 90)) * radius);
+  }
+  if (layoutType !== 'curve-up' && layoutType !== 'curve-down') return undefined;
+  const centre = isFiniteNumber(visualiserX) ? visualiserX : middleX(placedFixtures);
+  const left = clampNumber(centre - span / 2, 4, 96);
+  const right = clampNumber(centre + span / 2, 4, 96);
+  const t = clampNumber((percentFromStageX(placement.x) - left) / Math.max(0.001, right - left), 0, 1);
+  const bend = clampNumber(layoutType === 'curve-down' ? y + 12 : y - 12, 6, 94);
+  return stageZFromPercent((1 - t) ** 2 * y + 2 * (1 - t) * t * bend + t ** 2 * y);
+}
+
+/** The middle line as the fixtures themselves tell it. Those that know their chord know best. */
+const middleDepth = memoised((placed: readonly PlacedFixture[]) => {
+  const known = placed.flatMap(({ fixture, world }) =>
+    isChord(fixture.trussChord) ? [world.z - hangingDepthOffset(fixture.trussChord)] : [],
+  );
+  return medianOf(known.length > 0 ? known : placed.map(({ world }) => world.z));
+});
+
+const isChord = (value: unknown): value is TrussChord => value === 'front' || value === 'middle' || value === 'rear';
+
+export function fixtureChord(
+  fixture: Fixture,
+  placement: DrawingPlacement,
+  location: PatchLocation,
+  placedFixtures: readonly PlacedFixture[],
+): TrussChord {
+  if (isChord(fixture.trussChord)) return fixture.trussChord;
+  const reference = curvedTrussDepthAt(location, placement, placedFixtures) ?? middleDepth(placedFixtures);
+  const distance = placement.z - reference;
+  if (distance > chordDistance) return 'front';
+  return distance < -chordDistance ? 'rear' : 'middle';
+}
+
+export function meanFixtureDepth(location: PatchLocation, placedFixtures: readonly PlacedFixture[]): number {
+  if (location.layoutType === 'vertical-boom') return 0;
+  const isTruss = isTrussLayoutType(location.layoutType);
+  return mean(
+    placedFixtures.map(({ fixture, world }) => {
+      const offset = isTruss ? hangingDepthOffset(fixtureChord(fixture, world, location, placedFixtures)) : 0;
+      return world.z - offset;
+    }),
+  );
+}
+
+/** The angle at which a position stands on its own plan. */
+export const baseRotation = ({ layoutType }: Pick<PatchLocation, 'layoutType'>) =>
+  layoutType === 'vertical-boom' ? 90 : 0;
+
+export function positionGeometry(
+  show: Pick<Show, 'sceneObjects'>,
+  location: PatchLocation,
+  placedFixtures: readonly PlacedFixture[],
+): PositionGeometry {
+  const object = byId(show.sceneObjects).get(location.sceneObjectId ?? '');
+  if (object) {
+    const { x, y, rotation } = sceneObjectPlacement(object);
+    return withEnds(stageXFromPercent(x), stageZFromPercent(y), rotation, location.lengthMeters);
+  }
+  const { visualiserX, visualiserY, visualiserRotation } = location;
+  return withEnds(
+    isFiniteNumber(visualiserX) ? stageXFromPercent(visualiserX) : mean(placedFixtures.map(({ world }) => world.x)),
+    isFiniteNumber(visualiserY) ? stageZFromPercent(visualiserY) : meanFixtureDepth(location, placedFixtures),
+    isFiniteNumber(visualiserRotation) ? visualiserRotation : baseRotation(location),
+    location.lengthMeters,
+  );
+}
+
+export function withEnds(centreX: number, centreZ: number, rotation: number, length: number): PositionGeometry {
+  const x = (Math.cos(toRadians(rotation)) * length) / 2;
+  const z = (Math.sin(toRadians(rotation)) * length) / 2;
+  return {
+    centreX,
+    centreZ,
+    rotation,
+    start: { x: centreX - x, z: centreZ - z },
+    end: { x: centreX + x, z: centreZ + z },
+  };
+}
+
+/** The fixtures as they hang when the position lies level on the paper, or a boom upright. */
+export function alignFixturesToPosition(
+  location: PatchLocation,
+  { centreX, centreZ, rotation }: PositionGeometry,
+  placedFixtures: readonly PlacedFixture[],
+): PlacedFixture[] {
+  const turn = baseRotation(location) - rotation;
+  const [cos, sin] = [Math.cos(toRadians(turn)), Math.sin(toRadians(turn))];
+  return placedFixtures.map(({ fixture, world }) => {
+    const [x, z] = [world.x - centreX, world.z - centreZ];
+    const place = { x: centreX + x * cos - z * sin, z: centreZ + x * sin + z * cos };
+    // Symbols turn the other way round than the stage does.
+    return { fixture, world: { ...world, ...place, rotation: world.rotation - turn } };
+  });
+}

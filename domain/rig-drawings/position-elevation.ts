@@ -1,0 +1,133 @@
+import { isFiniteNumber } from '../core/numbers';
+import type { PatchLocation } from '../patch/records';
+import { sceneObjectWorldBounds } from '../scene/bounds';
+import { byId } from '../show/show-index';
+import { buildGdtfFixtureModel } from '../visualiser/gdtf-models';
+import { fixtureRotation3D } from '../visualiser/placement';
+import { drawFixtureElevation } from './front-views';
+import { fixtureDrawingPlacement, medianOrDefault, stageXFromPercent } from './hanging-positions';
+import { drawGdtfModel } from './model-drawing';
+import type { RigDrawingSettings, RigSheet, RigShow } from './records';
+import { fixedOrientation } from './sheet-frame';
+import { buildSheet, clipIdOf, type DrawingArea, layoutEntryOf } from './sheet-layout';
+import { drawElevationSceneObject, drawLinkedPositionTruss, drawTower, isTrussLike, trussPanels } from './structures';
+import { drawLine, drawText, extentOf, linePath, mm, steelColour, type ToSheet } from './svg';
+import { fixtureInk } from './symbols';
+import { drawingFixtures, drawingSceneObjects } from './visibility';
+
+/** One position from the front, its lamps at their heights. */
+export function buildPositionElevationSheet(show: RigShow, position: PatchLocation): RigSheet {
+  const { settings } = show.rigDrawings;
+  const { id, name, layoutType, lengthMeters, visualiserX } = position;
+  const isBoom = layoutType === 'vertical-boom';
+  const isFloor = layoutType.includes('floor');
+  const placed = drawingFixtures(show, id).map((fixture, index) => {
+    const entry = layoutEntryOf(show, fixture);
+    return { fixture, entry, world: fixtureDrawingPlacement(entry, index) };
+  });
+  // The position's own truss is there even when its layer is not.
+  const linked = byId(show.sceneObjects).get(position.sceneObjectId ?? '');
+  const isLinkedShown =
+    linked !== undefined &&
+    linked.visible !== false &&
+    linked.drawingVisible !== false &&
+    settings.visibleCategories.includes(linked.kind);
+  const scenery = drawingSceneObjects(show, id).filter((object) => !isLinkedShown || object !== linked);
+  const objects = isLinkedShown ? [...scenery, linked] : scenery;
+  const boxes = objects.map(sceneObjectWorldBounds);
+
+  const across = placed.map(({ world }) => world.x);
+  const heights = placed.map(({ world }) => world.elevation);
+  const emptyCentre = isFiniteNumber(visualiserX) ? stageXFromPercent(visualiserX) : 0;
+  const centre = across.length > 0 ? across.reduce((sum, x) => sum + x, 0) / across.length : emptyCentre;
+  const length = Math.max(lengthMeters, 0.1);
+  const trim = medianOrDefault(heights, isFloor ? 0.28 : isBoom ? length : 4);
+  const half = Math.max(1, isBoom ? 1 : lengthMeters / 2);
+  const [left, right] = extentOf([
+    ...[centre - half, centre + half, ...across],
+    ...boxes.flatMap(({ minX, maxX }) => [minX, maxX]),
+  ]);
+  const [, top] = extentOf([
+    ...[2, isBoom ? length + 0.5 : trim + 0.8, ...heights.map((height) => height + 0.8)],
+    ...boxes.map(({ maxY }) => maxY),
+  ]);
+  const [bottom] = extentOf([0, ...heights.map((height) => height - 0.5), ...boxes.map(({ minY }) => minY)]);
+
+  const draw = ({ box, toX, toY, mmPerMetre }: DrawingArea) => {
+    const types = byId(show.personalities);
+    const { trussStyle } = settings;
+    const lamps = placed.map(({ fixture, entry, world }) => {
+      const type = types.get(fixture.personalityId);
+      const [x, y] = [toX(world.x), toY(world.elevation)];
+      const rotation = entry ? fixtureRotation3D(entry) : { x: 0, y: 0, z: 0 };
+      const model = type && drawGdtfModel(buildGdtfFixtureModel(type), x, y, mmPerMetre, rotation);
+      return model ?? drawFixtureElevation(type, fixture, x, y, 0 - world.rotation, fixtureInk(fixture), mmPerMetre);
+    });
+    const drawLinked = linked && isTrussLike(linked) ? drawLinkedPositionTruss : drawElevationSceneObject;
+    const ground = toY(0);
+    return {
+      drawing: [
+        ...scenery.map((object) => drawElevationSceneObject(object, toX, toY, mmPerMetre, trussStyle)),
+        drawLine(box.x + 2, ground, box.x + box.width - 2, ground, ' class="ground-line"'),
+        isLinkedShown
+          ? drawLinked(linked, toX, toY, mmPerMetre, trussStyle)
+          : drawUsualStructure(position, { centre, trim, length }, toX, toY, mmPerMetre, trussStyle),
+        ...lamps,
+      ].join('\n'),
+      scaleBar: { length: isBoom ? length : lengthMeters },
+    };
+  };
+
+  return buildSheet(show, {
+    positionId: id,
+    kind: 'position',
+    projection: 'vertical',
+    title: name,
+    drawingType: 'POSITION ELEVATION',
+    sheetNumber: show.patchLocations.indexOf(position) + 3,
+    orientation: fixedOrientation(settings),
+    fixtures: placed.map(({ fixture }) => fixture),
+    extent: { left, right, low: bottom, high: top },
+    clipId: clipIdOf('drawing-elevation-clip', id),
+    draw,
+  });
+}
+
+/** For positions that hang on nothing of the scene. Floors need nothing to stand on. */
+function drawUsualStructure(
+  { name, layoutType, lengthMeters }: PatchLocation,
+  { centre, trim, length }: { centre: number; trim: number; length: number },
+  toX: ToSheet,
+  toY: ToSheet,
+  mmPerMetre: number,
+  trussStyle: RigDrawingSettings['trussStyle'],
+): string {
+  if (layoutType.includes('floor')) return '';
+  const label = (x: number, y: number) => drawText(x, y, 'elevation-label', name);
+  if (layoutType === 'vertical-boom') {
+    const box = { x: toX(centre - 0.2), y: toY(length), width: 0.4 * mmPerMetre, height: length * mmPerMetre };
+    const panels = Math.max(2, Math.ceil(length / 0.5));
+    const pens = { inner: 0.35, accent: 0.25, accentColour: '#a2adb5' };
+    const foot = drawLine(box.x, box.y + box.height, box.x + box.width, box.y + box.height, ' stroke-width=".35"');
+    return `<g class="elevation-position vertical-boom" fill="none" stroke="#46525c" stroke-width=".6" stroke-linecap="round">${drawTower(box, panels, undefined, pens)}${foot}</g>${label(box.x + box.width + 2, box.y - 2)}`;
+  }
+  const depth = trussStyle === 'pipe' || trussStyle === 'simple' ? 0 : Math.max(1, 0.3 * mmPerMetre);
+  const box = {
+    x: toX(centre - lengthMeters / 2),
+    y: toY(trim) - depth / 2,
+    width: lengthMeters * mmPerMetre,
+    height: depth,
+  };
+  const panels = Math.max(2, Math.ceil(lengthMeters / 0.5));
+  const isLadder = trussStyle === 'ladder';
+  const chord = (y: number) => linePath(box.x, y, box.x + box.width, y);
+  const lines =
+    depth === 0
+      ? [chord(box.y)]
+      : [
+          chord(box.y),
+          chord(box.y + depth),
+          ...trussPanels(box, panels, { verticals: isLadder ? panels + 1 : 0, diagonals: !isLadder }),
+        ];
+  return `<g class="elevation-position elevation-truss" fill="none" stroke="${steelColour}" stroke-width="${mm(0.5)}"><path d="${lines.join('')}"/></g>${label(box.x + 1, box.y - 2)}`;
+}

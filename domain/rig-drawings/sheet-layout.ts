@@ -1,0 +1,123 @@
+import { hashText } from '../core/hash';
+import { ownValue } from '../core/maps';
+import type { Fixture, TrussChord } from '../patch/records';
+import type { VisualiserLayoutPosition } from '../visualiser/records';
+import {
+  drawFixtureKey,
+  drawFixtureSchedule,
+  fixtureKeyEntries,
+  fixtureScheduleRow,
+  layoutSheetPanels,
+} from './fixture-lists';
+import type { RigSheet, RigShow } from './records';
+import { drawScaleBar } from './scale-bar';
+import { drawSheetFrame, pageSize, type SheetOrientation, type SheetTitle, wrapSheetSvg } from './sheet-frame';
+import { activePlacements, rigSheetFingerprint } from './staleness';
+import { type Box, drawBox, type ToSheet } from './svg';
+import { sheetVisibilityOverride } from './visibility';
+
+export interface SheetPlan extends Omit<SheetTitle, 'scale' | 'fixtureCount'> {
+  positionId: string;
+  kind: RigSheet['kind'];
+  projection?: RigSheet['projection'];
+  orientation: SheetOrientation;
+  fixtures: readonly Fixture[];
+  chords?: ReadonlyMap<string, TrussChord>;
+  /** Metres. `up` is the depth of a plan and the height of an elevation. */
+  extent: { left: number; right: number; low: number; high: number };
+  /** At least this much fits across. */
+  leastWidth?: number;
+  /** Holds as long as everything fits. */
+  wantedScale?: number;
+  clipId: string;
+  /** What stands on the paper whatever the settings say. */
+  lists?: { key: boolean; schedule: boolean };
+  draw(area: DrawingArea): { drawing: string; scaleBar: { length?: number; x?: number } };
+}
+
+export interface DrawingArea {
+  /** The frame of the drawing. */
+  box: Box;
+  toX: ToSheet;
+  toY: ToSheet;
+  mmPerMetre: number;
+}
+
+const margin = 14;
+
+/** A sheet with its frame, its lists and its scale around what is drawn. */
+export function buildSheet(show: RigShow, plan: SheetPlan): RigSheet {
+  const { settings } = show.rigDrawings;
+  const { fixtures, orientation, positionId, clipId, chords } = plan;
+  const { key, schedule } = plan.lists ?? { key: settings.showKey, schedule: settings.showSchedule };
+  const page = pageSize(settings, orientation);
+  const frame = (scale: number) =>
+    drawSheetFrame(show, settings, page, orientation, { ...plan, scale, fixtureCount: fixtures.length });
+  const entries = fixtureKeyEntries(fixtures, show.personalities);
+  const rows = schedule ? fixtures.map((fixture) => fixtureScheduleRow(show, fixture, chords?.get(fixture.id))) : [];
+  const panels = layoutSheetPanels(settings, frame(1).content, entries, rows, key, schedule);
+  const box = panels.drawing;
+  const { scale, ...area } = placeDrawing(box, plan);
+  const { drawing, scaleBar } = plan.draw({ ...area, box });
+  const svg = wrapSheetSvg(
+    page,
+    [
+      `<defs><clipPath id="${clipId}">${drawBox(box)}</clipPath></defs>`,
+      drawBox(box, ' class="drawing-frame"'),
+      `<g id="drawing" clip-path="url(#${clipId})">${drawing}</g>`,
+      drawScaleBar(box, area.mmPerMetre, scaleBar.length, scaleBar.x),
+      drawFixtureKey(entries, panels, key),
+      drawFixtureSchedule(show, fixtures, panels, schedule, chords),
+      frame(scale).border,
+    ].join('\n'),
+  );
+  const override = sheetVisibilityOverride(show, positionId);
+  const known = show.rigDrawings.sheets.find((sheet) => sheet.positionId === positionId);
+  return {
+    id: known?.id ?? `rig-sheet-${positionId}`,
+    positionId,
+    kind: plan.kind,
+    ...(plan.projection && { projection: plan.projection }),
+    name: plan.title,
+    generatedAt: new Date().toISOString(),
+    sourceFingerprint: rigSheetFingerprint(show, positionId),
+    stale: false,
+    paperSize: settings.paperSize,
+    orientation,
+    scale,
+    fixtureCount: fixtures.length,
+    svg,
+    ...(override && { sceneVisibilityOverride: override }),
+  };
+}
+
+/**
+ * The drawing in the middle of its frame. The scale is a whole number, and drawn as exactly that: somebody will put a
+ * ruler on it.
+ */
+function placeDrawing(
+  box: Box,
+  { extent, leastWidth = 1, wantedScale = 1 }: SheetPlan,
+): Omit<DrawingArea, 'box'> & { scale: number } {
+  const { left, right, low, high } = extent;
+  const width = Math.max(1, box.width - 2 * margin);
+  const height = Math.max(1, box.height - 2 * margin);
+  const fit = Math.min(width / Math.max(1, right - left, leastWidth), height / Math.max(1, high - low));
+  const scale = Math.max(1, Math.ceil(Math.max(1000 / fit, wantedScale) - 1e-6));
+  const mmPerMetre = 1000 / scale;
+  const originX = box.x + margin + Math.max(0, (width - (right - left) * mmPerMetre) / 2);
+  const originY = box.y + margin + Math.max(0, (height - (high - low) * mmPerMetre) / 2);
+  return {
+    scale,
+    mmPerMetre,
+    toX: (x) => originX + (x - left) * mmPerMetre,
+    toY: (up) => originY + (high - up) * mmPerMetre,
+  };
+}
+
+export const layoutEntryOf = (show: RigShow, { id }: Fixture): VisualiserLayoutPosition | undefined =>
+  ownValue(activePlacements(show), id);
+
+/** Ids of positions come from files, and this one stands in an address. */
+export const clipIdOf = (prefix: string, positionId: string) =>
+  /^[\w-]+$/.test(positionId) ? `${prefix}-${positionId}` : `${prefix}-${hashText(positionId).toString(36)}`;

@@ -1,0 +1,25 @@
+import { buildPositionSheet } from './position-plan';
+import type { RigSheet, RigShow } from './records';
+import { wholeRigElevationId, wholeRigPlanId } from './visibility';
+import { buildWholeRigElevationSheet, buildWholeRigPlanSheet } from './whole-rig';
+
+/** What a position is drawn as from now on, by its id. */
+export type ProjectionOverrides = ReadonlyMap<string, NonNullable<RigSheet['projection']>>;
+
+/** The sheets of these positions, or all: first the whole rig, then each position. */
+export function generateRigSheets(
+  show: RigShow,
+  positionIds: readonly string[] = [],
+  projections?: ProjectionOverrides,
+): RigSheet[] {
+  const wanted = new Set(positionIds);
+  const isWanted = (id: string) => wanted.size === 0 || wanted.has(id);
+  const drawn = new Map(show.rigDrawings.sheets.map((sheet) => [sheet.positionId, sheet.projection]));
+  return [
+    ...(isWanted(wholeRigPlanId) ? [buildWholeRigPlanSheet(show)] : []),
+    ...(isWanted(wholeRigElevationId) ? [buildWholeRigElevationSheet(show)] : []),
+    ...show.patchLocations
+      .filter(({ id }) => isWanted(id))
+      .map((position) => buildPositionSheet(show, position, projections?.get(position.id) ?? drawn.get(position.id))),
+  ];
+}

@@ -1,0 +1,269 @@
+import { toText } from '../core/text';
+import type { Personality } from '../fixtures/records';
+import type { GdtfGeometry } from '../gdtf/records';
+import type { Fixture } from '../patch/records';
+import { resolveFixtureDimensions } from '../visualiser/fixture-kinds';
+import { inkOf, mm, svgText } from './svg';
+import { fixtureGelColour } from './visualiser-settings';
+
+export type FixtureSymbolClass =
+  | 'hybrid'
+  | 'moving-wash'
+  | 'moving-spot'
+  | 'strobe'
+  | 'blinder'
+  | 'batten'
+  | 'fresnel'
+  | 'profile'
+  | 'wash'
+  | 'beam'
+  | 'moving'
+  | 'par'
+  | 'static'
+  | 'spot';
+
+export interface SymbolSize {
+  width: number;
+  height: number;
+}
+
+type NamedFixture = Pick<Fixture, 'typeIcon' | 'manufacturer' | 'model'>;
+
+const mover = /moving|mover|viper|robin/;
+
+/** The first rule that fits wins. Those of a mover come with what it is besides. */
+const rules: readonly (readonly [rule: RegExp, symbol: FixtureSymbolClass, movers?: 'movers'])[] = [
+  [/hybrid/, 'hybrid'],
+  [/wash/, 'moving-wash', 'movers'],
+  [/profile|spot|beam/, 'moving-spot', 'movers'],
+  [/strobe/, 'strobe'],
+  [/blinder/, 'blinder'],
+  [/colorband|batten|strip|pixel|\bbar\b/, 'batten'],
+  [/fresnel/, 'fresnel'],
+  [/profile|ellipsoid|leko/, 'profile'],
+  [/wash/, 'wash'],
+  [/beam/, 'beam'],
+  [mover, 'moving'],
+  [/par/, 'par'],
+  [/static/, 'static'],
+];
+
+export function classifyFixtureSymbol(personality?: Personality, fixture?: NamedFixture): FixtureSymbolClass {
+  // Types from GDTF files are all marked as movers. What has no axis doesn't move, whatever the mark says.
+  const isFixed = personality !== undefined && isWithoutAxis(personality);
+  const words = [
+    isFixed ? '' : personality?.icon,
+    personality?.model,
+    personality?.metadata?.fixtureType,
+    isFixed ? '' : fixture?.typeIcon,
+    fixture?.manufacturer,
+    fixture?.model,
+  ];
+  const text = words.map(toText).join(' ').toLowerCase();
+  const moves = mover.test(text);
+  const hasCells = (personality?.segments?.length ?? 0) > 1;
+  const found = rules.find(
+    ([rule, symbol, movers]) => (moves || !movers) && (rule.test(text) || (symbol === 'batten' && hasCells)),
+  );
+  return found?.[1] ?? 'spot';
+}
+
+function isWithoutAxis({ sourceType, metadata }: Personality): boolean {
+  const geometries = metadata?.gdtfGeometries;
+  if (sourceType !== 'gdtf' || !Array.isArray(geometries) || geometries.length === 0) return false;
+  const hasAxis = (parts: readonly Partial<GdtfGeometry>[]): boolean =>
+    parts.some((part) => part?.type === 'Axis' || (Array.isArray(part?.children) && hasAxis(part.children)));
+  return !hasAxis(geometries);
+}
+
+/** Millimetres. On a plan every fixture covers what it covers of the stage. */
+export function fixtureSymbolSize(
+  personality: Personality | undefined,
+  mmPerMetre: number,
+  view: 'plan' | 'elevation',
+): SymbolSize {
+  if (!personality) return { width: 0.3 * mmPerMetre, height: 0.3 * mmPerMetre };
+  const { width, height, depth } = resolveFixtureDimensions(personality);
+  return {
+    width: Math.max(0.2, width * mmPerMetre),
+    height: Math.max(0.2, (view === 'plan' ? depth : height) * mmPerMetre),
+  };
+}
+
+/** Pens in millimetres of paper, however large the symbol is. */
+const outlinePen = 0.55;
+const detailPen = 0.4;
+
+export function drawFixtureSymbol(
+  symbol: FixtureSymbolClass,
+  x: number,
+  y: number,
+  rotation: number,
+  colour: string,
+  size: number | SymbolSize = 8,
+): string {
+  return drawShapes(symbol, colour, symbolShapes(symbol, x, y, rotation, size));
+}
+
+interface Shapes {
+  body: string;
+  /** What stands on it. */
+  details: string;
+}
+
+function drawShapes(symbol: FixtureSymbolClass, colour: string, { body, details }: Shapes): string {
+  // A full lens tells a wash from a spot where colour can't.
+  const fill = symbol === 'moving-wash' ? colour : 'none';
+  return `<path d="${body}" fill="#fff" stroke="${colour}" stroke-width="${outlinePen}"/><path d="${details}" fill="${fill}" stroke="${colour}" stroke-width="${detailPen}"/>`;
+}
+
+function symbolShapes(
+  symbol: FixtureSymbolClass,
+  x: number,
+  y: number,
+  rotation: number,
+  size: number | SymbolSize,
+): Shapes {
+  const { width, height } = typeof size === 'number' ? { width: size, height: size } : size;
+  // A profile lies along its longer side, or its drawing would be as long as the lamp is wide.
+  const isAcross = symbol === 'profile' && height > width;
+  const hand = isAcross
+    ? symbolHand(x, y, rotation + 90, height / 10, width / 10)
+    : symbolHand(x, y, rotation, width / 10, height / 10);
+  return shapesOf(symbol, hand);
+}
+
+type SymbolHand = ReturnType<typeof symbolHand>;
+
+/** Draws in a box of 10 by 10 around the middle of the symbol, wherever that stands. */
+function symbolHand(x: number, y: number, rotation: number, scaleX: number, scaleY: number) {
+  const turn = (rotation / 180) * Math.PI;
+  const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
+  const at = (right: number, down: number) => {
+    const [across, along] = [right * scaleX, down * scaleY];
+    return `${mm(x + across * cos - along * sin)} ${mm(y + across * sin + along * cos)}`;
+  };
+  const arc = (radius: number, right: number, down: number) =>
+    `A${mm(radius * scaleX)} ${mm(radius * scaleY)} ${mm(rotation)} 0 1 ${at(right, down)}`;
+  return {
+    line: (...points: readonly [right: number, down: number][]) =>
+      `M${points.map(([right, down]) => at(right, down)).join('L')}`,
+    circle: (radius: number) => `M${at(-radius, 0)}${arc(radius, radius, 0)}${arc(radius, -radius, 0)}Z`,
+    box: (w: number, h: number, corner: number) =>
+      `M${at(corner - w, -h)}L${at(w - corner, -h)}${arc(corner, w, corner - h)}L${at(w, h - corner)}${arc(corner, w - corner, h)}L${at(corner - w, h)}${arc(corner, -w, h - corner)}L${at(-w, corner - h)}${arc(corner, corner - w, -h)}Z`,
+  };
+}
+
+function shapesOf(symbol: FixtureSymbolClass, { line, circle, box }: SymbolHand): Shapes {
+  const yoke = (side: number) => line([-side, -3.8], [-side, 3.8]) + line([side, -3.8], [side, 3.8]);
+  switch (symbol) {
+    case 'profile':
+      return {
+        body: `${line([-3.7, -2.4], [1.5, -2.4], [4, 0], [1.5, 2.4], [-3.7, 2.4])}Z`,
+        details: line([-1.5, -2.4], [-1.5, 2.4]),
+      };
+    case 'wash':
+    case 'fresnel':
+    case 'par':
+      return { body: circle(3.2), details: circle(1.7) + yoke(4.5) };
+    case 'moving':
+    case 'moving-spot':
+    case 'moving-wash':
+      return { body: box(3.5, 2.8, 1), details: circle(1.8) + yoke(4.7) };
+    case 'hybrid':
+      return {
+        body: box(3.5, 2.8, 1),
+        details: circle(1.8) + yoke(4.7) + line([-2, -2], [2, 2]) + line([2, -2], [-2, 2]),
+      };
+    case 'batten':
+    case 'strobe':
+    case 'blinder':
+      return { body: box(5, 2, 0.5), details: line([-3, 0], [3, 0]) };
+    default:
+      return { body: circle(3), details: line([-4.4, 0], [4.4, 0]) + line([0, -4.4], [0, 4.4]) };
+  }
+}
+
+const svgAddress = 'data:image/svg+xml';
+
+/** The type's own symbol, where it has one that can be drawn at any size. */
+export function placeFixtureSymbol(
+  personality: Personality | undefined,
+  x: number,
+  y: number,
+  rotation: number,
+  colour: string,
+  size: number | SymbolSize = 8,
+): string {
+  if (!personality?.symbolUrl?.startsWith(svgAddress)) {
+    return drawFixtureSymbol(classifyFixtureSymbol(personality), x, y, rotation, colour, size);
+  }
+  const { width, height } = typeof size === 'number' ? { width: size, height: size } : size;
+  const place = `x="${mm(x - width / 2)}" y="${mm(y - height / 2)}" width="${mm(width)}" height="${mm(height)}"`;
+  const turned = `transform="rotate(${mm(rotation)} ${mm(x)} ${mm(y)})"`;
+  return `<image href="${svgText(personality.symbolUrl)}" ${place} ${turned}/>`;
+}
+
+export interface PlacedSymbol {
+  personality: Personality | undefined;
+  x: number;
+  y: number;
+  rotation: number;
+  colour: string;
+  size: SymbolSize;
+}
+
+/** Many symbols. Neighbours that look alike become one shape, for a page takes its time over thousands of them. */
+export function placeFixtureSymbols(symbols: readonly PlacedSymbol[]): string {
+  const drawn: string[] = [];
+  let row: { symbol: FixtureSymbolClass; colour: string; shapes: Shapes[]; places: PlacedSymbol[] } | undefined;
+  const end = () => {
+    if (!row) return;
+    const [body, details] = [row.shapes.map((one) => one.body), row.shapes.map((one) => one.details)];
+    drawn.push(drawShapes(row.symbol, row.colour, { body: body.join(''), details: details.join('') }));
+    row = undefined;
+  };
+  for (const place of symbols) {
+    const { personality, x, y, rotation, colour, size } = place;
+    if (personality?.symbolUrl?.startsWith(svgAddress)) {
+      end();
+      drawn.push(placeFixtureSymbol(personality, x, y, rotation, colour, size));
+      continue;
+    }
+    const symbol = classifyFixtureSymbol(personality);
+    if (row?.symbol !== symbol || row.colour !== colour || row.places.some((other) => mayTouch(other, place))) end();
+    row ??= { symbol, colour, shapes: [], places: [] };
+    row.shapes.push(symbolShapes(symbol, x, y, rotation, size));
+    row.places.push(place);
+  }
+  end();
+  return drawn.join('');
+}
+
+/** Then the later one covers the other. */
+function mayTouch(a: PlacedSymbol, b: PlacedSymbol): boolean {
+  const reach = (Math.hypot(a.size.width, a.size.height) + Math.hypot(b.size.width, b.size.height)) / 2;
+  return Math.abs(a.x - b.x) < reach && Math.abs(a.y - b.y) < reach;
+}
+
+const symbolImages = new Map<string, string>();
+
+/** The symbol of a type as a picture of its own. */
+export function fixtureSymbolDataUrl(personality: Personality): string {
+  if (personality.symbolUrl) return personality.symbolUrl;
+  const symbol = classifyFixtureSymbol(personality);
+  const colour = personality.colour || '#6bb7ff';
+  const key = `${symbol}:${colour}`;
+  let url = symbolImages.get(key);
+  if (!url) {
+    const drawing = drawFixtureSymbol(symbol, 0, 0, 0, svgText(colour), 10);
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-6 -6 12 12" role="img">${drawing}</svg>`;
+    url = `${svgAddress};charset=utf-8,${encodeURIComponent(svg)}`;
+    symbolImages.set(key, url);
+  }
+  return url;
+}
+
+/** The colour in which a fixture is drawn. */
+export const fixtureInk = (fixture: Pick<Fixture, 'typeColour' | 'visualiserSettings'>) =>
+  inkOf(fixtureGelColour(fixture, fixture.typeColour));

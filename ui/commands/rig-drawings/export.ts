@@ -1,0 +1,102 @@
+import { messageOf } from '../../../domain/core/text';
+import { buildRigDrawingsPrintHtml } from '../../../domain/rig-drawings/print-document';
+import type { RigSheet } from '../../../domain/rig-drawings/records';
+import type { App } from '../../app/app';
+import { safeFileNamePart, saveExportFile } from '../../app/files/save-export-file';
+import { drawingDesk, selectedSheetOf } from './drawing-desk';
+import { ensureRenderedSheets } from './generate';
+import { sheetImageUrl, sheetPicture } from './sheet-picture';
+
+const sheetsOf = (app: App) => app.show.getState().show.rigDrawings.sheets;
+const selectedSheet = (app: App) => selectedSheetOf(sheetsOf(app), drawingDesk(app).getState().selectedSheetId);
+
+const printDocument = (app: App, sheets: readonly RigSheet[]) =>
+  buildRigDrawingsPrintHtml(
+    app.show.getState().show.name,
+    sheets.map((sheet) => ({ ...sheet, svg: sheetPicture(sheet.svg) })),
+  );
+
+const paperOf = ({ orientation, paperSize }: RigSheet) => ({
+  landscape: orientation === 'landscape',
+  pageSize: paperSize || 'A3',
+});
+
+/** The sheet that is looked at, or all of them, in one document. */
+export async function exportRigPdf(app: App, all = false): Promise<void> {
+  const selected = selectedSheet(app);
+  if (!selected) {
+    app.status.say('Generate rig drawings before exporting');
+    return;
+  }
+  if (!app.bridge) {
+    app.status.say('PDF export is available in the Kestrane desktop app');
+    return;
+  }
+  const sheets = await ensureRenderedSheets(app, all ? sheetsOf(app) : [selected]);
+  const [first] = sheets;
+  if (!first) return;
+  const show = safeFileNamePart(app.show.getState().show.name);
+  const defaultName = sheets.length === 1 ? `${show}-${safeFileNamePart(first.name)}.pdf` : `${show}-Rig-Drawings.pdf`;
+  const answer = await app.bridge.exportHtmlPdf(printDocument(app, sheets), { ...paperOf(first), defaultName });
+  if (!answer.ok && !answer.cancelled) app.status.say(answer.error || 'PDF export failed');
+}
+
+export async function printRigDrawings(app: App): Promise<void> {
+  const selected = selectedSheet(app);
+  if (!selected) {
+    app.status.say('Generate rig drawings before printing');
+    return;
+  }
+  const [sheet] = await ensureRenderedSheets(app, [selected]);
+  if (!sheet) return;
+  const html = printDocument(app, [sheet]);
+  if (!app.bridge) {
+    app.page.openDocument(html, { print: true });
+    return;
+  }
+  const answer = await app.bridge.printHtml(html, paperOf(sheet));
+  if (!answer.ok && !answer.cancelled) app.status.say(answer.error || 'Print failed');
+}
+
+/** The sheet that is looked at as a picture with 288 dots to the inch. */
+export async function exportRigPng(app: App, draw = drawPng): Promise<void> {
+  const selected = selectedSheet(app);
+  if (!selected) {
+    app.status.say('Select a generated sheet first');
+    return;
+  }
+  const [sheet] = await ensureRenderedSheets(app, [selected]);
+  if (!sheet) return;
+  try {
+    const name = `${safeFileNamePart(app.show.getState().show.name)}-${safeFileNamePart(selected.name)}.png`;
+    const answer = await saveExportFile(app, await draw(sheet.svg), name, 'image/png', ['png']);
+    if (!answer.ok && !answer.cancelled) app.status.say(answer.error || 'PNG export failed');
+  } catch (error) {
+    app.status.say(messageOf(error));
+  }
+}
+
+const dotsPerPixel = 3;
+
+async function drawPng(svg: string): Promise<Uint8Array<ArrayBuffer>> {
+  const url = sheetImageUrl(svg);
+  const canvas = document.createElement('canvas');
+  try {
+    const image = new Image();
+    image.src = url;
+    await image.decode().catch(() => {
+      throw new Error('SVG rasterisation failed');
+    });
+    canvas.width = Math.max(1, image.naturalWidth * dotsPerPixel);
+    canvas.height = Math.max(1, image.naturalHeight * dotsPerPixel);
+    const context = canvas.getContext('2d');
+    context?.drawImage(image, 0, 0, canvas.width, canvas.height);
+    const blob = context && (await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png')));
+    if (!blob) throw new Error('PNG encoding failed');
+    return new Uint8Array(await blob.arrayBuffer());
+  } finally {
+    URL.revokeObjectURL(url);
+    // The largest sheet takes half a gigabyte, which the browser would hold for a while.
+    canvas.width = 0;
+  }
+}

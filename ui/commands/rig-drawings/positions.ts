@@ -1,0 +1,76 @@
+import { createId } from '../../../domain/core/ids';
+import { defaultLocationLength } from '../../../domain/patch/locations';
+import type { PatchLocation } from '../../../domain/patch/records';
+import { removePositionSheets } from '../../../domain/rig-drawings/drawings';
+import type { Show } from '../../../domain/show/records';
+import {
+  ensureTrussSceneObject,
+  isTrussLayoutType,
+  removeLocationTruss,
+  syncTrussFromLocation,
+} from '../../../domain/visualiser/trusses';
+import type { App } from '../../app/app';
+import { updateShow } from '../../app/show-changes';
+
+// Positions as the drawings have them. They are the patch locations, and a truss takes its truss of the scene along.
+
+export function addRigPosition(app: App): void {
+  updateShow(
+    app,
+    (show) => {
+      const number = show.patchLocations.length + 1;
+      const position: PatchLocation = {
+        ...{ id: createId('patch-location'), name: `Position ${number}`, order: number },
+        ...{ layoutType: 'straight-truss', lengthMeters: defaultLocationLength },
+      };
+      show.patchLocations.push(position);
+      ensureTrussSceneObject(show, position);
+    },
+    'Add rig position',
+  );
+}
+
+function editPosition(app: App, id: string, label: string, edit: (show: Show, position: PatchLocation) => void): void {
+  updateShow(
+    app,
+    (show) => {
+      const position = show.patchLocations.find((location) => location.id === id);
+      if (position) edit(show, position);
+    },
+    label,
+  );
+}
+
+export function renameRigPosition(app: App, id: string, name: string): void {
+  editPosition(app, id, 'Rename rig position', (show, position) => {
+    position.name = name;
+    syncTrussFromLocation(show, position);
+  });
+}
+
+export function changeRigPositionType(app: App, id: string, layoutType: PatchLocation['layoutType']): void {
+  editPosition(app, id, 'Edit rig position', (show, position) => {
+    position.layoutType = layoutType;
+    if (isTrussLayoutType(layoutType)) ensureTrussSceneObject(show, position);
+    else removeLocationTruss(show, position);
+  });
+}
+
+export function resizeRigPosition(app: App, id: string, length: number): void {
+  editPosition(app, id, 'Resize rig position', (show, position) => {
+    position.lengthMeters = Math.max(0.1, length);
+    syncTrussFromLocation(show, position);
+  });
+}
+
+/** Its fixtures stay patched, without a position. The last position can't go. */
+export function deleteRigPosition(app: App, id: string): void {
+  if (app.show.getState().show.patchLocations.length < 2) return;
+  editPosition(app, id, 'Delete rig position', (show, position) => {
+    removeLocationTruss(show, position);
+    show.patchLocations = show.patchLocations.filter((location) => location.id !== id);
+    if (show.defaultPatchLocationId === id) show.defaultPatchLocationId = show.patchLocations[0]?.id ?? '';
+    removePositionSheets(show, new Set([id]));
+    for (const fixture of show.fixtures) if (fixture.locationId === id) fixture.locationId = undefined;
+  });
+}
