@@ -1,3 +1,5 @@
+import { OrbitControls } from 'three/examples/jsm/controls/OrbitControls.js';
+import { RoomEnvironment } from 'three/examples/jsm/environments/RoomEnvironment.js';
 import {
   ACESFilmicToneMapping,
   Box3,
@@ -13,10 +15,8 @@ import {
   Scene,
   type Texture,
   Vector3,
-  WebGLRenderer,
-} from 'three';
-import { OrbitControls } from 'three/examples/jsm/controls/OrbitControls.js';
-import { RoomEnvironment } from 'three/examples/jsm/environments/RoomEnvironment.js';
+  WebGPURenderer,
+} from 'three/webgpu';
 import type { GdtfDocument } from '../../../domain/gdtf-document/records';
 import { type ModelFile, readModel } from '../visualiser/stage-3d/models';
 import { extensionOf } from './editor-files';
@@ -40,16 +40,25 @@ const viewAngle = 38;
 
 /** A lit room in which one model after the other stands in the middle. */
 class Studio {
-  readonly canvas = document.createElement('canvas');
   readonly camera = new PerspectiveCamera(viewAngle, 1, 0.001, 10_000);
   /** Half of the model's diagonal. */
   reach = 1;
   private readonly scene = new Scene();
-  private readonly renderer = new WebGLRenderer({ canvas: this.canvas, antialias: true });
   private readonly surroundings: Texture;
   private model: Object3D | undefined;
 
-  constructor() {
+  static async open(): Promise<Studio> {
+    const canvas = document.createElement('canvas');
+    // Every computer knows this way of drawing, and a still model needs no other.
+    const renderer = new WebGPURenderer({ canvas, antialias: true, forceWebGL: true });
+    await renderer.init();
+    return new Studio(canvas, renderer);
+  }
+
+  private constructor(
+    readonly canvas: HTMLCanvasElement,
+    private readonly renderer: WebGPURenderer,
+  ) {
     this.renderer.setPixelRatio(Math.min(2, devicePixelRatio));
     this.renderer.toneMapping = ACESFilmicToneMapping;
     this.scene.background = new Color('#111619');
@@ -120,7 +129,7 @@ class Studio {
     this.surroundings.dispose();
     this.renderer.dispose();
     // A page may have few of these at a time.
-    this.renderer.forceContextLoss();
+    this.canvas.getContext('webgl2')?.getExtension('WEBGL_lose_context')?.loseContext();
     this.canvas.remove();
   }
 }
@@ -151,7 +160,8 @@ function centred(model: Object3D): Object3D {
 export function showModel(frame: HTMLElement, asset: ModelAsset, onProblem: (error: unknown) => void): () => void {
   const stop = new AbortController();
   const open = async () => {
-    const studio = new Studio();
+    const studio = await Studio.open();
+    if (stop.signal.aborted) return studio.close();
     stop.signal.addEventListener('abort', () => studio.close());
     await studio.show(asset);
     if (stop.signal.aborted) return;
@@ -196,7 +206,7 @@ export function pictureOfModel(asset: ModelAsset, width: number, height: number)
   waiting += 1;
   const make = async () => {
     try {
-      shared ??= new Studio();
+      shared ??= await Studio.open();
       await shared.show(asset);
       shared.resize(width, height);
       shared.frame(1.38);
