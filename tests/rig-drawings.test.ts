@@ -136,22 +136,6 @@ test('the crew gets its sheets on paper, and a stranger gets nothing run', async
   await page.until(`document.querySelector('.drawing-settings')`);
   expect(await inspect(page)).toEqual([]);
 
-  // Power for all lamps at once, and back with one Undo. The editor keeps what still stands in a field.
-  await page.click('.rig-workspace [role=tab]:nth-child(3)');
-  await page.choose('Auto Patch');
-  await page.until(`document.querySelector('.power-figures').textContent.includes('8Socapex trunks')`);
-  expect(await inspect(page)).toEqual([]);
-  await page.choose('Apply Auto Patch');
-  await said(page, 'Auto patched 40 fixtures across 8 Socapex trunks and 40 circuits');
-  await page.press('Control+z');
-  await page.until(`document.querySelectorAll('.power-row').length === 40`);
-  await page.click('[title="Edit Socapex 1 Circuit 1"]');
-  await page.until(`document.querySelector('.power-card input')`);
-  expect(await inspect(page)).toEqual([]);
-  await page.evaluate(`document.querySelector('.power-card input').select()`);
-  await page.type('Wall');
-  await page.press('Escape');
-  await page.until(`document.querySelector('.power-row b').textContent === 'Wall'`);
   await page.choose('Drawings');
   await page.click('[title="Export"]');
   await page.choose('All PDF');

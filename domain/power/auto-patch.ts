@@ -1,3 +1,4 @@
+import { withFields } from '../core/identity';
 import { createId } from '../core/ids';
 import { groupBy, ownValue } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
@@ -5,6 +6,7 @@ import { trimmedText } from '../core/text';
 import { circleRadii, floorSpan, stageSideX, trussSpan } from '../patch/location-geometry';
 import { sortedPatchLocations } from '../patch/locations';
 import type { Fixture, PatchLayoutType, PatchLocation } from '../patch/records';
+import { snapshot } from '../patch/snapshot';
 import type { Show } from '../show/records';
 import type { VisualiserLayoutPosition } from '../visualiser/records';
 import { defaultTrimHeight } from '../visualiser/trusses';
@@ -13,6 +15,9 @@ import { circuitCapacity } from './loads';
 import type { PowerSource } from './records';
 import { socapexCircuitPhase, socapexCircuits } from './sources';
 
+/** Marks the sources of an automatic patch, so that the next one can replace them. */
+const autoPatchPreset = 'auto-socapex';
+
 export interface PowerAssignment {
   fixtureId: string;
   powerSourceId: string;
@@ -20,7 +25,7 @@ export interface PowerAssignment {
   powerBreakout: string;
 }
 
-/** Trunks, circuits and assignments for the whole rig. The caller replaces those of the last automatic patch. */
+/** Trunks, circuits and assignments for the whole rig: a proposal that changes nothing yet. */
 export interface AutoPowerPatch {
   powerSources: PowerSource[];
   assignments: PowerAssignment[];
@@ -54,7 +59,7 @@ export function autoPatchSocapexPower(
 ): AutoPowerPatch {
   const layout = show.visualiserLayouts.find((entry) => entry.id === show.activeVisualiserLayoutId);
   const positions = layout?.fixtures ?? show.visualiserLayout;
-  const supply = { voltage: nominalVoltage, ratingAmps: nominalRatingAmps, presetId: 'auto-socapex' };
+  const supply = { voltage: nominalVoltage, ratingAmps: nominalRatingAmps, presetId: autoPatchPreset };
   const patch: AutoPowerPatch = {
     powerSources: [],
     assignments: [],
@@ -113,6 +118,20 @@ export function autoPatchSocapexPower(
   }
   for (const source of patch.powerSources) patch.estimatedCableLengthMetres += source.cableLengthMetres ?? 0;
   return patch;
+}
+
+/** Carries the proposal out. What an earlier one made goes; sources made by hand stay. Changes the show. */
+export function applyAutoPowerPatch(show: Show, { powerSources, assignments }: AutoPowerPatch): void {
+  const sources = snapshot(show.powerSources);
+  const old = new Set(sources.filter(({ presetId }) => presetId === autoPatchPreset).map(({ id }) => id));
+  show.powerSources = [...sources.filter(({ id }) => !old.has(id)), ...powerSources];
+  const assigned = new Map(assignments.map(({ fixtureId, ...power }) => [fixtureId, power]));
+  const none = { powerSourceId: undefined, powerCircuit: undefined, powerBreakout: undefined };
+  show.fixtures = snapshot(show.fixtures).map((fixture) => {
+    const { id, powerSourceId } = fixture;
+    const power = assigned.get(id) ?? (powerSourceId && old.has(powerSourceId) ? none : undefined);
+    return power ? withFields(fixture, power) : fixture;
+  });
 }
 
 /** How far along its location a fixture stands, 0 to 1; nothing for one without a place or length to go by. */

@@ -3,6 +3,7 @@ import { groupBy } from '../core/maps';
 import { asObject, optionalText } from '../core/read';
 import { optionalTrimmedText, trimmedText } from '../core/text';
 import type { Fixture } from '../patch/records';
+import { byId } from '../show/show-index';
 import { nominalRatingAmps, nominalVoltage, nonNegative, positive } from './amounts';
 import type { PowerPhase, PowerSource } from './records';
 
@@ -171,15 +172,19 @@ export function totalCableLength(source: PowerSource, sources: readonly PowerSou
 }
 
 export function describePowerSource(source: PowerSource, sources: readonly PowerSource[]): string {
-  const parent = sources.find((entry) => entry.id === source.parentSourceId);
+  const parent = byId(sources).get(source.parentSourceId ?? '');
   const name = parent ? `${parent.name} / Circuit ${source.circuitNumber ?? '—'}` : source.name;
   return `${name} (${source.connector})`;
 }
 
 /** The source and everything that it feeds. */
 export function powerSourceDescendants(id: string, sources: readonly PowerSource[]): Set<string> {
+  return fedBy([id], sources);
+}
+
+function fedBy(ids: readonly string[], sources: readonly PowerSource[]): Set<string> {
   const children = groupBy(sources, (source) => source.parentSourceId);
-  const fed = new Set([id]);
+  const fed = new Set(ids);
   // A set also yields what is added while it is walked.
   for (const parentId of fed) for (const child of children.get(parentId) ?? []) fed.add(child.id);
   return fed;
@@ -212,7 +217,10 @@ export function flattenPowerSourceTree(
   const isRoot = ({ id, parentSourceId }: PowerSource) =>
     !parentSourceId || parentSourceId === id || !ids.has(parentSourceId);
   const roots = sources.filter(isRoot);
-  const reached = new Set(roots.flatMap((root) => [...powerSourceDescendants(root.id, sources)]));
+  const reached = fedBy(
+    roots.map(({ id }) => id),
+    sources,
+  );
   const rows: PowerSourceRow[] = [];
   const written = new Set<string>();
   const write = (source: PowerSource, depth: number) => {
@@ -235,7 +243,7 @@ function feedingSources(source: PowerSource, sources: readonly PowerSource[]): P
   while (next && !chain.includes(next)) {
     chain.push(next);
     const parentId: string | undefined = next.parentSourceId;
-    next = parentId === undefined ? undefined : sources.find((entry) => entry.id === parentId);
+    next = parentId === undefined ? undefined : byId(sources).get(parentId);
   }
   return chain;
 }

@@ -1,5 +1,7 @@
 import { Check } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
+import { ownValue } from '../../../../domain/core/maps';
+import { nominalRatingAmps } from '../../../../domain/power/amounts';
 import { autoPatchSocapexPower } from '../../../../domain/power/auto-patch';
 import {
   circuitCapacity,
@@ -9,66 +11,54 @@ import {
 } from '../../../../domain/power/loads';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
-import { autoPatchPower, powerDesk } from '../../../commands/rig-drawings/power';
-import { DraftNumberField } from '../../../fields';
+import { powerDesk } from '../../../commands/power/desk';
+import { autoPatchPower } from '../../../commands/power/power';
+import { NumberField } from '../../../fields';
 import { Cell, type Column, Dialog, Key, Row, Table } from '../../../shared';
 import { useWayOut } from '../scene/use-way-out';
 
-const formatAmps = (amps: number) => `${amps.toFixed(2).replace(/\.?0+$/, '')} A`;
-
 const columns: readonly Column[] = [
   { heading: 'Fixture type' },
-  { heading: 'Fixtures', figure: true, width: 76 },
-  { heading: 'Amps each', figure: true, width: 120 },
-  { heading: 'Per circuit', figure: true, width: 90 },
-  { heading: 'Circuit load', figure: true, width: 110 },
+  { heading: 'Fixtures', figure: true, width: 84 },
+  { heading: 'Amps each', figure: true, width: 130 },
+  { heading: 'Per circuit', figure: true, width: 92 },
+  { heading: 'Circuit load', figure: true, width: 116 },
 ];
 
-/** Shows what an automatic patch would make before it makes it. */
+/** What an automatic patch would make, before it makes it. */
 export function AutoPatchDialog({ onClose }: { onClose(): void }) {
   const app = useApp();
   const show = useSlice(app.show, (state) => state.show);
+  const perCircuit = useSlice(powerDesk(app), (state) => state.fixturesPerCircuit);
   const types = useMemo(() => summariseLoadByFixtureType(show.fixtures), [show.fixtures]);
-  // As typed: an empty field stays empty while it counts as 1.
-  const [typed, type] = useState<Readonly<Record<string, number | undefined>>>(
-    () => powerDesk(app).getState().perCircuit,
-  );
-  const counts = useMemo(
-    () => Object.fromEntries(types.map(({ id }) => [id, circuitCapacity(typed[id] ?? 1)])),
-    [types, typed],
-  );
   const preview = useMemo(() => {
-    let number = 0;
-    return autoPatchSocapexPower(show, counts, (prefix) => `preview-${prefix}-${++number}`);
-  }, [show, counts]);
-  const close = () => {
-    powerDesk(app).setState({ perCircuit: counts });
-    onClose();
+    let count = 0;
+    return autoPatchSocapexPower(show, perCircuit, (prefix) => `preview-${prefix}-${++count}`);
+  }, [show, perCircuit]);
+  useWayOut(onClose);
+  const figures = {
+    Locations: preview.locationCount,
+    'Socapex trunks': preview.trunkCount,
+    Circuits: preview.circuitCount,
+    'Estimated cable': `${preview.estimatedCableLengthMetres} m`,
   };
-  useWayOut(close);
-  const figures = [
-    ['Locations', preview.locationCount],
-    ['Socapex trunks', preview.trunkCount],
-    ['Circuits', preview.circuitCount],
-    ['Estimated cable', `${preview.estimatedCableLengthMetres} m`],
-  ] as const;
   return (
     <Dialog
-      className="power-auto"
       title="Auto Patch Socapex Power"
       subtitle="Fixtures are grouped by location, ordered by their position, and connected to six-circuit Socapex breakouts."
       closeLabel="Close auto patch"
-      onClose={close}
+      className="power-dialog"
+      onClose={onClose}
       actions={
         <>
-          <Key onClick={close}>Cancel</Key>
+          <Key onClick={onClose}>Cancel</Key>
           <Key
             icon={Check}
             look="primary"
             disabled={preview.assignments.length === 0}
             onClick={() => {
-              autoPatchPower(app, counts);
-              close();
+              autoPatchPower(app, perCircuit);
+              onClose();
             }}
           >
             Apply Auto Patch
@@ -76,32 +66,22 @@ export function AutoPatchDialog({ onClose }: { onClose(): void }) {
         </>
       }
     >
-      <Table label="Fixtures per circuit" columns={columns}>
-        {types.map((summary) => (
-          <Row key={summary.id}>
-            <Cell>{summary.label}</Cell>
-            <Cell figure>{summary.fixtureCount}</Cell>
-            <AmpsEach {...summary} />
-            <Cell figure>
-              <DraftNumberField
-                min={1}
-                max={24}
-                step={1}
-                aria-label={`${summary.label} fixtures per circuit`}
-                value={summary.id in typed ? typed[summary.id] : 1}
-                onChange={(count) => type({ ...typed, [summary.id]: count })}
-              />
-            </Cell>
-            <CircuitLoad summary={summary} count={counts[summary.id] ?? 1} />
-          </Row>
+      <Table label="Fixtures per circuit" className="power-types" columns={columns}>
+        {types.map((type) => (
+          <TypeRow
+            key={type.id}
+            type={type}
+            count={circuitCapacity(ownValue(perCircuit, type.id))}
+            onChange={(count) => powerDesk(app).setState({ fixturesPerCircuit: { ...perCircuit, [type.id]: count } })}
+          />
         ))}
       </Table>
       <section className="power-figures" aria-label="Auto patch preview">
-        {figures.map(([label, figure]) => (
-          <p key={label}>
+        {Object.entries(figures).map(([label, figure]) => (
+          <div key={label}>
             <b>{figure}</b>
-            {label}
-          </p>
+            <span>{label}</span>
+          </div>
         ))}
       </section>
       <p className="caption">
@@ -113,31 +93,52 @@ export function AutoPatchDialog({ onClose }: { onClose(): void }) {
   );
 }
 
-function AmpsEach({ minimumLoadAmps, maximumLoadAmps, fixturesWithoutLoad }: TypeLoadSummary) {
-  const missing = `${fixturesWithoutLoad} ${fixturesWithoutLoad === 1 ? 'fixture has' : 'fixtures have'} no power load set`;
-  const isKnown = minimumLoadAmps !== undefined && maximumLoadAmps !== undefined;
-  const range = isKnown && [...new Set([minimumLoadAmps, maximumLoadAmps])].map(formatAmps).join('–');
+interface TypeRowProps {
+  type: TypeLoadSummary;
+  /** On one circuit. */
+  count: number;
+  onChange(count: number): void;
+}
+
+function TypeRow({ type, count, onChange }: TypeRowProps) {
+  const { label, fixtureCount, minimumLoadAmps: least, maximumLoadAmps: most, fixturesWithoutLoad: missing } = type;
+  const each = [...new Set([least, most])].flatMap((amps) => (amps === undefined ? [] : [formatAmps(amps)]));
+  const load = circuitLoadForType(type, count);
+  const isTooMuch = load !== undefined && load > nominalRatingAmps;
+  const reason = isTooMuch
+    ? `More than the ${nominalRatingAmps} A of a circuit`
+    : least !== most && 'Uses the highest per-fixture load for a conservative maximum';
   return (
-    <Cell
-      figure
-      className={fixturesWithoutLoad > 0 ? 'power-missing' : undefined}
-      title={fixturesWithoutLoad > 0 ? missing : undefined}
-    >
-      {range || 'Not set'}
-    </Cell>
+    <Row>
+      <Cell title={label}>{label}</Cell>
+      <Cell figure>{fixtureCount}</Cell>
+      <Cell
+        figure
+        className={missing > 0 ? 'power-doubt' : undefined}
+        title={
+          missing > 0 ? `${missing} ${missing === 1 ? 'fixture has' : 'fixtures have'} no power load set` : undefined
+        }
+      >
+        {each.join('–') || 'Not set'}
+      </Cell>
+      <Cell>
+        <div className="power-count">
+          <NumberField
+            commitWhileTyping
+            integer
+            min={1}
+            max={24}
+            aria-label={`${label} fixtures per circuit`}
+            value={count}
+            onCommit={onChange}
+          />
+        </div>
+      </Cell>
+      <Cell figure className={load === undefined || isTooMuch ? 'power-doubt' : undefined} title={reason || undefined}>
+        {load === undefined ? 'Not set' : formatAmps(load)}
+      </Cell>
+    </Row>
   );
 }
 
-function CircuitLoad({ summary, count }: { summary: TypeLoadSummary; count: number }) {
-  const load = circuitLoadForType(summary, count);
-  const isRange = summary.minimumLoadAmps !== summary.maximumLoadAmps;
-  return (
-    <Cell
-      figure
-      className={load === undefined ? 'power-missing' : undefined}
-      title={isRange ? 'Uses the highest per-fixture load for a conservative maximum' : undefined}
-    >
-      {load === undefined ? 'Not set' : formatAmps(load)}
-    </Cell>
-  );
-}
+const formatAmps = (amps: number) => `${Number(amps.toFixed(2))} A`;

@@ -1,15 +1,23 @@
-import { ChevronDown, ChevronRight, Plus, Sparkles, SquarePen } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { Plus, Sparkles, SquarePen } from 'lucide-react';
+import { useEffect, useMemo, useState } from 'react';
 import type { PowerSource } from '../../../../domain/power/records';
-import { flattenPowerSourceTree, powerSourcePhase, powerSourcePresets } from '../../../../domain/power/sources';
+import {
+  flattenPowerSourceTree,
+  type PowerSourceRow,
+  powerSourcePhase,
+  powerSourcePresets,
+} from '../../../../domain/power/sources';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { markForDelete } from '../../../commands/modes/delete/marks';
 import { useModeMarks } from '../../../commands/modes/use-marks';
-import { addPowerSources, powerDesk } from '../../../commands/rig-drawings/power';
-import { classes, Field, IconKey, Key, Select } from '../../../shared';
+import { powerDesk } from '../../../commands/power/desk';
+import { addPowerSources } from '../../../commands/power/power';
+import { classes, cssVariables, EmptyState, Field, IconKey, Key, Select } from '../../../shared';
 
 const presets = powerSourcePresets.map(({ id, label }) => ({ value: id, label }));
+const ROW_HEIGHT = 46;
 
 interface PowerSourcesProps {
   sources: readonly PowerSource[];
@@ -19,90 +27,150 @@ interface PowerSourcesProps {
   onAutoPatch(): void;
 }
 
+/** The distribution as a tree. Only rows in sight exist: a big rig has thousands of circuits. */
 export function PowerSources({ sources, selectedId, onSelect, onEdit, onAutoPatch }: PowerSourcesProps) {
   const app = useApp();
-  const [presetId, choose] = useState(powerSourcePresets[0]?.id ?? '');
+  const desk = powerDesk(app);
+  const { presetId, collapsedIds } = useSlice(desk, (state) => state);
   const isDeleting = useSlice(app.modes, ({ globalMode }) => globalMode === 'delete');
   const hasFixtures = useSlice(app.show, ({ show }) => show.fixtures.length > 0);
-  const collapsedIds = useSlice(powerDesk(app), (state) => state.collapsedIds);
   const marks = useModeMarks('power-source');
   const rows = useMemo(() => flattenPowerSourceTree(sources, collapsedIds), [sources, collapsedIds]);
+  const [region, setRegion] = useState<HTMLElement | null>(null);
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => region,
+    estimateSize: () => ROW_HEIGHT,
+    overscan: 6,
+    // With a chosen trunk its first circuit comes into sight.
+    scrollPaddingEnd: ROW_HEIGHT,
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another choice comes into sight, not a folded row
+  useEffect(() => {
+    const place = rows.findIndex(({ source }) => source.id === selectedId);
+    if (place >= 0) virtualizer.scrollToIndex(place);
+  }, [virtualizer, region, selectedId]);
+
   const toggle = (id: string) => {
     const next = new Set(collapsedIds);
     if (!next.delete(id)) next.add(id);
-    powerDesk(app).setState({ collapsedIds: next });
+    desk.setState({ collapsedIds: next });
   };
   return (
     <section className="scene-pane power-sources" aria-label="Power sources">
       <header>
         <h3>Power sources</h3>
       </header>
-      <div className="goes-on">
+      <div className="power-add">
         <Field label="Preset">
-          <Select aria-label="Power source preset" value={presetId} options={presets} onChange={choose} />
+          <Select
+            aria-label="Power source preset"
+            value={presetId}
+            options={presets}
+            onChange={(id) => desk.setState({ presetId: id })}
+          />
         </Field>
-        <div className="power-keys">
-          <Key
-            icon={Plus}
-            title={powerSourcePresets.find(({ id }) => id === presetId)?.description}
-            disabled={isDeleting}
-            onClick={() => addPowerSources(app, presetId)}
-          >
-            Add
-          </Key>
-          <Key
-            icon={Sparkles}
-            title="Create Socapex circuits by fixture location and position"
-            disabled={isDeleting || !hasFixtures}
-            onClick={onAutoPatch}
-          >
-            Auto Patch
-          </Key>
-        </div>
-        {rows.map(({ source, depth, hasChildren, expanded }) => {
-          const { id, name, connector, cableLengthMetres } = source;
-          const { deleteMarked } = marks(id);
-          const word = expanded ? 'Hide' : 'Show';
-          return (
-            <div
-              key={id}
-              className={classes('power-row', id === selectedId && 'selected')}
-              style={{ paddingLeft: 12 * depth }}
-            >
-              {hasChildren ? (
-                <IconKey
-                  look="quiet"
-                  icon={expanded ? ChevronDown : ChevronRight}
-                  aria-label={`${word} child sources for ${name}`}
-                  label={`${word} child sources`}
-                  onClick={() => toggle(id)}
-                />
-              ) : (
-                <span />
-              )}
-              <button
-                type="button"
-                className={classes(isDeleting && 'global-target', deleteMarked && 'delete-marked') || undefined}
-                aria-current={id === selectedId || undefined}
-                onClick={() => (isDeleting ? markForDelete(app, 'power-source', [id]) : onSelect(id))}
-              >
-                <b>{name}</b>
-                <span className="power-row-facts">
-                  {connector} · Phase {powerSourcePhase(source, sources) ?? '—'}
-                  {cableLengthMetres !== undefined && ` · ${cableLengthMetres} m`}
-                </span>
-              </button>
-              <IconKey
-                look="quiet"
-                icon={SquarePen}
-                label={`Edit ${name}`}
-                disabled={isDeleting}
-                onClick={() => onEdit(id)}
+        <Key
+          icon={Plus}
+          title={powerSourcePresets.find(({ id }) => id === presetId)?.description}
+          disabled={isDeleting}
+          onClick={() => addPowerSources(app, presetId)}
+        >
+          Add
+        </Key>
+        <Key
+          icon={Sparkles}
+          title="Create Socapex circuits by fixture location and position"
+          disabled={isDeleting || !hasFixtures}
+          onClick={onAutoPatch}
+        >
+          Auto Patch
+        </Key>
+      </div>
+      <div ref={setRegion} className="power-tree goes-on">
+        {rows.length === 0 && (
+          <EmptyState
+            title="No power sources"
+            body="Add one from a preset, or let Auto Patch make the trunks for the whole rig."
+          />
+        )}
+        <div className="power-rows" style={{ height: virtualizer.getTotalSize() }}>
+          {virtualizer.getVirtualItems().map(({ index, start }) => {
+            const row = rows[index] as PowerSourceRow;
+            const { id } = row.source;
+            return (
+              <SourceRow
+                key={id}
+                row={row}
+                sources={sources}
+                top={start}
+                isSelected={id === selectedId}
+                isDeleting={isDeleting}
+                isMarked={marks(id).deleteMarked === true}
+                onToggle={() => toggle(id)}
+                onPress={() => (isDeleting ? markForDelete(app, 'power-source', [id]) : onSelect(id))}
+                onEdit={() => onEdit(id)}
               />
-            </div>
-          );
-        })}
+            );
+          })}
+        </div>
       </div>
     </section>
+  );
+}
+
+interface SourceRowProps {
+  row: PowerSourceRow;
+  sources: readonly PowerSource[];
+  top: number;
+  isSelected: boolean;
+  isDeleting: boolean;
+  isMarked: boolean;
+  onToggle(): void;
+  onPress(): void;
+  onEdit(): void;
+}
+
+function SourceRow({ row, sources, top, isSelected, isDeleting, isMarked, ...on }: SourceRowProps) {
+  const { source, depth, hasChildren, expanded } = row;
+  const { name, connector, cableLengthMetres } = source;
+  // "Circuit 4": what tells it from those beside it is never cut, and no figure either.
+  const end = /( \S+)? \d+$/.exec(name)?.index ?? name.length;
+  const length = cableLengthMetres === undefined ? '' : ` · ${cableLengthMetres} m`;
+  const title = `${expanded ? 'Hide' : 'Show'} child sources`;
+  return (
+    <div
+      className={classes('power-source', isSelected && 'selected')}
+      style={{ ...cssVariables({ depth }), height: ROW_HEIGHT, translate: `0 ${top}px` }}
+    >
+      {hasChildren ? (
+        <button
+          type="button"
+          className="power-fold"
+          title={title}
+          aria-label={`${title} for ${name}`}
+          aria-expanded={expanded}
+          onClick={on.onToggle}
+        />
+      ) : (
+        <span className="power-fold" />
+      )}
+      <button
+        type="button"
+        className={classes('power-name', isDeleting && 'global-target', isMarked && 'delete-marked')}
+        aria-pressed={isDeleting ? isMarked : isSelected}
+        onClick={on.onPress}
+      >
+        <b>
+          <span>{name.slice(0, end)}</span>
+          {name.slice(end)}
+        </b>
+        <small>
+          <span>{connector}</span>
+          {` · Phase ${powerSourcePhase(source, sources) ?? '—'}${length}`}
+        </small>
+      </button>
+      <IconKey look="quiet" icon={SquarePen} label={`Edit ${name}`} disabled={isDeleting} onClick={on.onEdit} />
+    </div>
   );
 }

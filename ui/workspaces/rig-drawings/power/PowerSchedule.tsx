@@ -1,5 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
-import { fixtureDisplayLabel } from '../../../../domain/patch/fixture-types';
+import { memo, useEffect, useMemo, useRef, useState } from 'react';
 import type { Fixture } from '../../../../domain/patch/records';
 import type { PowerSource } from '../../../../domain/power/records';
 import {
@@ -11,22 +10,22 @@ import {
 import { byId } from '../../../../domain/show/show-index';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
-import { assignFixturePower, changeFixturePower } from '../../../commands/rig-drawings/power';
+import { assignFixturePower, changeFixturePower } from '../../../commands/power/power';
 import { OptionalNumberField, TextField } from '../../../fields';
 import { Cell, type Column, Row, RowsInSight, rowHeight, Select, Table } from '../../../shared';
 
 const columns: readonly Column[] = [
-  { heading: 'Fixture', width: 150 },
-  { heading: 'Source', width: 230 },
+  { heading: 'Fixture', width: 136 },
+  { heading: 'Source', width: 236 },
   { heading: 'Phase', figure: true, width: 56 },
-  { heading: 'Load A', figure: true, width: 76 },
-  { heading: 'Cable', figure: true, width: 64 },
-  { heading: 'Connector', width: 150 },
-  { heading: 'Circuit', width: 110 },
-  { heading: 'Breakout', width: 150 },
+  { heading: 'Load A', figure: true, width: 70 },
+  { heading: 'Cable', figure: true, width: 62 },
+  { heading: 'Connector', width: 128 },
+  { heading: 'Circuit', width: 92 },
+  { heading: 'Breakout', width: 128 },
   { heading: 'Network', width: 100 },
-  { heading: 'Port / node', width: 120 },
-  { heading: 'Notes', width: 180 },
+  { heading: 'Port / node', width: 116 },
+  { heading: 'Notes', width: 160 },
 ];
 
 const networks = [
@@ -36,14 +35,14 @@ const networks = [
   { value: 'other', label: 'Other' },
 ];
 
-interface FixturePowerProps {
+interface PowerScheduleProps {
   sources: readonly PowerSource[];
   selectedId: string;
-  /** The source that was pressed last: its first fixture comes into sight. */
-  shown: { sourceId: string; turn: number };
+  /** The source that was pressed last, a new record for each press: its first fixture comes into sight. */
+  pressed: { sourceId: string };
 }
 
-export function FixturePower({ sources, selectedId, shown }: FixturePowerProps) {
+export function PowerSchedule({ sources, selectedId, pressed }: PowerScheduleProps) {
   const app = useApp();
   const fixtures = useSlice(app.show, ({ show }) => show.fixtures);
   const [region, setRegion] = useState<HTMLElement | null>(null);
@@ -60,35 +59,22 @@ export function FixturePower({ sources, selectedId, shown }: FixturePowerProps) 
     ],
     [sources],
   );
-  const place = useRef(-1);
-  place.current = fixtures.findIndex(({ id }) => fed.has(id));
+  const firstFed = useRef(-1);
+  firstFed.current = fixtures.findIndex(({ id }) => fed.has(id));
   useEffect(() => {
-    if (!shown.sourceId || !region || place.current < 0) return;
-    const top = place.current * rowHeight();
-    const isAbove = top < region.scrollTop;
-    const isBelow = top + 2 * rowHeight() > region.scrollTop + region.clientHeight;
-    if (isAbove || isBelow) {
-      region.scrollTo({ top: isAbove ? top : top + 2 * rowHeight() - region.clientHeight, behavior: 'smooth' });
-    }
-  }, [shown, region]);
+    if (pressed.sourceId && region) showRow(region, firstFed.current);
+  }, [pressed, region]);
   return (
     <section className="power-schedule" aria-label="Fixture power and network schedule">
       <h3>Fixture power and network schedule</h3>
-      <div ref={setRegion} className="table-region goes-on">
-        <Table label="Fixture power and network schedule" className="power-table" columns={columns}>
+      <div ref={setRegion} className="table-region">
+        <Table label="Fixture power and network" className="power-table" columns={columns}>
           <RowsInSight region={region} count={fixtures.length} heights={[rowHeight()]}>
-            {(index) => {
-              const fixture = fixtures[index];
+            {(place) => {
+              const fixture = fixtures[place];
               return (
                 fixture && (
-                  <FixtureRow
-                    key={fixture.id}
-                    place={index}
-                    fixture={fixture}
-                    sources={sources}
-                    options={options}
-                    isFed={fed.has(fixture.id)}
-                  />
+                  <FixtureRow key={fixture.id} {...{ place, fixture, sources, options }} isFed={fed.has(fixture.id)} />
                 )
               );
             }}
@@ -99,41 +85,56 @@ export function FixturePower({ sources, selectedId, shown }: FixturePowerProps) 
   );
 }
 
+/** Scrolls no further than it must. */
+function showRow(region: HTMLElement, place: number) {
+  if (place < 0) return;
+  const headings = region.querySelector('thead')?.clientHeight ?? 0;
+  const top = place * rowHeight();
+  const least = headings + top + rowHeight() - region.clientHeight;
+  const { scrollTop } = region;
+  const next = Math.min(top, Math.max(least, scrollTop));
+  if (next !== scrollTop) region.scrollTo({ top: next, behavior: 'smooth' });
+}
+
 interface FixtureRowProps {
   place: number;
   fixture: Fixture;
   sources: readonly PowerSource[];
   options: readonly { value: string; label: string }[];
+  /** By the selected source. */
   isFed: boolean;
 }
 
-function FixtureRow({ place, fixture, sources, options, isFed }: FixtureRowProps) {
+const FixtureRow = memo(function FixtureRow({ place, fixture, sources, options, isFed }: FixtureRowProps) {
   const app = useApp();
-  const { id, fixtureNumber, powerSourceId = '', powerLoadAmps } = fixture;
+  const { id, fixtureNumber, name, powerSourceId = '' } = fixture;
   const source = byId(sources).get(powerSourceId);
   const cable = source && totalCableLength(source, sources);
-  const named = (what: string) => `${what} of fixture ${fixtureNumber}`;
+  const chosen = options.find(({ value }) => value === powerSourceId);
   const change = (fields: Partial<Fixture>, label: string) => changeFixturePower(app, id, fields, label);
-  const power = (key: 'powerConnector' | 'powerCircuit' | 'powerBreakout', what: string) => (
+  const text = (key: 'powerConnector' | 'powerCircuit' | 'powerBreakout', what: string, list?: string) => (
     <Cell>
       <TextField
-        aria-label={named(what)}
-        list={key === 'powerConnector' ? 'power-connector-options' : undefined}
+        aria-label={`${what} of fixture ${fixtureNumber}`}
+        list={list}
         value={fixture[key] ?? ''}
-        onCommit={(text) => change({ [key]: text }, 'Edit fixture power')}
+        onCommit={(typed) => change({ [key]: typed }, 'Edit fixture power')}
       />
     </Cell>
   );
   return (
     <Row selected={fixture.selected} className={isFed ? 'power-fed' : undefined} data-place={place}>
-      <Cell>{fixtureDisplayLabel(fixture)}</Cell>
+      <Cell title={name}>
+        <b>{fixtureNumber}</b>.{name}
+      </Cell>
       <Cell>
         <Select
           isOneOfMany
-          aria-label={named('Source')}
-          value={options.some(({ value }) => value === powerSourceId) ? powerSourceId : ''}
+          aria-label={`Source of fixture ${fixtureNumber}`}
+          title={chosen?.label}
+          value={chosen?.value ?? ''}
           options={options}
-          onChange={(sourceId) => assignFixturePower(app, id, byId(sources).get(sourceId))}
+          onChange={(sourceId) => assignFixturePower(app, id, sourceId)}
         />
       </Cell>
       <Cell figure>{(source && powerSourcePhase(source, sources)) ?? '—'}</Cell>
@@ -142,18 +143,18 @@ function FixtureRow({ place, fixture, sources, options, isFed }: FixtureRowProps
           min={0}
           step={0.1}
           aria-label={`Power load for fixture ${fixtureNumber}`}
-          value={powerLoadAmps}
-          onCommit={(amps) => change({ powerLoadAmps: amps }, 'Edit fixture power load')}
+          value={fixture.powerLoadAmps}
+          onCommit={(powerLoadAmps) => change({ powerLoadAmps }, 'Edit fixture power load')}
         />
       </Cell>
       <Cell figure>{cable === undefined ? '—' : `${cable} m`}</Cell>
-      {power('powerConnector', 'Connector')}
-      {power('powerCircuit', 'Circuit')}
-      {power('powerBreakout', 'Breakout')}
+      {text('powerConnector', 'Connector', 'power-connector-options')}
+      {text('powerCircuit', 'Circuit')}
+      {text('powerBreakout', 'Breakout')}
       <Cell>
         <Select
           isOneOfMany
-          aria-label={named('Network')}
+          aria-label={`Network of fixture ${fixtureNumber}`}
           value={fixture.networkProtocol ?? ''}
           options={networks}
           onChange={(protocol) => change({ networkProtocol: protocol || undefined }, 'Edit fixture network')}
@@ -161,19 +162,19 @@ function FixtureRow({ place, fixture, sources, options, isFed }: FixtureRowProps
       </Cell>
       <Cell>
         <TextField
-          aria-label={named('Port or node')}
+          aria-label={`Port or node of fixture ${fixtureNumber}`}
           placeholder="Node / port"
           value={String(fixture.networkPort ?? '')}
-          onCommit={(text) => change({ networkPort: text || undefined }, 'Edit fixture network port')}
+          onCommit={(typed) => change({ networkPort: typed || undefined }, 'Edit fixture network port')}
         />
       </Cell>
       <Cell>
         <TextField
-          aria-label={named('Notes')}
+          aria-label={`Notes of fixture ${fixtureNumber}`}
           value={fixture.notes ?? ''}
-          onCommit={(text) => change({ notes: text || undefined }, 'Edit fixture notes')}
+          onCommit={(typed) => change({ notes: typed || undefined }, 'Edit fixture notes')}
         />
       </Cell>
     </Row>
   );
-}
+});
