@@ -55,6 +55,8 @@ test('the plan of an office stands on the stage, lights, is changed and goes bac
   await page.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
   await said(page, 'Imported 2 MVR scene nodes, 1 physical objects, 1 fixture placements, and 0 GDTF modes');
   expect(await inspect(page)).toEqual([]);
+  // Nothing in the plan says what kind of lamp it is.
+  await page.choose('Continue without restoring');
 
   // One Undo takes all of it back.
   await page.press('Control+z');
@@ -142,7 +144,8 @@ test('the crew gets its sheets on paper, and a stranger gets nothing run', async
   // A document is made at a low priority, so that the lamps come first. On a busy computer it takes its time.
   await vi.waitFor(() => page.choose('Save'), { timeout: 60_000 });
   const file = path.join(home, 'Winter-Crossing-Rig-Drawings.pdf');
-  await expect.poll(() => existsSync(file), { timeout: 20_000 }).toBe(true);
-  const pages = readFileSync(file, 'latin1').match(/\/MediaBox \[0 0 1191[.\d]* 84[12][.\d]*\]/g);
+  const read = () => (existsSync(file) ? readFileSync(file, 'latin1') : '');
+  await expect.poll(() => read().includes('%%EOF'), { timeout: 20_000 }).toBe(true);
+  const pages = read().match(/\/MediaBox \[0 0 1191[.\d]* 84[12][.\d]*\]/g);
   expect(pages).toHaveLength(7);
 });
