@@ -9,7 +9,9 @@ import { createStageShow } from './stage-show';
 
 /** Seconds for which the memory is watched. */
 const seconds = Number(process.argv[2] ?? 0);
-const samples = 15;
+const samples = 25;
+/** Milliseconds; where a processor draws, a picture may take seconds. */
+const longest = 60_000;
 
 type Figures = Record<'draws' | 'beams' | 'layers' | 'values' | 'cpu' | 'upload' | 'targets', number> & {
   way: string;
@@ -17,10 +19,7 @@ type Figures = Record<'draws' | 'beams' | 'layers' | 'values' | 'cpu' | 'upload'
   height: number;
 };
 
-const readFigures = () =>
-  evaluate<string>(`document.querySelector('.stage-3d-figures').dataset.figures`).then(
-    (text) => JSON.parse(text) as Figures,
-  );
+const readFigures = () => evaluate<string>(`document.querySelector('.stage-3d-figures').dataset.figures`);
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? 0;
 
@@ -30,7 +29,10 @@ async function memory(): Promise<number> {
 }
 
 mkdirSync(join(userData, 'autosaves'), { recursive: true });
-writeFileSync(join(userData, 'autosaves/current.json'), JSON.stringify(createStageShow()));
+const show = createStageShow();
+// What is measured doesn't depend on it, and there are more pictures in a minute.
+show.userSettings.push({ key: 'visualiser3dResolution', value: 0.5 });
+writeFileSync(join(userData, 'autosaves/current.json'), JSON.stringify(show));
 await start();
 await press('Recover');
 await until(`!document.querySelector('dialog[open], [role=dialog]')`);
@@ -38,11 +40,14 @@ await send('Emulation.setDeviceMetricsOverride', { width: 900, height: 600, devi
 await evaluate(`document.querySelector('[data-midi-control="workspace:visualiser"]').click()`);
 await until(`JSON.parse(document.querySelector('.stage-3d-figures')?.dataset.figures ?? '{}').layers > 0`);
 
-const all: Figures[] = [];
-while (all.length < samples) {
-  await pause(700);
-  all.push(await readFigures());
+// Each picture once, and without the first ones, for which everything is new.
+const seen = new Set<string>();
+const begun = performance.now();
+while (seen.size < samples && (seen.size < 6 || performance.now() - begun < longest)) {
+  await pause(50);
+  seen.add(await readFigures());
 }
+const all = [...seen].slice(3).map((text) => JSON.parse(text) as Figures);
 const last = all.at(-1) as Figures;
 const say = (name: string, value: number, unit = '') => console.log(`${name} ${value.toFixed(2)} ${unit}`.trim());
 console.log(`way ${last.way}`);

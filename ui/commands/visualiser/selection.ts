@@ -35,12 +35,15 @@ export function pressOnStage(app: App, fixtureId: string): void {
 export interface StagePick {
   fixtureIds: readonly string[];
   showObjectIds: readonly string[];
+  /** Adds to what is selected. */
   additive: boolean;
+  /** A frame selects what it holds, be it one lamp. */
+  framed?: boolean;
 }
 
-export function selectOnStage(app: App, { fixtureIds, showObjectIds, additive }: StagePick): void {
+export function selectOnStage(app: App, { fixtureIds, showObjectIds, additive, framed = false }: StagePick): void {
   const [fixtureId, ...others] = fixtureIds;
-  if (fixtureId !== undefined && others.length + showObjectIds.length === 0) {
+  if (!framed && fixtureId !== undefined && others.length + showObjectIds.length === 0) {
     pressOnStage(app, fixtureId);
     return;
   }

@@ -10,7 +10,7 @@ import { createTestApp, editShow, type TestApp } from '../../app/testing';
 import { distributeLocationFixtures, updateFixtureTransforms } from './fixtures';
 import { addVisualiserLayout, saveVisualiserLayout, showLayout } from './layouts';
 import { moveOnStage, shiftFixtures } from './move';
-import { selectFixturesInVisualiser, selectSceneObject, selectSceneObjects } from './selection';
+import { selectFixturesInVisualiser, selectOnStage, selectSceneObject, selectSceneObjects } from './selection';
 
 const showOf = (app: TestApp) => app.show.getState().show;
 const said = (app: TestApp) => app.status.store.getState().text;
@@ -117,6 +117,14 @@ test('fixtures and scene objects are chosen side by side', () => {
   expect(selected()).toEqual([['c', 'a', 'b'], 0]);
   selectSceneObject(app, id);
   expect(selected()).toEqual([[], 1]);
+
+  // A press on a selected lamp takes it out; a frame around it alone selects it.
+  const picked = { fixtureIds: ['b'], showObjectIds: [], additive: false };
+  selectOnStage(app, picked);
+  selectOnStage(app, { ...picked, framed: true });
+  expect(selected()).toEqual([['b'], 0]);
+  selectOnStage(app, picked);
+  expect(selected()).toEqual([[], 0]);
 });
 
 test('a layout is copied for its panel, shows what was chosen, and leaves the others alone', () => {

@@ -153,7 +153,8 @@ export class OrbitCamera {
     return height / 2 / Math.tan(MathUtils.degToRad(this.fieldOfView) / 2);
   }
 
-  private jump(): void {
+  /** Goes there at once. */
+  jump(): void {
     this.now = copyOf(this.goal);
     this.hasJumped = true;
   }

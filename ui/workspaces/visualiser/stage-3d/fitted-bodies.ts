@@ -2,7 +2,7 @@ import { Box3, Matrix4, Vector3 } from 'three/webgpu';
 import type { GdtfFixtureModel } from '../../../../domain/visualiser/gdtf-models';
 import type { BodyShape } from './bodies';
 import { createGdtfBody } from './gdtf-body';
-import { type FittedBody, kindsOfLight } from './rig';
+import { type FittedBody, kindsOfLight, reachOf } from './rig';
 import { type PlainBody, plainBodies } from './shapes';
 import type { StageFixture } from './state';
 
@@ -72,7 +72,9 @@ export class FittedBodies {
     const lens = new Matrix4().setPosition(0, plainBodies[body].lens * size[1], 0);
     const [x, z] = [size[0] / 2, size[2] / 2];
     const bounds = new Box3(new Vector3(-x, -size[1], -z), new Vector3(x, 0, z));
-    const fitted = { shape: this.plainShape(body), size, bounds, lens, lenses: [] };
+    const pivot = new Vector3(0, plainBodies[body].pivot * size[1], 0);
+    const reach = reachOf(bounds, pivot, size[1] + pivot.y);
+    const fitted = { shape: this.plainShape(body), size, bounds, reach, lens, lenses: [] };
     this.sized.set(key, fitted);
     return fitted;
   }

@@ -14,15 +14,14 @@ const cell = (frame: Frame, index: number): number => frame[index] ?? 0;
 
 /** `inner` stands in `outer`. The result may be neither of them. */
 export function placeFrame(outer: Frame, inner: Frame, result: Frame): void {
-  for (let column = 0; column < 12; column += 3) {
-    const x = cell(inner, column);
-    const y = cell(inner, column + 1);
-    const z = cell(inner, column + 2);
-    const isPlace = column === 9 ? 1 : 0;
-    for (let row = 0; row < 3; row++) {
-      result[column + row] =
-        cell(outer, row) * x + cell(outer, row + 3) * y + cell(outer, row + 6) * z + cell(outer, row + 9) * isPlace;
+  for (let row = 0; row < 3; row++) {
+    const x = cell(outer, row);
+    const y = cell(outer, row + 3);
+    const z = cell(outer, row + 6);
+    for (let column = 0; column < 12; column += 3) {
+      result[column + row] = x * cell(inner, column) + y * cell(inner, column + 1) + z * cell(inner, column + 2);
     }
+    result[row + 9] = cell(result, row + 9) + cell(outer, row + 9);
   }
 }
 

@@ -1,7 +1,7 @@
 import { Box3, type BufferGeometry, CylinderGeometry, Matrix4, SphereGeometry, Vector3 } from 'three/webgpu';
 import type { GdtfFixtureModel, GdtfModelBody, GdtfModelPart } from '../../../../domain/visualiser/gdtf-models';
 import { fromMillimetres, partsOfModel, readModel } from './models';
-import type { FittedBody } from './rig';
+import { type FittedBody, reachOf } from './rig';
 import { box, lensShape, merged, partOfBody } from './shapes';
 import { thinned } from './thinned';
 
@@ -45,12 +45,14 @@ export async function createGdtfBody(model: GdtfFixtureModel, options: GdtfBodyO
     if (body && !shapes.has(body)) shapes.set(body, await shapeOfBody(body));
   }
   const bounds = new Box3();
+  const head = new Box3();
   const solids = found.flatMap(({ part, place, joint, names }) => {
     const body = bodies.get(nameOf(part.model));
     const shape = body && shapes.get(body);
     if (!shape || isBeam(part)) return [];
     shape.computeBoundingBox();
     if (shape.boundingBox) bounds.union(shape.boundingBox.clone().applyMatrix4(place));
+    if (joint === 'head' && shape.boundingBox) head.union(shape.boundingBox.clone().applyMatrix4(place));
     const isMarked = options.selection !== undefined && isChosen(options.selection, names, body);
     const own = shape.clone().applyMatrix4(frames[joint].clone().multiply(place));
     return [partOfBody(own, joint, 1, isMarked)];
@@ -63,6 +65,7 @@ export async function createGdtfBody(model: GdtfFixtureModel, options: GdtfBodyO
   const discs = beams.map(({ part }, index) =>
     lensShape(lensRadius(part), -0.004, beams.length > 8 ? 8 : 20).applyMatrix4(lenses[index] ?? new Matrix4()),
   );
+  const pivot = new Vector3().setFromMatrixPosition(tilt);
   const solid = thinned(merged(solids), options.mostTriangles);
   return {
     shape: {
@@ -73,6 +76,7 @@ export async function createGdtfBody(model: GdtfFixtureModel, options: GdtfBodyO
     },
     size: [1, 1, 1],
     bounds,
+    reach: reachOf(bounds, pivot, head.isEmpty() ? 0 : Math.max(head.max.y - pivot.y, pivot.y - head.min.y)),
     lens: middleOf(lenses),
     lenses,
   };

@@ -48,9 +48,12 @@ export class Governor {
     this.step = steps.length - 1;
   }
 
-  /** How much less is saved while nothing moves, going by how long the last picture took; nothing when it isn't worth it. */
-  stillSavings(seconds: number): Savings | undefined {
-    const { resolution, quality } = this.savings;
+  /**
+   * How much less is saved while nothing moves, going by how long the last picture took; nothing when it isn't worth it.
+   * A small picture may have been drawn sharper than the savings say.
+   */
+  stillSavings(seconds: number, resolution = this.savings.resolution): Savings | undefined {
+    const { quality } = this.savings;
     if (this.step === 0) return undefined;
     if ((seconds / resolution ** 2) * 1.6 ** quality < longestStill) return noSavings;
     const sharper = Math.min(1, resolution * Math.sqrt(longestStill / seconds));

@@ -45,7 +45,8 @@ export class Handles {
     private readonly area: HTMLElement,
     private readonly events: HandleEvents,
   ) {
-    this.root.classList.add('stage-3d-handles');
+    // There is nothing to hold before the first picture.
+    this.root.classList.add('stage-3d-handles', 'hidden');
     this.root.setAttribute('aria-hidden', 'true');
     for (const axis of names) this.parts.set(axis, this.createPart(axis));
     area.append(this.root);

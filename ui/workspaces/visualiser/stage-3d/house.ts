@@ -59,7 +59,7 @@ function createStage() {
 }
 
 function createStudio() {
-  return [createWalls(40, 20, 40, 0.05, 0, 0)];
+  return [createWalls(40, 20, 40, 0.012, 0, 0)];
 }
 
 function createWalls(width: number, height: number, depth: number, grey: number, bottom: number, middle: number) {

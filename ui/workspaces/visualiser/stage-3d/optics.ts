@@ -23,6 +23,20 @@ export interface BeamSource {
   cells: number;
 }
 
+/** Records that are made in one go in the same way are read in a third of the time. */
+const sideBySide = (source: BeamSource): BeamSource => ({
+  row: source.row,
+  yoke: source.yoke.slice(),
+  head: source.head.slice(),
+  lens: source.lens.slice(),
+  lensRadius: source.lensRadius,
+  flux: source.flux,
+  bell: source.bell,
+  tungsten: source.tungsten,
+  length: source.length,
+  cells: source.cells,
+});
+
 /** Beams end at the walls of the hall. */
 const longestBeam = 26;
 
@@ -41,7 +55,7 @@ export class BeamWriter {
   private sources: readonly BeamSource[] = [];
 
   follow(sources: readonly BeamSource[]): void {
-    this.sources = sources;
+    this.sources = sources.map(sideBySide);
     // Those that were only moved go on glowing.
     if (this.filaments.length !== sources.length) this.filaments = new Float32Array(sources.length).fill(-1);
   }
@@ -253,11 +267,17 @@ function reach(height: number, dy: number, slope: number): number {
 function writeBlade(beams: Float32Array, to: number, values: Float32Array, row: number, blade: number, iris: number) {
   const a = at(values, row + V.blade1A + blade * 2);
   const b = at(values, row + V.blade1A + blade * 2 + 1);
+  if (a + b < 1e-3) {
+    beams[to] = 0;
+    beams[to + 1] = 1;
+    beams[to + 2] = 9 / iris;
+    return;
+  }
   const side = at(values, row + V.frameAngle) + (blade * Math.PI) / 2;
   const slant = Math.atan2(a - b, 2);
   beams[to] = Math.sin(side + slant);
   beams[to + 1] = Math.cos(side + slant);
-  beams[to + 2] = (a + b < 1e-3 ? 9 : (1 - (a + b)) * Math.cos(slant)) / iris;
+  beams[to + 2] = ((1 - (a + b)) * Math.cos(slant)) / iris;
 }
 
 function isSound(beams: Float32Array, start: number): boolean {

@@ -15,6 +15,8 @@ export interface PickBox {
   position: readonly [number, number, number];
   hanging: readonly [number, number, number, number];
   bounds: Box3;
+  /** Its head may turn out of the bounds, but not out of this. */
+  reach: Box3;
 }
 
 export interface Hit {
@@ -47,10 +49,10 @@ export function middleOfBox({ position, hanging, bounds }: PickBox, result = new
   return bounds.getCenter(result).applyQuaternion(back.fromArray(hanging)).add(point.fromArray(position));
 }
 
-/** Where it is in the world. */
-export function placedBounds({ position, hanging, bounds }: PickBox): Box3 {
+/** What it may take up in the world. */
+export function placedReach({ position, hanging, reach }: PickBox): Box3 {
   const place = new Matrix4().compose(new Vector3(...position), new Quaternion(...hanging), new Vector3(1, 1, 1));
-  return bounds.clone().applyMatrix4(place);
+  return reach.clone().applyMatrix4(place);
 }
 
 const caster = new Raycaster();

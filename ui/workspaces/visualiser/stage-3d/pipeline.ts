@@ -90,16 +90,30 @@ export class Pipeline {
     this.isFresh = true;
   }
 
-  /** Draws into the canvas, or into `target`. */
-  render(solids: Scene, camera: PerspectiveCamera, content: PictureContent, target: RenderTarget | null = null): void {
+  /** Draws all that the canvas will show; `present` brings it there. */
+  render(solids: Scene, camera: PerspectiveCamera, content: PictureContent): void {
     this.inputs.view.look(camera);
     this.hull.instanceCount = content.beams;
     this.halos.instanceCount = content.beams;
     for (const { scene, isBeam, isGrid } of this.passes) {
       scene.visible = !(isBeam && !content.showsBeams) && !(isGrid && !content.showsGrid);
     }
-    for (let picture = this.isFresh ? 2 : 1; picture > 0; picture--) this.drawPicture(solids, camera, target);
+    for (let picture = this.isFresh ? 2 : 1; picture > 0; picture--) {
+      this.renderer.setRenderTarget(this.targets.solids);
+      this.renderer.render(solids, camera);
+      this.drawPasses((target) => target !== undefined);
+    }
     this.isFresh = false;
+  }
+
+  /** There is a picture of the present size. */
+  get hasPicture(): boolean {
+    return !this.isFresh;
+  }
+
+  /** Puts it on the canvas. */
+  present(): void {
+    this.drawPasses((target) => target === undefined);
   }
 
   /** Shaders take long to build: this does it while the page goes on. */
@@ -136,16 +150,14 @@ export class Pipeline {
     await built;
   }
 
-  private drawPicture(solids: Scene, camera: PerspectiveCamera, canvas: RenderTarget | null): void {
+  private drawPasses(isMeant: (target: RenderTarget | undefined) => boolean): void {
     const { renderer } = this;
-    renderer.setRenderTarget(this.targets.solids);
-    renderer.render(solids, camera);
-    for (const { target = canvas, scene, isOver, usesDepth } of this.passes) {
+    for (const { target, scene, isOver, usesDepth } of this.passes) {
       // What is cleared must be, even when nothing comes into it.
-      if (isOver && !scene.visible) continue;
+      if (!isMeant(target) || (isOver && !scene.visible)) continue;
       renderer.autoClear = !isOver;
       renderer.autoClearDepth = !usesDepth;
-      renderer.setRenderTarget(target);
+      renderer.setRenderTarget(target ?? null);
       renderer.render(scene, this.camera);
     }
     renderer.setRenderTarget(null);
@@ -161,7 +173,8 @@ export class Pipeline {
 
   private createSteps({ gobos, shadowSteps, hazeShadowSteps }: Quality): Step[] {
     const { beams, view, room, exposure } = this.inputs;
-    const { surfaces, light, haze, mirror, bright, glare, eye, shown } = this.targets;
+    const { surfaces, light, haze, mirror, bright, glare, shown } = this.targets;
+    const { eye } = exposure;
     const surface = surfaceMaterial(beams, view, surfaces, shadowSteps);
     const hazeLight = hazeMaterial(beams, view, surfaces, { gobos, shadowSteps: hazeShadowSteps });
     const steps: Step[] = [

@@ -1,5 +1,5 @@
+import type { VisualiserSettings } from '../../../../domain/rig-drawings/visualiser-settings';
 import type { GoboMethod } from './shaders/haze';
-import type { StageSettings } from './state';
 
 /** All three show the same brightness and colours: a show programmed at low looks right at high. */
 export interface Quality {
@@ -15,7 +15,7 @@ export interface Quality {
   glareLevels: number;
 }
 
-export type QualityName = StageSettings['quality'];
+export type QualityName = VisualiserSettings['quality'];
 
 /** The least first. */
 export const qualityNames: readonly QualityName[] = ['low', 'medium', 'high'];

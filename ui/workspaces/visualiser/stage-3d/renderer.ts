@@ -8,6 +8,7 @@ import {
   Scene,
   WebGPURenderer,
 } from 'three/webgpu';
+import type { VisualiserSettings } from '../../../../domain/rig-drawings/visualiser-settings';
 import { Bodies, type Body } from './bodies';
 import type { Figures } from './diagnostics';
 import { Fence } from './fence';
@@ -19,7 +20,6 @@ import { BeamInputs } from './shaders/beam';
 import { RoomLight } from './shaders/compose';
 import { Exposure } from './shaders/picture';
 import { ViewUniforms } from './shaders/view';
-import type { StageSettings } from './state';
 
 /** What all lamps do, row by row. */
 export interface LampRows {
@@ -45,7 +45,7 @@ export class StageRenderer {
   private pipeline?: Pipeline;
   private quality?: QualityName;
   private isDisposed = false;
-  private settings?: StageSettings;
+  private settings?: VisualiserSettings;
   private isStudio = false;
   private isWireframe = false;
   /** Milliseconds in which the last picture's beams were computed. */
@@ -54,12 +54,15 @@ export class StageRenderer {
   private height = 1;
 
   private readonly fence: Fence;
+  /** There is no graphics card: a processor draws. */
+  readonly isSoftware: boolean;
 
   private constructor(
     readonly renderer: WebGPURenderer,
     private readonly lost: () => void,
   ) {
     this.fence = new Fence(renderer, lost);
+    this.isSoftware = isSoftware(renderer);
   }
 
   /** `isCompatible` draws in the way that every computer knows. `lost` is called when the graphics device is gone. */
@@ -98,7 +101,7 @@ export class StageRenderer {
     next.resize(this.width, this.height);
   }
 
-  show(settings: StageSettings, isStudio: boolean): void {
+  show(settings: VisualiserSettings, isStudio: boolean): void {
     const { beams, exposure } = this.inputs;
     beams.clouds.value = settings.haze ? 0.7 : 0;
     beams.haze.value = settings.hazeDensity;
@@ -118,10 +121,10 @@ export class StageRenderer {
   private light(): void {
     const { ambient, work } = this.inputs.room;
     if (this.isWireframe) ambient.value.setScalar(1.2);
-    else if (this.isStudio) ambient.value.setScalar(0.12);
+    else if (this.isStudio) ambient.value.setScalar(0.03);
     else ambient.value.set(0.012, 0.012, 0.015);
     if (this.isWireframe) work.value = 0;
-    else work.value = this.isStudio ? 1 : 0.025;
+    else work.value = this.isStudio ? 1 : 0.04;
   }
 
   showLamps(bodies: readonly Body[], sources: readonly BeamSource[]): void {
@@ -133,14 +136,13 @@ export class StageRenderer {
   resize(width: number, height: number): void {
     this.width = Math.max(1, Math.round(width));
     this.height = Math.max(1, Math.round(height));
-    this.renderer.setSize(this.width, this.height, false);
     this.pipeline?.resize(this.width, this.height);
   }
 
   /** Seconds; `frame` is how long the last picture was there. */
-  draw(lamps: LampRows, camera: PerspectiveCamera, now: number, frame: number, target: RenderTarget | null = null) {
+  draw(lamps: LampRows, camera: PerspectiveCamera, now: number, frame: number): void {
     const { beams, room } = this.inputs;
-    this.renderer.info.reset();
+    if (!this.isSoftware) this.renderer.info.reset();
     this.writer.coverage = beams.gobos.coverage;
     const started = performance.now();
     this.writer.write(lamps.values, lamps.cells, now, frame);
@@ -155,16 +157,25 @@ export class StageRenderer {
     }
     showEdges(this.scene, this.isWireframe);
     const { beams: showsBeams = true, grid: showsGrid = false } = this.settings ?? {};
-    this.pipeline?.render(this.scene, camera, { beams: this.writer.count, showsBeams, showsGrid }, target);
+    this.pipeline?.render(this.scene, camera, { beams: this.writer.count, showsBeams, showsGrid });
+    if (!this.isSoftware) this.present();
     this.fence.set();
   }
 
-  /** There is no graphics card: a processor draws. */
-  get isSoftware(): boolean {
-    const context: unknown = this.renderer.getContext();
-    if (!(context instanceof WebGL2RenderingContext)) return false;
-    const names = context.getExtension('WEBGL_debug_renderer_info');
-    return names !== null && /swiftshader|llvmpipe|software/i.test(context.getParameter(names.UNMASKED_RENDERER_WEBGL));
+  /**
+   * Puts the picture on the canvas. Without a graphics card the whole page stops until all is drawn that a canvas shows,
+   * so there it is done only when next to nothing is left to draw. Answers whether there was a picture.
+   */
+  present(): boolean {
+    const { renderer, pipeline } = this;
+    if (!pipeline?.hasPicture) return false;
+    // The figures are asked for before this happens, and count the last one.
+    if (this.isSoftware) renderer.info.reset();
+    const { width, height } = renderer.domElement;
+    // The old picture stays until this one is there.
+    if (width !== this.width || height !== this.height) renderer.setSize(this.width, this.height, false);
+    pipeline.present();
+    return true;
   }
 
   /** The graphics card has finished the last picture. */
@@ -216,11 +227,19 @@ export class StageRenderer {
     for (const pipeline of this.pipelines.values()) pipeline.dispose();
     this.bodies.dispose();
     this.inputs.beams.dispose();
+    this.inputs.exposure.dispose();
     const context = this.renderer.getContext();
     this.renderer.dispose();
     // A browser keeps only a few of these, and doesn't know that this one is done.
     if (context instanceof WebGL2RenderingContext) context.getExtension('WEBGL_lose_context')?.loseContext();
   }
+}
+
+function isSoftware(renderer: WebGPURenderer): boolean {
+  const context: unknown = renderer.getContext();
+  if (!(context instanceof WebGL2RenderingContext)) return false;
+  const names = context.getExtension('WEBGL_debug_renderer_info');
+  return names !== null && /swiftshader|llvmpipe|software/i.test(context.getParameter(names.UNMASKED_RENDERER_WEBGL));
 }
 
 /** Things of the set may be drawn as edges by themselves. */

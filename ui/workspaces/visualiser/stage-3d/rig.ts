@@ -1,4 +1,4 @@
-import { type Box3, Euler, Matrix4, Quaternion, Vector3 } from 'three/webgpu';
+import { Box3, Euler, Matrix4, Quaternion, Vector3 } from 'three/webgpu';
 import { isFiniteNumber } from '../../../../domain/core/numbers';
 import type { FixtureKind } from '../../../../domain/visualiser/fixture-kinds';
 import { defaultTrimHeight } from '../../../../domain/visualiser/trusses';
@@ -31,12 +31,17 @@ export interface FittedBody {
   shape: BodyShape;
   /** What its size of 1 stands for. */
   size: Body['size'];
-  /** Metres around it while its head looks straight on. */
+  /** Metres around it while its head looks straight on, and wherever it looks. */
   bounds: Box3;
+  reach: Box3;
   /** Of the whole fixture, and of each emitter in order. */
   lens: Matrix4;
   lenses: readonly Matrix4[];
 }
+
+/** Adds the room for a head that turns about `pivot` any way, and is so long. */
+export const reachOf = (bounds: Box3, pivot: Vector3, length: number): Box3 =>
+  bounds.clone().union(new Box3(pivot, pivot.clone()).expandByScalar(length));
 
 /** Floor fixtures are given by their middle: this is where a lamp of usual height has it. */
 const standingHeight = defaultTrimHeight('upstage-floor');

@@ -12,7 +12,7 @@ import type { StageLabel } from './labels';
 import { StageLamps } from './lamps';
 import { movedMatrix, movedTransform } from './moves';
 import type { BeamSource } from './optics';
-import { middleOfBox, type PickBox, placedBounds } from './picking';
+import { middleOfBox, type PickBox, placedReach } from './picking';
 import type { StageRenderer } from './renderer';
 import { bodyOf, emitterBeams, wholeBeam } from './rig';
 import { StageSet } from './set';
@@ -128,7 +128,7 @@ export class Stage {
     const bounds = new Box3();
     for (const [index, box] of this.boxes.entries()) {
       if (selectedOnly && !fixtures[index]?.selected) continue;
-      bounds.union(placedBounds(box));
+      bounds.union(placedReach(box));
     }
     const selected = new Set(selectedShowObjectIds);
     for (const [id, group] of this.set.groups) {
@@ -199,7 +199,7 @@ export class Stage {
       const cells = this.lamps.cellCounts[row] ?? 0;
       const body = bodyOf(fixture, fitted, cells);
       bodies.push(body);
-      this.boxes.push({ position: body.position, hanging: body.hanging, bounds: fitted.bounds });
+      this.boxes.push({ position: body.position, hanging: body.hanging, bounds: fitted.bounds, reach: fitted.reach });
       if (hasEmitters) sources.push(...emitterBeams(fixture, fitted, this.lamps.emitterRows[row] ?? 0));
       else sources.push(wholeBeam(fixture, fitted, row, cells));
     }

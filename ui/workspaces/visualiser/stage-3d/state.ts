@@ -1,10 +1,12 @@
 import type { Personality } from '../../../../domain/fixtures/records';
 import type { Fixture } from '../../../../domain/patch/records';
+import type { VisualiserSettings } from '../../../../domain/rig-drawings/visualiser-settings';
 import type { Dimensions, MvrAsset, SceneObject, Vector3 } from '../../../../domain/scene/records';
 import type { FixtureBeam } from '../../../../domain/visualiser/beam-sources';
 import type { FixtureKind } from '../../../../domain/visualiser/fixture-kinds';
 import type { GdtfFixtureModel } from '../../../../domain/visualiser/gdtf-models';
 import type { LampOutput } from '../../../../domain/visualiser/lamp-output';
+import type { StagePick } from '../../../commands/visualiser/selection';
 
 // What the 3D view is told by React: only what changes with the show, the selection and the settings. The light itself
 // comes from the frames of the output.
@@ -56,20 +58,6 @@ export interface StageEmitter extends Partial<LampOutput> {
   beam?: FixtureBeam;
 }
 
-/** The settings of the show that hold for all its 3D views. */
-export interface StageSettings {
-  grid: boolean;
-  labels: boolean;
-  beams: boolean;
-  haze: boolean;
-  hazeDensity: number;
-  beamExposure: number;
-  quality: 'low' | 'medium' | 'high';
-  resolution: number;
-  physicalEmitters: boolean;
-  debug: boolean;
-}
-
 export interface StageEditing {
   /** Handles move and turn what is selected. */
   enabled: boolean;
@@ -83,13 +71,6 @@ export interface StageEditing {
 export interface StageMoves {
   fixtures: { id: string; position: Vector3; rotation: Vector3 }[];
   objects: { id: string; matrix: number[] }[];
-}
-
-export interface StagePick {
-  fixtureIds: string[];
-  showObjectIds: string[];
-  /** Adds to what is selected. */
-  additive: boolean;
 }
 
 export type StageViewName = 'perspective' | 'top' | 'front' | 'right';
@@ -114,7 +95,7 @@ export interface Visualiser3DHandle {
 
 export interface Visualiser3DProps {
   state: StageState;
-  settings: StageSettings;
+  settings: VisualiserSettings;
   /** A hidden view draws nothing. */
   visible: boolean;
   /** Another key is another scene: the camera starts anew. */

@@ -25,7 +25,6 @@ export class Targets {
   readonly bright = this.add(1);
   /** Each half as large as the one before. */
   readonly glare: RenderTarget[];
-  readonly eye = new RenderTarget(1, 1, halfFloats);
   readonly shown = this.add(1, { type: UnsignedByteType });
 
   constructor({ hazeSize, mirror, glareLevels }: Quality) {
@@ -61,7 +60,6 @@ export class Targets {
 
   dispose(): void {
     this.solids.depthTexture?.dispose();
-    this.eye.dispose();
     for (const { target } of this.sized) target.dispose();
   }
 

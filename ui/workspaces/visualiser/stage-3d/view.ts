@@ -35,6 +35,8 @@ const stillPause = 600;
 const longPicture = 60;
 /** More pixels than this are worth no slower picture. */
 const mostPixels = 3_800_000;
+/** A small picture is quick anyway, and with fewer pixels nothing is recognised in it. */
+const fewestPixels = 70_000;
 
 /** One 3D view on the screen. It draws while something in it moves, and rests otherwise. */
 export class StageView {
@@ -68,6 +70,8 @@ export class StageView {
   private still?: Savings;
   /** Seconds that the last picture took on the card. */
   private lastBusy = 0;
+  /** Of the wanted resolution, that is drawn. */
+  private share = 1;
   private adaptsUntil = 0;
   private isStale = true;
   private wantsFit: boolean;
@@ -232,9 +236,11 @@ export class StageView {
   private resize(): void {
     const { clientWidth: width, clientHeight: height } = this.area;
     if (width === 0 || height === 0) return;
-    const wanted = this.props.settings.resolution * this.savings.resolution;
-    const most = Math.sqrt(mostPixels / (width * height));
-    const scale = Math.min(wanted, most);
+    const { resolution } = this.props.settings;
+    const scaleFor = (pixels: number) => Math.sqrt(pixels / (width * height));
+    const least = Math.min(resolution, scaleFor(fewestPixels));
+    const scale = Math.min(Math.max(resolution * this.savings.resolution, least), scaleFor(mostPixels));
+    this.share = scale / resolution;
     this.renderer?.resize(width * scale, height * scale);
     this.labels.resize(width, height);
     this.redraw();
@@ -282,13 +288,14 @@ export class StageView {
   private draw(time: number): void {
     const { renderer, stage, camera } = this;
     if (!renderer || !stage || !this.isReady || !this.props.visible || this.area.clientHeight === 0) return;
-    if (!this.isCardFree(renderer, time)) return;
+    if (!this.isCardFree(renderer, stage, time)) return;
     // After a rest nobody has waited for this picture.
     const seconds = this.isRunning ? Math.min(0.25, (time - this.lastTime) / 1000) : 1 / 60;
     this.lastTime = time;
     if (this.wantsFit) {
       this.wantsFit = false;
       camera.fit(stage.bounds(false), this.aspect);
+      if (!this.hasDrawn) camera.jump();
     }
     const started = performance.now();
     const hasOtherLight = this.readFrames(stage);
@@ -299,7 +306,7 @@ export class StageView {
     const isMoving = time < this.adaptsUntil || renderer.isMoving;
     if (isMoving && this.still) this.holdStill(undefined);
     if (!isMoving && !this.still && time >= this.adaptsUntil + stillPause) {
-      this.holdStill(this.governor.stillSavings(this.lastBusy));
+      this.holdStill(this.governor.stillSavings(this.lastBusy, this.share));
     }
     const due = isMoving || this.isPictureDue ? time : this.nextPicture(renderer);
     if (time >= due) {
@@ -307,9 +314,9 @@ export class StageView {
       rate.value = camera.hasJumped ? 1 : 1 - Math.exp(-seconds * adaptation);
       camera.hasJumped = false;
       renderer.draw(stage.rows, camera.camera, this.surroundings.clock.now() / 1000, seconds);
-      if (hasMoved || this.isStale || this.isOverlayStale) this.drawOver(stage);
+      this.isOverlayStale ||= hasMoved || this.isStale;
       this.isStale = false;
-      this.isOverlayStale = false;
+      if (!renderer.isSoftware) this.drawOver(stage);
       this.isPictureDue = false;
       this.drawnAt = time;
       this.isOnCard = true;
@@ -327,7 +334,7 @@ export class StageView {
   /** When there is something to see though only smoke moves, if that. */
   private nextPicture(renderer: StageRenderer): number {
     if (this.still) return Number.POSITIVE_INFINITY;
-    if (this.governor.stillSavings(this.lastBusy)) return this.adaptsUntil + stillPause;
+    if (this.governor.stillSavings(this.lastBusy, this.share)) return this.adaptsUntil + stillPause;
     return renderer.isSmoking ? this.drawnAt + smokePause : Number.POSITIVE_INFINITY;
   }
 
@@ -339,7 +346,7 @@ export class StageView {
   }
 
   /** Looks whether the last picture is done, and leaves a slow card half of its time for the rest of the desk. */
-  private isCardFree(renderer: StageRenderer, time: number): boolean {
+  private isCardFree(renderer: StageRenderer, stage: Stage, time: number): boolean {
     if (!renderer.isDone) {
       this.wake();
       return false;
@@ -348,9 +355,12 @@ export class StageView {
       const busy = time - this.drawnAt;
       this.isOnCard = false;
       if (!this.still) this.lastBusy = busy / 1000;
-      if (!this.hasDrawn) this.props.onReady?.();
-      this.hasDrawn = true;
-      if (busy > longPicture) this.freeAt = time + busy;
+      const isShown = !renderer.isSoftware || renderer.present();
+      if (isShown) this.drawOver(stage);
+      if (isShown && !this.hasDrawn) this.props.onReady?.();
+      this.hasDrawn ||= isShown;
+      // What is begun before the page has shown the last picture would hold it up.
+      if (busy > longPicture || renderer.isSoftware) this.freeAt = time + busy;
       // Whoever looks at the figures wants those of the chosen quality.
       if (this.isRunning && !this.props.settings.debug && this.governor.note(busy / 1000)) this.save();
     }
@@ -379,7 +389,10 @@ export class StageView {
     void this.takeQuality();
   }
 
+  /** Labels and handles come with the picture that they belong to. */
   private drawOver(stage: Stage): void {
+    if (!this.isOverlayStale) return;
+    this.isOverlayStale = false;
     const { editing, settings } = this.props;
     const { camera } = this.camera;
     this.labels.paint(stage.labels, camera, settings.labels);
@@ -408,6 +421,6 @@ export class StageView {
       const box = stage.fixtureBoxes[index];
       return box && isInside(middleOfBox(box), camera, from, to) ? [id] : [];
     });
-    this.props.onSelect({ fixtureIds, showObjectIds: [], additive });
+    this.props.onSelect({ fixtureIds, showObjectIds: [], additive, framed: true });
   }
 }

@@ -37,8 +37,8 @@ export class RoomLight {
 
   /** Eight fields of the floor act as weak lamps. */
   at(place: Vec3, normal: Vec3, eye: Vec3): Vec3 {
-    const shoulder = normalize(normalize(eye.sub(place)).add(vec3(0.25, 0.6, 0.1)));
-    const light = vec3(this.ambient).add(normal.dot(shoulder).max(0).add(0.25).mul(this.work)).toVar();
+    const shoulder = normalize(normalize(eye.sub(place)).add(vec3(-0.35, 0.8, 0.1)));
+    const light = vec3(this.ambient).add(normal.dot(shoulder).max(0).add(0.12).mul(this.work)).toVar();
     for (const [index, colour] of this.bounce.entries()) {
       const way = vec3((index % 4) * 5 - 7.5, 0.3, index < 4 ? -3.75 : 3.75)
         .sub(place)

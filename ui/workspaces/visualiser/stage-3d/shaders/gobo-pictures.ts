@@ -1,4 +1,4 @@
-import { int, texture, texture3D, uniform, vec3 } from 'three/tsl';
+import { int, length, smoothstep, texture, texture3D, uniform, vec3 } from 'three/tsl';
 import {
   Data3DTexture,
   DataArrayTexture,
@@ -63,7 +63,9 @@ export class GoboPictures {
 
   /** The light at a place of the gobo, -1..1 both ways; each level is half as sharp. */
   picture(gobo: Float, place: Vec2, level: Float): Float {
-    return this.pictureNode.sample(place.mul(0.5).add(0.5)).depth(int(gobo)).level(level).x;
+    const light = this.pictureNode.sample(place.mul(0.5).add(0.5)).depth(int(gobo)).level(level).x;
+    // Around a gobo that is made smaller there is metal.
+    return light.mul(smoothstep(1.02, 1.12, length(place)).oneMinus());
   }
 
   /** Light along a line up to a point, sharp and out of focus. All are 0..1: distance from the middle, direction, way. */

@@ -1,5 +1,13 @@
 import { abs, exp2, Fn, float, log2, max, min, mix, pow, select, texture, uniform, vec2, vec3, vec4 } from 'three/tsl';
-import { CustomBlending, type NodeMaterial, OneMinusSrcAlphaFactor, SrcAlphaFactor, type Texture } from 'three/webgpu';
+import {
+  CustomBlending,
+  HalfFloatType,
+  type NodeMaterial,
+  OneMinusSrcAlphaFactor,
+  RenderTarget,
+  SrcAlphaFactor,
+  type Texture,
+} from 'three/webgpu';
 import { strongest } from './beam';
 import { fillMaterial, pixelOf } from './fill';
 import { type Float, grain, here, type Vec3 } from './nodes';
@@ -13,6 +21,12 @@ export class Exposure {
   readonly rate = uniform(1);
   /** How much of a difference the eye makes up for: a dim look stays dimmer than a bright one. */
   readonly share = uniform(0.55);
+  /** What the eye is used to, in one pixel. Another quality goes on from there. */
+  readonly eye = new RenderTarget(1, 1, { type: HalfFloatType, depthBuffer: false });
+
+  dispose(): void {
+    this.eye.dispose();
+  }
 }
 
 /** Half the size. The first one keeps single bright pixels from flickering. */
