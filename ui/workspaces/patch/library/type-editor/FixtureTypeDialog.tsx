@@ -131,9 +131,9 @@ export function FixtureTypeDialog({ group, onSave, onClose }: FixtureTypeDialogP
           </Field>
         </section>
         <PersonalityMediaEditor images={draft} onChange={change} />
-        <FixtureModelPreview personality={representative} />
       </div>
       <div className="fixture-type-cells">
+        <FixtureModelPreview personality={representative} />
         <Field label="Cell layout DMX mode">
           <Select
             value={modeId}
