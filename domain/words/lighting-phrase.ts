@@ -32,10 +32,27 @@ export function parseLightingPhrase(text: string, show: ShowNames): LightingPhra
   return { ...targets, values, valueLabels, warnings: warningsFor(targets.fixtureIds, values, show) };
 }
 
-/** Whether a value for the whole fixture does anything. Lamps that only mix colours have a dimmer all the same. */
-export function takesValue(personality: Personality, key: string): boolean {
-  const { attributes } = personality;
-  return Boolean(findAttributeByKey(personality, key)) || (key === 'dimmer' && needsVirtualDimmer(attributes));
+/** Lamps with filters take the rest out of white light. */
+const filters = new Map([
+  ['red', 'cyan'],
+  ['green', 'magenta'],
+  ['blue', 'yellow'],
+]);
+
+/**
+ * What a value means for the whole fixture; nothing when it has no such thing. Lamps that only mix colours have a dimmer
+ * all the same.
+ */
+export function valueFor(
+  personality: Personality,
+  key: string,
+  value: number,
+): [key: string, value: number] | undefined {
+  if (findAttributeByKey(personality, key) || (key === 'dimmer' && needsVirtualDimmer(personality.attributes))) {
+    return [key, value];
+  }
+  const filter = filters.get(key);
+  return filter && findAttributeByKey(personality, filter) ? [filter, 100 - value] : undefined;
 }
 
 function warningsFor(fixtureIds: string[], values: PhraseValues['values'], { fixtures, personalities }: ShowNames) {
@@ -44,7 +61,7 @@ function warningsFor(fixtureIds: string[], values: PhraseValues['values'], { fix
   const types = [...typeIds].map((id) => findPersonality(id, personalities));
   const colours = new Set<string>(colourKeys);
   const missing = Object.keys(values).filter(
-    (key) => !(colours.has(key) && values[key] === 0) && !types.some((type) => takesValue(type, key)),
+    (key) => !(colours.has(key) && values[key] === 0) && !types.some((type) => valueFor(type, key, 0)),
   );
   return types.length > 0 && missing.length > 0 ? [`No selected target supports ${joinWithAnd(missing)}`] : [];
 }

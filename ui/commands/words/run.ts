@@ -2,7 +2,7 @@ import { findPersonality } from '../../../domain/fixtures/built-in-types';
 import { playbackPageHandles } from '../../../domain/playback/handles';
 import type { Playback } from '../../../domain/playback/records';
 import { type CommandLineCommand, parseCommandLine } from '../../../domain/words/command-line';
-import { parseLightingPhrase, takesValue } from '../../../domain/words/lighting-phrase';
+import { parseLightingPhrase, valueFor } from '../../../domain/words/lighting-phrase';
 import type { App } from '../../app/app';
 import { goCueListByNumber } from '../playback/cue-lists';
 import { releasePlayback } from '../playback/release';
@@ -34,9 +34,10 @@ export function applyLightingPhrase(app: App, text: string): boolean {
   const targets = show.fixtures.filter(({ id }) => meant.has(id));
   const changes = targets.flatMap(({ id, personalityId }) => {
     const type = findPersonality(personalityId, show.personalities);
-    return Object.entries(values)
-      .filter(([key]) => takesValue(type, key))
-      .map(([attribute, value]) => ({ fixtureId: id, attribute, value, source: 'ai' as const }));
+    return Object.entries(values).flatMap(([key, level]) => {
+      const [attribute, value] = valueFor(type, key, level) ?? [];
+      return attribute && value !== undefined ? [{ fixtureId: id, attribute, value, source: 'ai' as const }] : [];
+    });
   });
   if (changes.length === 0) {
     app.status.say(`AI matched ${targets.length} fixture(s), but none support ${wanted}`);
