@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { at, model, readRig, testLayer, testMvr } from '../domain/mvr/test-rig';
+import { at, model, readRig, testFixtureType, testLayer, testMvr } from '../domain/mvr/test-rig';
 import { testRig } from '../domain/rig-drawings/test-rig';
 import { createNewShow } from '../domain/show/new-show';
 import { collectPackets, startApplication, temporaryFolder } from './application';
@@ -27,10 +27,12 @@ const plan = testMvr({
   aux: '<Position uuid="front" name="Front"/>',
   layers: testLayer(
     `<Truss uuid="truss" name="Front truss">${at(0, 0, 5000)}<Geometries>${model('truss.glb')}</Geometries></Truss>
-     <Fixture uuid="lamp" name="Key light">${at(2000, 0, 5000)}<Position>front</Position>
+     <Fixture uuid="lamp" name="Key light">${at(2000, 0, 5000)}
+     <GDTFSpec>Spot.gdtf</GDTFSpec><GDTFMode>Standard</GDTFMode><Position>front</Position>
      <Addresses><Address break="0">40</Address></Addresses><FixtureID>101</FixtureID></Fixture>`,
     'Rig',
   ),
+  files: [{ name: 'Spot.gdtf', data: testFixtureType('spot') }],
 });
 
 test('the plan of an office stands on the stage, lights, is changed and goes back', async () => {
@@ -53,10 +55,8 @@ test('the plan of an office stands on the stage, lights, is changed and goes bac
   await page.until(chooser);
   const { result } = await page.send<{ result: { objectId: string } }>('Runtime.evaluate', { expression: chooser });
   await page.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
-  await said(page, 'Imported 2 MVR scene nodes, 1 physical objects, 1 fixture placements, and 0 GDTF modes');
+  await said(page, 'Imported 2 MVR scene nodes, 1 physical objects, 1 fixture placements, and 1 GDTF mode');
   expect(await inspect(page)).toEqual([]);
-  // Nothing in the plan says what kind of lamp it is.
-  await page.choose('Continue without restoring');
 
   // One Undo takes all of it back.
   await page.press('Control+z');
@@ -104,6 +104,27 @@ test('the plan of an office stands on the stage, lights, is changed and goes bac
     ['Front truss', [0, 5, 0]],
     ['Drum Kit', [0, 0, -2]],
   ]);
+
+  // Beside the 3D view both come into line: the audience is where Z grows.
+  await page.click('[data-midi-control="workspace:visualiser"]');
+  await page.choose('3D');
+  await page.choose('Edit Scene');
+  const choose = (name: string, ctrlKey = false) =>
+    page.until(`(() => {
+      const row = [...document.querySelectorAll('.scene-row.object-row')].find((row) => row.textContent.startsWith('${name}'));
+      return row?.dispatchEvent(new MouseEvent('click', { bubbles: true, ctrlKey: ${ctrlKey} }));
+    })()`);
+  for (const [key, moved, depth] of [
+    ['Back', 'Front truss', '-2'],
+    ['Front', 'Drum Kit', '0'],
+  ] as const) {
+    await choose('Front truss');
+    await choose('Drum Kit', true);
+    await page.click(`.scene-align [title="${key}"]`);
+    await choose(moved);
+    await page.until(`${field('Z m')}?.value === '${depth}'`);
+    await page.press('Control+z');
+  }
 
   await page.click('[data-midi-control="workspace:fixtures"]');
   await page.click('[data-midi-control="fixture:101:select"]');

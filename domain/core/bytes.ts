@@ -2,8 +2,12 @@ const base64Characters = new TextEncoder().encode('ABCDEFGHIJKLMNOPQRSTUVWXYZabc
 
 const paddingCharacter = '='.charCodeAt(0);
 
+/** What newer engines do by themselves, ten times as fast. Node.js doesn't yet. */
+const native = Uint8Array as { fromBase64?: (text: string) => Uint8Array<ArrayBuffer> };
+
 /** Fixture files have tens of megabytes, and btoa wants them as a text first: this takes a tenth of the time. */
-export function bytesToBase64(bytes: Uint8Array): string {
+export function bytesToBase64(bytes: Uint8Array & { toBase64?: () => string }): string {
+  if (bytes.toBase64) return bytes.toBase64();
   const text = new Uint8Array(Math.ceil(bytes.length / 3) * 4);
   let end = 0;
   for (let index = 0; index < bytes.length; index += 3) {
@@ -17,9 +21,6 @@ export function bytesToBase64(bytes: Uint8Array): string {
   const missing = (3 - (bytes.length % 3)) % 3;
   return new TextDecoder().decode(text.fill(paddingCharacter, text.length - missing));
 }
-
-/** Browsers do it in a tenth of the time; Node.js 20 can't. */
-const native = Uint8Array as { fromBase64?(base64: string): Uint8Array<ArrayBuffer> };
 
 export function base64ToBytes(base64: string): Uint8Array<ArrayBuffer> {
   if (native.fromBase64) return native.fromBase64(base64);

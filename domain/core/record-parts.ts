@@ -1,3 +1,5 @@
+import { TextList } from './shared-texts';
+
 // What a worker reads from a large file goes to the page as records. While a message is taken in, the page does nothing
 // else, so long texts go once and in pieces, and records a few at a time.
 
@@ -17,19 +19,15 @@ export function* splitLists(
   lists: Readonly<Record<string, readonly unknown[]>>,
   together: Readonly<Record<string, number>> = {},
 ): Generator<RecordPart> {
-  const places = new Map<string, number>();
+  const found = new TextList();
+  let sent = 0;
   // Records can stand in several messages, and their texts are gone after the first.
   const taken = new Map<object, [string, number][]>();
-  const fresh: string[] = [];
   const takeTexts = (record: object): [string, number][] => {
     const texts: [string, number][] = [];
     for (const [field, value] of Object.entries(record)) {
       if (typeof value !== 'string' || value.length <= longText) continue;
-      if (!places.has(value)) {
-        places.set(value, places.size);
-        fresh.push(value);
-      }
-      texts.push([field, places.get(value) ?? 0]);
+      texts.push([field, found.placeOf(value)]);
       (record as Record<string, unknown>)[field] = '';
     }
     return texts;
@@ -49,10 +47,10 @@ export function* splitLists(
         for (const [field, text] of texts) owners.push([next, field, text]);
         for (const value of Object.values(next)) if (typeof value === 'object' && value !== null) waiting.push(value);
       }
-      for (const text of fresh.splice(0)) {
-        const place = places.get(text) ?? 0;
+      for (; sent < found.all.length; sent += 1) {
+        const text = found.all[sent] ?? '';
         for (let from = 0; from < text.length; from += pieceLength) {
-          yield { text: place, piece: text.slice(from, from + pieceLength) };
+          yield { text: sent, piece: text.slice(from, from + pieceLength) };
         }
       }
       yield { list, items, owners };

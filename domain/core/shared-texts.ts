@@ -21,6 +21,22 @@ interface SharedTexts {
   list: string[];
 }
 
+/** Long texts, equal ones once. */
+export class TextList {
+  readonly all: string[] = [];
+  private readonly alike = new Map<string, number[]>();
+
+  placeOf(text: string): number {
+    // A map of the texts themselves would read every one to its end, and compare it with all others of its length.
+    const look = `${text.length} ${text.slice(text.length >> 1, (text.length >> 1) + 40)}`;
+    const others = this.alike.get(look) ?? [];
+    const known = others.find((other) => this.all[other] === text);
+    if (known !== undefined) return known;
+    this.alike.set(look, [...others, this.all.length]);
+    return this.all.push(text) - 1;
+  }
+}
+
 export function holdsLongText(value: unknown): boolean {
   const waiting = [value];
   while (waiting.length > 0) {
@@ -46,19 +62,10 @@ export function* writeSharingTexts(
 ): Steps<void> {
   const encoder = new TextEncoder();
   const mark = createId('text');
-  const texts: string[] = [];
-  const alike = new Map<string, number[]>();
+  const texts = new TextList();
   const nameText = (_: string, value: unknown) => {
     if (typeof value !== 'string' || value.length <= longText) return value;
-    // A map of the texts themselves would read every one to its end: an archive of 50 MB at once.
-    const look = `${value.length} ${value.slice(value.length >> 1, (value.length >> 1) + 40)}`;
-    const others = alike.get(look) ?? [];
-    let place = others.find((other) => texts[other] === value);
-    if (place === undefined) {
-      place = texts.push(value) - 1;
-      alike.set(look, [...others, place]);
-    }
-    return `${mark}:${place}`;
+    return `${mark}:${texts.placeOf(value)}`;
   };
   let waiting = '{"shared":';
   for (const text of writeParts(record, depth, nameText)) {
@@ -70,7 +77,7 @@ export function* writeSharingTexts(
     yield;
   }
   waiting += `,"texts":{"mark":"${mark}","list":[`;
-  for (const [place, text] of texts.entries()) {
+  for (const [place, text] of texts.all.entries()) {
     waiting += place === 0 ? '"' : ',"';
     for (let start = 0; start < text.length; start += PIECE) {
       waiting += JSON.stringify(text.slice(start, start + PIECE)).slice(1, -1);

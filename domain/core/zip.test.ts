@@ -7,7 +7,7 @@ const encode = (text: string) => new TextEncoder().encode(text);
 test('writes an archive and reads it back', async () => {
   const archive = writeZipArchive([{ name: 'a.txt', data: 'abc' }]);
   expect(archive.length).toBe(111);
-  expect(crc32(encode('abc'))).toBe(0x352441c2);
+  expect([crc32(encode('abc')), crc32(encode('123456789'))]).toEqual([0x352441c2, 0xcbf43926]);
   expect(new DataView(archive.buffer).getUint32(14, true)).toBe(0x352441c2);
 
   const items = [

@@ -193,14 +193,32 @@ export function writeZipArchive(items: ZipItem[]): Uint8Array<ArrayBuffer> {
   return archive;
 }
 
-const crcTable = Uint32Array.from({ length: 256 }, (_, index) => {
+/** For the last of four bytes, then for each of those before it. */
+const crcTables = new Int32Array(1024);
+for (let index = 0; index < 256; index += 1) {
   let value = index;
   for (let bit = 0; bit < 8; bit += 1) value = value & 1 ? 0xedb88320 ^ (value >>> 1) : value >>> 1;
-  return value;
-});
+  crcTables[index] = value;
+}
+for (let index = 256; index < 1024; index += 1) {
+  const value = crcTables[index - 256] ?? 0;
+  crcTables[index] = (crcTables[value & 0xff] ?? 0) ^ (value >>> 8);
+}
 
+/** Four bytes at a time: archives have a hundred megabytes. */
 export function crc32(bytes: Uint8Array): number {
-  let crc = 0xffffffff;
-  for (const byte of bytes) crc = (crcTable[(crc ^ byte) & 0xff] ?? 0) ^ (crc >>> 8);
-  return (crc ^ 0xffffffff) >>> 0;
+  const table = (index: number) => crcTables[index] ?? 0;
+  const at = (index: number) => bytes[index] ?? 0;
+  let crc = -1;
+  let index = 0;
+  for (const end = bytes.length - 3; index < end; index += 4) {
+    crc ^= at(index) | (at(index + 1) << 8) | (at(index + 2) << 16) | (at(index + 3) << 24);
+    crc =
+      table(768 + (crc & 0xff)) ^
+      table(512 + ((crc >>> 8) & 0xff)) ^
+      table(256 + ((crc >>> 16) & 0xff)) ^
+      table(crc >>> 24);
+  }
+  for (; index < bytes.length; index += 1) crc = table((crc ^ at(index)) & 0xff) ^ (crc >>> 8);
+  return (crc ^ -1) >>> 0;
 }

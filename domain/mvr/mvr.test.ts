@@ -14,7 +14,7 @@ import { formatMvrMatrix, mvrMatrixToPlacement, parseMvrMatrix } from './coordin
 import { readAddress } from './fixture';
 import { mvrObjectKind } from './object-kind';
 import { buildProxyGlb } from './proxy';
-import { at, describeRig, emptyShow, importRig, model, readRig, testLayer, testMvr } from './test-rig';
+import { at, describeRig, emptyShow, importRig, model, readRig, testFixtureType, testLayer, testMvr } from './test-rig';
 import { deterministicMvrUuid } from './uuid';
 import { exportMvrFile } from './write';
 
@@ -345,6 +345,28 @@ it('takes a lamp for the one of its uuid, then of its number, then of its name',
     ['new', 1, 2],
   ]);
   expect(fixtures[3]).toMatchObject({ fixtureNumber: 4, manufacturer: 'Maker', model: 'Beam', mode: 'Wide' });
+});
+
+it('takes a type of the show for that of the file only when it is the same one', async () => {
+  const layers = testLayer(lamp('new', '<GDTFSpec>Fixture.gdtf</GDTFSpec><GDTFMode>Standard</GDTFMode>'));
+  const plan = testMvr({ layers, files: [{ name: 'Fixture.gdtf', data: testFixtureType('theirs') }] });
+  const cases: [string | undefined, string, boolean][] = [
+    ['ours', 'Fixture.gdtf', false],
+    ['THEIRS', 'Other.gdtf', true],
+    [undefined, 'Fixture.gdtf', true],
+    [undefined, 'Other.gdtf', false],
+  ];
+  for (const [sourceUuid, sourceFile, isSame] of cases) {
+    const own = testPersonality('own', 'dimmer', { sourceUuid, sourceFile, mode: 'Standard' });
+    const show = emptyShow((draft) => {
+      draft.personalities = [own];
+    });
+    const { fixtures, personalities } = await importRig(show, plan);
+    expect([fixtures[0]?.personalityId === 'own', personalities.length], `${sourceUuid} ${sourceFile}`).toEqual([
+      isSame,
+      isSame ? 1 : 2,
+    ]);
+  }
 });
 
 it('numbers lamps as the plan does, and only those anew whose number is taken', async () => {

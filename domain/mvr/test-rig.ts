@@ -36,6 +36,14 @@ export const at = (x: number, y: number, z: number) => `<Matrix>{1,0,0}{0,1,0}{0
 
 export const model = (fileName: string, matrix = '') => `<Geometry3D fileName="${fileName}">${matrix}</Geometry3D>`;
 
+/** The file of a dimmer whose one mode is "Standard". */
+export function testFixtureType(id: string): Uint8Array {
+  const channel = '<DMXChannel Offset="1" Geometry="Base"><LogicalChannel Attribute="Dimmer"/></DMXChannel>';
+  const mode = `<DMXMode Name="Standard" Geometry="Base"><DMXChannels>${channel}</DMXChannels></DMXMode>`;
+  const type = `<FixtureType Name="Spot" Manufacturer="Office" FixtureTypeID="${id}"><Geometries><Geometry Name="Base"/></Geometries><DMXModes>${mode}</DMXModes></FixtureType>`;
+  return writeZipArchive([{ name: 'description.xml', data: `<GDTF DataVersion="1.2">${type}</GDTF>` }]);
+}
+
 export async function readRig(bytes: Uint8Array, name = 'plan.mvr'): Promise<ReadMvr> {
   const result = await importMvrFile({ name, arrayBuffer: async () => new Uint8Array(bytes).buffer });
   return { ...result, types: await prepareMvrFixtureTypes(result) };

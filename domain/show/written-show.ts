@@ -61,9 +61,10 @@ export const SHOW_HERE = '<the show>';
 export function withShow(args: readonly unknown[], bytes: Uint8Array): unknown[] {
   return args.map((argument) => {
     if (argument === SHOW_HERE) return bytes;
-    if (!isRecord(argument) || !isRecord(argument.fields)) return argument;
-    const fields = Object.entries(argument.fields).map(([key, value]) => [key, value === SHOW_HERE ? bytes : value]);
-    return { ...argument, fields: Object.fromEntries(fields) };
+    if (!isRecord(argument)) return argument;
+    const fill = (record: object) =>
+      Object.fromEntries(Object.entries(record).map(([key, value]) => [key, value === SHOW_HERE ? bytes : value]));
+    return isRecord(argument.fields) ? { ...argument, fields: fill(argument.fields) } : fill(argument);
   });
 }
 

@@ -11,7 +11,7 @@ export async function saveExportFile(
 ): Promise<BridgeResult> {
   if (app.bridge) {
     const filters = [{ name: extensions[0]?.toUpperCase() ?? '', extensions }];
-    return app.bridge.exportFile({ defaultName, filters, data, encoding: 'utf8' });
+    return app.showWriter.exportFile({ defaultName, filters, data, encoding: 'utf8' });
   }
   app.page.download(defaultName, data, mimeType);
   return { ok: true };

@@ -11,6 +11,7 @@ import {
   ShowCopy,
   type ShowWriterReply,
   type ShowWriterRequest,
+  withShow,
   writeShow,
 } from '../../../domain/show/written-show';
 import { pageClock } from '../clock';
@@ -187,4 +188,17 @@ it('lets the worker bring pictures to the host, each of them once', async () => 
   const json = text(joinBytes(seen.pieces));
   expect(json.length).toBeLessThan(1.5 * picture.length);
   expect(fillTexts(JSON.parse(json))).toEqual(showChange);
+});
+
+it('lets the worker take a large file along, and hands a small one over itself', async () => {
+  const exportFile = vi.fn(async () => ({ ok: true as const, path: '/small' }));
+  const bridge = fakeBridge({ exportFile, openPort: () => new MessageChannel().port1 });
+  const { worker, seen } = createWorker();
+  const writer = new ShowWriter(bridge, pageClock, () => worker);
+  expect(await writer.exportFile({ defaultName: 'a.txt', data: 'small' })).toEqual({ ok: true, path: '/small' });
+  await writer.exportFile({ defaultName: 'rig.mvr', data: new Uint8Array(2_000_000).fill(7) });
+  expect(exportFile).toHaveBeenCalledOnce();
+  const [{ args } = { args: [] }] = seen.requests;
+  const [request] = withShow(args, joinBytes(seen.pieces)) as [{ defaultName: string; data: Uint8Array }];
+  expect([request.defaultName, request.data.length, request.data[5]]).toEqual(['rig.mvr', 2_000_000, 7]);
 });

@@ -18,6 +18,8 @@ import {
   writeShow,
 } from '../../../domain/show/written-show';
 import {
+  type BridgeResult,
+  type ExportRequest,
   type KestraneBridge,
   type RequestAnswer,
   requests,
@@ -43,6 +45,9 @@ const IDLE_MS = 5000;
 
 /** So long the page may be busy with its copy before the lamps get their turn. */
 const SLICE_MS = 4;
+
+/** Bytes; what is smaller goes as fast from the page itself. */
+const LARGE_FILE = 1_000_000;
 
 /** So deep in a library lie the attributes of its types. */
 const ATTRIBUTES = 3;
@@ -164,8 +169,29 @@ export class ShowWriter {
     return (answer as RequestAnswer<'saveFixtureLibrary'> | undefined) ?? this.host.saveFixtureLibrary(library);
   }
 
-  /** Writes a record in pieces, each long text once, and lets the worker bring it to the host. Nothing without a worker. */
-  private async send(record: object, request: HostRequest, depth?: number): Promise<unknown> {
+  /** A file for the operator. A plan with all its models would hold up the page on its way, so the worker takes it along. */
+  async exportFile(request: ExportRequest & { data: string | Uint8Array<ArrayBuffer> }): Promise<BridgeResult> {
+    const { data } = request;
+    if (typeof data !== 'string' && data.length > LARGE_FILE) {
+      const args = [{ ...request, data: SHOW_HERE }];
+      const answer = await this.bring({ channel: requests.exportFile.channel, args }, function* (send) {
+        yield send(data);
+      });
+      if (answer !== undefined) return answer as BridgeResult;
+    }
+    return this.host.exportFile(request);
+  }
+
+  /** Writes a record in pieces, each long text once, for the host. Nothing without a worker. */
+  private send(record: object, request: HostRequest, depth?: number): Promise<unknown> {
+    return this.bring(request, (send) => writeSharingTexts(record, send, depth));
+  }
+
+  /** Lets the worker bring what is written to the host, and comes back with the answer. Nothing without a worker. */
+  private async bring(
+    request: HostRequest,
+    pieces: (send: (bytes: Uint8Array<ArrayBuffer>) => void) => Steps<void>,
+  ): Promise<unknown> {
     this.worker ??= this.start();
     const { worker } = this;
     if (!worker) return undefined;
@@ -173,8 +199,7 @@ export class ShowWriter {
     const id = this.nextId++;
     const answer = new Promise((resolve, reject) => this.waiting.set(id, { resolve, reject }));
     const write = function* (): Steps<void> {
-      const send = (bytes: Uint8Array<ArrayBuffer>) => worker.postMessage({ type: 'piece', id, bytes }, [bytes.buffer]);
-      yield* writeSharingTexts(record, send, depth);
+      yield* pieces((bytes) => worker.postMessage({ type: 'piece', id, bytes }, [bytes.buffer]));
       worker.postMessage({ type: 'send', id, request });
     };
     try {

@@ -315,6 +315,20 @@ describe('several windows on one show', () => {
   });
 });
 
+it('waits for what takes long to arrive, and then for what came after it', async () => {
+  const slow = createTestHost(clock, 15_000);
+  const app = createTestApp({ clock, bridge: slow.connect('window-1') });
+  startApp(app);
+  await pass(clock, 200_000);
+  rename(app, 'A plan with its models');
+  await pass(clock, 1000);
+  const flushed = vi.fn();
+  app.sync.flush().then(flushed);
+  rename(app, 'Edited meanwhile');
+  await pass(clock, 80_000);
+  expect(flushed).toHaveBeenCalledWith(true);
+});
+
 it('names the show that undo brings back, which the host still has, instead of sending all of it', async () => {
   const from = host.published.length;
   for (const id of ['tour', 'other']) {

@@ -140,10 +140,12 @@ export class SharedState {
     const { app, document } = this;
     const { value } = document;
     const began = app.clock.monotonic();
-    const latest = () => began + (value.isUnderWay ? LONGEST_WAY_MS : LONGEST_FLUSH_MS);
     // While a chase runs there is always something newer. What was there at the call is enough.
     const enough = value.arrived + (value.isUnderWay ? 2 : 1);
-    while (mayPublish(app.window.getState()) && app.clock.monotonic() < latest()) {
+    let latest = began + LONGEST_FLUSH_MS;
+    while (mayPublish(app.window.getState()) && app.clock.monotonic() < latest) {
+      // What has arrived after a long while was no silence, and what follows it gets its own time.
+      if (value.isUnderWay) latest = Math.min(app.clock.monotonic() + LONGEST_FLUSH_MS, began + LONGEST_WAY_MS);
       if (!value.isKnown && !value.isUnderWay && !this.isOpening) await this.publish([document]);
       if (value.isKnown || value.arrived >= enough) return true;
       await new Promise<void>((resolve) => app.clock.after(10, resolve));
