@@ -217,7 +217,8 @@ test('every page fits phones and tablets, and what is being typed or open stays 
   await phone.type(HOSTILE);
   await phone.tap('.transport .key', 'Go');
   await phone.until(`document.querySelector('.runs-now dd')`);
-  expect(await phone.evaluate(`document.querySelector('details[open] input').value`)).toBe(HOSTILE);
+  // A slow desk may take a moment to answer with the name that it was given.
+  await expect.poll(() => phone.evaluate(`document.querySelector('details[open] input')?.value`)).toBe(HOSTILE);
   await phone.tap('nav button', 'Fixtures');
   await phone.tap('nav button', 'Cue Lists');
   await phone.shows(HOSTILE, 'summary');

@@ -7,8 +7,11 @@ import { FrameReader, ping, pong, textHeader } from './frames';
 /** A message in pieces, so that a large one in the middle is never copied. */
 export type Written = readonly Uint8Array[];
 
-/** Answers that a phone has asked for and doesn't read may take so much memory. */
+/** Answers that a phone has asked for and doesn't read may take so much memory. A stranger gets no pictures. */
 const MOST_UNREAD = 4 * 1024 * 1024;
+const MOST_UNREAD_BY_STRANGER = 1024 * 1024;
+/** What the smallest answer takes while it waits. */
+const ANSWER_TAKES = 500;
 
 /** A phone that doesn't say when it has a picture gets the next one after so many milliseconds. */
 const PICTURE_TAKES = 1000;
@@ -39,7 +42,7 @@ export class PhoneConnection {
   private unread = 0;
 
   constructor(
-    private readonly socket: Duplex,
+    readonly socket: Duplex,
     private readonly clock: Clock,
   ) {
     this.heardAt = clock.now();
@@ -87,6 +90,19 @@ export class PhoneConnection {
     this.flushState();
   }
 
+  /** What is answered meanwhile goes out at once, and not piece by piece, which takes many times as long. */
+  together(run: () => void): void {
+    this.socket.cork();
+    run();
+    this.socket.uncork();
+  }
+
+  /** Reads on as soon as others have had their turn. */
+  rest(): void {
+    this.socket.pause();
+    setImmediate(() => this.socket.resume());
+  }
+
   answerPing(payload: Buffer): void {
     this.countUnread(payload.length);
     this.write([pong(payload)]);
@@ -99,6 +115,8 @@ export class PhoneConnection {
   close(): void {
     this.pendingState = undefined;
     this.stopWaiting?.();
+    // What has been said until now still goes out.
+    this.socket.uncork();
     this.socket.destroy();
   }
 
@@ -113,8 +131,8 @@ export class PhoneConnection {
 
   private countUnread(bytes: number): void {
     if (this.socket.writableLength === 0) this.unread = 0;
-    if (this.unread > MOST_UNREAD) this.close();
-    this.unread += bytes;
+    if (this.unread > (this.device ? MOST_UNREAD : MOST_UNREAD_BY_STRANGER)) this.close();
+    this.unread += bytes + ANSWER_TAKES;
   }
 
   private flushState(): void {

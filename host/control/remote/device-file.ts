@@ -13,6 +13,8 @@ export class DeviceFile {
 
   /** Settles when the last list has reached its file. */
   written: Promise<void> = Promise.resolve();
+  /** Waits for its turn. Phones come and go faster than a slow disk writes. */
+  private newest: readonly PairedDevice[] | undefined;
 
   constructor(
     private readonly path: string,
@@ -55,8 +57,15 @@ export class DeviceFile {
 
   /** A list that can't be written costs the phones a new pairing, and nothing else. */
   write(devices: readonly PairedDevice[]): void {
+    const isWaiting = this.newest !== undefined;
+    this.newest = devices;
+    if (isWaiting) return;
     this.written = this.queue
-      .run(this.path, () => this.save(devices))
+      .run(this.path, () => {
+        const list = this.newest ?? devices;
+        this.newest = undefined;
+        return this.save(list);
+      })
       .catch((error) => console.warn('The paired devices could not be stored:', explain(error)));
   }
 

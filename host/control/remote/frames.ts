@@ -15,22 +15,30 @@ export type Frame =
   | { kind: 'pong'; payload: Buffer }
   /** Longer than any message may be. What follows it can't be read any more. */
   | { kind: 'too-large' }
+  /** A text beyond the limits of the reader. */
+  | { kind: 'unread' }
   /** Nothing that a phone sends by itself. */
   | { kind: 'other' };
 
 const kinds: Readonly<Record<number, 'close' | 'ping' | 'pong'>> = { [CLOSE]: 'close', [PING]: 'ping', [PONG]: 'pong' };
+
+/** How much is read at once. What is longer is only counted, because copying it takes its time, too. */
+interface Limits {
+  frames: number;
+  textBytes: number;
+}
 
 /** Takes bytes as they come, in pieces of any size, and gives the frames that are whole. */
 export class FrameReader {
   private bytes = Buffer.alloc(0);
   private filled = 0;
 
-  read(piece: Uint8Array): Frame[] {
+  read(piece: Uint8Array, limits: Limits = { frames: LONGEST, textBytes: LONGEST }): Frame[] {
     this.add(piece);
     const frames: Frame[] = [];
     let start = 0;
-    for (;;) {
-      const frame = readFrame(this.bytes.subarray(start, this.filled));
+    while (frames.length < limits.frames) {
+      const frame = readFrame(this.bytes.subarray(start, this.filled), limits.textBytes);
       if (!frame) break;
       frames.push(frame.content);
       if (frame.content.kind === 'too-large') break;
@@ -56,7 +64,7 @@ export class FrameReader {
 }
 
 /** Nothing while part of the frame is still on its way. */
-function readFrame(bytes: Buffer): { length: number; content: Frame } | undefined {
+function readFrame(bytes: Buffer, longest: number): { length: number; content: Frame } | undefined {
   if (bytes.length < 2) return undefined;
   const opcode = bytes.readUInt8(0) & 0x0f;
   const second = bytes.readUInt8(1);
@@ -76,14 +84,21 @@ function readFrame(bytes: Buffer): { length: number; content: Frame } | undefine
   const from = at + (isMasked ? 4 : 0);
   const length = from + size;
   if (bytes.length < length) return undefined;
+  if (size > longest) return { length, content: { kind: opcode === TEXT ? 'unread' : 'other' } };
   const payload = Buffer.from(bytes.subarray(from, length));
-  if (isMasked) for (let i = 0; i < size; i++) payload[i] = payload.readUInt8(i) ^ bytes.readUInt8(at + (i & 3));
+  if (isMasked) unmask(payload, bytes.subarray(at, from));
   return { length, content: contentOf(opcode, payload) };
+}
+
+/** Many times as fast as with the checked reading of a buffer. */
+function unmask(payload: Uint8Array, key: Uint8Array): void {
+  for (let i = 0; i < payload.length; i++) payload[i] = (payload[i] as number) ^ (key[i & 3] as number);
 }
 
 function contentOf(opcode: number, payload: Buffer): Frame {
   if (opcode === TEXT) return { kind: 'text', text: payload.toString('utf8') };
-  return { kind: kinds[opcode] ?? 'other', payload };
+  const kind = kinds[opcode];
+  return kind ? { kind, payload } : { kind: 'other' };
 }
 
 /** What goes before a text of so many bytes. */

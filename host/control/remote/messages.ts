@@ -28,21 +28,39 @@ export interface PhoneDesk {
   relay(device: PairedDevice, message: Fields): void;
 }
 
+/**
+ * Before it is paired a phone says two short things. Whoever has so many in one piece, or such long ones, only keeps the
+ * desk from its work.
+ */
+const STRANGER = { frames: 2000, textBytes: 10_000 };
+
 /** Takes bytes of a phone. What can't be read ends the handling of these bytes. */
 export function receiveMessage(desk: PhoneDesk, phone: PhoneConnection, bytes: Uint8Array): void {
+  const isStranger = phone.deviceId === null;
+  const frames = phone.reader.read(bytes, isStranger ? STRANGER : undefined);
+  if (isStranger && frames.length === STRANGER.frames) {
+    phone.close();
+    return;
+  }
+  // One answer does for several pings.
+  const lastPing = frames.findLast(({ kind }) => kind === 'ping');
   try {
-    for (const frame of phone.reader.read(bytes)) {
+    for (const frame of frames) {
       if (frame.kind === 'close') phone.close();
       if (frame.kind === 'too-large') phone.closeWith({ type: 'error', message: 'WebSocket frame is too large' });
       if (phone.isClosed) return;
-      if (frame.kind === 'ping') phone.answerPing(frame.payload);
-      else if (frame.kind === 'pong') phone.takePong(frame.payload);
+      if (frame.kind === 'ping') {
+        if (frame === lastPing) phone.answerPing(frame.payload);
+      } else if (frame.kind === 'pong') phone.takePong(frame.payload);
+      else if (frame.kind === 'unread') refuse(phone, NOT_PAIRED);
       else if (frame.kind === 'text') handleClientMessage(desk, phone, JSON.parse(frame.text));
     }
   } catch (error) {
     phone.send({ type: 'error', message: messageOf(error) || 'Invalid Mavrin message' });
   }
 }
+
+const refuse = (phone: PhoneConnection, reason: string) => phone.send({ type: 'error', message: reason });
 
 function handleClientMessage(desk: PhoneDesk, phone: PhoneConnection, message: unknown): void {
   if (!isRecord(message) || typeof message.type !== 'string') return;
@@ -61,13 +79,12 @@ function handleClientMessage(desk: PhoneDesk, phone: PhoneConnection, message: u
     return;
   }
   const device = desk.devices().find(({ id }) => id === phone.deviceId);
-  const refuse = (reason: string) => phone.send({ type: 'error', message: reason });
-  if (phone.deviceId === null) refuse(NOT_PAIRED);
+  if (phone.deviceId === null) refuse(phone, NOT_PAIRED);
   else if (type === 'state.request') {
     if (device) desk.sendState(phone);
-    else refuse(NOT_PAIRED);
-  } else if (desk.isLocked() && !passesLock(type)) refuse(LOCKED);
-  else if (!device || !mayCommand(device.permission, type)) refuse(DENIED);
+    else refuse(phone, NOT_PAIRED);
+  } else if (desk.isLocked() && !passesLock(type)) refuse(phone, LOCKED);
+  else if (!device || !mayCommand(device.permission, type)) refuse(phone, DENIED);
   else {
     notePress(phone, message);
     desk.relay(device, message);

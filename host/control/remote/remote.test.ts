@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import type { MavrinDevice } from '../../../domain/remote/devices';
 import type { MavrinConfig, MavrinEvent } from '../../bridge/channels';
 import { TestClock } from '../../output/testing';
 import { RuntimeShutdown } from '../../runtime-shutdown';
@@ -274,6 +275,21 @@ describe('commands', () => {
   });
 });
 
+describe('a flash that the desk takes away from under the finger', () => {
+  it.each([
+    ['may only look', (device: MavrinDevice): MavrinDevice[] => [{ ...device, permission: 'view-only' }]],
+    ['is no longer paired', () => []],
+  ])('ends when the phone %s', async (_, change) => {
+    await configure({ pairedDevices: [] });
+    const { phone, device } = await pair();
+    if (!device) throw new Error('It was not paired');
+    await configure({ pairedDevices: [device] });
+    await phone.ask({ type: 'playback.flash', playbackId: 'a', value: 1 });
+    await configure({ pairedDevices: change(device) });
+    expect(relayed()).toEqual([1, 0].map((value) => ({ type: 'playback.flash', playbackId: 'a', value })));
+  });
+});
+
 /** A line on which anything can be said. */
 async function raw(): Promise<Socket> {
   const socket = connect(port, '127.0.0.1');
@@ -330,12 +346,34 @@ describe('the line', () => {
     expect(await everythingFrom(socket)).toContain('"WebSocket frame is too large"');
   });
 
+  it('has room for a phone however many strangers hold a line', async () => {
+    await configure();
+    const { phone, authToken } = await pair();
+    const strangers = await Promise.all(Array.from({ length: 300 }, raw));
+    expect(await (await open()).ask({ type: 'auth.resume', authToken })).toMatchObject({ type: 'auth.accepted' });
+    expect(await phone.ask({ type: 'cue.go' })).toMatchObject({ type: 'command.accepted' });
+    for (const socket of strangers) socket.destroy();
+  });
+
+  it.each([
+    ['pings', [0x89, 0]],
+    ['texts', [0x81, 2, 0x5b, 0x5d]],
+  ])('is cut when a stranger keeps the desk busy with %s', async (_, frame) => {
+    await configure();
+    const socket = await raw();
+    socket.write(Buffer.alloc(10_000 * frame.length, Buffer.from(frame)));
+    expect(await everythingFrom(socket)).toContain('hello');
+  });
+
   it('answers what is no JSON, and drops what is no message', async () => {
     await configure();
     const phone = await open();
     for (const text of ['null', '[]', '{"type":5}', '{"type":']) phone.socket.send(text);
     expect(await phone.next()).toMatchObject({ type: 'error', message: expect.stringContaining('JSON') });
     expect(await phone.ask({ type: 'state.request' })).toMatchObject({ message: expect.stringContaining('Pair') });
+    // To read this would hold everything up.
+    phone.socket.send('['.repeat(1_000_000));
+    expect(await phone.next()).toMatchObject({ message: expect.stringContaining('Pair') });
   });
 
   it('keeps only the newest picture for a phone that does not read', async () => {

@@ -10,7 +10,7 @@ import {
   type MavrinStatus,
 } from '../../../domain/remote/devices';
 import { MAVRIN_PATH, MAVRIN_SOCKET_PATH, type WrittenRemoteState } from '../../../domain/remote/messages';
-import { normalisePermission } from '../../../domain/remote/permissions';
+import { mayCommand, normalisePermission } from '../../../domain/remote/permissions';
 import type { MavrinConfig, MavrinEvent } from '../../bridge/channels';
 import { type Clock, systemClock } from '../../output/clock';
 import { answer } from '../api/messages';
@@ -33,6 +33,12 @@ const ASK_EVERY = 2000;
 /** A phone that sleeps may be silent for a while. One that holds a flash would leave its light on. */
 const SILENT_FOR = 30_000;
 const SILENT_WHILE_PRESSED = 5000;
+
+/** Bytes at once: no finger is so fast. */
+const MUCH = 10_000;
+
+/** Lines that belong to no paired phone. When there are more, the oldest is cut: strangers can't keep the crew out. */
+const MOST_STRANGERS = 64;
 
 export interface MavrinServerOptions {
   listNetworkInterfaces(): readonly NetworkInterface[];
@@ -61,6 +67,9 @@ export function createMavrinServer(options: MavrinServerOptions) {
   const pairing = new Pairing();
   const pending = new PendingDevices();
   const connections = new Map<string, PhoneConnection>();
+  const strangers = new Set<Duplex>();
+  /** Those of them that know the link. */
+  const waiting = new WeakSet<Duplex>();
   let devices = [...options.devices];
   /** A list of the desk from before must not bring them back. */
   const forgotten = new Set<string>();
@@ -133,9 +142,19 @@ export function createMavrinServer(options: MavrinServerOptions) {
 
   // Phones
 
+  function countStranger(socket: Duplex): void {
+    strangers.add(socket);
+    socket.on('close', () => strangers.delete(socket));
+    if (strangers.size <= MOST_STRANGERS) return;
+    const [oldest, ...others] = strangers;
+    const dropped = [oldest, ...others.slice(0, -1)].find((stranger) => stranger && !waiting.has(stranger)) ?? oldest;
+    dropped?.destroy();
+  }
+
   /** From now on the phone is this device. */
   function acceptClient(phone: PhoneConnection, paired: PairedDevice): void {
     phone.device = paired;
+    strangers.delete(phone.socket);
     seen(paired.id);
     const device = { ...deviceSummary(paired), lastSeenAt: new Date().toISOString() };
     phone.answer(withState({ type: 'auth.accepted', device, authToken: paired.authToken }));
@@ -169,6 +188,7 @@ export function createMavrinServer(options: MavrinServerOptions) {
         pair(device.id, 'full-control');
         return;
       }
+      waiting.add(phone.socket);
       phone.send({ type: 'pair.pending', pendingDeviceId: device.id, message: 'Waiting for approval in Kestrane.' });
       sendToRenderer({ type: 'pair-request', device });
       tellStatus();
@@ -194,6 +214,14 @@ export function createMavrinServer(options: MavrinServerOptions) {
     pressed.clear();
   }
 
+  /** Whoever may flash no more can't end a flash either. */
+  function letGoOfRefused(): void {
+    for (const phone of connections.values()) {
+      const device = devices.find(({ id }) => id === phone.deviceId);
+      if (!device || !mayCommand(device.permission, 'playback.flash')) letGo(phone);
+    }
+  }
+
   function handleUpgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
     socket.on('error', () => socket.destroy());
     const isWanted = pathOf(request.url) === MAVRIN_SOCKET_PATH;
@@ -207,7 +235,8 @@ export function createMavrinServer(options: MavrinServerOptions) {
     connections.set(phone.id, phone);
     const take = (bytes: Buffer) => {
       phone.heardAt = clock.now();
-      receiveMessage(desk, phone, bytes);
+      phone.together(() => receiveMessage(desk, phone, bytes));
+      if (bytes.length > MUCH) phone.rest();
     };
     socket.on('close', () => removeClient(phone));
     socket.on('end', () => phone.close());
@@ -247,6 +276,7 @@ export function createMavrinServer(options: MavrinServerOptions) {
       });
     });
     starting.maxConnections = MOST_CONNECTIONS;
+    starting.on('connection', countStranger);
     starting.on('upgrade', handleUpgrade);
     await listen(starting, settings.port, '0.0.0.0');
     starting.on('error', (reason) => {
@@ -299,6 +329,7 @@ export function createMavrinServer(options: MavrinServerOptions) {
       if (Array.isArray(pairedDevices)) {
         const wanted = pairedDevices.filter(({ id }) => !forgotten.has(id));
         setDevices(adoptDevices(wanted, devices));
+        letGoOfRefused();
       }
       pairing.renewWhenExpired();
       try {

@@ -186,6 +186,9 @@ describe('patching', () => {
     expect(fixture('1')?.attributeOptions).toEqual({
       dimmer: { invert: true, lowerLimit: 10, frozen: true, freezeValue: 40 },
     });
+    // Names that no function has would only fill the show.
+    for (const attribute of ['nothing', '__proto__']) send('fixture.option.set', { attribute, invert: true });
+    expect(Object.keys(fixture('1')?.attributeOptions ?? {})).toEqual(['dimmer']);
     // A frozen fixture stands where it is.
     const loop = new OutputLoop(app);
     loop.stop();

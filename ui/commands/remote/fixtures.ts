@@ -6,6 +6,7 @@ import { allPersonalityAttributes } from '../../../domain/patch/attribute-target
 import { findAddressConflicts } from '../../../domain/patch/conflicts';
 import { presentValues } from '../../../domain/patch/edit-options';
 import type { Fixture, FixtureAttributeOption, OptionCurve } from '../../../domain/patch/records';
+import { resolveAttributeDefinition } from '../../../domain/programmer/attribute-banks';
 import { isGroupFullySelected } from '../../../domain/programmer/selection';
 import { type MavrinCommandType, WHOLE_FIXTURE } from '../../../domain/remote/commands';
 import { byId, fixturePersonality } from '../../../domain/show/show-index';
@@ -111,7 +112,7 @@ function setOptions(app: App, fields: Fields): void {
         const keys = allPersonalityAttributes(fixturePersonality(show, fixture)).map(({ key }) => key);
         changes.freezeValues = presentValues(fixture.id, keys, live);
       }
-      if (typeof attribute === 'string') {
+      if (typeof attribute === 'string' && resolveAttributeDefinition(fixturePersonality(show, fixture), attribute)) {
         const options = copyRecord(fixture.attributeOptions);
         const option = { ...ownValue(options, attribute), ...optionIn(fields) };
         // Without a value of its own it stands where it is.

@@ -22,6 +22,7 @@ import { movePlaybackFader } from '../playback/faders';
 import { setPlaybackFlash } from '../playback/flashes';
 import { findPlayback } from '../playback/levels';
 import { releasePlayback } from '../playback/release';
+import { noteFlash } from './flashes';
 import { type CommandHandlers, levelOf, withText } from './handler';
 
 const onCueList = (run: (app: App, cueListId: string) => void) => withText('cueListId', run);
@@ -53,8 +54,12 @@ const flash = withText('playbackId', (app, playbackId, { value }) => {
   const playback = findPlayback(app, playbackId);
   const cueList = playback?.assignedType === 'cue-list' ? findCueList(app, playback.assignedId) : undefined;
   const level = levelOf(value);
-  if (cueList && level > 0) onGoCueList(app, cueList.id);
-  else setPlaybackFlash(app, playbackId, level);
+  if (cueList && level > 0) {
+    onGoCueList(app, cueList.id);
+    return;
+  }
+  if (level > 0) noteFlash(app, playbackId);
+  setPlaybackFlash(app, playbackId, level);
 });
 
 /** What it refuses is not the phone's to know. */

@@ -7,12 +7,14 @@ import {
   createTestApp,
   createTestClock,
   createTestStorage,
+  editShow,
   fakeBridge,
   pass,
   settle,
   type TestApp,
 } from '../../app/testing';
 import { loneWindow, setWindowContext } from '../../app/window-context';
+import { showOf } from '../programmer/test-desk';
 import { onForgetMavrinDevice, onSetMavrinDevicePermission, remoteServer } from './server';
 import { startRemote } from './start';
 
@@ -135,6 +137,28 @@ it('leaves phones to the primary window, until it is that itself', async () => {
   storage.setItem('kestrane.mavrin.port', '5000');
   setWindowContext(app, loneWindow('window-1'));
   expect(configured[0]).toMatchObject({ enabled: true, port: 5000 });
+});
+
+it('puts out what a phone flashed when the window that knew of it is gone', () => {
+  const storage = createTestStorage();
+  const flash = (app: TestApp, value: number, playbackId = showOf(app).playbacks[1]?.id) =>
+    tell({ type: 'command', device: phone, message: { type: 'playback.flash', playbackId, value } });
+  const lit = (app: TestApp) => showOf(app).playbacks.filter(({ flashLevel = 0 }) => flashLevel > 0).length;
+  const first = startDesk(storage);
+  flash(first, 1);
+  expect(lit(first)).toBe(1);
+
+  // The next one gets the show as it was then, and no word of the finger that has left.
+  const next = startDesk(storage);
+  editShow(next, (show) => {
+    show.playbacks = structuredClone(showOf(first).playbacks);
+  });
+  expect(lit(next)).toBe(1);
+  next.window.setState({ sharedStateReady: true, recoveryCheckDone: true });
+  expect(lit(next)).toBe(0);
+  flash(next, 1);
+  next.window.setState({ locked: true });
+  expect(lit(next)).toBe(1);
 });
 
 it('lists who asks to be let in once', async () => {
