@@ -169,7 +169,7 @@ test('the patch goes onto paper and into a spreadsheet, whatever the lamps are c
   const file = path.join(home, 'sheet.html');
   const html = await page.evaluate<string>('printed');
   // Without what opens the print dialog.
-  writeFileSync(file, html.slice(0, html.lastIndexOf('<script>')));
+  writeFileSync(file, html.replace(/<script>.*?<\/script>/s, ''));
   const pdf = await getDocument({ data: new Uint8Array(await renderPdf(file, { pageSize: 'A4', landscape: true }, 9)) })
     .promise;
   const pages = await Promise.all(
