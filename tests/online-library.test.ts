@@ -80,6 +80,19 @@ test('a show from elsewhere gets its lamp from the online library, and the lamp 
   await expect.poll(dimmer).toBe(200);
   await expect.poll(dimmer, { timeout: 4000 }).toBe(0);
 
+  // Its maker has changed the places of the channels. The lamp stays lit.
+  await page.click('[aria-label="Close Macros"]');
+  await page.click(control('attribute-bank:dimmer'));
+  await page.click('[aria-label="Dimmer maximum"]');
+  await expect.poll(dimmer).toBe(255);
+  share.file = testGdtf({ modes: [['Basic', 'Dimmer Pan', lampOn]] });
+  await page.click(control('workspace:patch'));
+  await page.choose('Fixture Library');
+  await page.choose('Update GDTF Fixtures');
+  await shows('Updated 1 personality across 1 GDTF fixture type');
+  await expect.poll(() => packets.at(-1)?.[18]).toBe(255);
+  expect(dimmer()).toBe(0);
+
   await application.end();
   const written = readdirSync(application.userData, { recursive: true, withFileTypes: true }).filter((entry) =>
     entry.isFile(),

@@ -15,7 +15,7 @@ import { type LiveValues, readLiveAttributeValue } from './live-values';
 import { locateValues } from './locate';
 import { planRecall } from './recall';
 import { spreadPaletteValues } from './spread';
-import { includeValues, setValues } from './values';
+import { includeValues, setValues, sharesChannel } from './values';
 
 const rgb = ['red', 'green', 'blue'].map((key, index) => testAttribute(key, index + 1, { locateValue: 100 }));
 const types = [
@@ -97,6 +97,7 @@ describe('values of the programmer', () => {
     expect(levels(next)).toEqual({ s1: { second: 20, gobo: 10 }, s2: { wheel: 100, second: 20 } });
     expect(next.s2).toBe(first.s2);
     expect(first.s1?.gobo).toBeUndefined();
+    expect(['wheel', 'gobo', 'second', 'zoom'].filter((key) => sharesChannel(types, key))).toEqual(['wheel', 'gobo']);
   });
 
   it('make room for what is included, which stays whole itself', () => {

@@ -79,6 +79,10 @@ function channelRivals(attributes: readonly Attribute[], key: string): readonly 
   return known.get(key) ?? [];
 }
 
+/** True when another attribute is on the same channel, in any of these units. */
+export const sharesChannel = (units: readonly { attributes: readonly Attribute[] }[], key: string) =>
+  units.some(({ attributes }) => channelRivals(attributes, key).length > 0);
+
 /** Takes stored values over as they are. What the programmer holds on the same channels goes, or the light would not change. */
 export function includeValues(show: Show, values: ProgrammerValues, stored: CueValues, now: number): ProgrammerValues {
   const edit = new ValueEdit(values);

@@ -500,6 +500,11 @@ export const requests = {
   saveFixtureLibrary: request<(personalities: JsonDocument<Personality[]>) => BridgeResult>('fixture-library:save', {
     document: true,
   }),
+  /** Types that this window has saved, for the libraries of the others. */
+  shareFixtureTypes: request<(types: JsonDocument<Personality[]>) => BridgeResult>('fixture-library:share', {
+    ...content('Invalid Kestrane window'),
+    document: true,
+  }),
 
   importAudioAsset: request<
     (storageMode?: AudioStorageMode) => BridgeResult<HostAudioAsset & { storageMode: AudioStorageMode }>
@@ -647,6 +652,9 @@ export const events = {
   onPanelCueListSelected: event<string>('panel:select-cue-list'),
   onSharedAppState: event<{ revision: number; state: SharedAppState }>('app-state:update'),
   onDesktopPreferencesChanged: event<DesktopPreferences>('preferences:desktop-changed'),
+  onFixtureTypesShared: event<{ types: Personality[] }>('fixture-library:shared'),
+  /** Another window has logged in to the online fixture library. */
+  onGdtfShareConnected: event<void>('gdtf-share:connected'),
   onUpdateEvent: event<UpdaterState>('updates:event'),
   onDismissOnScreenKeyboard: event<void>('onscreen-keyboard:dismiss'),
   onSpeechEvent: event<SpeechEvent>('speech:event'),

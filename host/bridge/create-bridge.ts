@@ -61,6 +61,8 @@ export function createBridge(transport: PageTransport): KestraneBridge {
     });
   methods.loadFixtureLibrary = async () =>
     fillFields((await transport.invoke(requests.loadFixtureLibrary.channel, [])) as object);
+  methods.onFixtureTypesShared = (listener: (shared: object) => void) =>
+    transport.on(events.onFixtureTypesShared.channel, (payload) => listener(fillFields(payload as object)));
   // Documents to print have megabytes. As text they would hold up the host, as bytes they don't.
   for (const name of ['printHtml', 'exportHtmlPdf'] as const) {
     methods[name] = (html: unknown, options: unknown) => {

@@ -5,7 +5,7 @@ import type { RequestHandlers } from '../bridge/requests';
 import { explain, FileQueue } from '../files';
 import { savePrivateConfig } from '../settings/json-config';
 import type { ServiceSettings } from '../settings/service-settings';
-import type { SecureStorage } from '../shell/types';
+import type { SecureStorage, ShellWindow } from '../shell/types';
 import { type GdtfShareClient, LOGIN_FIRST, NO_ADDRESS, refuse } from './gdtf-share';
 
 export interface GdtfShareRequestOptions {
@@ -14,12 +14,14 @@ export interface GdtfShareRequestOptions {
   stored: ServiceSettings['gdtfShare'];
   userData: string;
   secureStorage(): Promise<SecureStorage>;
+  /** A login that was typed in this window was taken. */
+  onConnected(sender: ShellWindow): void;
 }
 
 type LoginState = { ok: true } | ReturnType<typeof refuse>;
 
 /** Keeps the login in a file, its password encrypted, and logs in with it when a window needs the library. */
-export function gdtfShareRequests({ client, stored, userData, secureStorage }: GdtfShareRequestOptions) {
+export function gdtfShareRequests({ client, stored, userData, secureStorage, onConnected }: GdtfShareRequestOptions) {
   const file = join(userData, 'gdtf-share.json');
   let config = stored;
   const isSaved = () => Boolean(config.username && config.encryptedPassword);
@@ -88,11 +90,12 @@ export function gdtfShareRequests({ client, stored, userData, secureStorage }: G
       return { ...status, username: status.username || config.username, credentialsSaved: isSaved(), error };
     },
 
-    loginGdtfShare: (_, credentials) =>
+    loginGdtfShare: (sender, credentials) =>
       inTurn(async () => {
         const { username, password } = asObject(credentials);
         const answer = await client.login(username, password);
         if (!answer.ok) return answer;
+        onConnected(sender);
         const saved = await rememberGdtfShareCredentials(answer.username, String(password)).then(
           () => ({ credentialsSaved: true, notice: 'Login saved securely.' }),
           (error) => ({ credentialsSaved: false, notice: `Login could not be saved: ${explain(error)}` }),

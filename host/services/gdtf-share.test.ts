@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readFile, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { type RequestArguments, type RequestName, requests } from '../bridge/channels';
+import { events, type RequestArguments, type RequestName, requests } from '../bridge/channels';
 import { FakeDesktop } from '../shell/fake-desktop';
 import { startTestHost } from '../testing';
 import { createGdtfShareClient, inferFileName, normalizeRevision } from './gdtf-share';
@@ -62,6 +62,7 @@ describe('in the host', () => {
     expect(await ask('listGdtfShareFixtures')).toEqual(first);
     expect(share.visits).toEqual([]);
 
+    await ask('openWindow');
     const answers = [await ask('loginGdtfShare', login)];
     expect(answers[0]).toEqual({
       ok: true,
@@ -70,6 +71,11 @@ describe('in the host', () => {
       notice: 'Welcome. Login saved securely.',
       credentialsSaved: true,
     });
+    // The other one may have asked in vain before.
+    const told = ['window-1', 'window-2'].map(
+      (id) => desktop.windows.get(id)?.received(events.onGdtfShareConnected.channel).length,
+    );
+    expect(told).toEqual([0, 1]);
     const { list, ...rest } = await ask('listGdtfShareFixtures');
     expect(rest).toEqual({ ok: true, status: 200, timestamp: 7 });
     expect([list.length, list[41]]).toMatchObject([10_000, LIST[41] ?? {}]);
@@ -98,8 +104,13 @@ describe('in the host', () => {
     const file = await readFile(join(userData, 'gdtf-share.json'), 'utf8');
     expect((await stat(join(userData, 'gdtf-share.json'))).mode & 0o777).toBe(0o600);
     const { encryptedPassword } = JSON.parse(file);
-    const told = [file, Buffer.from(encryptedPassword, 'base64'), ...answers, ...written.map(({ mock }) => mock.calls)];
-    expect(told.map((text) => (Buffer.isBuffer(text) ? text : JSON.stringify(text))).join()).not.toContain('ssword ');
+    const texts = [
+      file,
+      Buffer.from(encryptedPassword, 'base64'),
+      ...answers,
+      ...written.map(({ mock }) => mock.calls),
+    ];
+    expect(texts.map((text) => (Buffer.isBuffer(text) ? text : JSON.stringify(text))).join()).not.toContain('ssword ');
 
     expect(await ask('logoutGdtfShare')).toEqual({ ok: true });
     expect(await stored()).toEqual({ username: '', encryptedPassword: '' });

@@ -101,6 +101,7 @@ export function createServices(options: ServicesOptions) {
     stored: serviceSettings.gdtfShare,
     userData,
     secureStorage: () => shell.secureStorage(),
+    onConnected: (sender) => windows.sendToAll(events.onGdtfShareConnected.channel, undefined, sender),
   });
 
   const requests = {

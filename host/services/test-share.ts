@@ -30,7 +30,7 @@ export class TestShare {
   private readonly server = http.createServer((request, response) => this.answer(request, response));
 
   /** Every revision is this file. */
-  constructor(private readonly file: Uint8Array) {}
+  constructor(public file: Uint8Array) {}
 
   async start(): Promise<this> {
     await once(this.server.listen(0, '127.0.0.1'), 'listening');

@@ -1,7 +1,12 @@
 import { followActiveView } from '../app/active-view';
 import type { App } from '../app/app';
 import { autosave } from '../app/files/autosave';
-import { adoptImportedTypes, keepFixtureLibrary, loadFixtureLibrary } from '../app/files/fixture-library';
+import {
+  adoptImportedTypes,
+  keepFixtureLibrary,
+  loadFixtureLibrary,
+  takeSharedTypes,
+} from '../app/files/fixture-library';
 import { checkRecovery } from '../app/files/recovery';
 import { keepShowPath } from '../app/files/show-path';
 import { storedForm } from '../app/files/stored-form';
@@ -44,6 +49,7 @@ const steps: Step[] = [
   loadLibraryOnce,
   keepFixtureLibrary,
   adoptImportedTypes,
+  takeSharedTypes,
   followMissingTypes,
   refreshOlderImports,
   endAbandonedFixtureMacros,

@@ -64,11 +64,26 @@ export function persistFixtureLibrary(app: App, library: readonly Personality[])
       return;
     }
     // Types that this window has without their pictures and models get them back from the file: the host sees to that.
-    const saved = await app.showWriter.saveLibrary(types);
+    const saved = await app.showWriter.sendTypes('saveFixtureLibrary', types);
     if (!saved.ok) throw new Error(saved.error || 'Could not write the fixture library');
   });
   lastWrite = write.catch(() => {});
   return write;
+}
+
+/** The others learn of a type with the show only once it is patched, and it is the primary window that writes the file. */
+export function shareSavedTypes(app: App, types: Personality[]): void {
+  const { windowCount = 1 } = app.window.getState().context ?? {};
+  if (!app.bridge || windowCount < 2) return;
+  app.showWriter.sendTypes('shareFixtureTypes', types).catch((error) => {
+    console.warn('Could not share fixture types with the other windows:', error);
+  });
+}
+
+export function takeSharedTypes(app: App) {
+  return app.bridge?.onFixtureTypesShared(({ types }) => {
+    app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: mergeFixtureLibraries(fixtureLibrary, types) }));
+  });
 }
 
 /** Takes the fixture types that a packaged show brings along. Answers how many; those of the library stay as they are. */

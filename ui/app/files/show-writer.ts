@@ -163,10 +163,13 @@ export class ShowWriter {
     return this.host.publishSharedAppState(patch);
   }
 
-  async saveLibrary(library: Personality[]): Promise<RequestAnswer<'saveFixtureLibrary'>> {
-    const request = { channel: requests.saveFixtureLibrary.channel, args: [SHOW_HERE] };
-    const answer = await this.send(library, request, ATTRIBUTES);
-    return (answer as RequestAnswer<'saveFixtureLibrary'> | undefined) ?? this.host.saveFixtureLibrary(library);
+  /** Hands fixture types to the host, which answers as it does to the request itself. */
+  async sendTypes(
+    name: 'saveFixtureLibrary' | 'shareFixtureTypes',
+    types: Personality[],
+  ): Promise<RequestAnswer<'saveFixtureLibrary'>> {
+    const answer = await this.send(types, { channel: requests[name].channel, args: [SHOW_HERE] }, ATTRIBUTES);
+    return (answer as RequestAnswer<'saveFixtureLibrary'> | undefined) ?? this.host[name](types);
   }
 
   /** A file for the operator. A plan with all its models would hold up the page on its way, so the worker takes it along. */

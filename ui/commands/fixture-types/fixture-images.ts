@@ -1,6 +1,6 @@
 import { sanitiseButtonSvg } from '../../../domain/button-drawings/parse';
-import { bytesToDataUrl } from '../../../domain/core/bytes';
-import { escapeXml } from '../../../domain/core/text';
+import { bytesToDataUrl, dataUrlToBytes } from '../../../domain/core/bytes';
+import { escapeXml, messageOf } from '../../../domain/core/text';
 import type { App } from '../../app/app';
 
 /** A picture of a fixture type, as it is stored. */
@@ -28,16 +28,26 @@ export async function readFixturePhoto(file: File): Promise<FixtureImage | undef
 /** Nothing for a file of another kind. Only shapes are taken over; without any it is refused with the reason. */
 export async function readFixtureSymbol(file: File): Promise<FixtureImage | undefined> {
   if (file.type !== 'image/svg+xml' && !/\.svg$/i.test(file.name)) return undefined;
-  // On the paper of drawings it is black unless it says otherwise.
-  const svg = sanitiseButtonSvg(await file.text(), '#000000');
-  return { url: bytesToDataUrl(new TextEncoder().encode(svg), 'image/svg+xml'), fileName: file.name };
+  return { url: symbolOfShapes(await file.text()), fileName: file.name };
 }
+
+/** On the paper of drawings it is black unless it says otherwise. */
+const symbolOfShapes = (svg: string) =>
+  bytesToDataUrl(new TextEncoder().encode(sanitiseButtonSvg(svg, '#000000')), 'image/svg+xml');
+
+/** A symbol that came with a fixture file could run scripts in the program that shows it: only its shapes go there. */
+const harmless = (url: string) =>
+  /^data:image\/svg\+xml[;,]/i.test(url) ? symbolOfShapes(new TextDecoder().decode(dataUrlToBytes(url))) : url;
 
 /** Shows a picture in full size. Answers with what stands in the way. */
 export async function openFixtureImage(app: App, { url, fileName }: FixtureImage): Promise<string> {
   if (app.bridge) {
-    const answer = await app.bridge.openEmbeddedMedia({ dataUrl: url, fileName });
-    return answer.ok ? '' : answer.error || 'The image could not be opened';
+    try {
+      const answer = await app.bridge.openEmbeddedMedia({ dataUrl: harmless(url), fileName });
+      return answer.ok ? '' : answer.error || 'The image could not be opened';
+    } catch (error) {
+      return messageOf(error);
+    }
   }
   const html = `<!doctype html><title>${escapeXml(fileName)}</title><img src="${escapeXml(url)}" alt="">`;
   return app.page.openDocument(html) ? '' : 'The browser prevented the image from opening';

@@ -1,7 +1,10 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import type { Personality } from '../../../domain/fixtures/records';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
+import { takeSharedTypes } from '../../app/files/fixture-library';
 import { readLibraryTombstones } from '../../app/storage/fixture-library-cache';
 import { createTestApp, fakeBridge, type TestApp } from '../../app/testing';
+import { loneWindow } from '../../app/window-context';
 import { applyGdtfDocument, deleteFromLibrary } from './library-changes';
 import { savePersonalities } from './save';
 
@@ -70,4 +73,22 @@ it('deletes types that no lamp needs, and only what the file can do without', as
     'Could not save fixture library: The disk is full',
     true,
   ]);
+});
+
+it('brings a type that nobody has patched yet to the other windows', () => {
+  let tell = (_: { types: Personality[] }) => {};
+  const onFixtureTypesShared = (listener: typeof tell) => {
+    tell = listener;
+    return () => {};
+  };
+  const first = createTestApp({ bridge: fakeBridge({ onFixtureTypesShared }) });
+  takeSharedTypes(first);
+  const shareFixtureTypes = async (types: unknown) => {
+    tell({ types: structuredClone(types) as Personality[] });
+    return { ok: true as const };
+  };
+  const second = createTestApp({ bridge: fakeBridge({ shareFixtureTypes }) });
+  second.window.setState({ context: { ...loneWindow('window-2'), isPrimary: false, windowCount: 2 } });
+  savePersonalities(second, [mode('dimmer pan')]);
+  return vi.waitFor(() => expect(ids(first)).toContain('head'));
 });

@@ -7,13 +7,7 @@ import { testGdtf } from '../../../domain/gdtf/test-file';
 import { testFixture } from '../../../domain/patch/test-records';
 import { createTestApp, fakeBridge, pass, settle, type TestApp } from '../../app/testing';
 import { loneWindow } from '../../app/window-context';
-import {
-  dismissMissingTypes,
-  fetchMissingTypes,
-  followMissingTypes,
-  missingTypes,
-  retryMissingTypes,
-} from './missing-types';
+import { dismissMissingTypes, fetchMissingTypes, followMissingTypes, missingTypes } from './missing-types';
 import { refreshOlderImports } from './older-imports';
 
 const file = testGdtf({
@@ -40,9 +34,14 @@ function openShow(app: TestApp, id: string, references: PersonalityReference[]):
 
 function createDesk() {
   let isLoggedIn = false;
+  let connected = () => {};
   const downloads: number[] = [];
   const app = createTestApp({
     bridge: fakeBridge({
+      onGdtfShareConnected: (listener) => {
+        connected = listener;
+        return () => {};
+      },
       downloadGdtfShareRevision: async (rid) => {
         downloads.push(rid);
         if (!isLoggedIn) return { ok: false, error: 'Login to GDTF Share first.' };
@@ -55,7 +54,8 @@ function createDesk() {
   followMissingTypes(app);
   const login = () => {
     isLoggedIn = true;
-    return retryMissingTypes(app);
+    connected();
+    return settle();
   };
   return { app, downloads, login, missing: () => missingTypes(app).getState() };
 }

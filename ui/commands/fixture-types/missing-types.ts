@@ -74,10 +74,14 @@ export function followMissingTypes(app: App): () => void {
     if (types.length > 0 || missingTypes(app).getState().types.length > 0) missingTypes(app).setState({ types });
     if (resolved !== show) app.show.setState({ show: resolved, lastChange: 'cleanup' });
   };
-  const stops = [app.show.subscribe(look), app.window.subscribe(look)];
+  const stops = [
+    app.show.subscribe(look),
+    app.window.subscribe(look),
+    app.bridge?.onGdtfShareConnected(() => retryMissingTypes(app)),
+  ];
   look();
   return () => {
-    for (const stop of stops) stop();
+    for (const stop of stops) stop?.();
   };
 }
 

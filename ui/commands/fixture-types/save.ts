@@ -8,6 +8,7 @@ import { keepEditorMark } from '../../../domain/gdtf/editor-document';
 import { refreshFixtureTypes } from '../../../domain/patch/refresh-types';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
+import { shareSavedTypes } from '../../app/files/fixture-library';
 import { updateShow } from '../../app/show-changes';
 import { unmarkLibraryPersonalitiesDeleted } from '../../app/storage/fixture-library-cache';
 import { patchForm } from '../patch/patch-form';
@@ -26,6 +27,8 @@ export function savePersonalities(app: App, personalities: Personality[]): boole
   );
   unmarkLibraryPersonalitiesDeleted(app.storage, saved);
   app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: mergeFixtureLibraries(fixtureLibrary, saved) }));
+
+  shareSavedTypes(app, saved);
 
   const changes = refreshFixtureTypes(app.show.getState().show, saved);
   // Undo belongs to the show, and the library has none.

@@ -17,18 +17,25 @@ export interface AttributeControlProps {
   /** The functions of its channel, where there are several to choose from. */
   functions: readonly ChannelFunction[] | undefined;
   programmed: boolean;
+  /** Others are on its channel too. */
+  sharesChannel: boolean;
   animations: AnimationSystems;
   fan: ReturnType<typeof useFan>;
 }
 
+/** Percent by which a value may miss a range that it was rounded into. */
+const NEAR = 0.5;
+
 /** One attribute of all edited fixtures. */
-export function AttributeControl({ attribute, functions, programmed, animations, fan }: AttributeControlProps) {
+export function AttributeControl(props: AttributeControlProps) {
+  const { attribute, functions, programmed, sharesChannel, animations, fan } = props;
   const app = useApp();
   const { key, name, defaultValue } = attribute;
   const summary = useAttributeSummary(attribute);
   const fanned = fan.shown(key);
   const value = fanned ?? summary.value;
   const { min, max } = attributeRange(attribute);
+  const active = sharesChannel && programmed && value >= min - NEAR && value <= max + NEAR;
   const move = (next: number, options?: ProgrammerChangeOptions) => {
     if (!fan.move(key, next, options)) moveAttribute(app, key, next, options);
   };
@@ -36,7 +43,7 @@ export function AttributeControl({ attribute, functions, programmed, animations,
     if (!fan.move(key, next)) setAttribute(app, key, next);
   };
   if (functions) {
-    const shared = { attribute, functions, value, isMixed: summary.isMixed, programmed, animations };
+    const shared = { attribute, functions, value, isMixed: summary.isMixed, programmed, active, animations };
     return <GdtfGroupedControl {...shared} onMove={move} onSet={set} />;
   }
   const isPosition = key === 'pan' || key === 'tilt';
@@ -47,6 +54,7 @@ export function AttributeControl({ attribute, functions, programmed, animations,
       min={min}
       max={max}
       programmed={programmed}
+      active={active}
       isMixed={summary.isMixed && fanned === undefined}
       label={name}
       fanDriver={fanned}
@@ -90,6 +98,6 @@ function offeredPresets(attribute: Attribute, value: number | undefined): Offere
 
 function isWithinPreset(attribute: Attribute, { label, value: middle }: AttributePreset, value: number): boolean {
   const set = attribute.gdtf?.channelSets?.find((entry) => entry.label.trim() === label);
-  if (!set) return Math.abs(value - middle) <= 0.5;
-  return [value - 0.5, value, value + 0.5].some((near) => isPercentInChannelFunction(attribute, set, near));
+  if (!set) return Math.abs(value - middle) <= NEAR;
+  return [value - NEAR, value, value + NEAR].some((near) => isPercentInChannelFunction(attribute, set, near));
 }

@@ -15,6 +15,8 @@ interface AttributeFrameProps {
   min: number;
   max: number;
   programmed: boolean;
+  /** Of all attributes on its channel, this one drives it. */
+  active?: boolean;
   isMixed: boolean;
   /** What the value belongs to: the attribute, or one function of its channel. */
   label: string;
@@ -39,7 +41,7 @@ interface AttributeFrameProps {
 
 /** The control of one attribute: its name and keys, its value as a figure, and its value as a slider. */
 export function AttributeFrame(props: AttributeFrameProps) {
-  const { attribute, value, min, max, programmed, isMixed, label, fanDriver, onMove, onSet, onReset } = props;
+  const { attribute, value, min, max, programmed, active, isMixed, label, fanDriver, onMove, onSet, onReset } = props;
   const { valueLabel = `${label} value`, exactLabel = `${label} exact value`, keys, choice, children } = props;
   const app = useApp();
   const { key, name } = attribute;
@@ -57,9 +59,9 @@ export function AttributeFrame(props: AttributeFrameProps) {
       onDrag={onMove}
     >
       {({ slider, toggle, strip, shown: dragged }) => (
-        <section className={classes('attribute', programmed && 'programmed')} aria-label={name}>
+        <section className={classes('attribute', programmed && 'programmed', active && 'active')} aria-label={name}>
           <div className="attribute-head">
-            <h3>
+            <h3 title={active ? `${name} drives the channel that it shares with others` : undefined}>
               {name}
               {isMixed && <small>Mixed</small>}
             </h3>

@@ -20,6 +20,8 @@ interface GdtfGroupedControlProps {
   value: number;
   isMixed: boolean;
   programmed: boolean;
+  /** Of all attributes on its channel, this one drives it. */
+  active?: boolean;
   animations: AnimationSystems;
   /** Moves what lies between the fixtures along. */
   onMove: DragChange;
@@ -31,7 +33,7 @@ interface GdtfGroupedControlProps {
 
 /** A channel that does several things: first what, then how much of it. */
 export function GdtfGroupedControl(props: GdtfGroupedControlProps) {
-  const { attribute, functions, value, isMixed, programmed, animations, onMove, onSet, onClear } = props;
+  const { attribute, functions, value, isMixed, programmed, active, animations, onMove, onSet, onClear } = props;
   const [chosen, choose] = useState<string>();
   const { key, name, defaultValue, gdtf } = attribute;
   const shown = shownFunction(attribute, functions, chosen, value);
@@ -49,6 +51,7 @@ export function GdtfGroupedControl(props: GdtfGroupedControlProps) {
       min={0}
       max={100}
       programmed={programmed}
+      active={active}
       isMixed={isMixed}
       label={label}
       valueLabel={`${label} range value`}

@@ -24,7 +24,7 @@ export const workspace: WorkspaceParts = { component: AttributeEditorWorkspace, 
 /** Sets what the selected fixtures do, one bank of attributes at a time. */
 function AttributeEditorWorkspace({ panel }: WorkspaceProps) {
   const app = useApp();
-  const { fixtures, bank, banks, controls, choices, programmed, animations } = useAttributes();
+  const { fixtures, bank, banks, controls, choices, programmed, sharing, animations } = useAttributes();
   const fan = useFan();
   const hasPicker = bank === 'colour' && mixesColour(controls);
   const blades = bank === 'beam' ? controls.filter(isFramingBladeAttribute) : [];
@@ -83,6 +83,7 @@ function AttributeEditorWorkspace({ panel }: WorkspaceProps) {
             attribute={attribute}
             functions={choices.get(attribute.key)}
             programmed={programmed.has(attribute.key)}
+            sharesChannel={sharing.has(attribute.key)}
             animations={animations}
             fan={fan}
           />

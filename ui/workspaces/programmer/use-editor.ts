@@ -11,6 +11,7 @@ import {
 } from '../../../domain/programmer/attribute-banks';
 import { attributeTargets, summariseAttribute } from '../../../domain/programmer/attribute-values';
 import { functionChoice } from '../../../domain/programmer/function-ranges';
+import { sharesChannel } from '../../../domain/programmer/values';
 import { baseFixtureId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -49,6 +50,11 @@ export function useAttributes() {
     const isHeld = ({ key }: Attribute) => held.some((entries) => entries && Object.hasOwn(entries, key));
     return new Set(attributes.filter(isHeld).map(({ key }) => key));
   }, [fixtures, attributes, values]);
+  const sharing = useMemo(() => {
+    const used = new Set(fixtures.map(({ personalityId }) => personalityId));
+    const units = types.filter(({ id }) => used.has(id)).flatMap((type) => [type, ...(type.segments ?? [])]);
+    return new Set(attributes.filter(({ key }) => sharesChannel(units, key)).map(({ key }) => key));
+  }, [types, fixtures, attributes]);
   const banks = useMemo(
     () =>
       attributeBanks.map((id) => {
@@ -58,7 +64,7 @@ export function useAttributes() {
     [attributes, programmed],
   );
   const animations = useMemo(() => animationSystemsOf(types, fixtures), [types, fixtures]);
-  return { fixtures, bank, banks, controls, choices, programmed, animations };
+  return { fixtures, bank, banks, controls, choices, programmed, sharing, animations };
 }
 
 function animationSystemsOf(types: readonly Personality[], fixtures: readonly Fixture[]) {
