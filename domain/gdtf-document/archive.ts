@@ -1,7 +1,8 @@
 import { base64ToBytes, bytesToBase64 } from '../core/bytes';
 import { define } from '../core/maps';
+import { inSlices } from '../core/steps';
 import { readZipDirectory, readZipEntry, writeZipArchive } from '../core/zip';
-import { parseGdtfXml, serialiseGdtfXml } from './description';
+import { readGdtfXml, serialiseGdtfXml } from './description';
 import type { GdtfDocument } from './records';
 
 const descriptionName = 'description.xml';
@@ -14,7 +15,8 @@ export async function readGdtfDocumentArchive(archive: Uint8Array, fileName?: st
   const entries = readZipDirectory(archive, 'GDTF');
   const description = entries.find(({ name }) => name === descriptionName);
   if (!description) throw new Error('The archive has no description.xml.');
-  const document = parseGdtfXml(new TextDecoder().decode(await readZipEntry(archive, description)), fileName);
+  const text = new TextDecoder().decode(await readZipEntry(archive, description));
+  const document = await inSlices(readGdtfXml(text, fileName));
   const files = entries.filter(({ name }) => name !== descriptionName && !name.endsWith('/'));
   // Nothing is unpacked of a file that will be refused.
   if (files.reduce((sum, { uncompressedSize }) => sum + uncompressedSize, 0) > mostAssets) throw tooLarge();

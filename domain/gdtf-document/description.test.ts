@@ -24,6 +24,19 @@ it('gives nodes of their own to each reading', () => {
   expect(one && canonicalGdtfNode(one.root)).toEqual(other && canonicalGdtfNode(other.root));
 });
 
+it('reads plain files as any other', () => {
+  const plain = [
+    '<GDTF DataVersion="1.2"><!-- a --><FixtureType\r\n  Name=\'1\t&#x41;&apos;&#66;\'>\r\n',
+    ' <Models></Models>a &lt; b<Wheels /></FixtureType ></GDTF>\n',
+  ].join('');
+  const own = parseGdtfXml(`<?xml version="1.0" encoding="UTF-8"?>\n${plain}`);
+  // An instruction is left to the reader that knows everything.
+  const other = parseGdtfXml(`<?own?>${plain}`);
+  expect(serialiseGdtfXml(own)).toBe(serialiseGdtfXml(other));
+  expect(own.root.children[1]?.attrs).toEqual({ Name: "1 A'B" });
+  expect(canonicalGdtfNode(own.root)).toEqual(canonicalGdtfNode(other.root));
+});
+
 const invalid = 'Choose a valid GDTF description with one fixture type.';
 const unsupported = 'This fixture contains an unsupported XML declaration or is too large.';
 
@@ -32,6 +45,11 @@ it.each([
   ['', invalid],
   ['<gdtf><FixtureType/></gdtf>', invalid],
   ['<GDTF/>', invalid],
+  ['<GDTF><FixtureType a="1" a="1"/></GDTF>', invalid],
+  ['<GDTF><FixtureType a="&own;"/></GDTF>', invalid],
+  ['<GDTF><FixtureType/></GDTF><GDTF/>', invalid],
+  ['<GDTF><FixtureType/></GDTF>a', invalid],
+  ['<GDTF><FixtureType/>', invalid],
   ['<GDTF><FixtureType/><FixtureType/></GDTF>', invalid],
   [`<GDTF><FixtureType/>${'<a>'.repeat(20_000)}${'</a>'.repeat(20_000)}</GDTF>`, invalid],
   ['<GDTF><FixtureType/><!-- <!doctype --></GDTF>', unsupported],

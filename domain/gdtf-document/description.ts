@@ -1,5 +1,7 @@
 import { define } from '../core/maps';
+import { finish, type Steps } from '../core/steps';
 import { parseXml, type XmlElement, type XmlNode } from '../core/xml';
+import { readPlainXml } from './plain-xml';
 import type { GdtfDocument, GdtfNode } from './records';
 import { childrenOf, newGdtfNodeId } from './tree';
 
@@ -11,11 +13,16 @@ const deepest = 1000;
 const invalid = () => new Error('Choose a valid GDTF description with one fixture type.');
 
 /** Reads a fixture's description with all that is in it, known or not. */
-export function parseGdtfXml(text: string, fileName = 'Fixture.gdtf'): GdtfDocument {
+export function parseGdtfXml(text: string, fileName?: string): GdtfDocument {
+  return finish(readGdtfXml(text, fileName));
+}
+
+/** The same in steps: the largest take a second. */
+export function* readGdtfXml(text: string, fileName = 'Fixture.gdtf'): Steps<GdtfDocument> {
   if (text.length > longestText || /<!(DOCTYPE|ENTITY)/i.test(text)) {
     throw new Error('This fixture contains an unsupported XML declaration or is too large.');
   }
-  const root = readRoot(text);
+  const root = (yield* readPlainXml(text, deepest)) ?? readRoot(text);
   if (root.tag !== 'GDTF' || childrenOf(root, 'FixtureType').length !== 1) throw invalid();
   return { version: 1, root, assets: {}, fileName };
 }

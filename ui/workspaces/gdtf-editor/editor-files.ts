@@ -5,7 +5,7 @@ import {
   setAsset,
   writeGdtfDocumentArchive,
 } from '../../../domain/gdtf-document/archive';
-import { parseGdtfXml } from '../../../domain/gdtf-document/description';
+import { parseGdtfXml, readGdtfXml } from '../../../domain/gdtf-document/description';
 import { checkGdtfDraft } from '../../../domain/gdtf-document/draft';
 import type { GdtfDocument } from '../../../domain/gdtf-document/records';
 import { attributeOf, fixtureTypeNode } from '../../../domain/gdtf-document/tree';
@@ -40,7 +40,7 @@ export async function openFile(session: EditorSession, file: File): Promise<void
   store.setState({ isBusy: true });
   try {
     await saveDraftNow(session);
-    const document = await readDocument(file);
+    const document = await readDocument(session, file);
     const message = `Opened ${file.name} locally. All modes and assets are available.`;
     openDocument(session, document, originFor(session, document), message);
   } finally {
@@ -48,12 +48,14 @@ export async function openFile(session: EditorSession, file: File): Promise<void
   }
 }
 
-async function readDocument(file: File): Promise<GdtfDocument> {
+async function readDocument({ app }: EditorSession, file: File): Promise<GdtfDocument> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   const text = () => new TextDecoder().decode(bytes);
   const read = async (): Promise<unknown> => {
     if (file.name.endsWith('.json')) return JSON.parse(text());
-    if (file.name.endsWith('.xml')) return parseGdtfXml(text(), file.name.replace('.xml', '.gdtf'));
+    if (file.name.endsWith('.xml')) {
+      return app.clock.inSlices(readGdtfXml(text(), file.name.replace('.xml', '.gdtf')));
+    }
     return readGdtfDocumentArchive(bytes, file.name);
   };
   const document = await read();

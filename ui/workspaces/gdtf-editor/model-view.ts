@@ -3,7 +3,7 @@ import { RoomEnvironment } from 'three/examples/jsm/environments/RoomEnvironment
 import {
   ACESFilmicToneMapping,
   Box3,
-  Color,
+  type Color,
   DirectionalLight,
   DoubleSide,
   Group,
@@ -61,7 +61,8 @@ class Studio {
   ) {
     this.renderer.setPixelRatio(Math.min(2, devicePixelRatio));
     this.renderer.toneMapping = ACESFilmicToneMapping;
-    this.scene.background = new Color('#111619');
+    // The page's own ground is seen behind the model: one of the scene would be exposed like it, and come out black.
+    this.renderer.setClearColor('#111619', 0);
     this.scene.add(new HemisphereLight('#ffffff', '#657080', 2.8));
     for (const [colour, strength, x, y, z] of lights) {
       const light = new DirectionalLight(colour, strength);
