@@ -20,7 +20,19 @@ export type RigDrawingReply =
   | { type: 'result'; sequence: number }
   | { type: 'error'; sequence: number; message: string };
 
-/** The worker's whole work. */
+/** A part of a large picture on its way to the worker that writes it. They come from the top. */
+export interface PictureStrip<Bitmap> {
+  /** Of the whole picture. */
+  width: number;
+  height: number;
+  y: number;
+  strip: Bitmap;
+  isLast: boolean;
+}
+
+export type PictureReply = { png: ArrayBuffer } | { error: string };
+
+/** The whole work of the worker that draws. */
 export function answerRigDrawingRequest(request: RigDrawingRequest, reply: (answer: RigDrawingReply) => void): void {
   const { type, sequence, show, positionIds, projectionOverrides } = request;
   if (type !== 'generate') return;

@@ -15,7 +15,7 @@ import { buildPositionElevationSheet } from './position-elevation';
 import type { RigSheet, RigShow } from './records';
 import { resolveOrientation } from './sheet-frame';
 import { buildSheet, clipIdOf, type DrawingArea, layoutEntryOf } from './sheet-layout';
-import { drawPositionStructure, drawSceneObjectPlan } from './structures';
+import { defineHangingMark, drawPositionStructure, drawSceneObjectPlan } from './structures';
 import { type Box, extentOf } from './svg';
 import { fixtureInk, fixtureSymbolSize, placeFixtureSymbol } from './symbols';
 import { drawingFixtures, drawingSceneObjects } from './visibility';
@@ -87,6 +87,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     const barEnd = box.x + box.width - length * mmPerMetre - 8;
     return {
       drawing: [
+        defineHangingMark(),
         ...objects.map((object) => drawSceneObjectPlan(object, toX, toY, mmPerMetre)),
         drawPositionStructure(show, position, aligned, toX, toY, settings, axis),
         group('fixture-symbols', 'symbol'),

@@ -1,6 +1,7 @@
 import { type Box, drawBox, drawLine, drawText, inkColour, mm } from './svg';
+import { estimateTextWidth } from './text-fit';
 
-const figureRoom = 4;
+const figureSize = 2.2;
 
 /** A ruler at the foot of the drawing, with a step for each half metre. */
 export function drawScaleBar(area: Box, mmPerMetre: number, lengthMetres = 1, x = area.x + 8): string {
@@ -18,6 +19,7 @@ export function drawScaleBar(area: Box, mmPerMetre: number, lengthMetres = 1, x 
     return `${Math.round(tick * 1000) / 1000}${isNamed ? ' m' : ''}`;
   };
   // On a small scale only as many figures are written as there is room for.
+  const figureRoom = estimateTextWidth(labelOf(length, ticks.length - 1), figureSize) + 1;
   const every = [1, 2, 4, 10, 20, 40, 100].find((count) => (count / 2) * mmPerMetre >= figureRoom) ?? 200;
   const isWritten = (index: number) =>
     index === ticks.length - 1 || (index % every === 0 && (length - index / 2) * mmPerMetre >= figureRoom);
@@ -29,7 +31,7 @@ export function drawScaleBar(area: Box, mmPerMetre: number, lengthMetres = 1, x 
           y + 5,
           'scale-figure',
           labelOf(tick, index),
-          ' font-size="2.2" font-weight="600" text-anchor="middle"',
+          ` font-size="${figureSize}" font-weight="600" text-anchor="middle"`,
         )
       : '';
     return `${drawLine(at, y - 1, at, y + 2, pen)}${words}`;

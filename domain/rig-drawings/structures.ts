@@ -7,6 +7,7 @@ import { type PlacedFixture, type PositionGeometry, positionGeometry } from './h
 import type { RigDrawingSettings } from './records';
 import {
   type Box,
+  defineStamp,
   drawBox,
   drawLine,
   drawText,
@@ -23,6 +24,15 @@ import { normaliseGelColour } from './visualiser-settings';
 // What lamps hang on, and what stands around them.
 
 type TrussStyle = RigDrawingSettings['trussStyle'];
+
+const hangingMark = 'hanging-mark';
+
+/** For sheets with a position from above. */
+export const defineHangingMark = () =>
+  defineStamp(
+    hangingMark,
+    `<path d="M-1.1 0a1.1 1.1 0 1 0 2.2 0a1.1 1.1 0 1 0-2.2 0M0 0V4" fill="none" stroke="${steelColour}" stroke-width=".45"/>`,
+  );
 
 /** The position itself on a plan, with a mark where each fixture hangs. */
 export function drawPositionStructure(
@@ -48,10 +58,7 @@ export function drawPositionStructure(
     const [x, y] = [startX + (acrossX * index) / panels, startY + (acrossY * index) / panels];
     return linePath(x + offsetX, y + offsetY, x - offsetX, y - offsetY);
   });
-  const marks = placedFixtures.map(({ world }) => {
-    const [x, y] = [toX(world.x), toY(world.z)];
-    return `M${mm(x - 1.1)} ${mm(y)}a1.1 1.1 0 1 0 2.2 0a1.1 1.1 0 1 0-2.2 0${linePath(x, y, x, y + 4)}`;
-  });
+  const marks = placedFixtures.map(({ world }) => `${mm(toX(world.x))} ${mm(toY(world.z))}`);
   const [middleX, middleY] = [(startX + endX) / 2, (startY + endY) / 2];
   const centre = `M${mm(middleX - 2)} ${mm(middleY - 4)}L${mm(middleX)} ${mm(middleY - 1)}L${mm(middleX + 2)} ${mm(middleY - 4)}M${mm(middleX)} ${mm(middleY - 1)}V${mm(middleY - 6)}`;
   const lines = [...(trussStyle === 'simple' ? [side(0)] : [side(1), side(-1)]), ...rungs];
@@ -59,7 +66,9 @@ export function drawPositionStructure(
     `<g class="position-structure" data-centre-y="${mm(middleY)}" data-rotation="${mm(rotation)}"`,
     ` fill="none" stroke="${steelColour}" stroke-width=".45">`,
     `<path d="${lines.join('')}"/>`,
-    `<path d="${marks.join('')}${centre}"/></g>`,
+    `<path d="${centre}"/>`,
+    marks.length > 0 ? `<path d="M${marks.join('L')}" stroke="none" style="marker:url(#${hangingMark})"/>` : '',
+    '</g>',
   ].join('');
 }
 

@@ -41,6 +41,10 @@ export function drawBox({ x, y, width, height }: Box, attributes = ''): string {
   return `<rect x="${mm(x)}" y="${mm(y)}" width="${mm(width)}" height="${mm(height)}"${attributes}/>`;
 }
 
+/** What stands at each corner of a path that has it as its marker. It is drawn around 0, 0. */
+export const defineStamp = (id: string, drawing: string) =>
+  `<marker id="${id}" markerUnits="userSpaceOnUse" overflow="visible">${drawing}</marker>`;
+
 /** The least and the greatest of any number of values. */
 export function extentOf(values: Iterable<number>): [least: number, greatest: number] {
   let [least, greatest] = [Infinity, -Infinity];

@@ -6,7 +6,7 @@ import { identityMatrix } from '../scene/matrix';
 import { drawFixtureElevation } from './front-views';
 import { drawGdtfModel } from './model-drawing';
 import { read3dsTriangles, readGlbTriangles } from './model-triangles';
-import { classifyFixtureSymbol, fixtureSymbolDataUrl, placeFixtureSymbol } from './symbols';
+import { classifyFixtureSymbol, fixtureSymbolDataUrl, placeFixtureSymbol, placeFixtureSymbols } from './symbols';
 
 const typeOf = (model: string, parts = {}) => testPersonality('type', '', { model, icon: '', ...parts });
 const gdtf = (...types: string[]) => ({
@@ -126,4 +126,21 @@ it('draws the body of a lamp as large as its type says, and follows no part twic
   expect(places).toHaveLength(36);
   expect([0, 1].map((axis) => Math.max(...places.map((place) => place[axis] ?? 0)))).toEqual([105, 110]);
   expect(draw({ type: ' Beam ' })).toBeUndefined();
+});
+
+it('stamps each look wherever it stands, and what comes later covers what came before', () => {
+  const lamp = (x: number, colour: string) => {
+    const size = { width: 4, height: 4 };
+    return { personality: undefined, x, y: 7, rotation: 0, colour, size };
+  };
+  const drawing = placeFixtureSymbols([lamp(1, '#111111'), lamp(2, '#111111'), lamp(3, '#222222'), lamp(4, '#111111')]);
+  const colours = new Map(
+    [...drawing.matchAll(/<marker id="([^"]+)".*?stroke="([^"]+)"/g)].map(([, id, colour]) => [id, colour]),
+  );
+  const stamped = [...drawing.matchAll(/<path d="M([^"]+)" style="marker:url\(#([^)]+)\)"/g)];
+  expect(stamped.map(([, places, id]) => [places, colours.get(id)])).toEqual([
+    ['1 7L2 7', '#111111'],
+    ['3 7', '#222222'],
+    ['4 7', '#111111'],
+  ]);
 });

@@ -3,7 +3,7 @@ import type { Personality } from '../fixtures/records';
 import type { GdtfGeometry } from '../gdtf/records';
 import type { Fixture } from '../patch/records';
 import { resolveFixtureDimensions } from '../visualiser/fixture-kinds';
-import { inkOf, mm, svgText } from './svg';
+import { defineStamp, inkOf, mm, svgText } from './svg';
 import { fixtureGelColour } from './visualiser-settings';
 
 export type FixtureSymbolClass =
@@ -213,37 +213,31 @@ export interface PlacedSymbol {
   size: SymbolSize;
 }
 
-/** Many symbols. Neighbours that look alike become one shape, for a page takes its time over thousands of them. */
+/**
+ * Many symbols. Each look is drawn once and stamped wherever it stands: a page takes its time over thousands of lamps that
+ * are all drawn out. One sheet can do this once.
+ */
 export function placeFixtureSymbols(symbols: readonly PlacedSymbol[]): string {
+  const looks = new Map<string, string>();
   const drawn: string[] = [];
-  let row: { symbol: FixtureSymbolClass; colour: string; shapes: Shapes[]; places: PlacedSymbol[] } | undefined;
-  const end = () => {
-    if (!row) return;
-    const [body, details] = [row.shapes.map((one) => one.body), row.shapes.map((one) => one.details)];
-    drawn.push(drawShapes(row.symbol, row.colour, { body: body.join(''), details: details.join('') }));
-    row = undefined;
-  };
-  for (const place of symbols) {
-    const { personality, x, y, rotation, colour, size } = place;
-    if (personality?.symbolUrl?.startsWith(svgAddress)) {
-      end();
-      drawn.push(placeFixtureSymbol(personality, x, y, rotation, colour, size));
-      continue;
+  let row: { look: string; places: string[] } | undefined;
+  const end = () => row && drawn.push(`<path d="M${row.places.join('L')}" style="marker:url(#${row.look})"/>`);
+  for (const { personality, x, y, rotation, colour, size } of symbols) {
+    const key = [personality?.id, rotation, colour, size.width, size.height].join();
+    let look = looks.get(key);
+    if (!look) {
+      look = `lamp-${looks.size + 1}`;
+      looks.set(key, look);
+      drawn.push(defineStamp(look, placeFixtureSymbol(personality, 0, 0, rotation, colour, size)));
     }
-    const symbol = classifyFixtureSymbol(personality);
-    if (row?.symbol !== symbol || row.colour !== colour || row.places.some((other) => mayTouch(other, place))) end();
-    row ??= { symbol, colour, shapes: [], places: [] };
-    row.shapes.push(symbolShapes(symbol, x, y, rotation, size));
-    row.places.push(place);
+    if (row?.look !== look) {
+      end();
+      row = { look, places: [] };
+    }
+    row.places.push(`${mm(x)} ${mm(y)}`);
   }
   end();
-  return drawn.join('');
-}
-
-/** Then the later one covers the other. */
-function mayTouch(a: PlacedSymbol, b: PlacedSymbol): boolean {
-  const reach = (Math.hypot(a.size.width, a.size.height) + Math.hypot(b.size.width, b.size.height)) / 2;
-  return Math.abs(a.x - b.x) < reach && Math.abs(a.y - b.y) < reach;
+  return `<g fill="none">${drawn.join('')}</g>`;
 }
 
 const symbolImages = new Map<string, string>();

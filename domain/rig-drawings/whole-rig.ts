@@ -8,7 +8,7 @@ import { fixtureDrawingPlacement, medianOrDefault, type PlacedFixture, positionG
 import type { RigDrawingSettings, RigSheet, RigShow } from './records';
 import { fixedOrientation } from './sheet-frame';
 import { buildSheet, type DrawingArea, layoutEntryOf, type SheetPlan } from './sheet-layout';
-import { drawElevationSceneObject, drawPositionStructure, drawSceneObjectPlan } from './structures';
+import { defineHangingMark, drawElevationSceneObject, drawPositionStructure, drawSceneObjectPlan } from './structures';
 import { type Box, drawLine, drawText, extentOf, linePath, mm, steelColour, type ToSheet } from './svg';
 import { fixtureInk, fixtureSymbolSize, placeFixtureSymbols } from './symbols';
 import { drawingFixtures, drawingSceneObjects, wholeRigElevationId, wholeRigPlanId } from './visibility';
@@ -59,6 +59,7 @@ export function buildWholeRigPlanSheet(show: RigShow): RigSheet {
     clipId: 'whole-rig-plan-clip',
     draw: ({ toX, toY, mmPerMetre }) => ({
       drawing: [
+        defineHangingMark(),
         ...objects.map((object) => drawSceneObjectPlan(object, toX, toY, mmPerMetre)),
         ...positions.map(({ position, placed: own, geometry }) =>
           drawPositionStructure(show, position, own, toX, toY, settings, geometry),

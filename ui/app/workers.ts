@@ -3,7 +3,12 @@ import type { TempoAnswer, TempoOrder } from '../../domain/audio/tempo';
 import type { OutputWorker } from '../../domain/engine/client';
 import type { ScriptOrder } from '../../domain/macros/script-messages';
 import type { RemoteStateOrder } from '../../domain/remote/state/orders';
-import type { RigDrawingReply, RigDrawingRequest } from '../../domain/rig-drawings/messages';
+import type {
+  PictureReply,
+  PictureStrip,
+  RigDrawingReply,
+  RigDrawingRequest,
+} from '../../domain/rig-drawings/messages';
 import type { StageTable, StageTableOrder } from '../../domain/visualiser/stage-tables';
 import type { FileWorker } from './files/file-worker';
 import type { GdtfReaderWorker } from './files/gdtf-reader';
@@ -40,6 +45,8 @@ export interface Workers {
   'song-reader': SongReaderWorker;
   /** Draws the sheets that the crew builds from. Without it the page does that. */
   'rig-drawings': FileWorker<RigDrawingRequest, RigDrawingReply>;
+  /** Writes one large picture. */
+  'picture-writer': FileWorker<PictureStrip<ImageBitmap>, PictureReply>;
   /** Gobos and shadows for one 3D view. Without it the page does that. */
   'stage-tables': StageTablesWorker;
   /** Writes what phones see of the show. Without it the page does that. */

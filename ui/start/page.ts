@@ -23,6 +23,7 @@ const workers: { [Name in keyof Workers]: () => Workers[Name] } = {
   'mvr-writer': () => new Worker(new URL('../../workers/mvr-writer.ts', import.meta.url), { type: 'module' }),
   'remote-state': () => new Worker(new URL('../../workers/remote-state.ts', import.meta.url), { type: 'module' }),
   'rig-drawings': () => new Worker(new URL('../../workers/rig-drawings.ts', import.meta.url), { type: 'module' }),
+  'picture-writer': () => new Worker(new URL('../../workers/picture-writer.ts', import.meta.url), { type: 'module' }),
   'gdtf-reader': () => new Worker(new URL('../../workers/gdtf-reader.ts', import.meta.url), { type: 'module' }),
   'gdtf-writer': () => new Worker(new URL('../../workers/gdtf-writer.ts', import.meta.url), { type: 'module' }),
   'tempo-detector': () => new Worker(new URL('../../workers/tempo-detector.ts', import.meta.url), { type: 'module' }),

@@ -5,7 +5,8 @@ import type { App } from '../../app/app';
 import { safeFileNamePart, saveExportFile } from '../../app/files/save-export-file';
 import { drawingDesk, selectedSheetOf } from './drawing-desk';
 import { ensureRenderedSheets } from './generate';
-import { sheetImageUrl, sheetPicture } from './sheet-picture';
+import { sheetPicture } from './sheet-picture';
+import { drawSheetPng } from './sheet-png';
 
 const sheetsOf = (app: App) => app.show.getState().show.rigDrawings.sheets;
 const selectedSheet = (app: App) => selectedSheetOf(sheetsOf(app), drawingDesk(app).getState().selectedSheetId);
@@ -58,8 +59,8 @@ export async function printRigDrawings(app: App): Promise<void> {
   if (!answer.ok && !answer.cancelled) app.status.say(answer.error || 'Print failed');
 }
 
-/** The sheet that is looked at as a picture with 288 dots to the inch. */
-export async function exportRigPng(app: App, draw = drawPng): Promise<void> {
+/** The sheet that is looked at, as a picture. */
+export async function exportRigPng(app: App, draw = drawSheetPng): Promise<void> {
   const selected = selectedSheet(app);
   if (!selected) {
     app.status.say('Select a generated sheet first');
@@ -69,34 +70,9 @@ export async function exportRigPng(app: App, draw = drawPng): Promise<void> {
   if (!sheet) return;
   try {
     const name = `${safeFileNamePart(app.show.getState().show.name)}-${safeFileNamePart(selected.name)}.png`;
-    const answer = await saveExportFile(app, await draw(sheet.svg), name, 'image/png', ['png']);
+    const answer = await saveExportFile(app, await draw(app, sheet.svg), name, 'image/png', ['png']);
     if (!answer.ok && !answer.cancelled) app.status.say(answer.error || 'PNG export failed');
   } catch (error) {
     app.status.say(messageOf(error));
-  }
-}
-
-const dotsPerPixel = 3;
-
-async function drawPng(svg: string): Promise<Uint8Array<ArrayBuffer>> {
-  const url = sheetImageUrl(svg);
-  const canvas = document.createElement('canvas');
-  try {
-    const image = new Image();
-    image.src = url;
-    await image.decode().catch(() => {
-      throw new Error('SVG rasterisation failed');
-    });
-    canvas.width = Math.max(1, image.naturalWidth * dotsPerPixel);
-    canvas.height = Math.max(1, image.naturalHeight * dotsPerPixel);
-    const context = canvas.getContext('2d');
-    context?.drawImage(image, 0, 0, canvas.width, canvas.height);
-    const blob = context && (await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/png')));
-    if (!blob) throw new Error('PNG encoding failed');
-    return new Uint8Array(await blob.arrayBuffer());
-  } finally {
-    URL.revokeObjectURL(url);
-    // The largest sheet takes half a gigabyte, which the browser would hold for a while.
-    canvas.width = 0;
   }
 }
