@@ -1,7 +1,7 @@
 // Timecode as sound: how much of it is read, how soon a cue follows, and what listening costs. The first argument says for
 // how many seconds the application listens, the second makes its show smaller.
 
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { LtcDecoder } from '../domain/audio/ltc';
@@ -66,20 +66,20 @@ await start();
 await evaluate(`(() => {
   window.heard = [];
   window.seen = [];
-  const Node = AudioWorkletNode;
-  window.AudioWorkletNode = class extends Node {
+  const Thread = Worker;
+  window.Worker = class extends Thread {
     constructor(...options) {
       super(...options);
-      this.port.addEventListener('message', ({ data }) => {
-        for (const { minutes, seconds, frames } of data.frames ?? []) {
+      this.addEventListener('message', ({ data }) => {
+        for (const { minutes, seconds, frames } of data?.frames ?? []) {
           heard.push([performance.now(), (minutes * 60 + seconds) * 25 + frames]);
         }
       });
     }
   };
   let last;
-  const { postMessage } = Worker.prototype;
-  Worker.prototype.postMessage = function (message, ...rest) {
+  const { postMessage } = Thread.prototype;
+  Thread.prototype.postMessage = function (message, ...rest) {
     const step = message.show && /"currentStepIndex":(\\d+)/.exec(JSON.stringify(message.show));
     if (step && step[1] !== last) seen.push([performance.now(), Number(step[1])]);
     if (step) last = step[1];
@@ -108,15 +108,24 @@ const switchTempo = () => evaluate(`document.querySelector('[aria-labelledby="se
 await inSettings(async () => {
   await evaluate(`document.querySelector('[aria-label="Delete Sound desk"]').click()`);
   await press('Add Clock', '.timecode-clock');
-  await press('Listen');
-  await switchTempo();
 });
-const listening = await cpuShare();
-await inSettings(async () => {
-  await press('Stop');
-  await switchTempo();
-});
-print('cpu', 100 * (listening - (await cpuShare())), '% of a core');
+// The application has something else to do now and then: the middle one of some comparisons counts.
+const costs: number[] = [];
+for (let round = 0; round < 5; round += 1) {
+  const silent = await cpuShare();
+  await inSettings(async () => {
+    await press('Listen');
+    await switchTempo();
+  });
+  await pause(1000);
+  costs.push(100 * ((await cpuShare()) - silent));
+  await inSettings(async () => {
+    await press('Stop');
+    await switchTempo();
+  });
+  await pause(1000);
+}
+print('cpu', costs.sort((a, b) => a - b)[2] ?? Number.NaN, '% of a core');
 await end();
 
 async function measureCues(name: string, forSeconds: number): Promise<void> {
@@ -145,31 +154,43 @@ function printDelays(name: string, delays: number[]): void {
 /** What the application with all its processes takes of one core. */
 async function cpuShare(): Promise<number> {
   const before = workDone();
-  await pause(20_000);
-  return (workDone() - before) / 20;
+  await pause(10_000);
+  const after = workDone();
+  let done = 0;
+  for (const [thread, time] of after) done += time - (before.get(thread) ?? 0);
+  return done / 10;
 }
 
-/** Seconds of work of everything that this process has started. */
-function workDone(): number {
-  const processes = new Map(
+/** Seconds of work of each thread of everything that this process has started. */
+function workDone(): Map<string, number> {
+  const parents = new Map(
     readdirSync('/proc').flatMap((id) => {
-      try {
-        // After the name: state, parent, and further on the times in hundredths.
-        const fields = readFileSync(`/proc/${Number(id)}/stat`, 'utf8')
-          .replace(/^.*\) /, '')
-          .split(' ')
-          .map(Number);
-        return [[Number(id), { parent: fields[1] ?? 0, ticks: (fields[11] ?? 0) + (fields[12] ?? 0) }] as const];
-      } catch {
-        return [];
-      }
+      // After the name: state and parent.
+      const [, parent] = readSystem(`${id}/stat`)
+        .replace(/^.*\) /s, '')
+        .split(' ');
+      return parent ? [[Number(id), Number(parent)] as const] : [];
     }),
   );
   const isOurs = (id: number): boolean => {
-    const parent = processes.get(id)?.parent;
+    const parent = parents.get(id);
     return parent !== undefined && (parent === process.pid || isOurs(parent));
   };
-  let ticks = 0;
-  for (const [id, one] of processes) if (isOurs(id)) ticks += one.ticks;
-  return ticks / 100;
+  const work = new Map<string, number>();
+  for (const id of [...parents.keys()].filter(isOurs)) {
+    for (const thread of existsSync(`/proc/${id}/task`) ? readdirSync(`/proc/${id}/task`) : []) {
+      const [nanoseconds = 0] = readSystem(`${id}/task/${thread}/schedstat`).split(' ').map(Number);
+      work.set(thread, nanoseconds / 1e9);
+    }
+  }
+  return work;
+}
+
+/** Empty for what has ended. */
+function readSystem(file: string): string {
+  try {
+    return readFileSync(`/proc/${file}`, 'utf8');
+  } catch {
+    return '';
+  }
 }

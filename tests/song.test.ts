@@ -3,7 +3,9 @@ import path from 'node:path';
 import { expect, test } from 'vitest';
 import { writeWav } from '../domain/audio/test-ltc';
 import { makeSong } from '../domain/audio/test-song';
-import { makeStep } from '../domain/cues/test-lists';
+import { normaliseAudioTimeline } from '../domain/audio/timeline';
+import { normaliseShowCues } from '../domain/cues/show-cue-timeline';
+import { makeList, makeStep } from '../domain/cues/test-lists';
 import { createNewShow } from '../domain/show/new-show';
 import { collectPackets, startApplication, temporaryFolder } from './application';
 import { openShow } from './open-show';
@@ -32,7 +34,8 @@ test('cues are dragged onto the beats of a song, and the light is with it', asyn
   const song = path.join(home, 'drum.wav');
   writeFileSync(song, writeWav(makeSong(120, 30, 12_000), 12_000));
   const packets = await collectPackets(6454, '127.0.0.47');
-  const application = await startApplication({ environment: { HOME: home, USERPROFILE: home } });
+  const environment = { HOME: home, USERPROFILE: home };
+  const application = await startApplication({ environment });
   const page = await application.window();
   await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
   await openShow(page, createShow('127.0.0.47'));
@@ -91,4 +94,93 @@ test('cues are dragged onto the beats of a song, and the light is with it', asyn
   await page.click('[aria-label="Pause"]');
   await seek(0.4);
   await lampSays(60);
+  await application.end();
+
+  packets.length = 0;
+  const again = await (await startApplication({ userData: application.userData, environment })).window();
+  await again.choose('Recover');
+  await again.until(`/Recovered|Restored/.test(document.querySelector('.topbar-status')?.textContent)`);
+  await again.click('[data-midi-control="workspace:cue-list"]');
+  await again.click('[aria-label="Back to the start"]');
+  await again.until(`document.querySelector('.timecode-display').textContent.includes('00:00:00:')`);
+  // What ran when the show was kept runs on.
+  await again.evaluate(`document.querySelector('[aria-label="Play"]')?.click()`);
+  await lampSays(20);
+  await lampSays(60);
+});
+
+/** Three songs of ten seconds. A fader holds a look for the first one; the others have a cue of their own. */
+function createEvening(address: string) {
+  const show = createShow(address);
+  const [lamp] = show.fixtures;
+  const [handle] = show.playbacks;
+  const dimmer = show.personalities
+    .find(({ id }) => id === lamp?.personalityId)
+    ?.attributes.find(({ key }) => key === 'dimmer')?.channel;
+  if (!lamp || !handle || !dimmer) throw new Error('The new show has changed.');
+  Object.assign(handle, { assignedType: 'cue', assignedId: 'cue-open-white', level: 0, active: false });
+  const sound = Buffer.from(writeWav(makeSong(120, 10, 6000), 6000)).toString('base64');
+  const asset = { name: 'drum.wav', storageMode: 'embedded', duration: 10, dataUrl: `data:audio/wav;base64,${sound}` };
+  show.cueLists = [0, 40, 60].map((value, index) => {
+    const settings = { runWithTimecode: true, expanded: index === 0, snapMode: 'off' };
+    const list = makeList([], {
+      id: `list-${index + 1}`,
+      number: index + 1,
+      name: `Song ${index + 1}`,
+      mode: 'timecode',
+      timecodeSource: 'internal',
+      audioTimeline: normaliseAudioTimeline({ asset, settings }),
+    });
+    const look = { values: { [lamp.id]: { dimmer: { value } } }, fadeIn: 0, fadeOut: 0 };
+    if (value) list.steps = [makeStep(index + 1, { timecodeStart: 1, followMode: 'timecode', fadeTime: 0 }, look)];
+    return list;
+  });
+  const songs = show.cueLists.map(({ id, name }, index) => ({ id, name, cueListId: id, masterStartTime: index * 10 }));
+  show.showCues = normaliseShowCues([{ id: 'evening', name: 'Evening', songs }]);
+  return { show, dimmer };
+}
+
+test('a fader played along to a song does the same again, also in an evening of three songs', async () => {
+  const packets = await collectPackets(6454, '127.0.0.48');
+  const application = await startApplication();
+  const page = await application.window();
+  await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
+  const { show, dimmer } = createEvening('127.0.0.48');
+  await openShow(page, show);
+  const levels = () => {
+    const all = packets.map((packet) => packet[17 + dimmer]);
+    return all.filter((level, index) => level !== all[index - 1]);
+  };
+  const fader = `document.querySelector('[data-midi-control="playback-handle:1:level"]')`;
+  const move = async (edge: string) => {
+    const at = await page.evaluate<[number, number]>(`(({ x, width, top, bottom }) =>
+      [x + width / 2, ${edge}])(${fader}.getBoundingClientRect())`);
+    await page.clickAt(...at);
+  };
+  await page.click('[data-midi-control="workspace:cue-list"]');
+  await page.choose('Busk');
+  // The recording goes on without its timeline, which hides the faders.
+  await page.click('[aria-label="Close Cue Lists"]');
+  packets.length = 0;
+  await move('top + 14');
+  await expect.poll(levels).toContain(255);
+  await move('bottom - 2');
+  await expect.poll(() => levels().at(-1)).toBe(0);
+  await page.click('[data-midi-control="workspace:cue-list"]');
+  await page.choose('Busk');
+  await said(page, 'playback-reference cues');
+
+  packets.length = 0;
+  await page.click('[aria-label="Back to the start"]');
+  await page.click('[aria-label="Play"]');
+  await expect.poll(levels).toContain(255);
+  await expect.poll(() => levels().at(-1)).toBe(0);
+  await page.click('[aria-label="Pause"]');
+
+  await page.choose('Show Cues');
+  packets.length = 0;
+  await page.choose('Run');
+  await expect.poll(() => levels().at(-1), { timeout: 30_000 }).toBe(153);
+  await page.screenshot('evening');
+  expect(levels().filter((level) => [255, 102, 153].includes(level ?? 0))).toEqual([255, 102, 153]);
 });

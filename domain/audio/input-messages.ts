@@ -11,11 +11,22 @@ export interface AudioInputOrder {
   task: AudioTask;
 }
 
+/** One who listens to the input, from now on or, without an order, no longer. */
+export interface AudioInputRequest {
+  id: number;
+  order?: AudioInputOrder;
+}
+
 export interface AudioInputMessage {
   /** 0 to 1. */
   level?: number;
   frames?: LtcFrame[];
   music?: Float32Array<ArrayBuffer>;
+}
+
+/** To the listener with this id. */
+export interface AudioInputAnswer extends AudioInputMessage {
+  id: number;
 }
 
 /** Samples a second of the music. The beat needs no more. */

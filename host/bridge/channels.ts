@@ -188,6 +188,11 @@ export interface HostAudioAsset {
   dataUrl: string;
 }
 
+export type OfferedAudioAsset = Omit<HostAudioAsset, 'dataUrl'> & { address: string };
+
+/** As text comes what the show is to hold. A tablet's host knows nothing else. */
+export type ImportedAudioAsset = (HostAudioAsset | OfferedAudioAsset) & { storageMode: AudioStorageMode };
+
 export type AudioStorageMode = 'embedded' | 'referenced' | 'managed';
 
 export interface AudioInputDeviceInfo {
@@ -506,11 +511,17 @@ export const requests = {
     document: true,
   }),
 
-  importAudioAsset: request<
-    (storageMode?: AudioStorageMode) => BridgeResult<HostAudioAsset & { storageMode: AudioStorageMode }>
-  >('audio:import', content('Invalid audio import request')),
+  importAudioAsset: request<(storageMode?: AudioStorageMode) => BridgeResult<ImportedAudioAsset>>(
+    'audio:import',
+    content('Invalid audio import request'),
+  ),
   loadAudioAsset: request<(path: string) => BridgeResult<HostAudioAsset> & { missing?: boolean }>(
     'audio:load',
+    content('Invalid audio load request'),
+  ),
+  /** The same without its content, which the page can read at the address, once. */
+  offerAudioAsset: request<(path: string) => BridgeResult<OfferedAudioAsset> & { missing?: boolean }>(
+    'audio:offer',
     content('Invalid audio load request'),
   ),
   inspectAudioInputChannels:

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { FakeDesktop } from '../shell/fake-desktop';
-import { importAudioAsset, loadAudioAsset } from './audio-assets';
+import { importAudioAsset, loadAudioAsset, offerAudioAsset } from './audio-assets';
 
 let folder: string;
 let desktop: FakeDesktop;
@@ -29,17 +29,14 @@ it('gives the whole file to the page, also a large one', async () => {
   const bytes = Uint8Array.from({ length: 1_000_001 }, (_, index) => (index * 31) % 251);
   const path = join(folder, 'Song.MP3');
   await writeFile(path, bytes);
-  const asset = await importAs('other', path);
-  expect(asset).toMatchObject({
-    ok: true,
-    storageMode: 'referenced',
-    name: 'Song.MP3',
-    path,
-    mimeType: 'audio/mpeg',
-    size: bytes.length,
-  });
+  const described = { ok: true, name: 'Song.MP3', path, mimeType: 'audio/mpeg', size: bytes.length };
+  const offer = { ...described, address: `file:audio/mpeg:${path}` };
+  expect(await importAs('other', path)).toEqual({ ...offer, storageMode: 'referenced' });
+  expect(await offerAudioAsset(desktop, path)).toEqual(offer);
   const url = `data:audio/mpeg;base64,${Buffer.from(bytes).toString('base64')}`;
-  expect(asset.dataUrl?.parse() === url).toBe(true);
+  const embedded = await importAs('embedded', path);
+  expect(embedded).toMatchObject({ ...described, storageMode: 'embedded' });
+  expect('dataUrl' in embedded && embedded.dataUrl?.parse() === url).toBe(true);
   expect((await loadAudioAsset(path)).dataUrl?.parse() === url).toBe(true);
 });
 
@@ -64,5 +61,9 @@ it('says what is wrong', async () => {
   expect(await loadAudioAsset(path)).toEqual({ ...unsupported, missing: true });
   expect(await importAs('embedded', null)).toEqual({ ok: false, cancelled: true });
   expect(await loadAudioAsset(' ')).toEqual({ ok: false, error: 'Audio path is missing' });
-  expect(await loadAudioAsset(join(folder, 'gone.mp3'))).toMatchObject({ ok: false, missing: true });
+  for (const load of [loadAudioAsset, (gone: string) => offerAudioAsset(desktop, gone)]) {
+    expect(await load(join(folder, 'gone.mp3'))).toMatchObject({ ok: false, missing: true });
+  }
+  // What is no song stays out of reach, whatever a show names.
+  expect(await offerAudioAsset(desktop, '/etc/passwd')).toEqual({ ...unsupported, missing: true });
 });

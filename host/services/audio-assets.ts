@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
-import { copyFile, open } from 'node:fs/promises';
+import { copyFile, open, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
-import type { AudioStorageMode, BridgeResult, HostAudioAsset } from '../bridge/channels';
+import type { AudioStorageMode, BridgeResult, HostAudioAsset, OfferedAudioAsset } from '../bridge/channels';
 import { explain, makePrivateFolder } from '../files';
 import { JsonBytes } from '../shell/json-bytes';
 import type { Shell, ShellWindow } from '../shell/types';
@@ -38,7 +38,7 @@ export async function importAudioAsset(
   { shell, audioAssetDirectory, now = Date.now }: AudioServices,
   owner: ShellWindow | null,
   mode: unknown,
-): Promise<BridgeResult<AudioAsset & { storageMode: AudioStorageMode }>> {
+): Promise<BridgeResult<(AudioAsset | OfferedAudioAsset) & { storageMode: AudioStorageMode }>> {
   try {
     const chosen = await shell.showOpenDialog(owner, {
       title: 'Import Cue Stack Audio',
@@ -54,19 +54,35 @@ export async function importAudioAsset(
       makePrivateFolder(audioAssetDirectory);
       await copyFile(chosen, path);
     }
-    return { ok: true, storageMode, ...(await readAudioAsset(path)) };
+    const asset = await (storageMode === 'embedded' ? readAudioAsset(path) : describe(shell, path));
+    return { ok: true, storageMode, ...asset };
   } catch (error) {
     return { ok: false, error: explain(error) };
   }
 }
 
-export async function loadAudioAsset(path: unknown): Promise<BridgeResult<AudioAsset> & { missing?: boolean }> {
+export const loadAudioAsset = (path: unknown) => answer(path, readAudioAsset);
+
+/** As text a song of five minutes takes seconds to reach the page. */
+export const offerAudioAsset = (shell: Shell, path: unknown) => answer(path, (known) => describe(shell, known));
+
+async function answer<Asset extends object>(
+  path: unknown,
+  read: (path: string) => Promise<Asset>,
+): Promise<BridgeResult<Asset> & { missing?: boolean }> {
   if (typeof path !== 'string' || !path.trim()) return { ok: false, error: 'Audio path is missing' };
   try {
-    return { ok: true, ...(await readAudioAsset(path)) };
+    return { ok: true, ...(await read(path)) };
   } catch (error) {
     return { ok: false, missing: true, error: explain(error) };
   }
+}
+
+async function describe(shell: Shell, path: string): Promise<OfferedAudioAsset> {
+  const mimeType = audioMimeType(path);
+  const found = await stat(path);
+  if (!found.isFile()) throw new Error('The audio file is no file');
+  return { name: basename(path), path, mimeType, size: found.size, address: shell.offerFile(path, mimeType) };
 }
 
 export async function readAudioAsset(path: string): Promise<AudioAsset> {

@@ -9,7 +9,7 @@ import { loadServiceSettings } from '../settings/service-settings';
 import type { Shell, ShellWindow } from '../shell/types';
 import type { Windows } from '../windows/windows';
 import { aiServiceRequests } from './ai-service';
-import { importAudioAsset, loadAudioAsset } from './audio-assets';
+import { importAudioAsset, loadAudioAsset, offerAudioAsset } from './audio-assets';
 import { inspectAudioInputChannels } from './audio-inputs';
 import { exportMidiMappings, importMidiMappings } from './controller-mappings';
 import { openEmbeddedMedia } from './embedded-media';
@@ -117,6 +117,7 @@ export function createServices(options: ServicesOptions) {
     importAudioAsset: (sender, mode) =>
       importAudioAsset({ shell, audioAssetDirectory: join(userData, 'audio-assets') }, ownerFor(sender), mode),
     loadAudioAsset: (_, path) => loadAudioAsset(path),
+    offerAudioAsset: (_, path) => offerAudioAsset(shell, path),
     openEmbeddedMedia: (_, request) =>
       openEmbeddedMedia(
         { folder: join(tmpdir(), 'kestrane-media'), openFile: (path) => shell.openExternal(path) },

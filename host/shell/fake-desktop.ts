@@ -251,6 +251,10 @@ export class FakeDesktop implements Shell {
     return this.renderPdfWith(htmlFile, options);
   }
 
+  offerFile(path: string, type: string) {
+    return `file:${type}:${path}`;
+  }
+
   async print(owner: ShellWindow, html: string, options: PageOptions) {
     this.printed.push({ owner, html, options });
   }

@@ -147,6 +147,10 @@ class BrowserShell implements Shell {
     return renderPdf(htmlFile, options, this.server.port);
   }
 
+  offerFile(path: string, type: string) {
+    return this.server.offerFile(path, type);
+  }
+
   async print(owner: ShellWindow, html: string, options: PageOptions) {
     const document = this.server.offer(printableDocument(html, options));
     try {

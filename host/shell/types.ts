@@ -155,6 +155,8 @@ export interface Shell {
   showSaveDialog(owner: ShellWindow | null, options: FileDialogOptions): Promise<string | null>;
   renderPdf(htmlFile: string, options: PageOptions): Promise<Uint8Array>;
   print(owner: ShellWindow, html: string, options: PageOptions): Promise<void>;
+  /** An address at which a page can read this file, once and soon. Nobody else can guess it. */
+  offerFile(path: string, type: string): string;
   writeClipboardText(text: string): Promise<void>;
   /** Opens a link or a file with the program that the system has for it. */
   openExternal(target: string): Promise<void>;

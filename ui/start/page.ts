@@ -53,7 +53,8 @@ export function pageSurroundings(): Surroundings {
       findControl: findMidiControlElement,
       readControls: readMidiControlElements,
       audioInputs: pageAudioInputs,
-      requestMidi: () => navigator.requestMIDIAccess?.({ sysex: false }),
+      // Timecode that jumps comes in a system message. A tablet has none.
+      requestMidi: () => navigator.requestMIDIAccess?.({ sysex: !isTabletBuild() }),
       hasSpeech: createPageRecogniser() !== undefined,
       hasDesktopSpeech: hasDesktopSpeech(),
       createRecogniser: createPageRecogniser,

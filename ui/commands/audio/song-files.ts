@@ -1,7 +1,10 @@
 import type { AudioAsset } from '../../../domain/audio/records';
 import { dataUrlToBytes } from '../../../domain/core/bytes';
+import type { Show } from '../../../domain/show/records';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
+import { updateShowRuntime } from '../../app/show-changes';
+import { fetchSong } from '../../shared/page/songs';
 
 const FORGET_MISSING_MS = 5000;
 
@@ -20,6 +23,7 @@ export function songAddress(app: App, asset: AudioAsset): Promise<string | undef
   const found = (text ? keepAsFile(text) : readFile(app, key)).catch(() => undefined);
   addresses(app).set(key, found);
   void found.then((address) => {
+    markMissing(app, asset, !address);
     if (address) return;
     sayMissing(app, asset);
     app.clock.after(FORGET_MISSING_MS, () => addresses(app).delete(key));
@@ -27,11 +31,21 @@ export function songAddress(app: App, asset: AudioAsset): Promise<string | undef
   return found;
 }
 
-/** A song that was just read needs no second reading. Answers with its address. */
-export function keepSong(app: App, asset: AudioAsset, dataUrl: string): Promise<string> {
-  const kept = keepAsFile(dataUrl);
-  addresses(app).set(textOf(asset) || asset.path || '', kept);
-  return kept;
+/** A song that was just chosen needs no second search. Answers with its address, or nothing when it can't be read. */
+export function keepSong(
+  app: App,
+  asset: AudioAsset,
+  content: { dataUrl: string } | { address: string },
+): Promise<string | undefined> {
+  const key = textOf(asset) || asset.path || '';
+  const kept = 'dataUrl' in content ? keepAsFile(content.dataUrl) : fetchSong(content.address);
+  const found = kept.catch(() => {
+    addresses(app).delete(key);
+    return undefined;
+  });
+  addresses(app).set(key, found);
+  markMissing(app, asset, false);
+  return found;
 }
 
 const textOf = ({ runtimeDataUrl, dataUrl }: AudioAsset) => runtimeDataUrl || dataUrl;
@@ -40,13 +54,30 @@ export function sayMissing(app: App, { name, path }: AudioAsset): void {
   app.status.say(`Audio file is missing: ${name || path || 'unknown'}`);
 }
 
+/** Phones show it too. */
+function markMissing(app: App, { path }: AudioAsset, isMissing: boolean): void {
+  const wronglyMarked = ({ cueLists }: Show) =>
+    cueLists
+      .flatMap(({ audioTimeline }): AudioAsset[] => (audioTimeline?.asset ? [audioTimeline.asset] : []))
+      .filter((asset) => asset.path === path && (asset.missing ?? false) !== isMissing);
+  if (!path || wronglyMarked(app.show.getState().show).length === 0) return;
+  updateShowRuntime(app, (show) => {
+    for (const asset of wronglyMarked(show)) asset.missing = isMissing;
+  });
+}
+
 /** Not with `fetch`: it would read the whole text as an address first. */
 async function keepAsFile(dataUrl: string): Promise<string> {
   const type = dataUrl.slice('data:'.length, dataUrl.indexOf(';'));
   return URL.createObjectURL(new Blob([dataUrlToBytes(dataUrl)], { type }));
 }
 
+/** The browser keeps a copy: the music plays on when its disk is pulled out. */
 async function readFile(app: App, path: string): Promise<string | undefined> {
-  const reply = path ? await app.bridge?.loadAudioAsset(path) : undefined;
+  if (!path) return undefined;
+  // A tablet's host can only give it as text.
+  const offer = await app.bridge?.offerAudioAsset?.(path);
+  if (offer) return offer.ok ? fetchSong(offer.address) : undefined;
+  const reply = await app.bridge?.loadAudioAsset(path);
   return reply?.ok ? keepAsFile(reply.dataUrl) : undefined;
 }

@@ -9,6 +9,9 @@ import { songAddress } from './song-files';
 /** Seconds. A longer piece would take more memory than a page has: it plays, but nobody draws it. */
 const LONGEST = 1800;
 
+/** Reading a song keeps the browser busy for seconds. Whoever has just chosen it wants to hear it first. */
+const HEARD_FIRST_MS = 500;
+
 /** The peaks of a song, or why there are none. */
 export type SongWave = Uint8Array | 'reading' | 'too long' | 'unreadable';
 
@@ -33,6 +36,7 @@ export async function readSong(app: App, asset: AudioAsset, findsBeats: boolean)
     return undefined;
   }
   if (!(before instanceof Uint8Array)) show('reading');
+  await new Promise<void>((resolve) => app.clock.after(HEARD_FIRST_MS, resolve));
   const worker = app.startWorker?.('song-reader');
   try {
     const address = await songAddress(app, asset);

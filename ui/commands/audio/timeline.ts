@@ -115,9 +115,10 @@ export async function importSong(app: App, cueListId: string, storageMode: Audio
     if (reply.error) app.status.say(reply.error);
     return;
   }
-  const { name, path, mimeType, size, dataUrl } = reply;
-  const place = reply.storageMode === 'embedded' ? { dataUrl } : { path };
-  const duration = await measureSong(await keepSong(app, place, dataUrl));
+  const { name, path, mimeType, size } = reply;
+  const place = reply.storageMode === 'embedded' && 'dataUrl' in reply ? { dataUrl: reply.dataUrl } : { path };
+  const address = await keepSong(app, place, reply);
+  const duration = address ? await measureSong(address) : undefined;
   if (duration === undefined) {
     app.status.say(`${name} can't be played: it is damaged, or of an unknown kind`);
     return;

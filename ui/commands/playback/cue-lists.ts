@@ -10,7 +10,6 @@ import {
   jumpToCueListStep,
   releaseCueListRuntime,
   runCueListOnTimecode,
-  seekCueListToTime,
 } from '../../../domain/cues/transport';
 import { darkenCueListHandles } from '../../../domain/playback/handles';
 import type { Show } from '../../../domain/show/records';
@@ -106,23 +105,6 @@ export function setCueListTimecode(app: App, cueListId: string, seconds: number)
   command(app, cueListId, 'Set timecode of', (cueList, now) => {
     const timecodeStartedAt = cueList.timecodeRunning ? now : undefined;
     Object.assign(cueList, { timecodeOffset: seconds, timecodePausedAt: seconds, timecodeStartedAt });
-  });
-}
-
-/** Takes the list to a time of its own clock, which goes on or stands there; with `reset` the list is off at its start. */
-export function seekCueListTimecode(
-  app: App,
-  cueListId: string,
-  seconds: number,
-  running: boolean,
-  reset = false,
-): void {
-  command(app, cueListId, undefined, (cueList, now) => {
-    Object.assign(cueList, { mode: 'timecode', timecodeSource: 'internal', timecodeRunning: running && !reset });
-    if (cueList.steps.length > 0 && !reset) seekCueListToTime(cueList, Math.max(0, seconds), now);
-    if (!reset) return;
-    Object.assign(cueList, { active: false, paused: false, timecodePausedAt: 0 });
-    Object.assign(cueList, { timecodeStartedAt: undefined, stepStartedAt: undefined });
   });
 }
 

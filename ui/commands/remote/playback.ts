@@ -8,6 +8,7 @@ import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { audioElementFor, audioElementSource } from '../../shared/page/audio-elements';
 import { dispatchAction } from '../actions/dispatch';
+import { seekCueListTimecode } from '../audio/timeline';
 import {
   findCueList,
   jumpCueList,
@@ -15,7 +16,6 @@ import {
   onGoCueList,
   pauseCueList,
   resumeCueList,
-  seekCueListTimecode,
   updateCueList,
 } from '../playback/cue-lists';
 import { movePlaybackFader } from '../playback/faders';

@@ -7,6 +7,7 @@ import { createTestApp, editShow, fakeBridge, settle, type TestApp } from '../..
 import { releaseAudioElement } from '../../shared/page/audio-elements';
 import { onGoCueList, pauseCueList, releaseCueList, resumeCueList, setCueListTimecode } from '../playback/cue-lists';
 import { runShowCueCommand } from '../playback/show-cues';
+import { handleMavrinCommand } from '../remote/commands';
 import { startWatchers } from './watchers';
 
 /** Plays by the clock of the test. */
@@ -49,16 +50,19 @@ afterEach(() => {
   FakeAudio.played = [];
 });
 
+/** The browser plays a copy, whose address begins like this. */
+const COPY = expect.stringMatching(/^blob:/);
+
 const steps = [0, 10, 20].map((timecodeStart) => ({ timecodeStart, followMode: 'timecode' as const }));
 
 /** A cue list with a song that goes along with its clock. */
 function createDesk(
-  asset: object = { dataUrl: 'data:song' },
-  loadAudioAsset = async () => ({ ok: false as const, error: '' }),
+  asset: object = { dataUrl: 'data:audio/wav;base64,AAAA' },
+  offerAudioAsset = async () => ({ ok: false as const, error: '' }),
 ) {
   vi.stubGlobal('Audio', FakeAudio);
   const context = { windowId: 'window-1', isPrimary: true, displayId: 1, displays: [], windowCount: 1, windows: [] };
-  const app = createTestApp({ bridge: fakeBridge({ loadAudioAsset }) });
+  const app = createTestApp({ bridge: fakeBridge({ offerAudioAsset }) });
   app.window.setState({ context });
   FakeAudio.clock = app.clock;
   editShow(app, (show) => {
@@ -81,21 +85,21 @@ it('the music starts with the clock of its list, leads it, pauses with it, and i
   const { app, list, music, pass } = createDesk();
   onGoCueList(app, 'song');
   await pass(9000);
-  expect([music(), list().currentStepIndex]).toEqual([[['data:song', false, 9]], 0]);
+  expect([music(), list().currentStepIndex]).toEqual([[[COPY, false, 9]], 0]);
   // The sound card is a little faster than the computer.
   if (FakeAudio.played[0]) FakeAudio.played[0].currentTime = 10.1;
   await pass(40);
   expect([list().currentStepIndex, list().timecodePausedAt]).toEqual([1, expect.closeTo(10.12, 1)]);
   pauseCueList(app, 'song');
   await pass(5000);
-  expect(music()).toEqual([['data:song', true, expect.closeTo(10.14, 2)]]);
+  expect(music()).toEqual([[COPY, true, expect.closeTo(10.14, 2)]]);
   resumeCueList(app, 'song');
   setCueListTimecode(app, 'song', 20);
   await pass(100);
   expect([music()[0]?.[1], list().currentStepIndex]).toEqual([false, 2]);
   releaseCueList(app, 'song');
   await pass(100);
-  expect(music()).toEqual([['data:song', true, 0]]);
+  expect(music()).toEqual([[COPY, true, 0]]);
 });
 
 it('the music of a song goes where the show cue is, but a small difference is left alone', async () => {
@@ -113,7 +117,7 @@ it('the music of a song goes where the show cue is, but a small difference is le
   });
   runShowCueCommand(app, 'tour', 'run');
   await pass(1000);
-  expect(music()).toEqual([['data:song', false, 8]]);
+  expect(music()).toEqual([[COPY, false, 8]]);
   const [audio] = FakeAudio.played;
   for (const [off, expected] of [
     [0.2, 8.2],
@@ -126,7 +130,7 @@ it('the music of a song goes where the show cue is, but a small difference is le
   }
   runShowCueCommand(app, 'tour', 'pause');
   await pass(1000);
-  expect(music()).toEqual([['data:song', true, 8]]);
+  expect(music()).toEqual([[COPY, true, 8]]);
 });
 
 it('a list that is deleted takes its music along', async () => {
@@ -139,11 +143,24 @@ it('a list that is deleted takes its music along', async () => {
   expect(music()).toEqual([['', true, 1]]);
 });
 
+it('a phone plays and pauses the music, also of a list that runs without it', async () => {
+  const { app, music, pass } = createDesk();
+  const send = (type: string) => handleMavrinCommand(app, { type, cueListId: 'song' });
+  send('cue.audio.timecode');
+  send('cue.audio.play');
+  await pass(2000);
+  expect(music()).toEqual([[COPY, false, 2]]);
+  send('cue.audio.pause');
+  await pass(1000);
+  expect(music()).toEqual([[COPY, true, 2]]);
+});
+
 it('a song whose file is missing is named, and the cues still run', async () => {
   const { app, list, pass } = createDesk({ name: 'Opening.wav', path: '/gone/Opening.wav', storageMode: 'referenced' });
   onGoCueList(app, 'song');
   await pass(0);
   expect(app.status.store.getState().text).toBe('Audio file is missing: Opening.wav');
+  expect(list().audioTimeline?.asset?.missing).toBe(true);
   await pass(10_100);
   expect(list().currentStepIndex).toBe(1);
 });

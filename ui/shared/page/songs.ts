@@ -19,6 +19,13 @@ export function measureSong(address: string): Promise<number | undefined> {
   });
 }
 
+/** Takes a song in and answers with the address of the copy. */
+export async function fetchSong(address: string): Promise<string> {
+  const reply = await fetch(address);
+  if (!reply.ok) throw new Error('The song could not be read');
+  return URL.createObjectURL(await reply.blob());
+}
+
 export interface DecodedSong {
   channels: Float32Array<ArrayBuffer>[];
   sampleRate: number;

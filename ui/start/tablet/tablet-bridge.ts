@@ -15,6 +15,9 @@ export async function installIpadBridge(plugin?: TabletPlugin): Promise<void> {
 
 type Listener = (payload: unknown) => void;
 
+/** The native app can't look at the channels of an audio input, and gives files only as text. */
+const unknownToTablets = new Set(['inspectAudioInputChannels', 'offerAudioAsset']);
+
 export function createTabletBridge(plugin: TabletPlugin): KestraneBridge {
   const listeners = new Map<string, Set<Listener>>();
   plugin.addListener('event', ({ channel, payload }) => {
@@ -49,8 +52,7 @@ export function createTabletBridge(plugin: TabletPlugin): KestraneBridge {
     },
   };
   for (const [name, { channel }] of Object.entries({ ...requests, ...notices })) {
-    // The native app can't look at the channels of an audio input.
-    if (name !== 'inspectAudioInputChannels') methods[name] = (...args: unknown[]) => invoke(channel, args);
+    if (!unknownToTablets.has(name)) methods[name] = (...args: unknown[]) => invoke(channel, args);
   }
   for (const [name, { channel }] of Object.entries(events)) methods[name] = on(channel);
   return methods as unknown as KestraneBridge;
