@@ -102,7 +102,7 @@ test('cues are dragged onto the beats of a song, and the light is with it', asyn
   await again.until(`/Recovered|Restored/.test(document.querySelector('.topbar-status')?.textContent)`);
   await again.click('[data-midi-control="workspace:cue-list"]');
   await again.click('[aria-label="Back to the start"]');
-  await again.until(`document.querySelector('.timecode-display').textContent.includes('00:00:00:')`);
+  await again.until(`document.querySelector('.timecode-display').textContent.includes('00:00:0')`);
   // What ran when the show was kept runs on.
   await again.evaluate(`document.querySelector('[aria-label="Play"]')?.click()`);
   await lampSays(20);

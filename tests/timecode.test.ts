@@ -84,8 +84,12 @@ test('a cue list follows the timecode of an audio input, and a show cue that of 
   expect(await inspect(page)).toEqual([]);
   await page.choose('Run');
   await page.until(`document.querySelector('.show-cue-clock').textContent.includes('waiting for timecode')`);
-  await sendTimecode(13, '127.0.0.65');
-  await sendTimecode(11, '127.0.0.64');
-  await expect.poll(() => packets.at(-1)?.[18]).toBe(51);
-  await page.until(`document.querySelector('.show-cue-clock').textContent.includes('00:00:11:00')`);
+  // A single frame says little to a busy desk, and senders go on and on.
+  const sendBoth = async () => {
+    await sendTimecode(13, '127.0.0.65');
+    await sendTimecode(11, '127.0.0.64');
+  };
+  const clock = () => page.evaluate<string>(`document.querySelector('.show-cue-clock').textContent`);
+  await expect.poll(() => sendBoth().then(clock)).toContain('00:00:11:00');
+  await expect.poll(() => sendBoth().then(() => packets.at(-1)?.[18])).toBe(51);
 });
