@@ -33,13 +33,13 @@ test('a show from elsewhere gets its lamp from the online library, and the lamp 
   const file = testGdtf({ modes: [['Basic', 'Pan Dimmer', lampOn]] });
   const share = await new TestShare(file).start();
   onTestFinished(() => share.close());
-  const packets = await collectPackets(6454, '127.0.0.62');
+  const packets = await collectPackets(6454, '127.0.0.82');
   const application = await startApplication({ environment: { KESTRANE_GDTF_SHARE_URL: share.address } });
   const page = await application.window();
   await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
   const shows = (text: string) => page.until(`document.body.innerText.includes(${JSON.stringify(text)})`);
 
-  await openShow(page, showFromElsewhere('127.0.0.62'));
+  await openShow(page, showFromElsewhere('127.0.0.82'));
   await shows('GDTF Share revision 42');
   expect(await inspect(page)).toEqual([]);
   await page.choose('Fetch from GDTF Share');

@@ -10,7 +10,7 @@ import { audioInputPlaying } from './fake-audio';
 import { inspect } from './inspection';
 import { openShow } from './open-show';
 
-const ADDRESS = '127.0.0.63';
+const ADDRESS = '127.0.0.81';
 
 /** One lamp, and a cue list on LTC that takes it to 20, 40 and 60 % after one, two and three seconds. */
 function showOnTimecode() {
