@@ -37,13 +37,13 @@ const plan = testMvr({
 
 test('the plan of an office stands on the stage, lights, is changed and goes back', async () => {
   const home = temporaryFolder();
-  const packets = await collectPackets(6454, '127.0.0.73');
+  const packets = await collectPackets(6454, '127.0.0.83');
   const application = await startApplication({ environment: { HOME: home, USERPROFILE: home } });
   const page = await application.window();
   await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
   const show = createNewShow();
   const [route] = show.dmxUniverses[0]?.outputRoutes ?? [];
-  if (route) Object.assign(route, { targetHost: '127.0.0.73', broadcast: false });
+  if (route) Object.assign(route, { targetHost: '127.0.0.83', broadcast: false });
   await openShow(page, { ...show, name: 'Tour' });
 
   await page.click('[data-midi-control="workspace:rig-drawings"]');
