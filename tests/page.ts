@@ -45,9 +45,21 @@ export class Page {
     await expect.poll(() => this.evaluate(`Boolean(${condition})`), { message: condition }).toBe(true);
   }
 
+  /**
+   * Nobody presses what is still sliding into its place, and on a busy computer that takes its time: the press would land
+   * on the key beside it.
+   */
+  private async endMotion(): Promise<void> {
+    await this.evaluate(`for (const animation of document.getAnimations()) {
+      const isPassing = animation.effect.getComputedTiming().endTime < Infinity;
+      if (isPassing && animation.timeline === document.timeline) animation.finish();
+    }`);
+  }
+
   /** The middle of the first element that fits the selector. */
   async click(selector: string): Promise<void> {
     await this.until(`document.querySelector(${JSON.stringify(selector)})`);
+    await this.endMotion();
     const [x, y] = await this.evaluate<[number, number]>(`(() => {
       const element = document.querySelector(${JSON.stringify(selector)});
       element.scrollIntoView({ block: 'nearest' });
@@ -72,6 +84,7 @@ export class Page {
   async choose(text: string): Promise<void> {
     let corners: number[] = [];
     const find = async () => {
+      await this.endMotion();
       const nodeId = buttons(await this.root()).find((button) => textOf(button) === text)?.nodeId;
       const { model } = await this.send<{ model: { content: number[] } }>('DOM.getBoxModel', { nodeId });
       corners = model.content;
