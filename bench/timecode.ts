@@ -179,6 +179,8 @@ function workDone(): Map<string, number> {
   const work = new Map<string, number>();
   for (const id of [...parents.keys()].filter(isOurs)) {
     for (const thread of existsSync(`/proc/${id}/task`) ? readdirSync(`/proc/${id}/task`) : []) {
+      // The browser plays the input itself; a real one does that in its own device.
+      if (readSystem(`${id}/task/${thread}/comm`).startsWith('FakeAudioInput')) continue;
       const [nanoseconds = 0] = readSystem(`${id}/task/${thread}/schedstat`).split(' ').map(Number);
       work.set(thread, nanoseconds / 1e9);
     }

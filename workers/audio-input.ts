@@ -19,15 +19,20 @@ addEventListener('message', ({ data }: MessageEvent<AudioInputRequest | { sound:
 async function hear(sound: ReadableStream<AudioData>): Promise<void> {
   const reader = sound.getReader();
   const channels: Float32Array[] = [];
+  /** The channels of the present block that somebody has asked for: two who listen to one need no second copy. */
+  const copied = new Set<number>();
   for (;;) {
     const { value: block } = await reader.read();
     if (!block) return;
     ({ sampleRate } = block);
     for (const request of waiting) listeners.take(request, sampleRate);
     waiting = [];
+    copied.clear();
     const readChannel: ReadChannel = (planeIndex) => {
       if (planeIndex >= block.numberOfChannels) return undefined;
       let samples = channels[planeIndex];
+      if (samples && copied.has(planeIndex)) return samples;
+      copied.add(planeIndex);
       if (samples?.length !== block.numberOfFrames) samples = new Float32Array(block.numberOfFrames);
       channels[planeIndex] = samples;
       block.copyTo(samples, { planeIndex, format: 'f32-planar' });

@@ -9,6 +9,8 @@ import { AudioLevel } from './level';
 import { LtcDecoder } from './ltc';
 
 const LEVELS_PER_SECOND = 30;
+/** Patterns move by each level. A meter beside something else is drawn ten times a second, like the rest of the desk. */
+const LEVELS_PER_METER = 3;
 const SECONDS_OF_MUSIC = 0.5;
 
 /** The samples of a channel, counted from 0, in the block that has just come. They are good until the next one. */
@@ -35,6 +37,8 @@ export class InputListeners {
 
 class InputListener {
   private readonly level: AudioLevel;
+  private levels = 0;
+  private readonly levelsPerMessage: number;
   private readonly ltc: LtcDecoder | undefined;
   private readonly channel: AudioInputOrder['channel'];
   private music: Float32Array<ArrayBuffer> | undefined;
@@ -50,6 +54,7 @@ class InputListener {
   ) {
     this.channel = channel;
     this.level = new AudioLevel(sampleRate / LEVELS_PER_SECOND);
+    this.levelsPerMessage = task === 'level' ? 1 : LEVELS_PER_METER;
     if (task === 'timecode') this.ltc = new LtcDecoder(sampleRate);
     if (task === 'music') this.music = new Float32Array(MUSIC_RATE * SECONDS_OF_MUSIC);
   }
@@ -59,10 +64,16 @@ class InputListener {
     const samples = this.mix(readChannel);
     if (!samples) return undefined;
     const frames = this.ltc?.push(samples);
-    const level = this.level.push(samples) ? this.level.level : undefined;
+    const level = this.hearLevel(samples);
     const music = this.music && this.collect(samples, this.music);
     if (!frames?.length && level === undefined && !music) return undefined;
     return { ...(frames?.length && { frames }), ...(level !== undefined && { level }), ...(music && { music }) };
+  }
+
+  private hearLevel(samples: Float32Array): number | undefined {
+    if (!this.level.push(samples)) return undefined;
+    this.levels += 1;
+    return this.levels % this.levelsPerMessage === 0 ? this.level.level : undefined;
   }
 
   private mix(readChannel: ReadChannel): Float32Array | undefined {

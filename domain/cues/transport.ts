@@ -269,20 +269,6 @@ export function runCueListOnTimecode(cueList: CueList, now: number): void {
   startStepAt(cueList, now);
 }
 
-/** Puts a list on timecode at a time: the step that it has reached there is as far as it would be by then. */
-export function seekCueListToTime(cueList: CueList, seconds: number, now: number): void {
-  const { steps } = cueList;
-  const reached = steps.findLastIndex((step) => (stepTimecodeStart(step) ?? Number.POSITIVE_INFINITY) <= seconds);
-  const index = reached < 0 ? firstTimecodeStepIndex(cueList) : reached;
-  const start = stepTimecodeStart(steps[index] as CueListStep) ?? 0;
-  Object.assign(cueList, { active: true, paused: !cueList.timecodeRunning, completedLoops: 0 });
-  Object.assign(cueList, { nextStepIndex: undefined, releaseState: undefined, manualTimecodeStep: undefined });
-  cueList.timecodePausedAt = seconds;
-  cueList.timecodeStartedAt = cueList.timecodeRunning ? now : undefined;
-  cueList.currentStepIndex = index;
-  startStepAt(cueList, now - (seconds - start) * 1000);
-}
-
 /** The step with which a list on timecode begins. */
 export function firstTimecodeStepIndex(cueList: CueList): number {
   let first = 0;

@@ -46,7 +46,7 @@ export function startLiveBuskRecording(app: App, cueListId: string, time: number
         app.playback,
         ({ levels }) => levels,
         () => {
-          recording.pendingTime = timelineTime(app, recording);
+          recording.pendingTime = cueListAudioTime(app, recording);
         },
       ),
       // The show is read as it is when the light has followed.
@@ -64,7 +64,7 @@ export function startLiveBuskRecording(app: App, cueListId: string, time: number
 }
 
 /** The music leads; without any, the clock does. */
-function timelineTime(app: App, { cueListId, timelineStart, startedAtMonotonicMs }: LiveBuskRecording): number {
+function cueListAudioTime(app: App, { cueListId, timelineStart, startedAtMonotonicMs }: LiveBuskRecording): number {
   const time = audioElementSource(cueListId) ? audioElementFor(cueListId)?.currentTime : undefined;
   if (time !== undefined && Number.isFinite(time)) return Math.max(0, time);
   return timelineStart + (app.clock.monotonic() - startedAtMonotonicMs) / 1000;
@@ -81,7 +81,7 @@ export function sampleLiveBuskRecording(app: App, time?: number): void {
   const signature = JSON.stringify(state);
   if (signature === recording.lastSignature) return;
   recording.lastSignature = signature;
-  recording.events.push({ time: Math.max(0, time ?? timelineTime(app, recording)), state });
+  recording.events.push({ time: Math.max(0, time ?? cueListAudioTime(app, recording)), state });
 }
 
 export function stopLiveBuskRecording(app: App): void {
@@ -89,7 +89,7 @@ export function stopLiveBuskRecording(app: App): void {
   if (!recording) return;
   sampleLiveBuskRecording(app);
   const { cueListId, events } = recording;
-  const time = timelineTime(app, recording);
+  const time = cueListAudioTime(app, recording);
   end(app, recording);
   const cueList = findCueList(app, cueListId);
   if (!cueList) return;

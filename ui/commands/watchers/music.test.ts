@@ -131,6 +131,14 @@ it('the music of a song goes where the show cue is, but a small difference is le
   runShowCueCommand(app, 'tour', 'pause');
   await pass(1000);
   expect(music()).toEqual([[COPY, true, 8]]);
+  // A list without timecode of its own plays its song too, until somebody presses its GO.
+  updateShowRuntime(app, ({ cueLists }) => Object.assign(cueLists[0] as CueList, { mode: 'manual' }));
+  runShowCueCommand(app, 'tour', 'run');
+  await pass(1000);
+  expect(music()).toEqual([[COPY, false, 9]]);
+  onGoCueList(app, 'song');
+  await pass(1000);
+  expect(music()).toEqual([[COPY, true, 9]]);
 });
 
 it('a list that is deleted takes its music along', async () => {

@@ -1,5 +1,6 @@
 import { anchoredClockTime, cueListTimecodePosition } from '../../../domain/cues/clock';
 import type { CueList } from '../../../domain/cues/records';
+import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { isPrimary } from '../../app/window-context';
 import { audioElementFor, releaseAudioElement } from '../../shared/page/audio-elements';
@@ -20,7 +21,10 @@ export function followMusic(app: App): () => void {
       // Somebody plays along to it: it goes on while the list stands still.
       if (cueList.id === buskRecording(app).getState().cueListId) continue;
       if (isReleased(cueList)) rewind(cueList.id);
-      else if (isPrimary(app)) follow(app, cueList);
+      else if (isPrimary(app)) {
+        const wasSong = byId(before.cueLists).get(cueList.id)?.showCuePlayback !== undefined;
+        follow(app, cueList, wasSong);
+      }
     }
   });
 }
@@ -36,9 +40,11 @@ function rewind(cueListId: string): void {
   if (audio) audio.currentTime = 0;
 }
 
-function follow(app: App, cueList: CueList): void {
+function follow(app: App, cueList: CueList, wasSong: boolean): void {
   const wanted = wantedMusic(cueList, app.clock.now());
   const music = cueListMusic(cueList.id);
+  // Who takes a list over from its show cue by hand has stopped the song.
+  if (wasSong && !wanted && music?.isPlaying) audioElementFor(cueList.id)?.pause();
   if (!wanted || (!music && !wanted.isPlaying)) return;
   // What has come to its end would begin again.
   const length = music?.length || cueList.audioTimeline?.asset?.duration;

@@ -1,5 +1,5 @@
 import type { EffectInstance } from '../../../domain/effects/records';
-import { isEffectRunComplete } from '../../../domain/effects/run';
+import { isEffectOn, isEffectRunComplete } from '../../../domain/effects/run';
 import { resolveEffectTargets } from '../../../domain/effects/targets';
 import { masterFactor } from '../../../domain/engine/masters';
 import type { RuntimeLevels } from '../../../domain/playback/records';
@@ -29,7 +29,8 @@ export function removeFinishedEffects(app: App, time: number): void {
   });
   const { recalledPaletteId } = app.programmer.getState();
   const wasOf = ({ paletteId }: EffectInstance) => recalledPaletteId !== null && paletteId === recalledPaletteId;
-  if (finished.some(wasOf) && !app.show.getState().show.effects.some(wasOf)) {
+  const { effects } = app.show.getState().show;
+  if (finished.some(wasOf) && !effects.some((effect) => wasOf(effect) && isEffectOn(effect))) {
     app.programmer.setState({ recalledPaletteId: null });
   }
 }

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { formatTimecodeText, parseTimecodeInput } from '../../../domain/core/timecode';
 import type { CueList } from '../../../domain/cues/records';
 import { useApp } from '../../app/context';
@@ -22,6 +22,12 @@ export function CueListTimecodeField({ cueList, onCommit }: CueListTimecodeField
     if (!(element instanceof HTMLInputElement)) element?.replaceChildren(text);
     else if (document.activeElement !== element) element.value = text;
   });
+
+  // Whether it can be seen is known a moment later, and what stands beside it would move then.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the first picture needs it
+  useLayoutEffect(() => {
+    if (!onCommit) element?.replaceChildren(read());
+  }, [element]);
 
   if (onCommit) {
     return <TimecodeInput onElement={setElement} frameRate={timecodeFrameRate} read={read} onCommit={onCommit} />;

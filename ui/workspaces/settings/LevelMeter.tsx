@@ -9,7 +9,7 @@ interface LevelMeterProps<State> {
   level(state: State): number | undefined;
 }
 
-/** The level of an input. It changes thirty times a second, so it is written straight into the page. */
+/** The level of an input. It changes ten to thirty times a second, so it is written straight into the page. */
 export function LevelMeter<State>({ label, store, level }: LevelMeterProps<State>) {
   const place = useRef<HTMLDivElement>(null);
   const latest = useRef(level);
