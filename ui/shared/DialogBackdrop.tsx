@@ -11,6 +11,7 @@ export function DialogBackdrop({ className = 'dialog-backdrop', ...div }: Compon
   useEffect(() => {
     const here = backdrop.current;
     if (!here) return;
+    coverPage(true);
     // The dialog itself, not its first field: that would call the on-screen keyboard before anybody has read a word.
     const giveFocusBack = takeFocus(here, here.querySelector<HTMLElement>('[role="dialog"]') ?? here);
 
@@ -26,6 +27,7 @@ export function DialogBackdrop({ className = 'dialog-backdrop', ...div }: Compon
     document.addEventListener('keydown', keepInside);
     return () => {
       document.removeEventListener('keydown', keepInside);
+      coverPage(layers().some((layer) => layer !== here));
       giveFocusBack();
     };
   }, []);
@@ -41,4 +43,9 @@ const reachable = (layer: Element) =>
     (element) => element.tabIndex >= 0 && !element.matches(':disabled') && element.checkVisibility(),
   );
 
-const isOnTop = (layer: Element) => [...document.querySelectorAll('[data-dialog-layer]')].at(-1) === layer;
+const layers = () => [...document.querySelectorAll('[data-dialog-layer]')];
+
+const isOnTop = (layer: Element) => layers().at(-1) === layer;
+
+/** Lets the page below be drawn more cheaply. A `:has()` would ask for that anew with each row that scrolls by. */
+const coverPage = (isCovered: boolean) => document.getElementById('root')?.toggleAttribute('data-covered', isCovered);
