@@ -238,25 +238,30 @@ try {
     );
     return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? 0) * 1000;
   };
-  const views: Record<string, number[]> = { intensity: [], position: [] };
+  const figures = { without: [] as number[], view: [] as number[], pictures: [] as number[] };
   for (let turn = 0; turn < 7; turn += 1) {
-    for (const [view, times] of Object.entries(views)) {
+    for (const [view, figure] of [
+      ['intensity', 'without'],
+      ['position', 'view'],
+    ] as const) {
       await measure(`
         if (!one('.tile.view')) press(one('[data-midi-control="workspace:views"]'));
         await drawn(() => one('.tile.view'));`);
       const before = await pageWork();
       await measure(`
         press([...document.querySelectorAll('.tile.view')].find((key) => key.innerText.includes('${view}')));
-        await drawn(() => one('.views-panel [data-midi-control^="palette:${view}"]') &&
-          [...document.querySelectorAll('.views-panel .tile img')].every((image) => image.complete));`);
-      times.push((await pageWork()) - before);
+        await drawn(() => one('.views-panel [data-midi-control^="palette:${view}"]'));`);
+      figures[figure].push((await pageWork()) - before);
+      if (figure === 'without') continue;
+      await measure(`
+        await drawn(() => [...document.querySelectorAll('.views-panel .tile img')].every((image) => image.src && image.complete));`);
+      figures.pictures.push((await pageWork()) - before);
     }
   }
-  const { position: withPictures = [], intensity: without = [] } = views;
-  console.log(`drawings.view.first ${(withPictures[0] ?? 0).toFixed(0)} ms`);
-  console.log(`drawings.view ${median(withPictures).toFixed(0)} ms`);
-  console.log(`drawings.without.first ${(without[0] ?? 0).toFixed(0)} ms`);
-  console.log(`drawings.without ${median(without).toFixed(0)} ms`);
+  for (const [figure, times] of Object.entries(figures)) {
+    console.log(`drawings.${figure}.first ${(times[0] ?? 0).toFixed(0)} ms`);
+    console.log(`drawings.${figure} ${median(times).toFixed(0)} ms`);
+  }
   console.log(
     `drawings.keys ${await measure(`return document.querySelectorAll('.views-panel .tile.palette').length`)}`,
   );

@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import type { ButtonDrawing } from '../../domain/button-drawings/records';
 import { buttonDrawingUrl } from './page/fit-drawing';
+import { showPicture } from './page/show-pictures';
 
 interface ButtonDrawingArtworkProps {
   drawings: readonly ButtonDrawing[];
@@ -23,7 +24,7 @@ export const ButtonDrawingArtwork = memo(function ButtonDrawingArtwork({
   if (!url) return null;
   return (
     <span className="button-drawing-artwork" aria-hidden={!label || undefined}>
-      <img src={url} alt={label} draggable={false} />
+      <img ref={(image) => (image ? showPicture(image, url) : undefined)} alt={label} draggable={false} />
     </span>
   );
 });

@@ -32,38 +32,55 @@ function keepFitted(label: HTMLElement): () => void {
 
 const textOf = (label: HTMLElement) => label.firstElementChild as HTMLElement;
 
+/**
+ * What has been found out for a text in its place: each try lays the page out anew, and views come and go with the same
+ * keys.
+ */
+const found = new Map<string, number>();
+const REMEMBERED = 5000;
+
 function fitLabels(labels: HTMLElement[]): void {
   if (document.fonts.status === 'loading') {
     for (const label of labels) textOf(label).style.visibility = 'hidden';
     document.fonts.ready.then(() => fitLabels(labels.filter((label) => label.isConnected)));
     return;
   }
+  if (found.size > REMEMBERED) found.clear();
   // A label is as high as its text: the size that it got in another place must not decide how many lines it has here.
   for (const label of labels) textOf(label).removeAttribute('style');
   const places = labels
     .map((label) => {
+      const text = textOf(label);
       const { fontSize, lineHeight } = getComputedStyle(label);
       const { clientWidth: width, clientHeight: height } = label;
-      const lines = Math.max(1, Math.round(height / Number.parseFloat(lineHeight)));
-      return { text: textOf(label), width, height, lines, size: Number.parseFloat(fontSize) };
+      const { scrollWidth, scrollHeight } = text;
+      return {
+        ...{ text, width, height },
+        fits: scrollWidth <= width && scrollHeight <= height,
+        lines: Math.max(1, Math.round(height / Number.parseFloat(lineHeight))),
+        size: Number.parseFloat(fontSize),
+        key: [fontSize, width, height, scrollWidth, scrollHeight, text.textContent].join(' '),
+      };
     })
-    .filter(({ width, height }) => width > 0 && height > 0);
-  const show = (fontSizes: readonly number[]) =>
-    places.forEach(({ text }, place) => {
-      text.style.fontSize = `${fontSizes[place]}px`;
-    });
-  const fitted = fitFontSizes(
-    places.map(({ size }) => size),
+    .filter(({ width, height, fits }) => width > 0 && height > 0 && !fits);
+  const unknown = places.filter(({ key }) => !found.has(key));
+  fitFontSizes(
+    unknown.map(({ size }) => size),
     (fontSizes) => {
-      show(fontSizes);
-      return places.map(({ text, width, height }) => text.scrollWidth <= width && text.scrollHeight <= height);
+      unknown.forEach(({ text }, place) => {
+        text.style.fontSize = `${fontSizes[place]}px`;
+      });
+      return unknown.map(({ text, width, height }) => text.scrollWidth <= width && text.scrollHeight <= height);
     },
-  );
-  show(fitted.map((size) => Math.max(size, SMALLEST)));
-  places.forEach(({ text, width, lines }, place) => {
-    if ((fitted[place] ?? 0) >= SMALLEST) return;
+  ).forEach((size, place) => {
+    found.set(unknown[place]?.key ?? '', size);
+  });
+  for (const { text, width, lines, key } of places) {
+    const size = found.get(key) ?? SMALLEST;
+    text.style.fontSize = `${Math.max(size, SMALLEST)}px`;
+    if (size >= SMALLEST) continue;
     // The only line is filled to its end: "Fixture 1" says more than "Fixture".
     if (lines === 1) text.style.wordBreak = 'break-all';
     if (width >= LEAST_FOR_DOTS) text.style.setProperty('--lines', String(lines));
-  });
+  }
 }
