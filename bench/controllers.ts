@@ -60,7 +60,7 @@ await until(`!document.querySelector('[role="dialog"]') && document.body.innerTe
 // The page notes when a level is among what it gives to the engine, and how many pictures it draws.
 await evaluate(`(() => {
   const ids = ${JSON.stringify(faders.map(({ id }) => id))};
-  const last = ids.map(() => -1);
+  const last = [];
   window.now = () => performance.timeOrigin + performance.now();
   window.seen = [];
   window.frames = 0;
@@ -69,9 +69,10 @@ await evaluate(`(() => {
   const { postMessage } = Worker.prototype;
   Worker.prototype.postMessage = function (message, ...rest) {
     for (const [place, id] of message.runtimeLevels ? ids.entries() : []) {
-      const value = Math.round((message.runtimeLevels[id]?.fader ?? 0) * 1.27);
-      if (value !== last[place]) seen.push([now(), place, value]);
-      last[place] = value;
+      const level = message.runtimeLevels[id];
+      if (level === last[place]) continue;
+      seen.push([now(), place, Math.round((level?.fader ?? 0) * 1.27)]);
+      last[place] = level;
     }
     return postMessage.call(this, message, ...rest);
   };

@@ -1,6 +1,7 @@
-import type { OutputEngineRequest } from '../domain/engine/wire/messages';
+import type { LevelsMessage, OutputEngineRequest } from '../domain/engine/wire/messages';
 import { OutputWorkerHost } from '../domain/engine/wire/output-worker';
 import { warmUpEngine } from '../domain/engine/wire/warm-up';
+import type { UniverseBytes } from '../domain/output/sender';
 import type { SendFramesMessage } from '../domain/output/sender-messages';
 
 warmUpEngine();
@@ -9,13 +10,20 @@ const host = new OutputWorkerHost();
 /** The way to the worker that puts light on the wire: it does not pass through the page. */
 let sender: MessagePort | undefined;
 
-addEventListener('message', ({ data, ports }: MessageEvent<OutputEngineRequest | SendFramesMessage>) => {
+const send = (frames: UniverseBytes | undefined) => frames && sender?.postMessage(frames, [frames.channels.buffer]);
+
+type Message = OutputEngineRequest | LevelsMessage | SendFramesMessage;
+
+addEventListener('message', ({ data, ports }: MessageEvent<Message>) => {
   if (data.type === 'send-frames') {
     sender = ports[0];
     return;
   }
+  if (data.type === 'levels') {
+    send(host.calculateAhead(data));
+    return;
+  }
   const { reply, transfer } = host.answer(data);
-  const frames = sender && host.copyFrames(reply);
-  if (frames) sender?.postMessage(frames, [frames.channels.buffer]);
+  if (sender) send(host.copyFrames(reply));
   postMessage(reply, { transfer });
 });

@@ -4,7 +4,7 @@ import type { OutputEngineInput, OutputEngineResult } from './runtime';
 import { bytes } from './testing/desk';
 import { fixture, master, playback, programmer, show } from './testing/records';
 import { types } from './testing/rig';
-import type { OutputEngineReply, OutputEngineRequest } from './wire/messages';
+import type { LevelsMessage, OutputEngineReply, OutputEngineRequest } from './wire/messages';
 import { OutputWorkerHost } from './wire/output-worker';
 import { PageWire } from './wire/page-wire';
 
@@ -13,12 +13,15 @@ type Listener = (event: never) => void;
 /** A worker that answers when the test says so. */
 class FakeWorker implements OutputWorker {
   readonly requests: OutputEngineRequest[] = [];
+  /** What the lamps got before the page had its next picture. */
+  ahead: number | undefined;
   isTerminated = false;
   private readonly host = new OutputWorkerHost();
   private readonly listeners = new Map<string, Listener>();
 
-  postMessage(message: OutputEngineRequest, transfer: ArrayBuffer[]): void {
-    this.requests.push(structuredClone(message, { transfer }));
+  postMessage(message: OutputEngineRequest | LevelsMessage, transfer: ArrayBuffer[]): void {
+    if (message.type === 'levels') this.ahead = this.host.calculateAhead(message)?.channels[0];
+    else this.requests.push(structuredClone(message, { transfer }));
   }
   addEventListener(type: string, listener: Listener): void {
     this.listeners.set(type, listener);
@@ -134,6 +137,35 @@ describe('the way to the output worker', () => {
     const gaps = deliveries.map((time, place) => time - (deliveries[place - 1] ?? 0));
     expect(Math.max(...gaps)).toBeLessThanOrEqual(150);
     expect(deliveries.at(-1)).toBeGreaterThan(850);
+  });
+
+  it('brings moved faders to the lamps before the page draws, and ends where the page does', () => {
+    const dimmed = show({
+      personalities: types,
+      fixtures: [fixture('f1', 'lamp', 1)],
+      masters: [master('grand', 'grand')],
+      playbacks: [playback('pb', { assignedType: 'master', assignedId: 'grand', active: true, level: 100 })],
+    });
+    const full = { ...first, show: dimmed, runtimeLevels: { pb: { fader: 100 } } };
+    const low = { ...full, runtimeLevels: { pb: { fader: 20 } } };
+    let revision = 0;
+    /** What the lamps show then, if anything new. */
+    const draw = (input: OutputEngineInput) => {
+      client.request({ ...input, controlRevision: ++revision });
+      worker.ahead = undefined;
+      client.sendLevels();
+      return worker.ahead;
+    };
+    draw(full);
+    worker.answer();
+    // The first of these is under way when the others come.
+    expect([draw(full), draw(low), draw(low)]).toEqual([undefined, 51, undefined]);
+    // A level and a change of the show belong together.
+    expect(draw({ ...full, show: { ...dimmed, blackout: true } })).toBeUndefined();
+    expect(draw(full)).toBe(255);
+    worker.answer();
+    worker.answer();
+    expect(dimmer().at(-1)).toBe(255);
   });
 
   it('gives the blind preview only while the programmer is blind', () => {

@@ -11,12 +11,12 @@ import {
   type OutputPair,
   type OutputRuntimeState,
 } from './runtime';
-import type { OutputEngineReply, OutputEngineRequest } from './wire/messages';
+import type { LevelsMessage, OutputEngineReply, OutputEngineRequest } from './wire/messages';
 import { PageWire } from './wire/page-wire';
 
 /** The part of a worker that the client uses. */
 export interface OutputWorker {
-  postMessage(message: OutputEngineRequest, transfer: ArrayBuffer[]): void;
+  postMessage(message: OutputEngineRequest | LevelsMessage, transfer: ArrayBuffer[]): void;
   addEventListener(type: 'message', listener: (event: { data: OutputEngineReply }) => void): void;
   addEventListener(type: 'error', listener: (event: { message?: string; preventDefault?: () => void }) => void): void;
   terminate(): void;
@@ -78,6 +78,12 @@ export class OutputEngineClient {
     else if (!this.pendingInput || input.controlRevision >= this.pendingInput.controlRevision) {
       this.pendingInput = input;
     }
+  }
+
+  /** To be called before the page is busy for a while: the lamps get the levels of an input that waits. */
+  sendLevels(): void {
+    const levels = this.pendingInput && this.wire.packLevels(this.pendingInput);
+    if (levels) this.worker?.postMessage(levels, []);
   }
 
   dispose(): void {

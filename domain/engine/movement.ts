@@ -81,7 +81,11 @@ function longestFadeIn(cue: Cue): number {
   if (longest === undefined) {
     longest = 0;
     for (const [targetId, values] of Object.entries(cue.values)) {
+      // Nearly all values of a large cue have no time of their own. Those of one target share theirs.
+      let isShared = false;
       for (const value of Object.values(values)) {
+        if (!value.timing && isShared) continue;
+        isShared ||= !value.timing;
         const { delayTime, fadeTime } = effectiveValueTiming(cue, undefined, targetId, value);
         longest = Math.max(longest, delayTime + fadeTime);
       }

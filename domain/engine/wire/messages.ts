@@ -9,7 +9,7 @@ import type { ProgrammerColumns } from '../programmer-columns';
 import type { OutputEngineOptions } from '../runtime';
 import type { ShowChange } from './show-sender';
 
-/** The page's only message. Whatever the worker has already is left out. */
+/** Asks for a picture. Whatever the worker has already is left out. */
 export interface OutputEngineRequest {
   type: 'calculate';
   sequence: number;
@@ -25,6 +25,16 @@ export interface OutputEngineRequest {
   effectTime: number;
   /** Blocks of results that nobody reads any more, to be filled again. */
   blocks: ArrayBuffer[];
+}
+
+/**
+ * Faders that have moved while a picture was under way, sent before the page draws: the lamps follow them meanwhile, and
+ * the page asks for its next picture afterwards. Nothing else has changed since its last request.
+ */
+export interface LevelsMessage {
+  type: 'levels';
+  runtimeLevels: RuntimeLevels;
+  effectTime: number;
 }
 
 /** The undo history stays on the page. */

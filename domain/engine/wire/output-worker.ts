@@ -5,8 +5,14 @@ import type { Programmer } from '../../programmer/records';
 import type { Label } from '../fast/labels';
 import type { BlockResult } from '../fast/result';
 import { programmerValuesOfColumns } from '../programmer-columns';
-import { calculateLiveAndVisualiserOutput, createOutputRuntimeState, type OutputEngineOptions } from '../runtime';
+import {
+  calculateLiveAndVisualiserOutput,
+  createOutputRuntimeState,
+  type OutputEngineOptions,
+  type OutputResults,
+} from '../runtime';
 import type {
+  LevelsMessage,
   OutputEngineReply,
   OutputEngineRequest,
   OutputResultReply,
@@ -32,6 +38,8 @@ export class OutputWorkerHost {
   private lastLive?: BlockResult;
   private lastPreview?: BlockResult;
   private lastHighlighted?: BlockResult;
+  /** Results that the page has not got. */
+  private unsent: BlockResult[] = [];
   private sentLabels: { table?: readonly Label[]; count: number } = { count: 0 };
 
   answer(request: OutputEngineRequest): PackedReply {
@@ -54,13 +62,21 @@ export class OutputWorkerHost {
    */
   copyFrames(answer: OutputEngineReply): UniverseBytes | undefined {
     if (answer.type !== 'result' || !(answer.engine || answer.highlighted)) return undefined;
-    const contents = (this.lastHighlighted ?? this.lastLive)?.contents;
-    return (
-      contents && {
-        universes: contents.show.dmxUniverses.map(({ universe }) => universe),
-        channels: contents.memory.channels.slice(),
-      }
-    );
+    const shown = this.lastHighlighted ?? this.lastLive;
+    return shown && framesOf(shown);
+  }
+
+  /** What the lamps are to show with these levels. The page gets them with its next picture. */
+  calculateAhead({ runtimeLevels, effectTime }: LevelsMessage): UniverseBytes | undefined {
+    this.runtimeLevels = runtimeLevels;
+    try {
+      const results = this.calculateResults(effectTime);
+      this.unsent = allOf(results);
+      return framesOf(results.engine);
+    } catch {
+      // The page hears of it with that picture.
+      return undefined;
+    }
   }
 
   private receive(request: OutputEngineRequest): void {
@@ -82,15 +98,25 @@ export class OutputWorkerHost {
     this.state.engine.reuse(blocks);
   }
 
-  private calculate({ effectTime, controlRevision }: OutputEngineRequest): {
-    reply: Omit<OutputResultReply, 'sequence' | 'showRevision' | 'controlRevision' | 'calculationMs'>;
-    transfer: ArrayBuffer[];
-  } {
+  private calculateResults(effectTime: number): OutputResults {
     const { show } = this.receiver;
     const { programmer, highlight, runtimeLevels, options } = this;
     if (!show || !programmer) throw new Error('The output worker has not received a show.');
-    const input = { show, programmer, highlight, runtimeLevels, options, effectTime, controlRevision };
-    const { beneathHighlight, highlighted } = calculateLiveAndVisualiserOutput(input, this.state);
+    const input = { show, programmer, highlight, runtimeLevels, options, effectTime, controlRevision: 0 };
+    const results = calculateLiveAndVisualiserOutput(input, this.state);
+    // Memory that the page has never seen can serve again, once nothing that still holds is in it.
+    const holding = allOf(results);
+    const replaced = new Set(this.unsent.filter((result) => !holding.includes(result)));
+    this.unsent = [];
+    this.state.engine.reuse([...replaced].map(({ contents }) => contents.memory.buffer));
+    return results;
+  }
+
+  private calculate({ effectTime }: OutputEngineRequest): {
+    reply: Omit<OutputResultReply, 'sequence' | 'showRevision' | 'controlRevision' | 'calculationMs'>;
+    transfer: ArrayBuffer[];
+  } {
+    const { beneathHighlight, highlighted } = this.calculateResults(effectTime);
     const { engine, visualiserEngine } = beneathHighlight;
     const transfer: ArrayBuffer[] = [];
     const pack = (result: BlockResult, last: BlockResult | undefined): ResultMessage => {
@@ -127,6 +153,16 @@ export class OutputWorkerHost {
     this.sentLabels = { table, count: table.length };
     return first < table.length ? { first, rows: table.slice(first) } : undefined;
   }
+}
+
+const allOf = ({ engine, beneathHighlight }: OutputResults): BlockResult[] => [
+  engine,
+  beneathHighlight.engine,
+  beneathHighlight.visualiserEngine,
+];
+
+function framesOf({ contents: { show, memory } }: BlockResult): UniverseBytes {
+  return { universes: show.dmxUniverses.map(({ universe }) => universe), channels: memory.channels.slice() };
 }
 
 function readProgrammer({ blind, values, fixtureMacroDmx }: ProgrammerMessage): Programmer {

@@ -6,7 +6,13 @@ import { BlockResult } from '../fast/result';
 import { ResultMemory } from '../fast/result-memory';
 import { programmerColumns } from '../programmer-columns';
 import { type OutputEngineInput, OutputResults } from '../runtime';
-import type { OutputEngineRequest, OutputResultReply, ProgrammerMessage, ResultMessage } from './messages';
+import type {
+  LevelsMessage,
+  OutputEngineRequest,
+  OutputResultReply,
+  ProgrammerMessage,
+  ResultMessage,
+} from './messages';
 import { ShowSender } from './show-sender';
 
 /** So many replaced results keep their memory; the blocks of older ones go back to the worker. */
@@ -55,6 +61,24 @@ export class PageWire {
     if (options !== last?.options) message.options = options;
     this.lastInput = input;
     return { message, transfer: message.blocks };
+  }
+
+  /**
+   * The levels of an input that has to wait. Nothing where more than them is new: a cue that has just been started must
+   * not light up before its fade is known.
+   */
+  packLevels(input: OutputEngineInput): LevelsMessage | undefined {
+    const { show, programmer, highlight, runtimeLevels, options, effectTime } = input;
+    const last = this.lastInput;
+    const isLevelsOnly =
+      last?.show === show &&
+      last.programmer === programmer &&
+      last.highlight === highlight &&
+      last.options === options &&
+      last.runtimeLevels !== runtimeLevels;
+    if (!isLevelsOnly) return undefined;
+    this.lastInput = input;
+    return { type: 'levels', runtimeLevels, effectTime };
   }
 
   /** `show` is the one that the calculation was asked for. */

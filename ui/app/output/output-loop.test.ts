@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
+import { drawWithNextFrame, forDrawing } from '../drawing';
 import { setProgrammer, updateProgrammerLive } from '../programmer-changes';
 import { updateSelection } from '../show-changes';
 import { createTestApp, editShow, settle } from '../testing';
@@ -62,6 +63,25 @@ describe('the output loop', () => {
     app.programmer.setState({ fadeActive: false });
     await settle();
     expect(shown()).toBe(153);
+    loop.stop();
+  });
+
+  it('gives a moved fader to the lamps before the page draws it, also while a picture is under way', async () => {
+    const app = createTestApp();
+    const happened: string[] = [];
+    const createWorker = () => ({
+      postMessage: ({ type }: { type: string }) => void happened.push(type),
+      addEventListener() {},
+      terminate() {},
+    });
+    const loop = new OutputLoop(app, { createWorker });
+    forDrawing(app.playback).subscribe(() => happened.push('drawn'));
+    for (const fader of [20, 50]) {
+      drawWithNextFrame(app.clock, () => app.playback.setState({ levels: { 'playback-1': { fader, flash: 0 } } }));
+      await settle();
+    }
+    app.clock.advance(20);
+    expect(happened).toEqual(['calculate', 'levels', 'drawn']);
     loop.stop();
   });
 

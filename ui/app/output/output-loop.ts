@@ -36,6 +36,7 @@ export class OutputLoop {
   private isAsked = false;
   private pageCalculates = false;
   private levelsMovedAt = Number.NEGATIVE_INFINITY;
+  private cancelLevels: (() => void) | undefined;
   private cancelFrame: (() => void) | undefined;
   private lastTick = 0;
   private lastClock = 0;
@@ -77,6 +78,7 @@ export class OutputLoop {
         ({ levels }) => levels,
         () => {
           this.levelsMovedAt = app.clock.now();
+          this.sendLevelsBeforeDrawing();
         },
       ),
     ];
@@ -86,6 +88,7 @@ export class OutputLoop {
   stop(): void {
     for (const stop of this.stops) stop();
     this.cancelFrame?.();
+    this.cancelLevels?.();
     this.cancelFlush?.();
     this.pending = undefined;
     this.client.dispose();
@@ -113,6 +116,14 @@ export class OutputLoop {
       this.isAsked = false;
       if (this.inputs.at(this.effectTime).controlRevision !== this.sentRevision) this.request();
       this.run();
+    });
+  }
+
+  /** Drawing takes longer than a hand on a fader should have to wait. Whoever draws asks for the same frame later. */
+  private sendLevelsBeforeDrawing(): void {
+    this.cancelLevels ??= this.app.clock.frame(() => {
+      this.cancelLevels = undefined;
+      this.client.sendLevels();
     });
   }
 

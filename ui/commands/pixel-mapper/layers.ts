@@ -42,6 +42,6 @@ export function setPixelMapperTempo(app: App, bpm: number, { history = true } = 
   });
   const layers = steadyLayers(app, faster);
   const write = ({ pixelMapper }: Show) => Object.assign(pixelMapper, { bpm, layers });
-  if (history) updateShow(app, write, 'Set pixel mapper tempo');
+  if (history) updateShow(app, write, 'Set pixel mapper BPM');
   else updateShow(app, write, undefined, { history });
 }

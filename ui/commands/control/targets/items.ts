@@ -99,7 +99,7 @@ export const itemRows: TargetRows<
 
   'pixel-mapper:bpm': {
     follow(app, _, { value }) {
-      setPixelMapperTempo(app, clampNumber(value, 20, 300), { history: beginsMove(app, 'Set pixel mapper tempo') });
+      setPixelMapperTempo(app, clampNumber(value, 20, 300), { history: beginsMove(app, 'Set pixel mapper BPM') });
     },
     state: (app) => showOf(app).pixelMapper.bpm,
   },
