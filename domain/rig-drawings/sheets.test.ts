@@ -5,9 +5,10 @@ import { alignFixturesToPosition, fixtureDrawingPlacement, positionGeometry } fr
 import { buildRigDrawingsPrintHtml } from './print-document';
 import type { RigShow } from './records';
 import { stripShowForRigWorker } from './reduce-show';
+import { sheetLayers } from './sheet-layers';
 import { generateRigSheets } from './sheet-set';
 import { markStaleRigSheets, rigSheetFingerprint } from './staleness';
-import { testRig } from './test-rig';
+import { largeTestRig, testRig } from './test-rig';
 import { wrapText } from './text-fit';
 
 const sheetOf = (show: RigShow, positionId: string, projection: 'top' | 'vertical' = 'top') => {
@@ -225,6 +226,24 @@ it('prints strange sheets as pictures on their own paper', () => {
   expect(html).toContain('<title>A &amp; &lt;b&gt; Rig Drawings</title>');
   expect(html).toContain(`content="default-src 'none'; img-src data:; style-src 'unsafe-inline'"`);
   expect(html).not.toMatch(/alert|<script|<svg/);
+});
+
+it('comes apart into drawings that show the same when they lie on each other', () => {
+  const show = largeTestRig(200, 2);
+  const [riser] = show.sceneObjects;
+  if (riser) show.sceneObjects = Array.from({ length: 600 }, (_, index) => ({ ...riser, id: `riser-${index}` }));
+  const wordsOf = (svgs: readonly string[]) => svgs.flatMap((svg) => svg.match(/[^<>]+(?=<\/t(ext|span)>)/g) ?? []);
+  for (const positionId of ['position-1', 'whole-rig-plan']) {
+    const { svg } = sheetOf(show, positionId);
+    const layers = sheetLayers(svg);
+    expect(layers.length).toBeGreaterThan(2);
+    expect(wordsOf(layers)).toEqual(wordsOf([svg]));
+    for (const layer of layers) {
+      expect(() => parseXml(layer)).not.toThrow();
+      for (const [, id] of layer.matchAll(/url\(#([\w-]+)/g)) expect(layer).toContain(`id="${id}"`);
+    }
+  }
+  expect(sheetLayers('<svg><text>Strange</text></svg>')).toEqual(['<svg><text>Strange</text></svg>']);
 });
 
 it('lists what has a colour filter apart, and the last columns only when they are needed', () => {

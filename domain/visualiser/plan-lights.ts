@@ -3,7 +3,7 @@ import type { DmxFrame } from '../engine/records';
 import { type DmxSpan, fixtureSpans } from '../patch/break-address';
 import type { Fixture } from '../patch/records';
 import { computeFixtureDisplayColour } from '../programmer/display-colour';
-import { normaliseFixtureVisualiserSettings } from '../rig-drawings/visualiser-settings';
+import { fixtureGelColour, fixtureIntensityScale } from '../rig-drawings/visualiser-settings';
 import type { Show } from '../show/records';
 import { fixturePersonality } from '../show/show-index';
 
@@ -81,11 +81,11 @@ function copyBytes({ spans, bytes }: Known, frames: ReadonlyMap<number, DmxFrame
 function lightOf(show: Show, fixture: Fixture, frames: ReadonlyMap<number, DmxFrame>): PlanLight {
   const { colour, intensity } = computeFixtureDisplayColour(show, frames, fixture);
   if (intensity === 0) return dark;
-  const { gel, intensityScale = 100 } = normaliseFixtureVisualiserSettings(fixture.visualiserSettings) ?? {};
+  const gel = fixtureGelColour(fixture, '');
   const light = colour.slice('rgb('.length, -1);
   return {
-    colour: gel ? throughGel(light, gel.colour) : light,
-    level: Math.min(1, (intensity / 100) * (intensityScale / 100)),
+    colour: gel ? throughGel(light, gel) : light,
+    level: Math.min(1, fixtureIntensityScale(fixture, intensity) / 100),
   };
 }
 

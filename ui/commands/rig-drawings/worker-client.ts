@@ -2,6 +2,7 @@ import type { RigDrawingReply } from '../../../domain/rig-drawings/messages';
 import type { RigSheet, RigShow } from '../../../domain/rig-drawings/records';
 import { writeShowForRigWorker } from '../../../domain/rig-drawings/reduce-show';
 import type { ProjectionOverrides } from '../../../domain/rig-drawings/sheet-set';
+import { markRig } from '../../../domain/rig-drawings/staleness';
 import type { App } from '../../app/app';
 import type { Workers } from '../../app/workers';
 
@@ -51,6 +52,8 @@ export class RigDrawingWorkerClient {
         this.pending.delete(sequence);
         throw error;
       }
+      // Whoever asked will compare the sheets with the rig. Its marks are taken while the worker draws.
+      await this.app.clock.inSlices(markRig(show));
     };
     return (await Promise.all([answer, post()]))[0];
   }

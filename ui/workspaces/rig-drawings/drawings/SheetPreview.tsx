@@ -1,5 +1,7 @@
 import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { letOthersIn } from '../../../../domain/core/steps';
 import type { RigSheet } from '../../../../domain/rig-drawings/records';
+import { sheetLayers } from '../../../../domain/rig-drawings/sheet-layers';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { drawingDesk } from '../../../commands/rig-drawings/drawing-desk';
@@ -17,7 +19,7 @@ interface SheetPreviewProps {
 export function SheetPreview({ sheet, zoom, onZoom }: SheetPreviewProps) {
   const app = useApp();
   const generating = useSlice(drawingDesk(app), (state) => state.generating);
-  const url = useSheetImage(sheet?.svg);
+  const layers = useSheetImages(sheet?.svg);
   const [well, setWell] = useState<HTMLElement | null>(null);
   const { width, height } = previewPageSize(sheet ?? { svg: '', orientation: 'landscape' });
   const hands = useHands(well, zoom, width, onZoom);
@@ -42,8 +44,12 @@ export function SheetPreview({ sheet, zoom, onZoom }: SheetPreviewProps) {
         className={classes('sheet-well', zoom === 'fit' && 'fits')}
         {...hands}
       >
-        {sheet.svg && url ? (
-          <img src={url} alt={`${sheet.name}, drawing`} draggable={false} style={size} />
+        {sheet.svg && layers.length > 0 ? (
+          <div className="sheet-paper" role="img" aria-label={`${sheet.name}, drawing`} style={size}>
+            {layers.map(({ src }) => (
+              <img key={src} src={src} alt="" draggable={false} />
+            ))}
+          </div>
         ) : (
           !sheet.svg && (
             <p role="status">{generating ? 'Generating drawing…' : 'Use Regenerate to load this drawing.'}</p>
@@ -54,22 +60,33 @@ export function SheetPreview({ sheet, zoom, onZoom }: SheetPreviewProps) {
   );
 }
 
-/** The drawing as an image, which runs nothing. The last one stays until the next can be seen. */
-function useSheetImage(svg = ''): string {
-  const [shown, show] = useState('');
+/**
+ * The drawing as images, which run nothing. The last ones stay until the next can be seen. They are kept as they were taken
+ * in, one after the other, or the page would take them in again, all at once.
+ */
+function useSheetImages(svg = ''): readonly HTMLImageElement[] {
+  const [shown, show] = useState<readonly HTMLImageElement[]>([]);
   useEffect(() => {
     if (!svg) return;
-    const url = sheetImageUrl(svg);
+    const urls: string[] = [];
     let isWanted = true;
-    const image = new Image();
-    image.src = url;
-    const take = () => {
-      if (isWanted) show(url);
+    const load = async () => {
+      const images: HTMLImageElement[] = [];
+      for (const layer of sheetLayers(svg)) {
+        await letOthersIn();
+        if (!isWanted) return;
+        const image = new Image();
+        image.src = sheetImageUrl(layer);
+        urls.push(image.src);
+        images.push(image);
+        await image.decode().catch(() => {});
+      }
+      if (isWanted) show(images);
     };
-    image.decode().then(take, take);
+    load();
     return () => {
       isWanted = false;
-      URL.revokeObjectURL(url);
+      for (const url of urls) URL.revokeObjectURL(url);
     };
   }, [svg]);
   return shown;
