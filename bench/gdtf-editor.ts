@@ -1,6 +1,10 @@
-// A fixture file in the editor: the largest description that is read at all, and one as makers write them.
+// A fixture file in the editor: the largest description that is read at all, and one as makers write them. First without
+// a page, then the large one in the running application.
 
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { performance } from 'node:perf_hooks';
+import { setTimeout as pause } from 'node:timers/promises';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { finish, type Steps } from '../domain/core/steps';
@@ -11,6 +15,7 @@ import { findGdtfFaults } from '../domain/gdtf-document/findings';
 import { linkTargets } from '../domain/gdtf-document/links';
 import type { GdtfDocument } from '../domain/gdtf-document/records';
 import { collectSubtree, findGdtfNode } from '../domain/gdtf-document/tree';
+import { end, evaluate, folder, press, send, start, until } from './application';
 
 setFlagsFromString('--expose-gc');
 const collectGarbage: () => void = runInNewContext('gc');
@@ -151,3 +156,58 @@ const history = Array.from({ length: 30 }, (_, turn) => {
 });
 print('history', memory() - before, 'MB');
 if (new Set(history).size !== 30) throw new Error('An edit made no new document.');
+
+const file = join(folder, 'largest.xml');
+writeFileSync(file, text);
+await start();
+await press('Patch');
+await press('Fixture Library');
+await press('Add Fixture Type');
+await press('Create New Fixture', '.gdtf-editor');
+const chooser = await send<{ result: { objectId: string } }>('Runtime.evaluate', {
+  expression: `document.querySelector('.editor-header input[type=file]')`,
+});
+await send('DOM.setFileInputFiles', { files: [file], objectId: chooser.result.objectId });
+await until(`document.querySelector('.editor-message')?.textContent.includes('Opened largest')`);
+
+const choose = async (...names: string[]) => {
+  for (const name of names) {
+    const row = `[...document.querySelectorAll('.tree-row:not(.selected)')].find((own) => own.querySelector('.name').textContent === '${name}')`;
+    await until(row);
+    await evaluate(`${row}.querySelector('.node').click()`);
+  }
+};
+
+/** Types into a field and leaves it, and waits for the page to show that. */
+async function measureInPage(name: string, field: string): Promise<void> {
+  const runs: number[] = [];
+  await until(`document.querySelector('[data-field="${field}"]')`);
+  for (let turn = 0; turn < 20; turn += 1) {
+    runs.push(
+      await evaluate<number>(`(async () => {
+        const field = document.querySelector('[data-field="${field}"]');
+        field.focus();
+        field.select();
+        document.execCommand('insertText', false, '${turn + 100}');
+        await new Promise((resolve) => setTimeout(resolve, 50));
+        const start = performance.now();
+        field.blur();
+        for (let turn = 0; turn < 5; turn += 1) await null;
+        return performance.now() - start;
+      })()`),
+    );
+    await pause(50);
+  }
+  print(name, median(runs));
+}
+
+await press('DMX Modes');
+await choose('Mode 1');
+await measureInPage('page.edit.mode', 'Name');
+await choose('DMXChannels', 'Attribute3', 'Attribute3', 'Function 1');
+await evaluate('longest = 0');
+await measureInPage('page.edit', 'PhysicalTo');
+// What is checked and kept as a draft once nobody types.
+await pause(8000);
+print('page.longest', await evaluate<number>('longest'));
+await end();

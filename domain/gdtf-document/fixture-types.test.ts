@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { Personality } from '../fixtures/records';
+import type { Attribute, Personality } from '../fixtures/records';
 import { parseGdtfXml } from './description';
 import { deleteNode, setNodeAttribute } from './editing';
 import {
@@ -44,6 +44,43 @@ it('takes a fixture to the library and back, and knows its modes again', async (
   expect(again.map(({ id, colour, mode }) => [id, colour, mode])).toEqual([
     ['own-0', '#123456', 'Standard'],
     ['own-1', '#123456', 'Extended'],
+  ]);
+});
+
+it('leaves to a fixture what was changed in the library', async () => {
+  const channel = (attribute: string, offset: number) =>
+    `<DMXChannel Offset="${offset}" Geometry="Body"><LogicalChannel Attribute="${attribute}"><ChannelFunction Name="${attribute}" Attribute="${attribute}" Default="0/1"/></LogicalChannel></DMXChannel>`;
+  const document = parseGdtfXml(
+    `<GDTF DataVersion="1.2"><FixtureType Name="Head" Manufacturer="M"><Geometries><Geometry Name="Body"/></Geometries><DMXModes><DMXMode Name="One" Geometry="Body"><DMXChannels>${['Pan', 'Tilt', 'Zoom', 'Focus1'].map((name, place) => channel(name, place + 1)).join('')}</DMXChannels></DMXMode></DMXModes></FixtureType></GDTF>`,
+  );
+  const [type] = (await personalitiesFromGdtfDocument(document)) as [Personality];
+  const [pan, tilt, zoom] = type.attributes as [Attribute, Attribute, Attribute];
+  const edited: Personality = {
+    ...type,
+    attributes: [
+      { ...pan, homeValue: 50, defaultValue: 20 },
+      { ...tilt, channel: 7 },
+      { ...zoom, key: 'iris', name: 'Iris' },
+    ],
+    metadata: { ...type.metadata, physicalWeightKg: 12, gdtfEditorDocument: false },
+  };
+  const channels = childrenOf(nodeOf(document, 'DMXChannels')).map(({ id }) => id);
+  const moved = setNodeAttribute(document, channels[0] ?? '', 'Offset', '5');
+  const defaults = childrenOf(childrenOf(nodeOf(moved, 'DMXChannels'))[0])[0]?.children[0]?.id ?? '';
+  const described = setNodeAttribute(moved, defaults, 'Default', '255/1');
+  const [applied] = await personalitiesFromGdtfDocument(
+    setNodeAttribute(described, nodeOf(described, 'DMXMode').id, 'Name', 'Basic'),
+    [edited],
+  );
+  expect(applied).toMatchObject({ id: type.id, mode: 'Basic', footprint: 7, metadata: { physicalWeightKg: 12 } });
+  // The file that is exported next has to say it as well.
+  expect(applied?.metadata?.gdtfEditorDocument).toBe(false);
+  expect(
+    applied?.attributes.map(({ key, channel, defaultValue, homeValue }) => [key, channel, defaultValue, homeValue]),
+  ).toEqual([
+    [pan.key, 5, 100, 50],
+    [tilt.key, 7, 0, 0],
+    ['iris', 3, 0, 0],
   ]);
 });
 

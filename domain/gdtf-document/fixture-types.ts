@@ -3,9 +3,11 @@ import { createRecord } from '../core/maps';
 import type { Personality } from '../fixtures/records';
 import { readGdtfFile } from '../gdtf/archive';
 import { writeGdtfArchive } from '../gdtf/archive-writer';
+import { keepEditorMark } from '../gdtf/editor-document';
 import { createPersonalitiesFromGdtf } from '../gdtf/fixture-types';
 import type { ParsedGdtfFixture } from '../gdtf/records';
 import { readGdtfDocumentArchive, writeGdtfDocumentArchive } from './archive';
+import { keepLibraryEdits } from './library-edits';
 import { fixtureMacrosFromDocument } from './macros';
 import type { GdtfDocument, GdtfNode } from './records';
 import {
@@ -26,9 +28,13 @@ type ReadFile = (name: string, archive: Uint8Array<ArrayBuffer>) => Promise<Pars
 
 const readHere: ReadFile = (name, { buffer }) => readGdtfFile({ name, arrayBuffer: async () => buffer });
 
+/** Often only the first mode has it. */
+const keptArchive = (types: readonly Personality[]) =>
+  types.map(({ metadata }) => metadata?.gdtfArchiveDataUrl).find((url) => typeof url === 'string');
+
 /** Opens the fixture types of one fixture. Their own file tells most; the names are those of the library. */
 export async function gdtfDocumentFromPersonalities(types: readonly Personality[]): Promise<GdtfDocument> {
-  const archive = types.map(({ metadata }) => metadata?.gdtfArchiveDataUrl).find((url) => typeof url === 'string');
+  const archive = keptArchive(types);
   const [first] = types;
   if (archive === undefined || !first) return readGdtfDocumentArchive(await writeGdtfArchive(types));
   const document = await readGdtfDocumentArchive(dataUrlToBytes(archive), first.sourceFile || undefined);
@@ -75,9 +81,25 @@ async function readModes(document: GdtfDocument, readFile: ReadFile) {
   return { archive, fixture, types };
 }
 
+/** The modes as the library once got them. */
+async function readKeptModes(types: readonly Personality[], readFile: ReadFile): Promise<Personality[]> {
+  const archive = keptArchive(types);
+  if (archive === undefined) return [];
+  try {
+    const fixture = await readFile(types[0]?.sourceFile || 'Fixture.gdtf', dataUrlToBytes(archive));
+    return createPersonalitiesFromGdtf(
+      fixture,
+      types.map(({ mode }) => mode),
+    );
+  } catch {
+    // Whoever couldn't open it has described the fixture from another file.
+    return [];
+  }
+}
+
 /**
  * Makes a fixture type of each mode, as an import of the exported file would. They take the places of those in the
- * library that they came from.
+ * library that they came from, with what was changed there.
  */
 export async function personalitiesFromGdtfDocument(
   document: GdtfDocument,
@@ -87,23 +109,29 @@ export async function personalitiesFromGdtfDocument(
   const { archive, fixture, types } = await readModes(document, readFile);
   const archiveUrl = fixture.archiveDataUrl ?? bytesToDataUrl(archive, 'application/zip');
   const former = new Map(replaced.map((type) => [String(type.metadata?.gdtfEditorModeId || type.mode), type]));
+  const kept = await readKeptModes(replaced, readFile);
   const modes = childrenOf(firstChild(fixtureTypeNode(document), 'DMXModes'), 'DMXMode');
-  return types.map((type) => {
-    const mode = modes.find((node) => ownText(node, 'Name') === type.mode);
-    const place = former.get(mode?.id ?? '') ?? former.get(type.mode);
+  return types.map((fresh) => {
+    const mode = modes.find((node) => ownText(node, 'Name') === fresh.mode);
+    const place = former.get(mode?.id ?? '') ?? former.get(fresh.mode);
+    const read = kept.find((own) => own.mode === place?.mode);
+    const type = place && read ? keepLibraryEdits(fresh, place, read) : fresh;
     const channels = fixture.modes.find(({ name }) => name === type.mode)?.channels;
-    return {
+    const footprints = countBreaks(type);
+    const written: Personality = {
       ...type,
+      footprint: Math.max(type.footprint, ...Object.values(footprints)),
       ...(place && { id: place.id, colour: place.colour }),
       metadata: {
         ...type.metadata,
         gdtfArchiveDataUrl: archiveUrl,
         gdtfEditorDocument: true,
         gdtfEditorModeId: mode?.id,
-        gdtfBreakFootprints: countBreaks(type),
+        gdtfBreakFootprints: footprints,
         fixtureMacros: mode ? fixtureMacrosFromDocument(document, mode.id, channels) : [],
       },
     };
+    return keepEditorMark(written, { ...fresh, metadata: { ...fresh.metadata, gdtfArchiveDataUrl: archiveUrl } });
   });
 }
 

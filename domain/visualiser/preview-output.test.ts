@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { Attribute, PersonalityMetadata } from '../fixtures/records';
 import { testAttribute } from '../patch/test-records';
-import { attributeValuesToDmx, previewOutputAfter, previewStart } from './preview-output';
+import { attributeValuesToDmx, previewOutputAfter, previewStart, previewValue } from './preview-output';
 
 const pan16 = testAttribute('pan', 1, { fineChannel: 2, resolution: 16 });
 
@@ -44,6 +44,13 @@ it.each([
   ],
 ])('follows a lamp whose channels are set', (attributes, set, expected) => {
   expect(after(attributes, set)).toMatchObject(expected);
+});
+
+it('says what is seen: a lamp that nobody has touched is lit', () => {
+  const [dimmer, curve] = list('dimmer', 'dimmerCurve') as [Attribute, Attribute];
+  const lit = { ...previewStart, intensity: 1 };
+  expect([dimmer, curve].map((attribute) => previewValue(attribute, {}, lit))).toEqual([100, 0]);
+  expect(previewValue(dimmer, { dimmer: 0 }, lit)).toBe(0);
 });
 
 it('keeps the channels of several DMX breaks apart', () => {

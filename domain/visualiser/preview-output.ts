@@ -100,21 +100,32 @@ export function previewOutputAfter(
 /** Settings of how something moves say nothing about where it is. */
 const isAside = /speed|time|curve|mode|macro|reset|delay|fade|rotate/;
 
+const describeAttribute = ({ key, name, gdtf }: Attribute) =>
+  [key, name, gdtf?.attributeName, gdtf?.displayName].map(normaliseMatchKey).join(' ');
+
+const isDimmer = (text: string) => /dimmer|intensity/.test(text) && !isAside.test(text);
+
+/** Where an attribute is. A lamp is shown lit before anybody has touched it, though most dimmers are closed at home. */
+export function previewValue(attribute: Attribute, values: PreviewValues, { intensity }: LampOutput): number {
+  const { key, min, max, homeValue } = attribute;
+  return values[key] ?? (isDimmer(describeAttribute(attribute)) ? min + intensity * (max - min) : homeValue);
+}
+
 function movedBy(
   changed: Attribute,
   values: PreviewValues,
   attributes: readonly Attribute[],
   read: ReadPercent,
 ): Partial<LampOutput> {
-  const { key, name, homeValue, gdtf } = changed;
-  const text = [key, name, gdtf?.attributeName, gdtf?.displayName].map(normaliseMatchKey).join(' ');
+  const { key, homeValue } = changed;
+  const text = describeAttribute(changed);
   if (isAside.test(text)) return {};
   const value = values[key] ?? homeValue;
   const share = shareOfRange(changed, value);
   const physical = (from: number, to: number) => physicalValueAtPercent(changed, value, from, to);
   const has = (...words: string[]) => words.some((word) => text.includes(word));
   const places = (axis: string) => has('gobo') && has(`offset${axis}`, `position${axis}`, `pos${axis}`);
-  if (has('dimmer', 'intensity')) return { intensity: share };
+  if (isDimmer(text)) return { intensity: share };
   if (has('pan')) return { pan: physical(-270, 270) };
   if (has('tilt')) return { tilt: physical(-135, 135) };
   if (has('zoom', 'beamangle')) return { zoom: physical(1, 120) };

@@ -65,8 +65,9 @@ function isSmall(root: GdtfNode): boolean {
 }
 
 async function writeDraft(document: GdtfDocument): Promise<Blob> {
-  const pieces: Uint8Array<ArrayBuffer>[] = [];
-  await inSlices(writeSharingTexts(document, (piece) => pieces.push(piece), DEPTH));
+  // All of them at once would be copied at once.
+  const pieces: Blob[] = [];
+  await inSlices(writeSharingTexts(document, (piece) => pieces.push(new Blob([piece])), DEPTH));
   return new Blob(pieces);
 }
 

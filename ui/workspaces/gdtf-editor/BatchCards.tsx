@@ -1,5 +1,5 @@
 import { Columns4, CopyPlus, Plus } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import {
   addArrangedObjects,
   addMacroStep,
@@ -16,7 +16,7 @@ import { attributeOf } from '../../../domain/gdtf-document/tree';
 import { NumberField } from '../../fields';
 import { Field, Key, Select } from '../../shared';
 import { Card } from './Card';
-import { useAdd, useEdit, useEditor, useEditorSlice, useRun } from './context';
+import { useAdd, useEdit, useEditor, useEditorSlice, useEditorValue, useRun } from './context';
 import { DmxResponseGraph } from './DmxResponseGraph';
 import { commit } from './session';
 
@@ -35,7 +35,7 @@ export function MacroStepCard({ macro }: { macro: GdtfNode }) {
 
 export function SetTools({ node }: { node: GdtfNode }) {
   const edit = useEdit();
-  const [count, setCount] = useState(4);
+  const [count, setCount] = useEditorValue('count');
   return (
     <Card
       title="Channel set tools"
@@ -62,7 +62,7 @@ export function SetTools({ node }: { node: GdtfNode }) {
 
 export function ArrangedObjects({ node }: { node: GdtfNode }) {
   const edit = useEdit();
-  const [count, setCount] = useState(4);
+  const [count, setCount] = useEditorValue('count');
   return (
     <Card
       title={node.tag === 'Wheel' ? 'Add wheel slots' : 'Arrange prism facets'}
@@ -83,7 +83,7 @@ export function ArrangedObjects({ node }: { node: GdtfNode }) {
 export function CsvRows({ node }: { node: GdtfNode }) {
   const session = useEditor();
   const run = useRun();
-  const [text, setText] = useState('');
+  const [text, setText] = useEditorValue('csvText');
   const isProfile = node.tag === 'DMXProfile';
   return (
     <Card title={isProfile ? 'DMX response curve' : 'Spectral measurements'}>

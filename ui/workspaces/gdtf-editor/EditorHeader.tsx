@@ -11,14 +11,14 @@ import { redo, undo } from './session';
 export function EditorHeader() {
   const session = useEditor();
   const run = useRun();
-  const fixtureType = useEditorSlice(({ document }) => fixtureTypeNode(document));
+  const manufacturer = useEditorSlice(({ document }) => attributeOf(fixtureTypeNode(document), 'Manufacturer'));
+  const name = useEditorSlice(({ document }) => attributeOf(fixtureTypeNode(document), 'Name'));
   const isDirty = useEditorSlice((state) => state.isDirty);
   const isReady = useEditorSlice((state) => state.isReady);
   const isBusy = useEditorSlice((state) => state.isBusy);
   const canUndo = useEditorSlice((state) => state.undo.length > 0);
   const canRedo = useEditorSlice((state) => state.redo.length > 0);
   const isOfLibrary = useEditorSlice(({ origin }) => origin.modes.length > 0);
-  const manufacturer = attributeOf(fixtureType, 'Manufacturer');
   return (
     <header className="editor-header">
       <Icon of={Box} />
@@ -26,7 +26,7 @@ export function EditorHeader() {
         <h2>GDTF Fixture Editor</h2>
         <p>
           <span>{`${manufacturer} ·`}</span>
-          <b>{attributeOf(fixtureType, 'Name')}</b>
+          <b>{name}</b>
           {isDirty && <span>· Unsaved changes</span>}
         </p>
       </div>

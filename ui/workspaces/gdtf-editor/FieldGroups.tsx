@@ -1,11 +1,12 @@
-import type { GdtfField, GdtfNode } from '../../../domain/gdtf-document/records';
+import { memo } from 'react';
+import type { GdtfField, GdtfFinding, GdtfNode } from '../../../domain/gdtf-document/records';
 import { findGdtfNode } from '../../../domain/gdtf-document/tree';
 import { classes } from '../../shared';
 import { Card } from './Card';
-import { useEdit, useEditorSlice } from './context';
+import { useEdit, useEditor, useEditorSlice } from './context';
 import { FixtureImageField } from './FixtureImageField';
 import { GdtfFieldEditor } from './GdtfFieldEditor';
-import { GdtfMediaField } from './GdtfMediaField';
+import { GdtfMediaField, namesFiles } from './GdtfMediaField';
 import {
   editField,
   editFields,
@@ -18,12 +19,17 @@ import {
   sharedFields,
   shownValue,
 } from './inspector-fields';
+import { listFindings } from './navigation';
 
 /** Long texts get wide fields, numbers stand close together. */
 const isWide = (fields: readonly GdtfField[]) =>
   !fields.every(({ type }) => type === 'DMXValue' || type === 'Float' || type === 'Int');
 
+const noFindings: readonly GdtfFinding[] = [];
+
 export function FieldGroups({ node, groups }: { node: GdtfNode; groups: readonly FieldGroup[] }) {
+  const document = useEditorSlice((state) => state.document);
+  const findings = useEditorSlice(({ checked }) => listFindings(checked).get(node.id));
   return groups.map(({ title, fields, hasImages }) => (
     <Card key={title} title={title}>
       {hasImages ? (
@@ -31,7 +37,16 @@ export function FieldGroups({ node, groups }: { node: GdtfNode; groups: readonly
       ) : (
         <div className={classes('field-grid', isWide(fields) && 'wide')}>
           {fields.map((field) => (
-            <NodeField key={field.name} node={node} field={field} />
+            <NodeField
+              key={field.name}
+              id={node.id}
+              tag={node.tag}
+              field={field}
+              value={shownValue(node, field.name)}
+              impliedValue={impliedValue(document, node, field.name)}
+              findings={findings?.get(field.name) ?? noFindings}
+              owner={namesFiles(node, field.name) ? node : undefined}
+            />
           ))}
         </div>
       )}
@@ -39,30 +54,43 @@ export function FieldGroups({ node, groups }: { node: GdtfNode; groups: readonly
   ));
 }
 
-function NodeField({ node, field }: { node: GdtfNode; field: GdtfField }) {
+interface NodeFieldProps extends Pick<GdtfNode, 'id' | 'tag'> {
+  field: GdtfField;
+  value: string | undefined;
+  impliedValue: string | undefined;
+  findings: readonly GdtfFinding[];
+  /** The node, when the field names files. */
+  owner: GdtfNode | undefined;
+}
+
+/** An edit leaves most fields as they are, and then they aren't drawn again. */
+const NodeField = memo(({ id, tag, field, value, impliedValue, findings, owner }: NodeFieldProps) => {
+  const { store } = useEditor();
   const edit = useEdit();
-  const document = useEditorSlice((state) => state.document);
-  const { findings } = useEditorSlice(({ checked }) => checked);
-  const { tag } = node;
   const { name, type } = field;
+  const listOptions = () => {
+    const { document } = store.getState();
+    const node = findGdtfNode(document, id);
+    return node ? fieldOptions(document, node, field) : [];
+  };
   return (
     <GdtfFieldEditor
       name={name}
-      value={shownValue(node, name)}
-      impliedValue={impliedValue(document, node, name)}
+      value={value}
+      impliedValue={impliedValue}
       fieldType={type}
       enumField={type === 'Enum'}
       options={type === 'Enum' ? field.options : undefined}
-      listOptions={() => fieldOptions(document, node, field)}
+      listOptions={listOptions}
       hint={fieldHelp(tag, field)}
       displayName={fieldLabel(tag, name)}
       labelUnit={fieldUnit(tag, name)}
-      findings={findings.filter(({ nodeId, field: own }) => nodeId === node.id && own === name)}
-      assetContent={<GdtfMediaField node={node} name={name} />}
-      onCommit={(text) => edit((document) => editField(document, node, name, text))}
+      findings={findings}
+      assetContent={owner && <GdtfMediaField node={owner} name={name} />}
+      onCommit={(text) => edit((document) => editField(document, { id, tag }, name, text))}
     />
   );
-}
+});
 
 /** The fields that several nodes have in common. */
 export function SharedFields({ ids }: { ids: readonly string[] }) {

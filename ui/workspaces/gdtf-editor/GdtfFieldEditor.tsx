@@ -1,5 +1,5 @@
 import { Minus, Plus, RotateCcw } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useId, useRef, useState } from 'react';
 import { gdtfColourFromCie } from '../../../domain/gdtf/colour';
 import { readDmxText } from '../../../domain/gdtf-document/dmx-value';
 import { gdtfKindLabel } from '../../../domain/gdtf-document/labels';
@@ -140,14 +140,17 @@ function TextControl(props: GdtfFieldEditorProps) {
   const { unitSuffix, numericStep } = props;
   const list = useId();
   const input = useRef<HTMLInputElement>(null);
-  const [isMet, setMet] = useState(false);
+  const takeInput = useCallback((element: HTMLInputElement | null) => {
+    input.current = element;
+  }, []);
+  const [hasFocus, setFocus] = useState(false);
   const display = displayValue(value ?? impliedValue, fieldType);
   const colour = fieldType === 'ColorCIE' ? gdtfColourFromCie(display)?.hex : undefined;
   const step = (by: number) => {
     const next = steppedValue(input.current?.value ?? '', by);
     if (next !== undefined) onCommit(next);
   };
-  const options = isMet ? [...(props.options ?? []), ...(listOptions?.() ?? [])] : [];
+  const options = hasFocus ? [...(props.options ?? []), ...(listOptions?.() ?? [])] : [];
   const suggested = [...new Set(value && options.length > 0 ? [...options, value] : options)];
   return (
     <div className="field-tools">
@@ -160,10 +163,9 @@ function TextControl(props: GdtfFieldEditorProps) {
         placeholder={useDefault}
         list={list}
         value={display}
-        onInputRef={(element) => {
-          input.current = element;
-        }}
-        onFocus={() => setMet(true)}
+        onInputRef={takeInput}
+        onFocus={() => setFocus(true)}
+        onBlur={() => setFocus(false)}
         onCommit={onCommit}
       />
       {suggested.length > 0 && (

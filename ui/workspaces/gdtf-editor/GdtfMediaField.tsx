@@ -9,10 +9,13 @@ import { ModelMediaField } from './ModelMediaField';
 import { assetUrl, checkImage, findImageAsset, imageAccept, namesImage, removeImage, setImage } from './media';
 import { useFile } from './use-file';
 
-/** The files that an attribute names, below its field. Most attributes name none. */
+const namesModel = ({ tag }: GdtfNode, name: string) => tag === 'Model' && name === 'File';
+
+export const namesFiles = (node: GdtfNode, name: string) => namesModel(node, name) || namesImage(node, name);
+
+/** The files that an attribute names, below its field. */
 export function GdtfMediaField({ node, name }: { node: GdtfNode; name: string }) {
-  if (node.tag === 'Model' && name === 'File') return <ModelMediaField model={node} />;
-  return namesImage(node, name) ? <ImageField node={node} name={name} /> : null;
+  return namesModel(node, name) ? <ModelMediaField model={node} /> : <ImageField node={node} name={name} />;
 }
 
 function ImageField({ node, name }: { node: GdtfNode; name: string }) {

@@ -4,6 +4,7 @@ import type { Personality } from '../../../domain/fixtures/records';
 import { previewPersonalityFromDocument } from '../../../domain/gdtf-document/fixture-types';
 import { previewGeometryName } from '../../../domain/gdtf-document/labels';
 import { attributeOf, childrenOf, firstChild, fixtureTypeNode } from '../../../domain/gdtf-document/tree';
+import type { LampOutput } from '../../../domain/visualiser/lamp-output';
 import { previewStart } from '../../../domain/visualiser/preview-output';
 import { Field, Select } from '../../shared';
 import { useEditor, useEditorSlice } from './context';
@@ -12,6 +13,8 @@ import type { GdtfFixtureEditorProps } from './GdtfFixtureEditor';
 import { selectedNode } from './session';
 
 const BUILD_MS = 400;
+
+const start = { ...previewStart, intensity: 1, zoom: 25 };
 
 /** The fixture in space, a moment after each change. The last picture stays until there is a better one. */
 export function GeometryStage({ renderPreview }: Pick<GdtfFixtureEditorProps, 'renderPreview'>) {
@@ -22,7 +25,7 @@ export function GeometryStage({ renderPreview }: Pick<GdtfFixtureEditorProps, 'r
   const [chosenId, choose] = useState<string>();
   const [personality, setPersonality] = useState<Personality>();
   const [notice, setNotice] = useState('');
-  const [output, setOutput] = useState({ ...previewStart, intensity: 1, zoom: 25 });
+  const [output, setOutput] = useState<LampOutput>(start);
   const modes = useMemo(() => childrenOf(firstChild(fixtureTypeNode(document), 'DMXModes'), 'DMXMode'), [document]);
   const modeId = (modes.find(({ id }) => id === chosenId) ?? modes[0])?.id ?? '';
 
@@ -53,7 +56,11 @@ export function GeometryStage({ renderPreview }: Pick<GdtfFixtureEditorProps, 'r
         aria-label="Preview DMX personality"
         value={modeId}
         options={modes.map((mode) => ({ value: mode.id, label: attributeOf(mode, 'Name') || 'Unnamed mode' }))}
-        onChange={choose}
+        onChange={(id) => {
+          choose(id);
+          // Its controls begin anew as well.
+          setOutput(start);
+        }}
       />
     </Field>
   );

@@ -22,7 +22,7 @@ import { describesLight, PhysicalDescriptionCard } from './PhysicalDescriptionCa
 import { PositionRotationEditor } from './PositionRotationEditor';
 import { PrismFacetEditor } from './PrismFacetEditor';
 import { commit, selectedNode, shownAt, singleSelection } from './session';
-import { WheelPreviews } from './WheelPreviews';
+import { WheelSlotPreviews } from './WheelSlotPreviews';
 
 /** Everything about what is selected. */
 export function Inspector() {
@@ -88,7 +88,7 @@ function SelectedNode({ node }: { node: GdtfNode }) {
     <>
       {section === 'Physical descriptions' && <FixtureProperties />}
       {section === 'Summary' && <Findings />}
-      {section === 'Wheels' && <WheelPreviews node={node} />}
+      {section === 'Wheels' && <WheelSlotPreviews node={node} />}
       {is('FTMacro') && <MacroStepCard macro={node} />}
       {facets.length > 0 && isBeside && <Facets node={node} facets={facets} />}
     </>

@@ -11,7 +11,7 @@ import { firstChild } from '../../../domain/gdtf-document/tree';
 import { useSlice } from '../../app/store';
 import { NumberField } from '../../fields';
 import { classes, Field, IconKey, Key, Select } from '../../shared';
-import { useEditor, useRun } from './context';
+import { useEditor, useEditorValue, useRun } from './context';
 import { clipboard, commit, commitNew } from './session';
 
 interface InspectorActionsProps {
@@ -151,6 +151,7 @@ export function InspectorActions({ node, parent }: InspectorActionsProps) {
             onCreate={(text) =>
               run(() => {
                 commit(session, addObjectRows(document(), node, kind, text));
+                store.setState({ tableText: '' });
                 close();
               })
             }
@@ -220,7 +221,7 @@ function ActionPanel({ title, onClose, children }: ActionPanelProps) {
 }
 
 function RowsForm({ onCreate }: { onCreate(text: string): void }) {
-  const [text, setText] = useState('');
+  const [text, setText] = useEditorValue('tableText');
   return (
     <>
       <textarea
@@ -251,8 +252,8 @@ function RowsForm({ onCreate }: { onCreate(text: string): void }) {
 }
 
 function ArrangeForm({ onArrange }: { onArrange(count: number, spacing: number): void }) {
-  const [count, setCount] = useState(4);
-  const [spacing, setSpacing] = useState(100);
+  const [count, setCount] = useEditorValue('count');
+  const [spacing, setSpacing] = useEditorValue('spacing');
   return (
     <>
       <p className="caption">Instances share a geometry definition. Spacing is in mm.</p>

@@ -1,15 +1,14 @@
-import { useState } from 'react';
 import type { GdtfNode } from '../../../domain/gdtf-document/records';
 import { childrenOf, collectSubtree, ownText } from '../../../domain/gdtf-document/tree';
 import { CheckBox, classes, cssVariables } from '../../shared';
 import { Card } from './Card';
-import { useEditor } from './context';
+import { useEditor, useEditorValue } from './context';
 import { singleSelection } from './session';
 
 /** The steps of a macro, as long as they last. */
 export function MacroTimeline({ macro }: { macro: GdtfNode }) {
   const { store } = useEditor();
-  const [isTimeline, setTimeline] = useState(true);
+  const [isTimeline, setTimeline] = useEditorValue('isTimeline');
   const steps = collectSubtree(macro).filter(({ tag }) => tag === 'MacroDMXStep');
   return (
     <Card title="Fixture macro timeline">

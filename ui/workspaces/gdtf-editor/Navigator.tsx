@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { ChevronDown, ChevronRight, Plus, Search, UnfoldVertical } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, memo, useEffect, useMemo, useRef, useState } from 'react';
 import { editorSections } from '../../../domain/gdtf-document/child-rules';
 import { addChildNode } from '../../../domain/gdtf-document/editing';
 import { gdtfKindLabel, gdtfNodeLabel } from '../../../domain/gdtf-document/labels';
@@ -20,7 +20,7 @@ import {
   treeRows,
 } from './navigation';
 import { SeverityMark } from './SeverityMark';
-import { commitNew, selectedNode } from './session';
+import { commitNew, type EditorSession, selectedNode } from './session';
 
 /** The whole description as a tree. */
 export function Navigator() {
@@ -108,6 +108,9 @@ function Tree() {
     count: rows.length,
     getScrollElement: () => tree.current,
     estimateSize: () => height,
+    // Next to the edge a row would fade out.
+    scrollPaddingStart: height,
+    scrollPaddingEnd: height,
     overscan: 8,
   });
   const place = rows.findIndex(({ node }) => node.id === selected.id);
@@ -145,16 +148,11 @@ function Tree() {
         const parent = nodeAncestors(document, row.node.id).at(-1);
         reachPlace(rows.findIndex(({ node }) => node === parent));
       }
-    } else if (key === 'Enter' || key === ' ') choose(row, event);
-    else return;
+    } else if (key === 'Enter' || key === ' ') {
+      choose(session, row.node, event);
+      reach(row.node.id);
+    } else return;
     event.preventDefault();
-  };
-  const choose = (
-    { node }: TreeRow,
-    { shiftKey, ctrlKey, metaKey }: Pick<KeyboardEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>,
-  ) => {
-    selectTreeNode(session, node, { isRange: shiftKey, isToggle: ctrlKey || metaKey });
-    reach(node.id);
   };
 
   return (
@@ -175,13 +173,12 @@ function Tree() {
           return (
             <NodeRow
               key={id}
-              row={row}
+              {...row}
               top={start}
               isSelected={chosen.has(id)}
               isReached={id === reachedId}
               mark={(row.isOpen ? marks.own : marks.inside).get(id)}
-              onToggle={() => toggleTreeNode(session, row)}
-              onChoose={(event) => choose(row, event)}
+              onReach={reach}
             />
           );
         })}
@@ -190,17 +187,22 @@ function Tree() {
   );
 }
 
-interface NodeRowProps {
-  row: TreeRow;
+type Modifiers = Pick<KeyboardEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>;
+
+const choose = (session: EditorSession, node: GdtfNode, { shiftKey, ctrlKey, metaKey }: Modifiers) =>
+  selectTreeNode(session, node, { isRange: shiftKey, isToggle: ctrlKey || metaKey });
+
+interface NodeRowProps extends TreeRow {
   top: number;
   isSelected: boolean;
   isReached: boolean;
   mark: Severity | undefined;
-  onToggle(): void;
-  onChoose(event: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean }): void;
+  onReach(id: string): void;
 }
 
-function NodeRow({ row, top, isSelected, isReached, mark, onToggle, onChoose }: NodeRowProps) {
+/** Most rows are the same after an edit. */
+const NodeRow = memo(({ top, isSelected, isReached, mark, onReach, ...row }: NodeRowProps) => {
+  const session = useEditor();
   const { node, level, isOpen, hasChildren } = row;
   const label = gdtfNodeLabel(node);
   // The tree keeps the focus: its keys go on from here.
@@ -226,7 +228,7 @@ function NodeRow({ row, top, isSelected, isReached, mark, onToggle, onChoose }: 
         tabIndex={-1}
         disabled={!hasChildren}
         aria-label={`${isOpen ? 'Collapse' : 'Expand'} ${label}`}
-        onClick={onToggle}
+        onClick={() => toggleTreeNode(session, row)}
       >
         <Icon of={isOpen ? ChevronDown : ChevronRight} small />
       </button>
@@ -237,7 +239,10 @@ function NodeRow({ row, top, isSelected, isReached, mark, onToggle, onChoose }: 
         title={label}
         aria-current={isSelected || undefined}
         aria-pressed={isSelected}
-        onClick={onChoose}
+        onClick={(event) => {
+          choose(session, node, event);
+          onReach(node.id);
+        }}
       >
         <span className="what">
           <Icon of={nodeIcon(node)} small />
@@ -248,7 +253,7 @@ function NodeRow({ row, top, isSelected, isReached, mark, onToggle, onChoose }: 
       </button>
     </div>
   );
-}
+});
 
 function RowNote({ node, label }: { node: GdtfNode; label: string }) {
   if (node.tag === 'DMXChannel') {

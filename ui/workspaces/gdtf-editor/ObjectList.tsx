@@ -1,8 +1,8 @@
 import { ArrowUp, ChevronDown, ChevronRight, GripVertical } from 'lucide-react';
-import { type KeyboardEvent, type PointerEvent, useState } from 'react';
+import { type KeyboardEvent, memo, type PointerEvent, useState } from 'react';
 import { gdtfKindLabel, gdtfNodeLabel } from '../../../domain/gdtf-document/labels';
 import type { GdtfDocument, GdtfNode } from '../../../domain/gdtf-document/records';
-import { attributeOf, childrenOf, ownText } from '../../../domain/gdtf-document/tree';
+import { attributeOf, childrenOf, nodeAncestors, ownText } from '../../../domain/gdtf-document/tree';
 import { classes, cssVariables, Icon, IconKey, Key } from '../../shared';
 import { releasePointerCaptureSafely, setPointerCaptureSafely } from '../../shared/page/pointer-capture';
 import { Card } from './Card';
@@ -10,7 +10,7 @@ import { channelBytes, channelRange } from './channel-range';
 import { useEditor, useEditorSlice, useRun } from './context';
 import { nodeIcon } from './icons';
 import { moveToPlace } from './moving';
-import { channelOf, listMarks } from './navigation';
+import { channelOf, listMarks, type Severity } from './navigation';
 import { SeverityMark } from './SeverityMark';
 import { singleSelection } from './session';
 
@@ -35,72 +35,26 @@ export function ObjectList({ parent }: { parent: GdtfNode }) {
   const marks = listMarks(checked).inside;
   const colours = blockColours(document, parent);
   const isOrdered = parent.tag === 'DMXChannels';
-  const drag = useRowDrag((id, place) => run(() => moveToPlace(session, parent.id, id, place)));
-  const select = ({ id }: GdtfNode) => session.store.setState(singleSelection(id));
+  const drag = useRowDrag(children, (id, place) => run(() => moveToPlace(session, parent.id, id, place)));
   return (
     <Card title={`${gdtfKindLabel(parent.tag)} objects`}>
       {channels.map((own) => (
-        <ChannelTable key={own.id} channels={own} onSelect={select} />
+        <ChannelTable key={own.id} channels={own} />
       ))}
       <table className="table object-table">
-        <tbody>
-          {rows.map((child, place) => {
-            const label = gdtfNodeLabel(child);
-            const mark = marks.get(child.id);
-            const colour = colours?.get(child.id);
-            const kind = gdtfKindLabel(child.tag);
-            return (
-              <tr
-                key={child.id}
-                data-child={child.id}
-                className={classes(
-                  drag.dragged === child.id && 'dragged',
-                  drag.target === child.id && `drop-${drag.edge}`,
-                )}
-              >
-                {isOrdered && (
-                  <td className="tool">
-                    <button
-                      type="button"
-                      className="grip"
-                      aria-label={`Drag to reorder ${label}`}
-                      title="Drag to reorder channel"
-                      data-touch-drag-scroll-ignore="true"
-                      {...drag.handle(children, place)}
-                    >
-                      <Icon of={GripVertical} />
-                    </button>
-                  </td>
-                )}
-                <td>
-                  <button type="button" className="open" onClick={() => select(child)}>
-                    {colour && <i className="tick" style={cssVariables({ type: colour })} />}
-                    <Icon of={nodeIcon(child, true)} small />
-                    <span>{label}</span>
-                    {mark && <SeverityMark severity={mark} />}
-                  </button>
-                </td>
-                <td>{kind !== label && kind}</td>
-                <td className="figure">
-                  <b>
-                    {attributeOf(child, 'Offset') || attributeOf(child, 'DMXFrom') || attributeOf(child, 'Duration')}
-                  </b>
-                </td>
-                {movable.has(parent.tag) && (
-                  <td className="tool">
-                    <IconKey
-                      look="quiet"
-                      icon={ArrowUp}
-                      label="Move up"
-                      title="Move this object up in the list"
-                      disabled={place === 0}
-                      onClick={() => run(() => moveToPlace(session, parent.id, child.id, place - 1))}
-                    />
-                  </td>
-                )}
-              </tr>
-            );
-          })}
+        <tbody {...(isOrdered && drag.handlers)}>
+          {rows.map((child, place) => (
+            <ObjectRow
+              key={child.id}
+              node={child}
+              mark={marks.get(child.id)}
+              colour={colours?.get(child.id)}
+              dragged={drag.dragged === child.id ? 'dragged' : drag.target === child.id ? drag.edge : undefined}
+              isOrdered={isOrdered}
+              isMovable={movable.has(parent.tag)}
+              isFirst={place === 0}
+            />
+          ))}
         </tbody>
       </table>
       {rows.length < children.length && (
@@ -110,8 +64,82 @@ export function ObjectList({ parent }: { parent: GdtfNode }) {
   );
 }
 
+function useSelect() {
+  const { store } = useEditor();
+  return ({ id }: GdtfNode) => store.setState(singleSelection(id));
+}
+
+interface ObjectRowProps {
+  node: GdtfNode;
+  mark: Severity | undefined;
+  colour: string | undefined;
+  /** What a drag does with it: it is the one, or the one that is dropped lands beside it. */
+  dragged: 'dragged' | Edge | undefined;
+  isOrdered: boolean;
+  isMovable: boolean;
+  isFirst: boolean;
+}
+
+const ObjectRow = memo(({ node, mark, colour, dragged, isOrdered, isMovable, isFirst }: ObjectRowProps) => {
+  const session = useEditor();
+  const run = useRun();
+  const select = useSelect();
+  const label = gdtfNodeLabel(node);
+  const kind = gdtfKindLabel(node.tag);
+  const moveUp = () => {
+    const parent = nodeAncestors(session.store.getState().document, node.id).at(-1);
+    const place = childrenOf(parent).findIndex(({ id }) => id === node.id);
+    if (parent) moveToPlace(session, parent.id, node.id, place - 1);
+  };
+  return (
+    <tr
+      data-child={node.id}
+      className={classes(dragged === 'dragged' && dragged, dragged && dragged !== 'dragged' && `drop-${dragged}`)}
+    >
+      {isOrdered && (
+        <td className="tool">
+          <button
+            type="button"
+            className="grip"
+            aria-label={`Drag to reorder ${label}`}
+            title="Drag to reorder channel"
+            data-touch-drag-scroll-ignore="true"
+          >
+            <Icon of={GripVertical} />
+          </button>
+        </td>
+      )}
+      <td>
+        <button type="button" className="open" onClick={() => select(node)}>
+          {colour && <i className="tick" style={cssVariables({ type: colour })} />}
+          <Icon of={nodeIcon(node, true)} small />
+          <span>{label}</span>
+          {mark && <SeverityMark severity={mark} />}
+        </button>
+      </td>
+      <td>{kind !== label && kind}</td>
+      <td className="figure">
+        <b>{attributeOf(node, 'Offset') || attributeOf(node, 'DMXFrom') || attributeOf(node, 'Duration')}</b>
+      </td>
+      {isMovable && (
+        <td className="tool">
+          <IconKey
+            look="quiet"
+            icon={ArrowUp}
+            label="Move up"
+            title="Move this object up in the list"
+            disabled={isFirst}
+            onClick={() => run(moveUp)}
+          />
+        </td>
+      )}
+    </tr>
+  );
+});
+
 /** The channels of a mode, as in the table of a manual. */
-function ChannelTable({ channels, onSelect }: { channels: GdtfNode; onSelect(node: GdtfNode): void }) {
+const ChannelTable = memo(({ channels }: { channels: GdtfNode }) => {
+  const select = useSelect();
   const [isOpen, setOpen] = useState(true);
   const [isWhole, showWhole] = useState(false);
   const all = childrenOf(channels);
@@ -137,7 +165,7 @@ function ChannelTable({ channels, onSelect }: { channels: GdtfNode; onSelect(nod
             />
           </td>
           <td colSpan={3}>
-            <button type="button" className="open" onClick={() => onSelect(channels)}>
+            <button type="button" className="open" onClick={() => select(channels)}>
               <Icon of={nodeIcon(channels, true)} small />
               <span>{label}</span>
             </button>
@@ -153,7 +181,7 @@ function ChannelTable({ channels, onSelect }: { channels: GdtfNode; onSelect(nod
                   <ChannelPlace offset={attributeOf(channel, 'Offset')} />
                 </td>
                 <td>
-                  <button type="button" className="open" onClick={() => onSelect(channel)}>
+                  <button type="button" className="open" onClick={() => select(channel)}>
                     <Icon of={nodeIcon(channel, true)} small />
                     <span>{gdtfNodeLabel(channel)}</span>
                   </button>
@@ -179,7 +207,7 @@ function ChannelTable({ channels, onSelect }: { channels: GdtfNode; onSelect(nod
       </tbody>
     </table>
   );
-}
+});
 
 function ChannelPlace({ offset }: { offset: string }) {
   if (offset === 'None') return 'Virtual channel';
@@ -205,17 +233,23 @@ function blockColours(document: GdtfDocument, parent: GdtfNode): Map<string, str
   return colours;
 }
 
+type Edge = 'before' | 'after';
+
 interface Drag {
   dragged?: string;
   target?: string;
-  edge?: 'before' | 'after';
+  edge?: Edge;
 }
 
 /** So near to the edge of the list it scrolls. */
 const EDGE = 44;
 
-/** Moves rows by a handle, or by the arrow keys on it. */
-function useRowDrag(move: (id: string, place: number) => void) {
+/** The row of the handle that an event comes from. */
+const heldRow = ({ target }: { target: EventTarget }) =>
+  (target as Element).closest('.grip')?.closest<HTMLElement>('[data-child]')?.dataset.child;
+
+/** Moves rows by their handles, or by the arrow keys on these. */
+function useRowDrag(children: readonly GdtfNode[], move: (id: string, place: number) => void) {
   const [drag, setDrag] = useState<Drag>({});
   const follow = (event: PointerEvent, dragged: string): Drag => {
     const scroller = event.currentTarget.closest('.panel-body');
@@ -228,33 +262,34 @@ function useRowDrag(move: (id: string, place: number) => void) {
     const { top, height } = row.getBoundingClientRect();
     return { dragged, target, edge: event.clientY < top + height / 2 ? 'before' : 'after' };
   };
-  const handle = (children: readonly GdtfNode[], place: number) => {
-    const id = children[place]?.id ?? '';
-    return {
-      onPointerDown: (event: PointerEvent<HTMLElement>) => {
-        if (event.button !== 0) return;
-        setPointerCaptureSafely(event.currentTarget, event.pointerId);
-        setDrag({ dragged: id });
-      },
-      onPointerMove: (event: PointerEvent) => {
-        if (drag.dragged === id) setDrag(follow(event, id));
-      },
-      onPointerUp: (event: PointerEvent<HTMLElement>) => {
-        releasePointerCaptureSafely(event.currentTarget, event.pointerId);
-        const { target, edge } = drag;
-        setDrag({});
-        const others = children.filter((child) => child.id !== id);
-        const at = others.findIndex((child) => child.id === target);
-        if (at >= 0) move(id, edge === 'after' ? at + 1 : at);
-      },
-      onPointerCancel: () => setDrag({}),
-      onKeyDown: (event: KeyboardEvent) => {
-        const next = place + ({ ArrowUp: -1, ArrowDown: 1 }[event.key] ?? 0);
-        if (next === place) return;
-        event.preventDefault();
-        if (next >= 0 && next < children.length) move(id, next);
-      },
-    };
+  const handlers = {
+    onPointerDown: (event: PointerEvent) => {
+      const dragged = heldRow(event);
+      if (event.button !== 0 || !dragged) return;
+      setPointerCaptureSafely(event.target as Element, event.pointerId);
+      setDrag({ dragged });
+    },
+    onPointerMove: (event: PointerEvent) => {
+      if (drag.dragged) setDrag(follow(event, drag.dragged));
+    },
+    onPointerUp: (event: PointerEvent) => {
+      releasePointerCaptureSafely(event.target as Element, event.pointerId);
+      const { dragged, target, edge } = drag;
+      if (!dragged) return;
+      setDrag({});
+      const others = children.filter(({ id }) => id !== dragged);
+      const at = others.findIndex(({ id }) => id === target);
+      if (at >= 0) move(dragged, edge === 'after' ? at + 1 : at);
+    },
+    onPointerCancel: () => setDrag({}),
+    onKeyDown: (event: KeyboardEvent) => {
+      const held = heldRow(event);
+      const place = children.findIndex(({ id }) => id === held);
+      const next = place + ({ ArrowUp: -1, ArrowDown: 1 }[event.key] ?? 0);
+      if (!held || next === place) return;
+      event.preventDefault();
+      if (next >= 0 && next < children.length) move(held, next);
+    },
   };
-  return { ...drag, handle };
+  return { ...drag, handlers };
 }

@@ -15,6 +15,14 @@ export function useEditor(): EditorSession {
 export const useEditorSlice = <Slice>(select: (state: EditorState) => Slice): Slice =>
   useSlice(useEditor().store, select);
 
+/** One value of the dialog that a control changes. */
+export function useEditorValue<Key extends keyof EditorState>(key: Key) {
+  const { store } = useEditor();
+  const value = useEditorSlice((state) => state[key]);
+  const set = (next: EditorState[Key]) => store.setState({ [key]: next } as Pick<EditorState, Key>);
+  return [value, set] as const;
+}
+
 /** Runs a command, and shows what went wrong. */
 export function useRun(): (command: () => unknown) => void {
   const session = useEditor();

@@ -164,13 +164,13 @@ export function fieldOptions(document: GdtfDocument, node: GdtfNode, { name, opt
 /** Sets what was typed into a field; an attribute that the fixture doesn't define yet is defined. */
 export function editField(
   document: GdtfDocument,
-  node: GdtfNode,
+  { id, tag }: Pick<GdtfNode, 'id' | 'tag'>,
   name: string,
   text: string | undefined,
 ): GdtfDocument {
-  const value = storedValue(node.tag, name, text);
-  const edited = setNodeAttribute(document, node.id, name, value);
-  const isUsed = name === 'Attribute' && (node.tag === 'LogicalChannel' || node.tag === 'ChannelFunction');
+  const value = storedValue(tag, name, text);
+  const edited = setNodeAttribute(document, id, name, value);
+  const isUsed = name === 'Attribute' && (tag === 'LogicalChannel' || tag === 'ChannelFunction');
   return isUsed && value ? ensureAttributeDefinition(edited, value) : edited;
 }
 

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
 import { parseGdtfXml } from '../../../domain/gdtf-document/description';
+import { setNodeAttribute } from '../../../domain/gdtf-document/editing';
+import type { GdtfDocument } from '../../../domain/gdtf-document/records';
 import { nodeOf } from '../../../domain/gdtf-document/testing';
 import { attributeOf } from '../../../domain/gdtf-document/tree';
 import { channelBytes, channelRange } from './channel-range';
@@ -105,4 +107,17 @@ it('finds the section of a node, and every branch that says a word', () => {
     'FTMacros',
     'FTMacro',
   ]);
+});
+
+it('looks for a text again in what was edited, also in a large branch', () => {
+  const sets = Array.from({ length: 2000 }, (_, place) => `<ChannelSet Name="Slot ${place}"/>`).join('');
+  const document = mode('1', fn('0/1', '', sets));
+  const found = (from: GdtfDocument) =>
+    treeRows({ document: from, selectedId: '', isAllExpanded: false, expanded: new Set(), search: 'stars' })
+      .map(({ node, level }) => `${level} ${attributeOf(node, 'Name')}`)
+      .slice(-1);
+  expect(found(document)).toEqual([]);
+  const named = setNodeAttribute(document, nodeOf(document, 'ChannelSet').id, 'Name', 'Stars');
+  expect(found(named)).toEqual(['8 Stars']);
+  expect(found(document)).toEqual([]);
 });

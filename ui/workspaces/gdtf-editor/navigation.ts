@@ -84,13 +84,17 @@ type TreeView = Pick<EditorState, 'document' | 'selectedId' | 'isAllExpanded' | 
 
 /** The rows that are to be seen, in the order of the file. */
 export function treeRows({ document, selectedId, isAllExpanded, expanded, search }: TreeView): TreeRow[] {
-  const above = new Set(nodeAncestors(document, selectedId).map(({ id }) => id));
-  const found = search ? findBranches(document.root, search.toLowerCase()) : undefined;
   const rows: TreeRow[] = [];
+  if (isAllExpanded || search) {
+    const text = search.toLowerCase();
+    if (text !== opened.text) opened = { text, branches: new WeakMap() };
+    addOpened(document.root, 0, rows);
+    return rows;
+  }
+  const above = new Set(nodeAncestors(document, selectedId).map(({ id }) => id));
   const add = (node: GdtfNode, level: number) => {
-    if (found && !found.has(node)) return;
     const hasChildren = node.children.some(isElement);
-    const isOpen = hasChildren && (isAllExpanded || search !== '' || expanded.has(node.id) || above.has(node.id));
+    const isOpen = hasChildren && (expanded.has(node.id) || above.has(node.id));
     rows.push({ node, level, isOpen, hasChildren });
     if (isOpen) for (const child of node.children) if (isElement(child)) add(child, level + 1);
   };
@@ -98,18 +102,38 @@ export function treeRows({ document, selectedId, isAllExpanded, expanded, search
   return rows;
 }
 
-/** Every node that says the text, with all above it. */
-function findBranches(root: GdtfNode, text: string): Set<GdtfNode> {
-  const found = new Set<GdtfNode>();
-  const visit = (node: GdtfNode): boolean => {
-    let isFound = `${node.tag} ${Object.values(node.attrs).join(' ')}`.toLowerCase().includes(text);
-    for (const child of node.children) if (isElement(child) && visit(child)) isFound = true;
-    if (isFound) found.add(node);
-    return isFound;
-  };
-  visit(root);
-  return found;
+interface Branch {
+  level: number;
+  size: number;
+  rows: readonly TreeRow[];
 }
+
+/** With the text that was looked for last. An edit leaves nearly all branches as they are. */
+let opened = { text: '', branches: new WeakMap<GdtfNode, Branch>() };
+
+/** Smaller branches are read again as fast; the rows of larger ones, for thirty undo steps, would fill the memory. */
+const isWorthKeeping = (size: number) => size > 1000 && size < 10_000;
+
+/** Adds every node that says the text, with all above it. Answers with how many there are in all. */
+function addOpened(node: GdtfNode, level: number, rows: TreeRow[]): number {
+  const { text, branches } = opened;
+  const known = branches.get(node);
+  if (known?.level === level) {
+    for (const row of known.rows) rows.push(row);
+    return known.size;
+  }
+  const start = rows.length;
+  const hasChildren = node.children.some(isElement);
+  rows.push({ node, level, isOpen: hasChildren, hasChildren });
+  let size = 1;
+  for (const child of node.children) if (isElement(child)) size += addOpened(child, level + 1, rows);
+  if (rows.length === start + 1 && !says(node, text)) rows.length = start;
+  if (isWorthKeeping(size)) branches.set(node, { level, size, rows: rows.slice(start) });
+  return size;
+}
+
+const says = ({ tag, attrs }: GdtfNode, text: string) =>
+  text === '' || `${tag} ${Object.values(attrs).join(' ')}`.toLowerCase().includes(text);
 
 /** A press on a row: with Shift up to it, with Ctrl or Cmd this one more or less. */
 export function selectTreeNode(
@@ -171,6 +195,18 @@ export const listMarks = memoised(({ document, findings }: EditorState['checked'
     for (const { id } of pathTo(document, nodeId) ?? []) mark(inside, id, severity);
   }
   return { own, inside };
+});
+
+/** What was found in the fields of each node. */
+export const listFindings = memoised(({ findings }: EditorState['checked']) => {
+  const nodes = new Map<string, Map<string, GdtfFinding[]>>();
+  for (const finding of findings) {
+    const fields = nodes.get(finding.nodeId) ?? new Map<string, GdtfFinding[]>();
+    nodes.set(finding.nodeId, fields);
+    const field = finding.field ?? '';
+    fields.set(field, [...(fields.get(field) ?? []), finding]);
+  }
+  return nodes;
 });
 
 /** The DMX channel that the node is or stands in. */

@@ -68,6 +68,14 @@ export interface EditorState extends Version {
   search: string;
   /** What gets the focus once it is drawn. */
   focusOn: { field: string } | 'first field' | 'row' | undefined;
+
+  /** For whatever makes several objects, with their distance in millimetres. */
+  count: number;
+  spacing: number;
+  /** Typed or pasted rows stay until they are taken, wherever somebody looks meanwhile. */
+  tableText: string;
+  csvText: string;
+  isTimeline: boolean;
 }
 
 export interface EditorInputs {
@@ -125,6 +133,11 @@ export function beginSession(app: App, inputs: EditorInputs): EditorSession {
     isAllExpanded: false,
     search: '',
     focusOn: undefined,
+    count: 4,
+    spacing: 100,
+    tableText: '',
+    csvText: '',
+    isTimeline: true,
     ...atFixtureType(document),
   }));
   const ends = [keepChecked(app, store), keepDraft(app, store)];

@@ -1,9 +1,10 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
+import { isSameData } from '../../../../../domain/core/identity';
 import { createRecord } from '../../../../../domain/core/maps';
 import type { Attribute, AttributeFamily, Personality } from '../../../../../domain/fixtures/records';
 import { allPersonalityAttributes } from '../../../../../domain/patch/attribute-targets';
 import type { LampOutput } from '../../../../../domain/visualiser/lamp-output';
-import { type PreviewValues, previewOutputAfter } from '../../../../../domain/visualiser/preview-output';
+import { type PreviewValues, previewOutputAfter, previewValue } from '../../../../../domain/visualiser/preview-output';
 
 interface PreviewState {
   personality: Personality;
@@ -23,17 +24,21 @@ const startOf = (personality: Personality): PreviewState => ({
 });
 
 const isSameType = (a: Personality, b: Personality) =>
-  a.id === b.id && a.mode === b.mode && a.attributes === b.attributes && a.segments === b.segments;
+  a === b ||
+  (a.id === b.id && a.mode === b.mode && isSameData(allPersonalityAttributes(a), allPersonalityAttributes(b)));
 
-/** What the preview's controls have set. Another type begins anew. */
+/** What the preview's controls have set. A type with other attributes begins anew. */
 export function usePreviewValues(personality: Personality, output: LampOutput, onChange: (output: LampOutput) => void) {
   const [stored, setState] = useState(() => startOf(personality));
-  const state = isSameType(stored.personality, personality) ? stored : startOf(personality);
+  const state = useMemo(
+    () => (isSameType(stored.personality, personality) ? stored : startOf(personality)),
+    [stored, personality],
+  );
   const { attributes, values, setKeys } = state;
   return {
     ...state,
     choose: (bank: AttributeFamily) => setState({ ...state, bank }),
-    valueOf: ({ key, homeValue }: Attribute) => values[key] ?? homeValue,
+    valueOf: (attribute: Attribute) => previewValue(attribute, values, output),
     /** The lamp follows the last of them. */
     set(changes: readonly (readonly [attribute: Attribute, value: number])[]) {
       const changed = changes.at(-1)?.[0];

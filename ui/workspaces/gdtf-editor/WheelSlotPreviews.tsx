@@ -20,7 +20,7 @@ interface Drag {
 }
 
 /** Each wheel as a strip of what it puts into the light. */
-export function WheelPreviews({ node }: { node: GdtfNode }) {
+export function WheelSlotPreviews({ node }: { node: GdtfNode }) {
   const add = useAdd();
   const session = useEditor();
   const run = useRun();
