@@ -1,23 +1,21 @@
-import { joinBytes } from '../domain/core/bytes';
-import { fillTexts } from '../domain/core/shared-texts';
 import { messageOf } from '../domain/core/text';
 import type { MvrWriterReply, MvrWriterRequest } from '../domain/mvr/messages';
-import { exportMvrFile } from '../domain/mvr/write';
+import { ExportedParts } from '../domain/mvr/write-parts';
 
 const reply = (answer: MvrWriterReply, transfer: Transferable[] = []) => postMessage(answer, { transfer });
 
-const pieces: Uint8Array[] = [];
+const parts = new ExportedParts();
 
 function write(): void {
   try {
-    const archive = exportMvrFile(fillTexts(JSON.parse(new TextDecoder().decode(joinBytes(pieces)))));
+    const archive = parts.write();
     reply({ archive }, [archive.buffer]);
   } catch (error) {
     reply({ error: messageOf(error) });
   }
 }
 
-addEventListener('message', ({ data: piece }: MessageEvent<MvrWriterRequest>) => {
-  if (piece === 'write') write();
-  else pieces.push(piece);
+addEventListener('message', ({ data }: MessageEvent<MvrWriterRequest>) => {
+  if (data === 'write') write();
+  else parts.add(data);
 });

@@ -15,7 +15,7 @@ const reply = (answer: ShowWriterReply, transfer: Transferable[] = []) => postMe
 let host: MessagePort | undefined;
 
 /** Of what the page writes itself, by the id of the request that comes last. */
-const pieces = new Map<number, Uint8Array[]>();
+const pieces = new Map<number, Uint8Array<ArrayBuffer>[]>();
 
 function send(id: number, request: HostRequest, bytes: Uint8Array<ArrayBuffer>): void {
   if (!host) throw new Error('There is no connection to the host');
@@ -41,7 +41,7 @@ addEventListener('message', ({ data, ports }: MessageEvent<ShowWriterRequest | {
     if (data.type === 'send') {
       const written = pieces.get(id) ?? [];
       pieces.delete(id);
-      send(id, data.request, joinBytes(written));
+      send(id, data.request, written.length === 1 && written[0] ? written[0] : joinBytes(written));
       return;
     }
     const { counts } = data;

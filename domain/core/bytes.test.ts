@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { bytesToBase64, bytesToDataUrl, dataUrlToBytes } from './bytes';
+import { bytesToBase64, bytesToDataUrl, dataUrlToBytes, dataUrlToBytesInSteps } from './bytes';
+import { finish } from './steps';
 
 test('data URLs keep every byte', () => {
   const bytes = Uint8Array.from({ length: 100_000 }, (_, index) => index % 256);
@@ -15,4 +16,20 @@ test('data URLs keep every byte', () => {
 
 test.each(['data:text/plain', 'data:text/plain,%E', 'data:image/png;base64,§'])('refuses %j', (url) => {
   expect(() => dataUrlToBytes(url)).toThrow('Invalid data URL.');
+});
+
+test('large data URLs are taken apart in steps, or left to others', () => {
+  const inSteps = (url: string) => finish(dataUrlToBytesInSteps(url));
+  for (const size of [0, 196_608, 500_000, 500_001]) {
+    const url = bytesToDataUrl(
+      Uint8Array.from({ length: size }, (_, index) => index * 7),
+      'a/b',
+    );
+    expect(bytesToDataUrl(inSteps(url) ?? new Uint8Array(1), 'a/b') === url).toBe(true);
+  }
+  // Blanks in the middle would move what follows.
+  const gap = bytesToDataUrl(new Uint8Array(300_000), 'a/b').replace('AAAAAAAA', 'AAAA    ');
+  for (const url of [gap, 'data:text/plain,abcd', 'a text', 'data:a/b;base64,ab*d']) {
+    expect(inSteps(url)).toBe(undefined);
+  }
 });

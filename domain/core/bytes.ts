@@ -1,9 +1,14 @@
+import type { Steps } from './steps';
+
 const base64Characters = new TextEncoder().encode('ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/');
 
 const paddingCharacter = '='.charCodeAt(0);
 
 /** What newer engines do by themselves, ten times as fast. Node.js doesn't yet. */
 const native = Uint8Array as { fromBase64?: (text: string) => Uint8Array<ArrayBuffer> };
+
+/** So many characters take a page less than a millisecond. They are whole groups of four. */
+const SLICE = 1 << 18;
 
 /** Fixture files have tens of megabytes, and btoa wants them as a text first: this takes a tenth of the time. */
 export function bytesToBase64(bytes: Uint8Array & { toBase64?: () => string }): string {
@@ -27,6 +32,28 @@ export function base64ToBytes(base64: string): Uint8Array<ArrayBuffer> {
   const text = atob(base64);
   const bytes = new Uint8Array(text.length);
   for (let index = 0; index < text.length; index += 1) bytes[index] = text.charCodeAt(index);
+  return bytes;
+}
+
+/** The bytes of a data address in steps. Nothing when they aren't plain base64. */
+export function* dataUrlToBytesInSteps(dataUrl: string): Steps<Uint8Array<ArrayBuffer> | undefined> {
+  const start = dataUrl.indexOf(',') + 1;
+  if (!/^data:[^,]*;base64,/.test(dataUrl.slice(0, start)) || (dataUrl.length - start) % 4 > 0) return undefined;
+  const padding = dataUrl.endsWith('==') ? 2 : Number(dataUrl.endsWith('='));
+  const bytes = new Uint8Array(((dataUrl.length - start) / 4) * 3 - padding);
+  let filled = 0;
+  try {
+    for (let from = start; from < dataUrl.length; from += SLICE) {
+      const piece = base64ToBytes(dataUrl.slice(from, from + SLICE));
+      // Blanks between the characters would move all that follows.
+      if (piece.length !== Math.min((SLICE / 4) * 3, bytes.length - filled)) return undefined;
+      bytes.set(piece, filled);
+      filled += piece.length;
+      yield;
+    }
+  } catch {
+    return undefined;
+  }
   return bytes;
 }
 

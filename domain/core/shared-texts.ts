@@ -54,11 +54,15 @@ export function encodeSharingTexts(record: object): Uint8Array<ArrayBuffer> {
   return joinBytes(pieces);
 }
 
-/** The same in steps, and in pieces that belong together. What lies at the depth is written in one step. */
+/**
+ * The same in steps, and in pieces that belong together. What lies at the depth is written in one step. With `takeText`
+ * the long texts go there, each with its place, and not into the JSON.
+ */
 export function* writeSharingTexts(
   record: object,
   take: (piece: Uint8Array<ArrayBuffer>) => void,
   depth = DEPTH,
+  takeText?: (place: number, text: string) => Steps<void>,
 ): Steps<void> {
   const encoder = new TextEncoder();
   const mark = createId('text');
@@ -78,6 +82,10 @@ export function* writeSharingTexts(
   }
   waiting += `,"texts":{"mark":"${mark}","list":[`;
   for (const [place, text] of texts.all.entries()) {
+    if (takeText) {
+      yield* takeText(place, text);
+      continue;
+    }
     waiting += place === 0 ? '"' : ',"';
     for (let start = 0; start < text.length; start += PIECE) {
       waiting += JSON.stringify(text.slice(start, start + PIECE)).slice(1, -1);
@@ -117,10 +125,14 @@ function* writeParts(
   }
 }
 
-/** The record that was written, from its JSON as it was parsed: that is used up. Any other value comes back as it is. */
-export function fillTexts<T>(parsed: T): T {
+/**
+ * The record that was written, from its JSON as it was parsed: that is used up. Any other value comes back as it is. The
+ * texts are needed when others than the JSON have them.
+ */
+export function fillTexts<T>(parsed: T, texts?: readonly string[]): T {
   if (!isRecord(parsed) || !isRecord(parsed.texts) || !('shared' in parsed)) return parsed;
-  const { mark, list } = parsed.texts as unknown as SharedTexts;
+  const { mark, list: written } = parsed.texts as unknown as SharedTexts;
+  const list = texts ?? written;
   const start = `${mark}:`;
   const waiting: object[] = [parsed.shared as object];
   for (let next = waiting.pop(); next; next = waiting.pop()) {

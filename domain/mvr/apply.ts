@@ -1,5 +1,6 @@
 import { isSameData, withFields } from '../core/identity';
 import { isRecord } from '../core/maps';
+import type { Steps } from '../core/steps';
 import { childElements, parseXml, writeXml } from '../core/xml';
 import { defaultLocationLength } from '../patch/locations';
 import { snapshot } from '../patch/snapshot';
@@ -24,7 +25,7 @@ export type ImportedRig = Pick<MvrImportResult, 'scene' | 'showObjects' | 'fixtu
 const identityOf = ({ id, mvrUuid }: { id: string; mvrUuid?: string }) => deterministicMvrUuid(mvrUuid ?? id);
 
 /** The plan takes the place of the show's scene, and its lamps are patched. Changes the show. */
-export function applyMvrRig(show: Show, incoming: ImportedRig): void {
+export function* applyMvrRig(show: Show, incoming: ImportedRig): Steps<void> {
   const rig = withoutPowerLayer(incoming);
   const { scene } = rig;
   const own = isRecord(scene.kestrane) ? scene.kestrane : undefined;
@@ -33,11 +34,12 @@ export function applyMvrRig(show: Show, incoming: ImportedRig): void {
   if (isRecord(own?.drawingSettings)) takeDrawingSettings(show, scene, own.drawingSettings);
   addPositions(show, scene);
   replaceSceneObjects(show, rig.showObjects);
-  placeMvrFixtures(show, { ...rig, createMissing: true });
+  yield;
+  yield* placeMvrFixtures(show, { ...rig, createMissing: true });
 }
 
 /** The plan joins what is there: only what comes again takes the place of what it was. Changes the show. */
-export function addMvrGeometry(show: Show, given: ImportedRig): void {
+export function* addMvrGeometry(show: Show, given: ImportedRig): Steps<void> {
   const incoming = withoutPowerLayer(given);
   const before = snapshot(show.mvrScene);
   const rig = before ? inWordsOf(before, incoming) : incoming;
@@ -48,7 +50,8 @@ export function addMvrGeometry(show: Show, given: ImportedRig): void {
   show.powerSources.push(...sources.filter((source) => !known.has(identityOf(source))));
   addPositions(show, scene);
   replaceSceneObjects(show, joinObjects(snapshot(show.sceneObjects), rig.showObjects));
-  placeMvrFixtures(show, { ...rig, createMissing: false });
+  yield;
+  yield* placeMvrFixtures(show, { ...rig, createMissing: false });
 }
 
 /** The console writes that layer for others. Here it would only be an empty one, unless somebody has put things there. */

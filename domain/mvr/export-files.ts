@@ -19,7 +19,7 @@ export interface ExportFiles {
 }
 
 /** The files that go with the description. Models and fixture types take their names before what is only kept. */
-export function collectExportFiles(show: ExportedShow): ExportFiles {
+export function collectExportFiles(show: ExportedShow, toBytes = dataUrlToBytes): ExportFiles {
   const files = new Map<string, { name: string; dataUrl: string }>();
   const take = (path: string, dataUrl: string): string => {
     const wanted = safeName(path);
@@ -52,7 +52,7 @@ export function collectExportFiles(show: ExportedShow): ExportFiles {
 
   const items = [...files.values()].flatMap(({ name, dataUrl }) => {
     try {
-      return [{ name, data: dataUrlToBytes(dataUrl) }];
+      return [{ name, data: toBytes(dataUrl) }];
     } catch {
       return [];
     }

@@ -1,6 +1,7 @@
 import { ListParts, type RecordPart, splitLists } from '../core/record-parts';
 import type { Personality } from '../fixtures/records';
 import type { MvrAsset, MvrNode, SceneObject } from '../scene/records';
+import type { ExportedPart } from './exported-parts';
 import type { MvrFixture, MvrImportResult } from './records';
 
 /** A scene file as it was read, with the fixture types that it brings. */
@@ -10,8 +11,8 @@ export interface ReadMvr extends MvrImportResult {
 
 export type MvrReaderReply = RecordPart | 'done' | { error: string };
 
-/** The show arrives in pieces, as `writeSharingTexts` makes them, and is written when all are there. */
-export type MvrWriterRequest = Uint8Array<ArrayBuffer> | 'write';
+/** Written when all parts are there. */
+export type MvrWriterRequest = ExportedPart | 'write';
 export type MvrWriterReply = { archive: Uint8Array<ArrayBuffer>; error?: undefined } | { error: string };
 
 /** The result is used up. */

@@ -1,4 +1,5 @@
 import { produce } from 'immer';
+import { finish } from '../core/steps';
 import { writeZipArchive } from '../core/zip';
 import type { MvrScene, SceneObject } from '../scene/records';
 import { createNewShow } from '../show/new-show';
@@ -61,7 +62,7 @@ export async function importRig(show: Show, bytes: Uint8Array, how: 'replace' | 
   let number = show.fixtures.length;
   const createId = (prefix: string) => `${prefix}-${++number}`;
   const apply = how === 'add' ? addMvrGeometry : applyMvrRig;
-  return produce(show, (draft) => apply(draft, { ...rig, library: [], createId }));
+  return produce(show, (draft) => finish(apply(draft, { ...rig, library: [], createId })));
 }
 
 const round = (value: unknown): unknown => {

@@ -33,8 +33,11 @@ export type ExportedShow = Pick<
 };
 
 /** The rig as a scene file. It takes seconds for the largest: pages leave it to a worker. */
-export function exportMvrFile(show: ExportedShow): Uint8Array<ArrayBuffer> {
-  const files = collectExportFiles(show);
+export function exportMvrFile(
+  show: ExportedShow,
+  toBytes?: (dataUrl: string) => Uint8Array<ArrayBuffer>,
+): Uint8Array<ArrayBuffer> {
+  const files = collectExportFiles(show, toBytes);
   return writeZipArchive([{ name: descriptionName, data: describeScene(show, files) }, ...files.items]);
 }
 

@@ -24,14 +24,14 @@ export function createGroupsFromLocations(
     typeNames.set(key, typeNames.get(key) ?? type);
     return typeNames.get(key) ?? type;
   };
-  const candidates = new Map<string, { name: string; fixtures: Fixture[] }>();
+  const candidates = new Map<string, { name: string; fixtures: Set<Fixture> }>();
   const collect = (nameOf: (fixture: Fixture) => string | undefined) => {
     for (const fixture of fixtures) {
       const name = nameOf(fixture)?.trim().replace(/\s+/g, ' ');
       if (!name) continue;
-      const candidate = candidates.get(normaliseGroupName(name)) ?? { name, fixtures: [] };
+      const candidate = candidates.get(normaliseGroupName(name)) ?? { name, fixtures: new Set() };
       candidates.set(normaliseGroupName(name), candidate);
-      if (!candidate.fixtures.includes(fixture)) candidate.fixtures.push(fixture);
+      candidate.fixtures.add(fixture);
     }
   };
   const locationOf = ({ locationId }: Fixture) => locations.get(locationId ?? '');
@@ -40,6 +40,6 @@ export function createGroupsFromLocations(
   collect((fixture) => locationOf(fixture)?.trim() && `${locationOf(fixture)} ${typeOf(fixture)}`);
 
   const counts = { ...noDefaults };
-  for (const { name, fixtures: members } of candidates.values()) addToGroup(show, name, members, counts);
+  for (const { name, fixtures: members } of candidates.values()) addToGroup(show, name, [...members], counts);
   return { createdGroups: counts.createdGroups, updatedGroups: counts.updatedGroups };
 }

@@ -1,11 +1,18 @@
 import { describe, expect, it } from 'vitest';
-import { letOthersIn } from '../../domain/core/steps';
+import { finish, letOthersIn, type Steps } from '../../domain/core/steps';
 import { createNewShow } from '../../domain/show/new-show';
+import type { Show } from '../../domain/show/records';
 import { openShowFromHost, saveCurrentShow, startNewShow } from './files/show-commands';
 import { captureAppSnapshot, recordUndoHistory, redoShow, restoreUndoHistoryEntry, undoShow } from './history';
 import { applyDesktopPreferences } from './preferences';
 import { redoProgrammer, undoProgrammer } from './programmer-changes';
-import { setSceneObjectsVisible, setShowSetting, updateShow, updateShowRuntime } from './show-changes';
+import {
+  setSceneObjectsVisible,
+  setShowSetting,
+  updateShow,
+  updateShowInSlices,
+  updateShowRuntime,
+} from './show-changes';
 import { createTestApp, editProgrammer, editShow, fakeBridge, readDocument, type TestApp } from './testing';
 
 function start() {
@@ -43,6 +50,35 @@ describe('a change of the show', () => {
     expect(after.cueLists).toBe(before.cueLists);
     expect(after.personalities).toBe(before.personalities);
     expect(before).toEqual(copy);
+  });
+
+  it('that takes long keeps what others have changed meanwhile, and is one step to undo', async () => {
+    const { app } = start();
+    const label = 'Import a rig';
+    const long = async (meanwhile: (show: Show) => void) => {
+      app.clock.inSlices = async (steps) => {
+        steps.next();
+        editShow(app, meanwhile);
+        app.clock.advance(600);
+        return finish(steps);
+      };
+      const recipe = function* (show: Show): Steps<void> {
+        yield;
+        for (const fixture of show.fixtures) fixture.name += ' hung';
+      };
+      await updateShowInSlices(app, recipe, label);
+      const { name, fixtures } = app.show.getState().show;
+      return [name, fixtures[0]?.name, labels(app).undo.at(-1)];
+    };
+    const somethingElse = (show: Show) => {
+      show.name = 'Tour';
+    };
+    expect(await long(somethingElse)).toEqual(['Tour', 'MAC Viper 1 hung', label]);
+    undoShow(app);
+    const theSame = ({ fixtures: [fixture] }: Show) => {
+      if (fixture) fixture.name = 'Key';
+    };
+    expect(await long(theSame)).toEqual(['Tour', 'Key hung', label]);
   });
 
   it('tells the host only what is a change of the operator', async () => {

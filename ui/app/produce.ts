@@ -1,4 +1,5 @@
 import { Immer } from 'immer';
+import type { Steps } from '../../domain/core/steps';
 
 // Freezing would walk through every new record of a show, pictures and all.
 const immer = new Immer({ autoFreeze: false });
@@ -11,4 +12,14 @@ export function produce<T extends object>(record: T, recipe: (draft: T) => unkno
   return immer.produce(record, (draft) => {
     recipe(draft as T);
   });
+}
+
+/** The same in steps. */
+export function* produceInSteps<T extends object>(record: T, recipe: (draft: T) => Steps<unknown>): Steps<T> {
+  const draft = immer.createDraft(record) as T;
+  yield* recipe(draft);
+  yield;
+  const finished = immer.finishDraft(draft) as T;
+  yield;
+  return finished;
 }

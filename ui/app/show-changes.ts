@@ -1,4 +1,5 @@
 import { currentIsoTime } from '../../domain/core/ids';
+import { finish, type Steps } from '../../domain/core/steps';
 import { withUsedPersonalities } from '../../domain/fixtures/references';
 import { markStaleRigSheets } from '../../domain/rig-drawings/staleness';
 import type { Show } from '../../domain/show/records';
@@ -6,7 +7,7 @@ import { type ShowSettingKey, type ShowSettingValue, writeShowSetting } from '..
 import { syncLayoutShowObjects } from '../../domain/visualiser/trusses';
 import type { App } from './app';
 import { recordUndoHistory } from './history';
-import { produce } from './produce';
+import { produce, produceInSteps } from './produce';
 import { isPartOfEntry, noteRunOn } from './run-on';
 import type { ShowChange } from './stores/show';
 import { markShowDirty } from './unsaved';
@@ -45,6 +46,24 @@ export function updateShow(
   else if (!redrawn) markShowDirty(app);
   const changed = change(app, recipe);
   setShow(app, finishEdit(app, { ...changed, updatedAt: currentIsoTime() }), scope ?? 'edit');
+}
+
+/**
+ * An edit that takes long. It is worked out beside what goes on, and then comes at once. Where somebody else has changed
+ * the same meanwhile, it is made anew from that.
+ */
+export async function updateShowInSlices(app: App, recipe: (show: Show) => Steps<void>, label: string): Promise<void> {
+  const before = app.show.getState().show;
+  const after = await app.clock.inSlices(produceInSteps(before, recipe));
+  const { show } = app.show.getState();
+  const fields = (Object.keys(after) as (keyof Show)[]).filter((field) => after[field] !== before[field]);
+  if (fields.some((field) => show[field] !== before[field])) {
+    updateShow(app, (draft) => finish(recipe(draft)), label);
+    return;
+  }
+  recordUndoHistory(app, label);
+  const changed = { ...show, ...Object.fromEntries(fields.map((field) => [field, after[field]])) };
+  setShow(app, finishEdit(app, { ...changed, updatedAt: currentIsoTime() }), 'edit');
 }
 
 /**

@@ -1,5 +1,5 @@
-import { writeSharingTexts } from '../../../domain/core/shared-texts';
 import type { Steps } from '../../../domain/core/steps';
+import { sendExportedShow } from '../../../domain/mvr/exported-parts';
 import {
   MvrParts,
   type MvrReaderReply,
@@ -47,7 +47,7 @@ export async function writeMvr(app: App, show: Show): Promise<Uint8Array<ArrayBu
   const worker = app.startWorker?.('mvr-writer');
   if (!worker) return (await import('../../../domain/mvr/write')).exportMvrFile(exported);
   const send = function* (): Steps<void> {
-    yield* writeSharingTexts(exported, (piece) => worker.postMessage(piece, [piece.buffer]));
+    yield* sendExportedShow(exported, (part, handedOver) => worker.postMessage(part, handedOver));
     worker.postMessage('write');
   };
   return answerOf<MvrWriterReply, Uint8Array<ArrayBuffer>>(

@@ -13,12 +13,15 @@ interface SceneEditor {
   snapTarget: SnapTarget;
   /** A model is on its way: until it is there nothing else is added. */
   importing: boolean;
+  /** What the shelf was last searched for. */
+  search: string;
+  type: string;
 }
 
 /** What the scene's editor remembers, in the drawer and beside the 3D view. */
 export const sceneEditor = perApp(() =>
   createStore<SceneEditor>(() => ({
-    ...{ layerId: '', classId: '', snapTarget: 'objects', importing: false },
+    ...{ layerId: '', classId: '', snapTarget: 'objects', importing: false, search: '', type: 'all' },
   })),
 );
 

@@ -5,7 +5,7 @@ import { modelFileAccept } from '../../../domain/scene/model-asset';
 import type { App } from '../../app/app';
 import { readModel } from '../../app/files/model-files';
 import { readMvr } from '../../app/files/mvr-files';
-import { updateShow } from '../../app/show-changes';
+import { updateShowInSlices } from '../../app/show-changes';
 import { selectSceneObject } from '../visualiser/selection';
 import { applySceneChange } from './edit';
 import { takeTypes, warningText } from './import-mvr';
@@ -20,7 +20,7 @@ export async function importShowGeometry(app: App, file: File): Promise<void> {
     app.status.say(`Reading ${file.name}…`);
     if (/\.(mvr|zip)$/i.test(file.name)) {
       const read = await readMvr(app, file);
-      applyShowGeometryImport(app, read);
+      await applyShowGeometryImport(app, read);
       const count = read.showObjects.length;
       const added = `Added ${count} scene ${count === 1 ? 'object' : 'objects'} from ${file.name}`;
       app.status.say([added, ...warningText(read.warnings)].join('. '));
@@ -35,7 +35,7 @@ export async function importShowGeometry(app: App, file: File): Promise<void> {
   }
 }
 
-export function applyShowGeometryImport(app: App, read: ReadMvr): void {
+export function applyShowGeometryImport(app: App, read: ReadMvr): Promise<void> {
   const rig = takeTypes(app, read);
-  updateShow(app, (show) => addMvrGeometry(show, rig), label);
+  return updateShowInSlices(app, (show) => addMvrGeometry(show, rig), label);
 }

@@ -8,7 +8,7 @@ import type { ReadMvr } from '../../../domain/mvr/messages';
 import type { App } from '../../app/app';
 import { installPackagedFixtureTypes } from '../../app/files/fixture-library';
 import { readMvr } from '../../app/files/mvr-files';
-import { updateShow } from '../../app/show-changes';
+import { updateShowInSlices } from '../../app/show-changes';
 import { unmarkLibraryPersonalitiesDeleted } from '../../app/storage/fixture-library-cache';
 
 /** The plan of somebody else takes the place of the scene, and its lamps stand there patched. */
@@ -16,7 +16,7 @@ export async function importMvrIntoShow(app: App, file: File): Promise<void> {
   try {
     app.status.say(`Reading ${file.name}…`);
     const read = await readMvr(app, file);
-    onImportMvr(app, read);
+    await onImportMvr(app, read);
     const { scene, showObjects, fixtures, types } = read;
     const counts = [
       `${scene.nodes.length} MVR scene nodes`,
@@ -36,9 +36,9 @@ export function warningText([first, ...others]: readonly string[]): string[] {
   return [others.length > 0 ? `${first} (and ${others.length} more)` : first];
 }
 
-export function onImportMvr(app: App, read: ReadMvr): void {
+export function onImportMvr(app: App, read: ReadMvr): Promise<void> {
   const rig = takeTypes(app, read);
-  updateShow(app, (show) => applyMvrRig(show, rig), 'Import MVR rig');
+  return updateShowInSlices(app, (show) => applyMvrRig(show, rig), 'Import MVR rig');
 }
 
 /** The library gets the fixture types of the file: a saved show only names them. Known ones stay as they are. */

@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { entryType, findLibraryEntries, libraryEntries } from '../../../../domain/scene/object-library';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
@@ -15,16 +15,19 @@ export function ObjectLibrary({ onClose }: { onClose(): void }) {
   const app = useApp();
   const templates = useSlice(app.show, ({ show }) => show.rigDrawings.customObjectTemplates);
   const scene = useSlice(app.show, ({ show }) => show.mvrScene);
-  const { layerId, classId, importing } = useSlice(sceneEditor(app), (state) => state);
-  const [search, setSearch] = useState('');
-  const [type, setType] = useState('all');
+  const editor = sceneEditor(app);
+  const { layerId, classId, importing, search, type } = useSlice(editor, (state) => state);
   const entries = useMemo(() => libraryEntries(templates), [templates]);
   const types = useMemo(() => [...new Set(entries.map(entryType))].sort(), [entries]);
   const found = findLibraryEntries(entries, search, type);
   const layer = scene?.layers.find(({ id }) => id === layerId)?.name ?? 'Default layer';
   const className = scene?.classes.find(({ id }) => id === classId)?.name ?? 'No class';
   useWayOut(onClose);
-  const closeWhen = (done: Promise<boolean>) => done.then((added) => added && onClose());
+  const closeWhen = async (done: Promise<boolean>) => {
+    if (!(await done)) return;
+    editor.setState({ search: '' });
+    onClose();
+  };
   return (
     <Dialog
       title="Add Object"
@@ -42,7 +45,7 @@ export function ObjectLibrary({ onClose }: { onClose(): void }) {
             placeholder="Search objects…"
             autoFocus
             value={search}
-            onChange={(event) => setSearch(event.currentTarget.value)}
+            onChange={(event) => editor.setState({ search: event.currentTarget.value })}
           />
         </Field>
         <Field label="Type">
@@ -50,7 +53,7 @@ export function ObjectLibrary({ onClose }: { onClose(): void }) {
             aria-label="Filter objects by type"
             value={type}
             options={[{ value: 'all', label: 'All types' }, ...types.map((value) => ({ value, label: value }))]}
-            onChange={setType}
+            onChange={(value) => editor.setState({ type: value })}
           />
         </Field>
         <ImportFileKey
