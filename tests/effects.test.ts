@@ -83,6 +83,10 @@ test('a circle runs on ten heads, is slowed down, bent, recorded, and played fro
   await page.press('Enter');
   await said(page, 'Started Pan/Tilt Circle on 10 fixture(s)');
   await moves();
+  // Also while the page is busy with something large.
+  const free = packets.length;
+  await page.evaluate(`for (const end = performance.now() + 1500; performance.now() < end; );`);
+  expect(new Set(packets.slice(free).map((packet) => String(pans(packet)))).size).toBeGreaterThan(10);
 
   const before = packets.length;
   await page.click('.effect-fields .main input');

@@ -10,7 +10,11 @@ const host = new OutputWorkerHost();
 /** The way to the worker that puts light on the wire: it does not pass through the page. */
 let sender: MessagePort | undefined;
 
-const send = (frames: UniverseBytes | undefined) => frames && sender?.postMessage(frames, [frames.channels.buffer]);
+/** Milliseconds for which a moving light waits for the page to ask, and from one picture to the next without it. */
+const patience = 60;
+const period = 33;
+let heardAt = 0;
+let next: ReturnType<typeof setTimeout> | undefined;
 
 type Message = OutputEngineRequest | LevelsMessage | SendFramesMessage;
 
@@ -19,11 +23,24 @@ addEventListener('message', ({ data, ports }: MessageEvent<Message>) => {
     sender = ports[0];
     return;
   }
+  clearTimeout(next);
+  heardAt = performance.now();
   if (data.type === 'levels') {
     send(host.calculateAhead(data));
-    return;
+  } else {
+    const { reply, transfer } = host.answer(data);
+    if (sender) send(host.copyFrames(reply));
+    postMessage(reply, { transfer });
   }
-  const { reply, transfer } = host.answer(data);
-  if (sender) send(host.copyFrames(reply));
-  postMessage(reply, { transfer });
+  // Other windows only look.
+  if (sender) next = setTimeout(carryOn, patience);
 });
+
+/** A page that builds shaders or reads a large file is late, and a fade or an effect can't wait for it. */
+function carryOn(): void {
+  if (host.carryOn((performance.now() - heardAt) / 1000, send)) next = setTimeout(carryOn, period);
+}
+
+function send(frames: UniverseBytes | undefined): void {
+  if (frames) sender?.postMessage(frames, [frames.channels.buffer]);
+}

@@ -2,9 +2,9 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { calculateFirstOutput, OutputEngineClient, type OutputWorker } from './client';
 import type { OutputEngineInput, OutputEngineResult } from './runtime';
 import { bytes } from './testing/desk';
-import { fixture, master, playback, programmer, show } from './testing/records';
+import { effect, fixture, master, playback, programmer, show } from './testing/records';
 import { types } from './testing/rig';
-import type { LevelsMessage, OutputEngineReply, OutputEngineRequest } from './wire/messages';
+import type { LevelsMessage, OutputEngineReply, OutputEngineRequest, OutputResultReply } from './wire/messages';
 import { OutputWorkerHost } from './wire/output-worker';
 import { PageWire } from './wire/page-wire';
 
@@ -87,7 +87,7 @@ describe('the way to the output worker', () => {
     expect(dimmer()).toEqual([255]);
     expect(results[0]?.timing.roundTripMs).toBe(7);
 
-    client.request({ ...first, effectTime: 1001 });
+    client.request({ ...first, effectTime: 1004 });
     expect(worker.last).toMatchObject({ sequence: 2, showRevision: 1 });
     expect(Object.keys(worker.last)).not.toContain('show');
     expect(Object.keys(worker.last)).not.toContain('programmer');
@@ -279,4 +279,25 @@ it('refuses a change whose predecessor it never saw', () => {
     type: 'error',
     message: 'The output worker cannot apply a live patch without the preceding show revision.',
   });
+});
+
+it('moves the light on while the page is late, who then gets what it would have got', () => {
+  const turning = { ...stage, fixtures: [fixture('f1', 'spot', 1)], effects: [effect('pan-tilt-circle', ['f1'])] };
+  const late = { ...first, show: turning, programmer: programmer({ f1: { dimmer: 100 } }) };
+  const host = new OutputWorkerHost();
+  const wire = new PageWire();
+  const ask = (effectTime: number) => {
+    const { reply } = host.answer(wire.pack({ ...late, effectTime }).message);
+    return bytes(wire.unpack(structuredClone(reply) as OutputResultReply, turning).engine, 8);
+  };
+  const start = ask(1000);
+  const carried: string[] = [];
+  const carryOn = (seconds: number) =>
+    host.carryOn(seconds, (frames) => carried.push(String(frames?.channels.slice(0, 8))));
+  for (const seconds of [1, 2, 3]) carryOn(seconds);
+  expect(new Set([String(start), ...carried]).size).toBe(4);
+  expect(String(ask(1003))).toBe(carried[2]);
+
+  host.answer(wire.pack({ ...late, show: stage, effectTime: 1004 }).message);
+  expect(carryOn(1)).toBe(false);
 });

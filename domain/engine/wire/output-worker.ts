@@ -4,6 +4,7 @@ import type { RuntimeLevels } from '../../playback/records';
 import type { Programmer } from '../../programmer/records';
 import type { Label } from '../fast/labels';
 import type { BlockResult } from '../fast/result';
+import { findMovement } from '../movement';
 import { programmerValuesOfColumns } from '../programmer-columns';
 import {
   calculateLiveAndVisualiserOutput,
@@ -40,6 +41,8 @@ export class OutputWorkerHost {
   private lastHighlighted?: BlockResult;
   /** Results that the page has not got. */
   private unsent: BlockResult[] = [];
+  /** Of the last controls. */
+  private effectTime = 0;
   private sentLabels: { table?: readonly Label[]; count: number } = { count: 0 };
 
   answer(request: OutputEngineRequest): PackedReply {
@@ -69,12 +72,30 @@ export class OutputWorkerHost {
   /** What the lamps are to show with these levels. The page gets them with its next picture. */
   calculateAhead({ runtimeLevels, effectTime }: LevelsMessage): UniverseBytes | undefined {
     this.runtimeLevels = runtimeLevels;
+    this.effectTime = effectTime;
+    return this.newFrames(effectTime);
+  }
+
+  /**
+   * Moves the light on to so many seconds after the last controls, which still hold. The page hears nothing of it. False
+   * when no light moves by itself.
+   */
+  carryOn(seconds: number, send: (frames: UniverseBytes | undefined) => void): boolean {
+    const { show } = this.receiver;
+    const effectTime = this.effectTime + seconds;
+    if (!show || !findMovement(show, this.runtimeLevels, effectTime * 1000).moves) return false;
+    send(this.newFrames(effectTime));
+    return true;
+  }
+
+  private newFrames(effectTime: number): UniverseBytes | undefined {
     try {
       const results = this.calculateResults(effectTime);
       this.unsent = allOf(results);
-      return framesOf(results.engine);
+      // What went to the page took its memory along, and the lamps show it already.
+      return results.engine.contents.memory.isGone ? undefined : framesOf(results.engine);
     } catch {
-      // The page hears of it with that picture.
+      // The page hears of it with its next picture.
       return undefined;
     }
   }
@@ -116,6 +137,7 @@ export class OutputWorkerHost {
     reply: Omit<OutputResultReply, 'sequence' | 'showRevision' | 'controlRevision' | 'calculationMs'>;
     transfer: ArrayBuffer[];
   } {
+    this.effectTime = effectTime;
     const { beneathHighlight, highlighted } = this.calculateResults(effectTime);
     const { engine, visualiserEngine } = beneathHighlight;
     const transfer: ArrayBuffer[] = [];

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { shownLayout } from '../../../domain/visualiser/layouts';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { addVisualiserLayout, deleteVisualiserLayout, saveVisualiserLayout } from '../../commands/visualiser/layouts';
@@ -18,7 +19,7 @@ export function PlanSettings({ panel, change, isInGrid }: PanelSettingsProps) {
   const [isEditing, setEditing] = useState(false);
   const show = useSlice(app.show, (state) => state.show);
   const { visualiserLayouts: layouts } = show;
-  const layout = layouts.find(({ id }) => id === panel.visualiserLayoutId) ?? layouts[0];
+  const layout = shownLayout(show, panel.visualiserLayoutId);
   return (
     <>
       <div className="field stage-choice">

@@ -12,7 +12,6 @@ import type { Dimensions, SceneObject, SceneObjectKind } from '../../../../domai
 import { useApp } from '../../../app/context';
 import { setSceneObjectsVisible } from '../../../app/show-changes';
 import { useSlice } from '../../../app/store';
-import { autoPositionLocations } from '../../../commands/patch/locations';
 import {
   deleteSelectedSceneObjects,
   duplicateSelectedSceneObjects,
@@ -21,6 +20,7 @@ import {
 } from '../../../commands/scene/edit';
 import { primarySceneObject, sceneEditor, selectedSceneObjects } from '../../../commands/scene/editor';
 import { replaceSceneModel } from '../../../commands/scene/library';
+import { distributeLocationFixtures } from '../../../commands/visualiser/fixtures';
 import { ColourField, CommitCheckBox, CommitSelect, CommitTextArea, TextField } from '../../../fields';
 import { Field, IconKey, Key } from '../../../shared';
 import { ImportFileKey } from '../../patch/library/ImportFileKey';
@@ -32,14 +32,16 @@ import './properties.css';
 interface ObjectPropertiesProps {
   /** What stands here while no object is selected. */
   otherwise?: ReactNode;
+  /** Where lamps are spread along a truss; the show's own when it is left out. */
+  layoutId?: string | undefined;
 }
 
 /** What can be said of the selected objects. A value goes to all of them that aren't locked. */
-export function ObjectProperties({ otherwise }: ObjectPropertiesProps) {
+export function ObjectProperties({ otherwise, layoutId }: ObjectPropertiesProps) {
   const app = useApp();
   const selectedIds = useSlice(app.programmer, (state) => state.selectedSceneObjectIds);
   const primary = useSlice(app.show, ({ show }) => primarySceneObject(show, selectedIds));
-  if (primary) return <Properties primary={primary} selectedIds={selectedIds} />;
+  if (primary) return <Properties {...{ primary, selectedIds, layoutId }} />;
   return (
     <section className="scene-pane" aria-label="Object Properties">
       {otherwise ?? <p className="scene-nothing caption">Select a scene object or fixture.</p>}
@@ -50,7 +52,12 @@ export function ObjectProperties({ otherwise }: ObjectPropertiesProps) {
 const axes: readonly Axis[] = ['x', 'y', 'z'];
 const sizes: readonly (keyof Dimensions)[] = ['width', 'height', 'depth'];
 
-function Properties({ primary, selectedIds }: { primary: SceneObject; selectedIds: readonly string[] }) {
+interface PropertiesProps extends Pick<ObjectPropertiesProps, 'layoutId'> {
+  primary: SceneObject;
+  selectedIds: readonly string[];
+}
+
+function Properties({ primary, selectedIds, layoutId }: PropertiesProps) {
   const app = useApp();
   const objects = useSlice(app.show, ({ show }) => show.sceneObjects);
   const importing = useSlice(sceneEditor(app), (state) => state.importing);
@@ -84,7 +91,7 @@ function Properties({ primary, selectedIds }: { primary: SceneObject; selectedId
         <IconKey look="quiet" icon={Trash2} label="Delete" onClick={() => deleteSelectedSceneObjects(app)} />
       </header>
       <div className="scene-props goes-on" key={primary.id}>
-        {!several && <Distribute objectId={primary.id} isDeleting={isDeleting} />}
+        {!several && <Distribute objectId={primary.id} isDeleting={isDeleting} layoutId={layoutId} />}
         <section>
           <Field label="Name">
             <TextField
@@ -218,7 +225,15 @@ function Properties({ primary, selectedIds }: { primary: SceneObject; selectedId
 }
 
 /** For a truss on which a location's fixtures hang. */
-function Distribute({ objectId, isDeleting }: { objectId: string; isDeleting: boolean }) {
+function Distribute({
+  objectId,
+  isDeleting,
+  layoutId,
+}: {
+  objectId: string;
+  isDeleting: boolean;
+  layoutId: string | undefined;
+}) {
   const app = useApp();
   const location = useSlice(app.show, ({ show }) =>
     show.patchLocations.find(({ sceneObjectId }) => sceneObjectId === objectId),
@@ -228,7 +243,7 @@ function Distribute({ objectId, isDeleting }: { objectId: string; isDeleting: bo
     ({ show }) => !show.fixtures.some(({ locationId }) => location && locationId === location.id),
   );
   if (!location) return null;
-  const spread = (mode: 'fixture-number' | 'by-type') => autoPositionLocations(app, [location.id], mode);
+  const spread = (mode: 'fixture-number' | 'by-type') => distributeLocationFixtures(app, location.id, mode, layoutId);
   return (
     <fieldset className="scene-distribute" aria-label={`Distribute lights at ${location.name}`}>
       <Key disabled={isDeleting || isEmpty} onClick={() => spread('fixture-number')}>

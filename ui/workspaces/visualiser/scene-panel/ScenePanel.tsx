@@ -79,7 +79,7 @@ export function ScenePanel({ panel, layoutId, children }: ScenePanelProps) {
           {...properties}
           onResize={(width) => resize({ properties: within(properties, width) })}
         />
-        <ObjectProperties otherwise={<FixtureProperties layoutId={layoutId} />} />
+        <ObjectProperties layoutId={layoutId} otherwise={<FixtureProperties layoutId={layoutId} />} />
       </div>
     </div>
   );

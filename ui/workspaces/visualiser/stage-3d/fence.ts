@@ -27,10 +27,19 @@ export class Fence {
       context.flush();
     } else if (device) {
       this.isWaiting = true;
-      device.queue.onSubmittedWorkDone().then(() => {
+      const end = () => {
         this.isWaiting = false;
-      }, this.lost);
+      };
+      device.queue.onSubmittedWorkDone().then(end, () => {
+        end();
+        this.lost();
+      });
     }
+  }
+
+  /** Looks now and then. */
+  async passed(): Promise<void> {
+    while (!this.isPassed) await new Promise((resolve) => setTimeout(resolve, 10));
   }
 
   get isPassed(): boolean {

@@ -1,4 +1,4 @@
-import { abs, Fn, float, fract, positionWorld, smoothstep, vec3 } from 'three/tsl';
+import { abs, Fn, float, fract, positionWorld, smoothstep, uniform, vec3 } from 'three/tsl';
 import { BackSide, Box3, Group, Mesh, type NodeMaterial, Vector3 } from 'three/webgpu';
 import type { SceneObject } from '../../../../domain/scene/records';
 import { stageDepth, stageWidth } from '../../../../domain/visualiser/placement';
@@ -54,7 +54,7 @@ function createStage() {
     box(stageWidth, 0.1, stageDepth, 0, -0.05),
     solidMaterial(varnish, { mark: float(marks.glossy) }),
   );
-  const edge = new Mesh(box(stageWidth, 1.1, 0.05, 0, -0.56, stageDepth / 2), solidMaterial(vec3(0.02)));
+  const edge = new Mesh(box(stageWidth, 1.1, 0.05, 0, -0.56, stageDepth / 2), greyMaterial(0.02));
   return [floor, edge, createWalls(64, 22, 60, 0.035, -1.15, 6)];
 }
 
@@ -62,8 +62,11 @@ function createStudio() {
   return [createWalls(40, 20, 40, 0.012, 0, 0)];
 }
 
+/** One shader for all greys. */
+const greyMaterial = (grey: number) => solidMaterial(uniform(new Vector3(grey, grey, grey)));
+
 function createWalls(width: number, height: number, depth: number, grey: number, bottom: number, middle: number) {
-  const material = solidMaterial(vec3(grey));
+  const material = greyMaterial(grey);
   material.side = BackSide;
   const walls = new Mesh(box(width, height, depth, 0, bottom + height / 2, middle), material);
   walls.name = wallsName;

@@ -7,6 +7,7 @@ import {
   Scene,
   type WebGPURenderer,
 } from 'three/webgpu';
+import type { Fence } from './fence';
 import type { Quality } from './quality';
 import type { BeamInputs } from './shaders/beam';
 import { composeMaterial, type RoomLight } from './shaders/compose';
@@ -116,12 +117,22 @@ export class Pipeline {
     this.drawPasses((target) => target === undefined);
   }
 
-  /** Shaders take long to build: this does it while the page goes on. */
-  async prepare(solids: Scene, camera: PerspectiveCamera): Promise<void> {
+  /**
+   * Shaders take long to build: this does it while the page goes on. The card finishes them only when it first draws with
+   * them, so a tiny picture follows that nobody sees.
+   */
+  async prepare(solids: Scene, camera: PerspectiveCamera, fence: Fence, isUnwanted: () => boolean): Promise<void> {
     this.hull.instanceCount = 1;
     this.halos.instanceCount = 1;
     await this.build(this.targets.solids, solids, camera);
-    for (const { target = null, scene } of this.passes) await this.build(target, scene, this.camera);
+    for (const { target = null, scene } of this.passes) {
+      if (isUnwanted()) return;
+      await this.build(target, scene, this.camera);
+    }
+    if (isUnwanted()) return;
+    this.render(solids, camera, { beams: 1, showsBeams: true, showsGrid: true });
+    fence.set();
+    await fence.passed();
   }
 
   /** How many beams lie behind each pixel, into `target`. */

@@ -10,6 +10,7 @@ import {
 } from 'three/webgpu';
 import type { VisualiserSettings } from '../../../../domain/rig-drawings/visualiser-settings';
 import { Bodies, type Body } from './bodies';
+import { buildInBackground, inTurn } from './building';
 import type { Figures } from './diagnostics';
 import { Fence } from './fence';
 import { houseName } from './house';
@@ -27,6 +28,9 @@ export interface LampRows {
   cells: Float32Array;
 }
 
+/** Milliseconds for which the next view waits for one that is closed. */
+const longestShader = 3000;
+
 /** Share of the light on a field of the floor that comes back from it. */
 const floorReflection = 0.0225;
 
@@ -41,10 +45,16 @@ export class StageRenderer {
   };
   private readonly bodies = new Bodies(this.scene, this.inputs.beams.cells, this.inputs.view);
   private readonly writer = new BeamWriter();
-  private readonly pipelines = new Map<QualityName, Pipeline>();
+  private readonly pipelines = new Map<QualityName, { pipeline: Pipeline; built: Promise<unknown> }>();
   private pipeline?: Pipeline;
   private quality?: QualityName;
   private isDisposed = false;
+  private building: Promise<unknown> = Promise.resolve();
+  private endBuilding = () => {};
+  /** Nobody waits any more for what is being built. */
+  private readonly ended = new Promise<void>((resolve) => {
+    this.endBuilding = resolve;
+  });
   private settings?: VisualiserSettings;
   private isStudio = false;
   private isWireframe = false;
@@ -74,31 +84,44 @@ export class StageRenderer {
     renderer.setClearColor(0x000000, 0);
     renderer.onDeviceLost = lost;
     await renderer.init();
+    const context: unknown = renderer.getContext();
+    if (context instanceof WebGL2RenderingContext) buildInBackground(renderer, context);
     return new StageRenderer(renderer, lost);
   }
 
   /** The shaders of another quality are built before it takes the place of the present one. They stay for later. */
   async takeQuality(quality: QualityName, camera: PerspectiveCamera): Promise<void> {
     this.quality = quality;
-    let next = this.pipelines.get(quality);
-    if (!next) {
-      next = new Pipeline(this.renderer, this.inputs, qualities[quality]);
-      this.pipelines.set(quality, next);
-      try {
-        await next.prepare(this.scene, camera);
-      } catch (error) {
-        // A process that draws may end without telling anybody.
-        console.warn('The shaders of the stage could not be built:', error);
-        this.lost();
-        return;
-      }
+    const next = this.pipelines.get(quality) ?? this.begin(quality, camera);
+    try {
+      await next.built;
+    } catch (error) {
+      // A process that draws may end without telling anybody.
+      console.warn('The shaders of the stage could not be built:', error);
+      this.lost();
+      return;
     }
     // Meanwhile another one may have been asked for, or nothing at all.
-    if (this.isDisposed || quality !== this.quality || this.pipeline === next) return;
+    if (this.isDisposed || quality !== this.quality || this.pipeline === next.pipeline) return;
     // What isn't drawn needs no room on the card.
     this.pipeline?.resize(1, 1);
-    this.pipeline = next;
-    next.resize(this.width, this.height);
+    this.pipeline = next.pipeline;
+    next.pipeline.resize(this.width, this.height);
+  }
+
+  private begin(quality: QualityName, camera: PerspectiveCamera) {
+    const pipeline = new Pipeline(this.renderer, this.inputs, qualities[quality]);
+    const begun = { pipeline, built: inTurn(() => this.build(pipeline, camera)) };
+    this.pipelines.set(quality, begun);
+    return begun;
+  }
+
+  private async build(pipeline: Pipeline, camera: PerspectiveCamera): Promise<void> {
+    if (this.isDisposed) return;
+    const fence = new Fence(this.renderer, this.lost);
+    const done = pipeline.prepare(this.scene, camera, fence, () => this.isDisposed);
+    this.building = done.catch(() => undefined);
+    await Promise.race([done, this.ended]);
   }
 
   show(settings: VisualiserSettings, isStudio: boolean): void {
@@ -178,6 +201,13 @@ export class StageRenderer {
     return true;
   }
 
+  /** Draws on a canvas that isn't on the page yet, which would wait for it. Answers whether there was a picture. */
+  rehearse(): boolean {
+    const hasPicture = this.present();
+    this.fence.set();
+    return hasPicture;
+  }
+
   /** The graphics card has finished the last picture. */
   get isDone(): boolean {
     return this.fence.isPassed;
@@ -224,7 +254,13 @@ export class StageRenderer {
 
   dispose(): void {
     this.isDisposed = true;
-    for (const pipeline of this.pipelines.values()) pipeline.dispose();
+    // A shader that is half built can't be taken away, and a lost device may never have it ready.
+    setTimeout(this.endBuilding, longestShader);
+    void this.building.then(() => this.release());
+  }
+
+  private release(): void {
+    for (const { pipeline } of this.pipelines.values()) pipeline.dispose();
     this.bodies.dispose();
     this.inputs.beams.dispose();
     this.inputs.exposure.dispose();

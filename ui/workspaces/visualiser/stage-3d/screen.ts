@@ -33,6 +33,11 @@ export class Screen {
     this.clear();
   }
 
+  /** The canvas comes on the page with its first picture. */
+  show(): void {
+    if (this.canvas && !this.canvas.isConnected) this.area.prepend(this.canvas);
+  }
+
   private async start(isCompatible: boolean): Promise<void> {
     const way = this.losses < mostLosses ? await findDrawingWay(isCompatible) : undefined;
     if (this.isDisposed) return;
@@ -43,7 +48,6 @@ export class Screen {
     const canvas = document.createElement('canvas');
     canvas.className = 'stage-3d-picture';
     this.canvas = canvas;
-    this.area.prepend(canvas);
     try {
       const renderer = await StageRenderer.create(canvas, way === 'webgl2', () => this.lose(canvas));
       if (this.isDisposed || canvas !== this.canvas) {

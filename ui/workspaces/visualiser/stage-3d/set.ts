@@ -1,4 +1,4 @@
-import { attribute, texture, uniform, uv, vec3 } from 'three/tsl';
+import { attribute, texture, uniform, uv } from 'three/tsl';
 import {
   Box3,
   type BufferGeometry,
@@ -186,7 +186,8 @@ const hasSameLooks = (a: SceneObject, b: SceneObject): boolean => looks.every((f
 function createMaterial({ object, mark }: SetObject, geometry: BufferGeometry, picture?: Texture): NodeMaterial {
   const { colour, kind, transparency } = object;
   const own = new Color(/^#[0-9a-f]{6}$/i.test(colour ?? '') ? colour : '#8a8d92');
-  const plain = vec3(own.r, own.g, own.b);
+  // No constant: things of all colours share one shader.
+  const plain = uniform(new Vector3(own.r, own.g, own.b));
   const painted = geometry.getAttribute('color') ? attribute<'vec3'>('color', 'vec3') : plain;
   const gloss = glossy.has(kind) ? marks.glossy : 0;
   const material = solidMaterial(picture ? painted.mul(texture(picture, uv()).xyz) : painted, {

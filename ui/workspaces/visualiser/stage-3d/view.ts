@@ -53,6 +53,8 @@ export class StageView {
   /** Its shaders are there. */
   private isReady = false;
   private hasDrawn = false;
+  /** The first picture is on the canvas, which nobody sees yet. */
+  private hasRehearsed = false;
   private readRevision = 0;
   private cancelNext?: () => void;
   private endRest?: () => void;
@@ -194,6 +196,7 @@ export class StageView {
     this.stage = undefined;
     this.renderer = undefined;
     this.isReady = false;
+    this.hasRehearsed = false;
   }
 
   private createStage(): void {
@@ -352,6 +355,12 @@ export class StageView {
       return false;
     }
     if (this.isOnCard) {
+      if (renderer.isSoftware && !this.hasRehearsed && renderer.rehearse()) {
+        this.hasRehearsed = true;
+        this.wake();
+        return false;
+      }
+      if (this.hasRehearsed || !renderer.isSoftware) this.screen.show();
       const busy = time - this.drawnAt;
       this.isOnCard = false;
       if (!this.still) this.lastBusy = busy / 1000;

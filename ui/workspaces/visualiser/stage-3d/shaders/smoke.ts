@@ -1,7 +1,9 @@
 import { int, texture3D, vec3 } from 'three/tsl';
-import { Data3DTexture, LinearFilter, RedFormat, RepeatWrapping } from 'three/webgpu';
+import { Data3DTexture, LinearFilter, MathUtils, RedFormat, RepeatWrapping } from 'three/webgpu';
 import { seededRandom } from '../../../../../domain/core/order';
 import type { Float, Vec3 } from './nodes';
+
+const { lerp, smoothstep } = MathUtils;
 
 /** Cells of the smoke along each side. It repeats itself after them. */
 const size = 32;
@@ -21,26 +23,12 @@ export class Smoke {
   }
 }
 
+/** The same for all views. */
+let smokeBytes: Uint8Array<ArrayBuffer> | undefined;
+
 function createSmoke(): Data3DTexture {
-  const random = seededRandom('smoke');
-  const octaves = [4, 8, 16].map((cells, index) => ({
-    cells,
-    weight: 0.57 / 2 ** index,
-    values: Float32Array.from({ length: cells ** 3 }, random),
-  }));
-  const bytes = new Uint8Array(size ** 3);
-  for (let place = 0; place < bytes.length; place++) {
-    const x = place % size;
-    const y = Math.floor(place / size) % size;
-    const z = Math.floor(place / size ** 2);
-    let sum = 0;
-    for (const { cells, weight, values } of octaves) {
-      const scale = cells / size;
-      sum += weight * between(values, cells, x * scale, y * scale, z * scale);
-    }
-    bytes[place] = Math.min(255, sum * 255);
-  }
-  const smoke = new Data3DTexture(bytes, size, size, size);
+  smokeBytes ??= computeSmoke();
+  const smoke = new Data3DTexture(smokeBytes, size, size, size);
   smoke.format = RedFormat;
   smoke.minFilter = LinearFilter;
   smoke.magFilter = LinearFilter;
@@ -51,18 +39,36 @@ function createSmoke(): Data3DTexture {
   return smoke;
 }
 
-/** The value at a place between eight of the lattice. */
-function between(values: Float32Array, cells: number, x: number, y: number, z: number): number {
-  const [i, j, k] = [Math.floor(x), Math.floor(y), Math.floor(z)];
-  const ease = (part: number) => part * part * (3 - 2 * part);
-  const [u, v, w] = [ease(x - i), ease(y - j), ease(z - k)];
-  let sum = 0;
-  for (const [a, p] of [[i, 1 - u] as const, [i + 1, u] as const]) {
-    for (const [b, q] of [[j, 1 - v] as const, [j + 1, v] as const]) {
-      for (const [c, r] of [[k, 1 - w] as const, [k + 1, w] as const]) {
-        sum += (values[((c % cells) * cells + (b % cells)) * cells + (a % cells)] ?? 0) * p * q * r;
+function computeSmoke(): Uint8Array<ArrayBuffer> {
+  const random = seededRandom('smoke');
+  const sums = new Float32Array(size ** 3);
+  for (const [octave, cells] of [4, 8, 16].entries()) {
+    const values = Float32Array.from({ length: cells ** 3 }, random);
+    addOctave(sums, values, cells, (0.57 / 2 ** octave) * 255);
+  }
+  return Uint8Array.from(sums, (sum) => Math.min(255, sum));
+}
+
+/** Lays a lattice of values over the whole, smoothly from one to the next. Row by row, so that it is quick. */
+function addOctave(sums: Float32Array, values: Float32Array, cells: number, weight: number): void {
+  const steps = size / cells;
+  const eased = Float32Array.from({ length: steps }, (_, step) => smoothstep(step / steps, 0, 1));
+  const at = (x: number, y: number, z: number) =>
+    values[((z % cells) * cells + (y % cells)) * cells + (x % cells)] ?? 0;
+  for (let row = 0; row < size * size; row++) {
+    const [y, z] = [row % size, Math.floor(row / size)];
+    const [j, k] = [Math.floor(y / steps), Math.floor(z / steps)];
+    const [v, w] = [eased[y % steps] ?? 0, eased[z % steps] ?? 0];
+    const across = (x: number) =>
+      lerp(lerp(at(x, j, k), at(x, j + 1, k), v), lerp(at(x, j, k + 1), at(x, j + 1, k + 1), v), w) * weight;
+    let next = across(0);
+    for (let cell = 0; cell < cells; cell++) {
+      const from = next;
+      next = across(cell + 1);
+      for (let step = 0; step < steps; step++) {
+        const place = row * size + cell * steps + step;
+        sums[place] = (sums[place] ?? 0) + lerp(from, next, eased[step] ?? 0);
       }
     }
   }
-  return sum;
 }
