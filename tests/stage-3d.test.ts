@@ -137,10 +137,12 @@ test('lamps light models and are moved in the view, which calls nobody and outli
   expect(calls).toEqual([]);
   server.close();
 
-  // The arrow along X takes the lamp away from the square, and one undo brings it back.
+  // The arrow along X takes the lamp away from the square, and one undo brings it back. The show knows how things move.
+  await page.click('[title="Snap"]');
   await page.click('[data-midi-control="workspace:visualiser"]');
   await page.click('.tile.fixture');
   await page.click('[data-midi-control="workspace:visualiser"]');
+  await page.until(`document.querySelector('[title="Snap"][aria-pressed="true"]')`);
   await page.until(`document.querySelector('[data-handle="x"] .line')?.getAttribute('d')`);
   const [x = 0, y = 0] = await page.evaluate<number[]>(`(() => {
     const [x, y, toX, toY] = document.querySelector('[data-handle="x"] .line').getAttribute('d').match(/[\\d.]+/g);

@@ -5,8 +5,6 @@ import { asList, asObject, finiteOr, idOr, roundOr, textOr } from '../core/read'
 import { capitalise } from '../core/text';
 import type { PaletteType } from '../palettes/records';
 import { normalisePaletteType, paletteTypes } from '../show/items';
-import type { UserSetting } from '../show/records';
-import { readShowSetting } from '../show/settings';
 import { UniqueNumbers } from '../show/unique-numbers';
 import { normaliseControlLayout } from './control-layout';
 import {
@@ -63,20 +61,13 @@ export function createDefaultView(recordedAt = Date.now()): SavedLayout {
   };
 }
 
-/**
- * Brings stored views into shape. A legacy show's beam palettes were its gobo palettes too. The fallback is the panel
- * grid that the window itself remembers.
- */
-export function normaliseSavedViews(
-  stored: readonly unknown[],
-  legacy = false,
-  fallback: Readonly<PanelGrid> = defaultViewGrid,
-): SavedLayout[] {
+/** Brings stored views into shape. A legacy show's beam palettes were its gobo palettes too. */
+export function normaliseSavedViews(stored: readonly unknown[], legacy = false): SavedLayout[] {
   const slots = new UniqueNumbers();
   return stored.map((entry, index) => {
     const view = asObject(entry);
     const slot = Number.isInteger(view.slot) && (view.slot as number) > 0 ? (view.slot as number) : index + 1;
-    const grid = normalisePanelGrid({ rows: view.gridRows, columns: view.gridColumns }, fallback);
+    const grid = normalisePanelGrid({ rows: view.gridRows, columns: view.gridColumns });
     return {
       ...(view as unknown as SavedLayout),
       id: idOr(view.id, 'layout'),
@@ -172,10 +163,6 @@ export function parsePaletteLayouts(text: string | null | undefined): Record<str
   const stored = parseStoredJson(text);
   if (!isRecord(stored)) return createRecord();
   return createRecord(Object.entries(stored).map(([tile, place]) => [tile, normaliseTileRectangle(place)]));
-}
-
-export function visualiserModeOf(userSettings: readonly UserSetting[]): '2d' | '3d' {
-  return readShowSetting(userSettings, 'visualiserMode');
 }
 
 /** Records the panels on the screen into the active saved view; the same list comes back when nothing differs. */

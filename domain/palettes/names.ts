@@ -9,7 +9,7 @@ export function normalisePaletteName(name: string): string {
 }
 
 /** The standard dimmer palettes are called "Dimmer 75%", also those that older shows called "75%". */
-function normaliseIntensityName(name: string): string {
+export function normaliseIntensityName(name: string): string {
   const level = /^(?:dimmer\s+)?(0|25|50|75|100)%$/i.exec(name.trim())?.[1];
   return level === undefined ? name : `Dimmer ${level}%`;
 }

@@ -37,11 +37,6 @@ export function attributeNameWords(text: string): string[] {
     .map((word) => synonyms.get(word) ?? word);
 }
 
-/** How well one type's attribute stands for another's, 0 to 100. */
-export function scoreAttributeMatch(source: Attribute, target: Attribute): { score: number; reason: MappingReason } {
-  return scoreNamed(named(source), named(target));
-}
-
 /** An attribute with the words of its names, which are compared again and again. */
 interface NamedAttribute {
   attribute: Attribute;
@@ -62,7 +57,8 @@ function named(attribute: Attribute): NamedAttribute {
   };
 }
 
-function scoreNamed(source: NamedAttribute, target: NamedAttribute): { score: number; reason: MappingReason } {
+/** How well one type's attribute stands for another's, 0 to 100. */
+function scoreAttributeMatch(source: NamedAttribute, target: NamedAttribute): { score: number; reason: MappingReason } {
   if (source.attribute.key === target.attribute.key) return { score: 100, reason: 'key' };
   if (source.gdtfName && source.gdtfName === target.gdtfName) return { score: 96, reason: 'gdtf' };
   const similarity = nameSimilarity(source, target);
@@ -106,7 +102,7 @@ export function mapPersonalityAttributes(source: MappedType, target: MappedType)
     let best: { score: number; reason: MappingReason; key: string } | undefined;
     for (const to of targets) {
       if (taken.has(to.attribute.key)) continue;
-      const match = scoreNamed(from, to);
+      const match = scoreAttributeMatch(from, to);
       if (match.score > (best?.score ?? -1)) best = { ...match, key: to.attribute.key };
     }
     if (best && best.score >= lowestScore) map(from.attribute.key, best.key, Math.round(best.score), best.reason);
@@ -144,14 +140,6 @@ export interface StoredValue {
 }
 
 type ValuesByKey<T> = Record<string, T>;
-
-export function remapAttributeValues<T extends StoredValue>(
-  values: Readonly<ValuesByKey<T>>,
-  source: MappedType,
-  target: MappedType,
-): ValuesByKey<T> {
-  return createValueConversion(source, target)(values);
-}
 
 /** Converts the values of one type for another. The old keys stay, for the way back. What stays as it is isn't copied. */
 export function createValueConversion(source: MappedType, target: MappedType) {

@@ -104,18 +104,8 @@ function rememberConversions(types: ReadonlyMap<string, Personality>) {
   };
 }
 
-export function transferFixtureValues<T extends StoredValue>(
-  values: TargetValues<T>,
-  sources: readonly TargetFixture[],
-  targets: readonly TargetFixture[],
-  personalities: readonly Personality[],
-  keepSources: boolean,
-): TargetValues<T> {
-  return changedValues(values, createValueTransfer(sources, targets, personalities, keepSources));
-}
-
 /** The same record when nothing changes; else a new one in which all other entries are the very same. */
-function changedValues<T extends StoredValue>(values: TargetValues<T>, change: ValueChange): TargetValues<T> {
+export function changedValues<T extends StoredValue>(values: TargetValues<T>, change: ValueChange): TargetValues<T> {
   const changes = change(values);
   if (!changes) return values;
   const dropped = new Set(changes.dropped);

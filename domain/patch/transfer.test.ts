@@ -4,11 +4,11 @@ import type { Cue, CueValues } from '../cues/records';
 import type { Palette } from '../palettes/records';
 import type { PixelMapperCell } from '../pixel-mapper/records';
 import type { Show } from '../show/records';
-import { mapPersonalityAttributes, remapAttributeValues } from './attribute-mapping';
+import { createValueConversion, mapPersonalityAttributes } from './attribute-mapping';
 import { allCellTargetIds, cellTargetIds, expandFixtureValuesToCells, zeroWhiteAmberUv } from './attribute-targets';
 import { interpolateLayoutPosition, remapFixtureReferences } from './remap-references';
 import { testAttribute, testFixture, testPersonality, testShow } from './test-records';
-import { remapStoredValues, transferFixtureValues } from './transfer-values';
+import { changedValues, createValueTransfer, remapStoredValues } from './transfer-values';
 
 const rgb = testPersonality('rgb', 'dimmer red green blue');
 const cmy = testPersonality('cmy', 'dimmer cyan magenta yellow');
@@ -57,9 +57,9 @@ describe('attributes of another type', () => {
       ];
       return testPersonality('x', '', { attributes: [testAttribute('shutter', 1, { presets })] });
     };
-    const convert = (value: number) => remapAttributeValues({ shutter: { value } }, shutter(100), shutter(30)).shutter;
+    const convert = (value: number) => createValueConversion(shutter(100), shutter(30))({ shutter: { value } }).shutter;
     expect([98, 2, 61].map((value) => convert(value)?.value)).toEqual([30, 0, 61]);
-    const converted = remapAttributeValues({ red: { value: 80, paletteId: 'p' } }, rgb, cmy);
+    const converted = createValueConversion(rgb, cmy)({ red: { value: 80, paletteId: 'p' } });
     expect(converted).toEqual({ red: { value: 80, paletteId: 'p' }, cyan: { value: 20, paletteId: 'p' } });
   });
 });
@@ -101,14 +101,13 @@ describe('recorded values', () => {
     ['a cell beyond the last', ['bar-4', ['a']], ['bar-2', ['1']], false, { 'a.c3': red(5) }, { '1.c2': red(5) }],
     ['a type that is missing', ['gone', ['a']], ['rgb', ['1']], false, { a: red(5) }, { 1: red(5) }],
   ])('of %s', (_, sources, targets, keep, values, expected) => {
-    const result = transferFixtureValues(
-      values,
+    const transfer = createValueTransfer(
       fixtures(sources[0], ...sources[1]),
       fixtures(targets[0], ...targets[1]),
       types,
       keep,
     );
-    expect(result).toEqual(expected);
+    expect(changedValues(values, transfer)).toEqual(expected);
   });
 
   it('move once, also where a cue list holds the very cue that the show lists', () => {

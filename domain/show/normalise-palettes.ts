@@ -2,6 +2,7 @@ import { isRecord } from '../core/maps';
 import { asList, type Fields, finiteOr, idOr, roundOr, textOr } from '../core/read';
 import { normaliseCueValues } from '../cues/normalise';
 import { normaliseEffects } from '../effects/instance';
+import { normaliseIntensityName } from '../palettes/names';
 import type { Palette } from '../palettes/records';
 import { normalisePixelMapperSnapshot } from '../pixel-mapper/layouts';
 import type { PixelMapperLayout, PixelMapperPalette } from '../pixel-mapper/records';
@@ -51,11 +52,12 @@ export function normalisePalettes(
 
 function readPalette(stored: Fields, id: string, { layouts, liveLayoutId }: PixelLayouts): Palette {
   const { pixelMapper, ...fields } = stored;
-  const { mode } = fields;
+  const { mode, type } = fields;
+  const name = textOr(fields.name, 'Palette');
   const palette = normalisePalette({
     ...fields,
     id,
-    name: paletteName(textOr(fields.name, 'Palette'), fields.type),
+    name: type === 'intensity' ? normaliseIntensityName(name) : name,
     mode: mode === 'selected' || mode === 'individual' ? mode : 'programmed',
     values: normaliseCueValues(fields.values),
     effects: normaliseEffects(fields.effects),
@@ -63,9 +65,4 @@ function readPalette(stored: Fields, id: string, { layouts, liveLayoutId }: Pixe
   });
   if (isRecord(pixelMapper)) palette.pixelMapper = normalisePixelMapperSnapshot(pixelMapper, layouts, liveLayoutId);
   return palette;
-}
-
-function paletteName(name: string, type: unknown): string {
-  const level = type === 'intensity' ? /^(?:dimmer )?(0|25|50|75|100)%$/i.exec(name.trim())?.[1] : undefined;
-  return level === undefined ? name : `Dimmer ${level}%`;
 }

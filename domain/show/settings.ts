@@ -32,6 +32,8 @@ const showSettings = {
   visualiser3dBeamExposure: setting(1),
   visualiser3dQuality: setting<'low' | 'medium' | 'high'>('medium', { choices: ['low', 'medium', 'high'] }),
   visualiser3dResolution: setting(1, { choices: [0.5, 1, 1.5, 2] }),
+  visualiser3dTransformMode: setting<'translate' | 'rotate'>('translate', { choices: ['translate', 'rotate'] }),
+  visualiser3dTransformSnap: setting(false),
 };
 
 function setting<Value>(standard: Value, more: Omit<Setting<Value>, 'standard'> = {}): Setting<Value> {

@@ -5,6 +5,7 @@ import { takeSharedTypes } from '../../app/files/fixture-library';
 import { readLibraryTombstones } from '../../app/storage/fixture-library-cache';
 import { createTestApp, fakeBridge, type TestApp } from '../../app/testing';
 import { loneWindow } from '../../app/window-context';
+import { patchForm } from '../patch/patch-form';
 import { applyGdtfDocument, deleteFromLibrary } from './library-changes';
 import { savePersonalities } from './save';
 
@@ -56,6 +57,8 @@ it('puts the modes of a document in the place of the former ones', async () => {
   expect(app.show.getState().show.personalities[0]?.attributes[1]?.key).toBe('tilt');
   expect(written).toHaveLength(1);
   expect(readLibraryTombstones(app.storage)).toEqual([]);
+  // Whoever wanted the type for new lamps sees where there is room for them.
+  expect(patchForm(app).getState()).toMatchObject({ personalityId: 'head', universe: 1, address: 5 });
 });
 
 it('deletes types that no lamp needs, and only what the file can do without', async () => {

@@ -11,7 +11,7 @@ import type { App } from '../../app/app';
 import { shareSavedTypes } from '../../app/files/fixture-library';
 import { updateShow } from '../../app/show-changes';
 import { unmarkLibraryPersonalitiesDeleted } from '../../app/storage/fixture-library-cache';
-import { patchForm } from '../patch/patch-form';
+import { patchForm, setAutoAddress } from '../patch/patch-form';
 
 /** The library takes no type without a name, and none that does nothing. */
 export const canBeSaved = (personality: Personality) =>
@@ -35,7 +35,10 @@ export function savePersonalities(app: App, personalities: Personality[]): boole
   if (changes) updateShow(app, (show) => Object.assign(show, changes), undefined, { history: false });
 
   libraryPersonalityStore.remember(saved);
-  patchForm(app).setState({ personalityId: first.id });
+  const form = patchForm(app);
+  form.setState({ personalityId: first.id });
+  // The dialog that asked for the type shows where its fixtures will go.
+  setAutoAddress(app, form.getState().autoAddress);
   const name = `${first.manufacturer} ${first.model}`;
   app.status.say(saved.length === 1 ? `Saved fixture type ${name}` : `Saved ${saved.length} personalities for ${name}`);
   return true;

@@ -3,9 +3,11 @@ import { type ReactNode, type Ref, useImperativeHandle, useLayoutEffect, useRef,
 import { createPortal } from 'react-dom';
 import type { ControlWindow } from '../../../domain/layout/records';
 import { readVisualiserSettings } from '../../../domain/rig-drawings/visualiser-settings';
+import { readShowSetting } from '../../../domain/show/settings';
 import { byId } from '../../../domain/show/show-index';
 import { isOnFloor, shownLayout } from '../../../domain/visualiser/layouts';
 import { useApp } from '../../app/context';
+import { setShowSetting } from '../../app/show-changes';
 import { useSlice } from '../../app/store';
 import { moveOnStage } from '../../commands/visualiser/move';
 import { selectOnStage } from '../../commands/visualiser/selection';
@@ -39,8 +41,8 @@ export function SpaceView({ panel, layoutId, ref, onUnavailable, children }: Spa
   const isVisible = useElementVisible(element);
   const [states] = useState(() => new StageStates());
   const [host] = useState(createHost);
-  const [mode, setMode] = useState<StageEditing['mode']>('translate');
-  const [snap, setSnap] = useState(false);
+  const mode = useSlice(app.show, ({ show }) => readShowSetting(show.userSettings, 'visualiser3dTransformMode'));
+  const snap = useSlice(app.show, ({ show }) => readShowSetting(show.userSettings, 'visualiser3dTransformSnap'));
   const locked = useSlice(app.window, (state) => state.locked);
   const view = useView(panel);
   const arrangesSet = view.visualiserScenePanelOpen === true && !locked;
@@ -58,6 +60,7 @@ export function SpaceView({ panel, layoutId, ref, onUnavailable, children }: Spa
     if (shown) stageHandles(app).set(panel?.id, shown);
     else stageHandles(app).delete(panel?.id);
   };
+  const setMode = (next: StageEditing['mode']) => setShowSetting(app, 'visualiser3dTransformMode', next);
   const move = ({ fixtures, objects }: StageMoves) => {
     const { show } = app.show.getState();
     const known = byId(show.fixtures);
@@ -100,7 +103,12 @@ export function SpaceView({ panel, layoutId, ref, onUnavailable, children }: Spa
               <IconKey icon={Move3d} label="Move" latched={mode === 'translate'} onClick={() => setMode('translate')} />
               <IconKey icon={Rotate3d} label="Rotate" latched={mode === 'rotate'} onClick={() => setMode('rotate')} />
               <hr />
-              <IconKey icon={Magnet} label="Snap" latched={snap} onClick={() => setSnap(!snap)} />
+              <IconKey
+                icon={Magnet}
+                label="Snap"
+                latched={snap}
+                onClick={() => setShowSetting(app, 'visualiser3dTransformSnap', !snap)}
+              />
             </div>
           )}
           {children}
