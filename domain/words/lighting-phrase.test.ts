@@ -24,7 +24,7 @@ const fixtures = [
 const group = (name: string, ...fixtureIds: string[]) => ({ id: name, number: 1, name, fixtureIds });
 const show = {
   fixtures,
-  groups: [group('Front wash', '3', '4.cell'), group('Spots', '2', '5')],
+  groups: [group('Front wash', '3', '4.cell'), { ...group('Spots', '2', '5'), number: 2 }],
   personalities: [
     testPersonality('Mover', 'dimmer pan:position tilt:position zoom:beam'),
     testPersonality('Flood', 'red green blue'),
@@ -52,11 +52,19 @@ describe('a phrase', () => {
     ['turn the movers off', '1 2', { dimmer: 0 }],
     ['turn off the front wash', '3 4', { dimmer: 0 }],
     ['front wash full', '3 4', { dimmer: 100 }],
+    ['turn on the front washes', '3 4', { dimmer: 100 }],
+    ['set the dimmer of the movers to 40 %', '1 2', { dimmer: 40 }],
     ['open the shutter', '1', { shutter: 100 }],
     ['strobe off', '1', { strobe: 0 }],
     // One of them, and not all that are called so.
     ['mover 2 strobe', '2', { strobe: 65 }],
+    // A number is that of the group where one is named.
+    ['group 2 red', '2 5', colour(100, 0, 0)],
+    ['groups 1 and 2 dimmer 50', '3 4 2 5', { dimmer: 50 }],
+    ['group 2 50% dimmer', '2 5', { dimmer: 50 }],
+    ['group 3 red', '', colour(100, 0, 0)],
     // Where to, and not whom.
+    ['set the colour to red', '1', colour(100, 0, 0)],
     ['pan left', '1', { pan: 0 }],
     ['pan to the left', '1', { pan: 0 }],
     ['set tilt up', '1', { tilt: 100 }],
@@ -69,6 +77,7 @@ describe('a phrase', () => {
     ['set dimmer 50 percent', '1', { dimmer: 50 }],
     ['50 per cent dimmer', '1', { dimmer: 50 }],
     ['dimmer 50', '50', { dimmer: 50 }],
+    ['set dimmer 50', '', { dimmer: 50 }],
     ['set dimmer to 50', '1', { dimmer: 50 }],
     ['fixture 2 pan left', '2', { pan: 0 }],
     ['fixture 2 dimmer at full', '2', { dimmer: 100 }],

@@ -66,10 +66,14 @@ function warningsFor(fixtureIds: string[], values: PhraseValues['values'], { fix
   return types.length > 0 && missing.length > 0 ? [`No selected target supports ${joinWithAnd(missing)}`] : [];
 }
 
+/** "Group 3", "groups 1 and 2": these numbers are no lamps. */
+const numberedGroups = /\bgroups? \d+(?:(?: and| thru| through)? \d+(?! ?%| percent|\d))*/g;
+
 /** Whom the phrase means: those it names, else those that are selected. */
 export function resolvePhraseTargets(text: string, { fixtures, groups }: ShowNames): PhraseTargets {
   const prepared = normalisePhraseText(text);
-  const targetWords = phraseTargetWords(prepared);
+  const groupNumbers = new Set((prepared.match(numberedGroups)?.join(' ').match(/\d+/g) ?? []).map(Number));
+  const targetWords = phraseTargetWords(prepared.replace(numberedGroups, 'group'));
   const said = new Set(targetWords);
   const known = byId(fixtures);
   const found = new Set<string>();
@@ -83,11 +87,11 @@ export function resolvePhraseTargets(text: string, { fixtures, groups }: ShowNam
     labels.add('all fixtures');
   }
   const names = saidNames(said, [...groups.map(({ name }) => name), ...fixtures.flatMap(namesOf)]);
-  const namedGroups = groups.filter(({ name }) => names.has(name));
+  const namedGroups = groups.filter(({ name, number }) => names.has(name) || groupNumbers.has(number));
   for (const group of namedGroups) {
     // A cell that it holds stands for its lamp.
     add(group.fixtureIds.map(baseFixtureId));
-    labels.add(group.name);
+    labels.add(group.name || `Group ${group.number}`);
   }
   const named = fixtures.filter((fixture) => namesOf(fixture).some((name) => names.has(name)));
   const isNobodyNamed = namedGroups.length === 0 && named.length === 0;
@@ -96,7 +100,8 @@ export function resolvePhraseTargets(text: string, { fixtures, groups }: ShowNam
   const matchedNames = new Set(matched.map(({ name, fixtureNumber }) => name || String(fixtureNumber)));
   for (const name of [...matchedNames].slice(0, 3)) labels.add(name);
 
-  const meansSelected = /\b(?:selected|current)\s/.test(prepared) || !phraseNamesTargets(prepared);
+  const namesNobody = groupNumbers.size === 0 && !phraseNamesTargets(prepared);
+  const meansSelected = /\b(?:selected|current)\s/.test(prepared) || namesNobody;
   if (found.size === 0 && meansSelected) {
     add(fixtures.filter(({ selected }) => selected).map(({ id }) => id));
     if (found.size > 0) labels.add('selected fixtures');

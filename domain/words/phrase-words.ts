@@ -24,9 +24,10 @@ export function normalisePhraseText(text: string): string {
     .trim();
 }
 
+/** "Movers" and "washes" are several of one mover and one wash; a "niche" and "niches" stay alike. */
 function singular(word: string): string {
   const isPlural = word.length > 3 && word.endsWith('s') && !word.endsWith('ss') && !valueWords.has(word);
-  return isPlural ? word.slice(0, -1) : word;
+  return (isPlural ? word.slice(0, -1) : word).replace(/(?<=sh|ch|ss|x)e$/, '');
 }
 
 /** The words of a prepared text. A percentage is one word, however it was written. */
@@ -50,15 +51,20 @@ function valueWordTest(prepared: string): (word: string) => boolean {
   return (word) => isPercentage(word) || (valueWords.has(word) && (word !== 'spot' || isZoom));
 }
 
-/** The words that may name fixtures: those before what the lamps should do, or all when that comes first. */
+/**
+ * The words that may name fixtures: those before what the lamps should do, or all when nobody is named there, as in "set
+ * the dimmer of the movers". A number alone is then no lamp, but most likely the level.
+ */
 export function phraseTargetWords(prepared: string): string[] {
   // "At 50" is a level, and not lamp 50.
   const words = phraseWords(prepared.replace(/^turn (?:on|off)\b|\b(?:at|to) \d+(?: ?%| percent)?(?![^ ])/g, ''));
   const isValue = valueWordTest(prepared);
   const firstValue = words.findIndex((word) => isValue(word) && !isPercentage(word));
-  return (firstValue > 0 ? words.slice(0, firstValue) : words).filter(
-    (word) => !fillerWords.has(word) && !isValue(word) && !selectorWords.has(word),
-  );
+  const mayName = (word: string) => !fillerWords.has(word) && !isValue(word) && !selectorWords.has(word);
+  const all = words.filter(mayName);
+  if (firstValue <= 0) return all;
+  const before = words.slice(0, firstValue).filter(mayName);
+  return before.length === 0 && all.some((word) => !/^\d/.test(word)) ? all : before;
 }
 
 const verb = /\b(?:set|make|put|turn)\s+(.*?)\s*(?:\b(?:to|in|at|with)\b|$)/;
@@ -77,9 +83,9 @@ export function phraseNamesTargets(prepared: string): boolean {
 }
 
 const ways =
-  /\b(?:pan(?:ned)?|tilt(?:ed)?) (left|centre|center|up|down|forward)\b|\bclosed? shutter\b|\bshutter closed?\b|\bdimmer out\b/g;
+  /\b(?:pan(?:ned)?|tilt(?:ed)?) (left|centre|center|up|down|forward)\b|\bclosed? shutter\b|\bshutter closed?\b|\bdimmer out\b|\bcolou?r\b/g;
 
-/** "Pan left" says where to, not whom. */
+/** "Pan left" says where to, not whom, and "the colour" is nobody. */
 function withoutWays(prepared: string, words: readonly string[]): string[] {
   const content = contentWords(prepared).join(' ');
   const said = new Set([...content.matchAll(ways)].flatMap(([found]) => found.split(' ')));

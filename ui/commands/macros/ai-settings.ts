@@ -1,5 +1,5 @@
 import { messageOf } from '../../../domain/core/text';
-import type { MacroAiUpdate } from '../../../host/bridge/channels';
+import type { KestraneBridge, MacroAiUpdate } from '../../../host/bridge/channels';
 import type { App } from '../../app/app';
 
 /** Asks the host which service drafts macros. Its key stays there. */
@@ -8,22 +8,18 @@ export async function readMacroAiSettings(app: App): Promise<void> {
   if (answer?.config) app.services.setState({ aiConfig: answer.config });
 }
 
-/** Answers with what went wrong, if anything. */
-export async function saveMacroAiSettings(app: App, change: MacroAiUpdate): Promise<string | undefined> {
+type Answer = Awaited<ReturnType<KestraneBridge['updateMacroAiConfig']>>;
+
+/** Gives the answer of the host; nothing where there is none. */
+export async function saveMacroAiSettings(app: App, change: MacroAiUpdate): Promise<Answer | undefined> {
   if (!app.bridge) {
-    const reason = 'AI macro generation is only available in the desktop application';
-    app.status.say(reason);
-    return reason;
-  }
-  try {
-    const { ok, config, error } = await app.bridge.updateMacroAiConfig(change);
-    if (config) app.services.setState({ aiConfig: config });
-    if (!ok) throw new Error(error || 'unknown error');
-    app.status.say('AI macro settings saved');
+    app.status.say('AI macro generation is only available in the desktop application');
     return undefined;
-  } catch (error) {
-    const reason = messageOf(error);
-    app.status.say(`AI settings error: ${reason}`);
-    return reason;
   }
+  const answer: Answer = await app.bridge
+    .updateMacroAiConfig(change)
+    .catch((error) => ({ ok: false, error: messageOf(error) }));
+  if (answer.config) app.services.setState({ aiConfig: answer.config });
+  app.status.say(answer.ok ? 'AI macro settings saved' : `AI settings error: ${answer.error || 'unknown error'}`);
+  return answer;
 }

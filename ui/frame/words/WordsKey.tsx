@@ -1,5 +1,5 @@
 import { MessageSquareText } from 'lucide-react';
-import { type FormEvent, useRef, useState } from 'react';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { runTypedCommand } from '../../commands/words/run';
@@ -26,17 +26,20 @@ export function WordsKey() {
         />
       )}
     >
-      <CommandLine />
+      {(close) => <CommandLine onClose={close} />}
     </PopoverKey>
   );
 }
 
-function CommandLine() {
+function CommandLine({ onClose }: { onClose(): void }) {
   const app = useApp();
   const line = useRef<HTMLInputElement>(null);
   const [wasUsed, setUsed] = useState(false);
   const canSpeak = useSlice(app.window, () => isSpeechSupported(app));
   const answer = useSlice(app.status.store, ({ text }) => text);
+  // What it asks must not lie under the line.
+  const isAsked = useSlice(app.dialogs, ({ recordConflict }) => recordConflict !== null);
+  useEffect(() => void (isAsked && onClose()), [isAsked, onClose]);
   const run = (event: FormEvent) => {
     event.preventDefault();
     const text = line.current?.value ?? '';

@@ -16,11 +16,12 @@ export function AiProvider({ config, onSaved }: AiProviderProps) {
   const [model, setModel] = useState(config.model);
   const [apiKey, setApiKey] = useState('');
   const saveProvider = async () => {
-    const problem = await saveMacroAiSettings(app, { endpoint, model });
-    if (!problem && config.hasApiKey) onSaved();
+    const answer = await saveMacroAiSettings(app, { endpoint, model });
+    if (answer?.ok && config.hasApiKey) onSaved();
   };
   const saveKey = async () => {
-    if (!(await saveMacroAiSettings(app, { apiKey }))) setApiKey('');
+    const answer = await saveMacroAiSettings(app, { apiKey });
+    if (answer?.ok) setApiKey('');
   };
   return (
     <div className="side">

@@ -20,22 +20,31 @@ export function AiLoginCard() {
   useEffect(() => setEndpoint(config.endpoint), [config.endpoint]);
   useEffect(() => setModel(config.model), [config.model]);
 
-  const run = async (change: MacroAiUpdate, done: () => string) => {
+  const run = async (change: MacroAiUpdate, doing: string, done: (hasKey: boolean) => string, failure: string) => {
     setBusy(true);
-    setMessage({ text: change.clearApiKey ? 'Clearing the login…' : 'Saving…', hasFailed: false });
-    const problem = await saveMacroAiSettings(app, change);
+    setMessage({ text: doing, hasFailed: false });
+    const answer = await saveMacroAiSettings(app, change);
     setBusy(false);
-    setMessage({ text: problem ?? done(), hasFailed: problem !== undefined });
-    if (!problem) setApiKey('');
+    if (answer?.ok) setApiKey('');
+    const text = answer?.ok ? done(answer.config.hasApiKey) : answer?.error || failure;
+    setMessage({ text, hasFailed: !answer?.ok });
   };
   const save = (event: FormEvent) => {
     event.preventDefault();
-    run({ endpoint, model, ...(apiKey && { apiKey }) }, () =>
-      app.services.getState().aiConfig?.hasApiKey
-        ? 'OpenAI login saved securely.'
-        : 'Provider details saved. Enter an API key to log in.',
+    run(
+      { endpoint, model, ...(apiKey && { apiKey }) },
+      'Saving…',
+      (hasKey) => (hasKey ? 'OpenAI login saved securely.' : 'Provider details saved. Enter an API key to log in.'),
+      'OpenAI login is only available in the desktop application.',
     );
   };
+  const clear = () =>
+    run(
+      { clearApiKey: true },
+      'Clearing the login…',
+      () => 'Saved OpenAI login cleared.',
+      'Could not clear the OpenAI login.',
+    );
   const { hasApiKey } = config;
   const canSave = endpoint.trim() !== '' && model.trim() !== '' && (hasApiKey || apiKey.trim() !== '');
   return (
@@ -76,10 +85,7 @@ export function AiLoginCard() {
         <Key type="submit" look="primary" disabled={isBusy || !canSave}>
           Save Login
         </Key>
-        <Key
-          disabled={isBusy || !hasApiKey}
-          onClick={() => run({ clearApiKey: true }, () => 'Saved OpenAI login cleared.')}
-        >
+        <Key disabled={isBusy || !hasApiKey} onClick={clear}>
           Clear Saved Login
         </Key>
       </div>
