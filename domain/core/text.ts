@@ -17,6 +17,11 @@ export function normaliseIdentityText(value: unknown): string {
   return toText(value).trim().toLowerCase().replace(/\s+/g, ' ');
 }
 
+/** For searching: "Warm_White" and "warm  white" are the same. */
+export function normaliseSearchText(text: string): string {
+  return normaliseIdentityText(text.replace(/[_-]+/g, ' '));
+}
+
 /** For comparing technical names: only a-z and 0-9 count. */
 export function normaliseMatchKey(value: unknown): string {
   return toText(value)

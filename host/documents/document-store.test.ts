@@ -394,6 +394,14 @@ describe('the fixture library', () => {
     await expect(store.saveFixtureLibrary(encode([]))).rejects.toThrow('The fixture library is not a JSON array');
   });
 
+  it('is saved where neither file can be read, and keeps what lay there', async () => {
+    await writeFile(library(), '[{');
+    await writeFile(backup(), '');
+    await store.saveFixtureLibrary(encode([type('a')]));
+    expect((await load()).ids).toEqual(['a']);
+    expect(await readFile(join(userData, 'fixture-library.corrupt.json'), 'utf8')).toBe('[{');
+  });
+
   it('holds the library of the window, with the pictures that only the file still has', async () => {
     const spot = { ...type('spot'), attributes: [], thumbnailFileName: 'spot.png' };
     await store.saveFixtureLibrary(encode([{ ...spot, thumbnailUrl: 'data:,spot' }, type('gone')]));

@@ -1,4 +1,4 @@
-import { readFile, writeFile } from 'node:fs/promises';
+import { copyFile, readFile, writeFile } from 'node:fs/promises';
 import { isRecord } from '../../domain/core/maps';
 import { hydratePersonalityMedia } from '../../domain/fixtures/media';
 import type { Personality } from '../../domain/fixtures/records';
@@ -15,13 +15,26 @@ export interface LoadedFixtureLibrary {
 
 /** The library that can be read now is kept as a backup, and gives its pictures and models to types that lack them. */
 export async function saveFixtureLibraryFile(path: string, personalities: unknown[]): Promise<void> {
-  const { personalities: stored } = await loadFixtureLibraryFile(path);
-  try {
-    await replaceFile(backupPath(path), await readFile(path));
-  } catch (error) {
-    if (!isMissing(error)) throw error;
+  const stored = await readStored(path);
+  if (stored) {
+    try {
+      await replaceFile(backupPath(path), await readFile(path));
+    } catch (error) {
+      if (!isMissing(error)) throw error;
+    }
   }
-  await replaceFixtureLibrary(path, withStoredMedia(personalities, stored));
+  await replaceFixtureLibrary(path, withStoredMedia(personalities, stored ?? []));
+}
+
+/** Nothing for a text in which no type can be found, which must not stand in the way of every save to come. */
+async function readStored(path: string): Promise<unknown[] | undefined> {
+  try {
+    return (await loadFixtureLibraryFile(path)).personalities;
+  } catch (error) {
+    if (!(error instanceof SyntaxError)) throw error;
+    await copyFile(path, corruptPath(path)).catch(() => {});
+    return undefined;
+  }
 }
 
 const isFixtureType = (entry: unknown): entry is Personality => isRecord(entry) && Array.isArray(entry.attributes);

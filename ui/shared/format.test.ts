@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { formatByteSize, formatDecimal, formatIndexList, formatTenths } from './format';
-import { matchesLibrarySearch, normaliseAudioDeviceLabel, normaliseSearchText } from './search';
+import { matchesLibrarySearch, normaliseAudioDeviceLabel } from './search';
 
 test.each([
   [formatDecimal, 1.23456, '1.235'],
@@ -22,7 +22,6 @@ test('places in a list', () => {
 });
 
 test('names are found whatever stands between their words', () => {
-  expect(normaliseSearchText(' Warm_White--Spot\t2 ')).toBe('warm white spot 2');
   expect(normaliseAudioDeviceLabel('Default - Stage  Input (USB Audio)')).toBe('stage input');
   const entry = { fixture: 'Spot 800', manufacturer: 'Lumen', rid: 42, modes: [{ name: 'Basic', dmxfootprint: 16 }] };
   expect(['', 'lumen SPOT', 'basic 16', 'lumen wash'].map((query) => matchesLibrarySearch(entry, query))).toEqual([

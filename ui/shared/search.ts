@@ -1,8 +1,3 @@
-/** For searching: "Warm_White" and "warm  white" are the same. */
-export function normaliseSearchText(text: string): string {
-  return text.replace(/[_-]+/g, ' ').replace(/\s+/g, ' ').trim().toLowerCase();
-}
-
 /** Audio inputs are listed by the host and by the page, which name them a little differently. */
 export function normaliseAudioDeviceLabel(name: string): string {
   return name

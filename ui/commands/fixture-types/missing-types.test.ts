@@ -4,7 +4,7 @@ import type { PersonalityReference } from '../../../domain/fixtures/records';
 import { readGdtfFile } from '../../../domain/gdtf/archive';
 import { createPersonalitiesFromGdtf } from '../../../domain/gdtf/fixture-types';
 import { testGdtf } from '../../../domain/gdtf/test-file';
-import { testFixture } from '../../../domain/patch/test-records';
+import { testFixture, testPersonality } from '../../../domain/patch/test-records';
 import { createTestApp, fakeBridge, pass, settle, type TestApp } from '../../app/testing';
 import { loneWindow } from '../../app/window-context';
 import { dismissMissingTypes, fetchMissingTypes, followMissingTypes, missingTypes } from './missing-types';
@@ -25,7 +25,9 @@ const reference = (id: string, mode: string, sourceRevisionId?: string): Persona
 /** As a show from another computer comes in. */
 function openShow(app: TestApp, id: string, references: PersonalityReference[]): void {
   const { show } = app.show.getState();
-  const fixtures = references.map((type) => testFixture(`lamp-${type.id}`, { personalityId: type.id }));
+  const fixtures = references.map((type) =>
+    testFixture(`lamp-${type.id}`, { personalityId: type.id, mode: type.mode }),
+  );
   app.show.setState({
     show: { ...show, id, fixtures, personalities: [], personalityReferences: references },
     lastChange: 'opened',
@@ -64,7 +66,7 @@ it('fetches the types that a show from elsewhere lacks, once somebody asks for t
   const { app, downloads, login, missing } = createDesk();
   const problems = (...ids: string[]) => ids.map((id) => missing().problems.get(id));
   openShow(app, 'tour', [
-    ...[reference('own', 'Basic'), reference('a', 'basic ', '7'), reference('b', 'Extended', '7')],
+    ...[reference('own', 'Extra'), reference('a', 'basic ', '7'), reference('b', 'Extended', '7')],
     ...[reference('c', 'Gone', '7'), reference('d', 'Basic', 'abc')],
   ]);
   expect(missing().types.map(({ id }) => id)).toEqual(['own', 'a', 'b', 'c', 'd']);
@@ -79,12 +81,17 @@ it('fetches the types that a show from elsewhere lacks, once somebody asks for t
     'GDTF Share revision 7 no longer contains mode Gone',
     'Invalid GDTF Share revision abc',
   ]);
-  expect(app.status.store.getState().text).toContain('Fixture personality Acme Spot (Basic) is not in the local');
+  expect(app.status.store.getState().text).toContain('Fixture personality Acme Spot (Extra) is not in the local');
   const { personalities } = app.show.getState().show;
   expect(personalities.map(({ id, footprint, sourceRevisionId }) => [id, footprint, sourceRevisionId])).toEqual([
     ['a', 2, '7'],
     ['b', 3, '7'],
   ]);
+
+  const imported = testPersonality('imported', 'dimmer', { model: 'Spot', mode: 'Extra' });
+  app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: [...fixtureLibrary, imported] }));
+  expect(missing().types.map(({ id }) => id)).toEqual(['c', 'd']);
+  expect(app.show.getState().show.fixtures[0]?.personalityId).toBe('imported');
 });
 
 it('tries again after a login, and drops what belongs to a show that was closed', async () => {

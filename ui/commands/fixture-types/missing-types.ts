@@ -5,6 +5,7 @@ import type { Personality, PersonalityReference } from '../../../domain/fixtures
 import {
   collectUsedPersonalityIds,
   listMissingPersonalities,
+  relinkFixturePersonalities,
   resolveShowPersonalities,
 } from '../../../domain/fixtures/references';
 import { createPersonalitiesFromGdtf } from '../../../domain/gdtf/fixture-types';
@@ -69,7 +70,9 @@ export function followMissingTypes(app: App): () => void {
     }
     const present = byId(personalities);
     const isComplete = used.every((id) => present.has(id));
-    const resolved = isComplete ? show : resolveShowPersonalities(show, fixtureLibrary);
+    const resolved = isComplete
+      ? show
+      : relinkFixturePersonalities(resolveShowPersonalities(show, fixtureLibrary), fixtureLibrary);
     const types = isComplete ? [] : listMissingPersonalities(resolved, fixtureLibrary);
     if (types.length > 0 || missingTypes(app).getState().types.length > 0) missingTypes(app).setState({ types });
     if (resolved !== show) app.show.setState({ show: resolved, lastChange: 'cleanup' });
