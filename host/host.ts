@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { events } from './bridge/channels';
 import preload from './bridge/page/preload?script';
-import { createRequestHandler } from './bridge/requests';
+import { createRequestHandler, type RequestHandlers } from './bridge/requests';
 import { SharedState, sharedStateRequests } from './bridge/shared-state';
 import { createControlApi } from './control/api/control-api';
 import { createOsc } from './control/osc/osc';
@@ -149,8 +149,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const secureStorage = () => shell.secureStorage();
   const remote = createRemote({ userData, windows, shutdown, secureStorage, pageFolder: options.remotePage });
 
-  // Requests of the pages. A service that is still to come adds its handlers here; until then its requests answer that
-  // they are not available yet.
+  // Requests of the pages
   handle = createRequestHandler(
     {
       ...windowRequests(shell, windows, developerTools),
@@ -162,8 +161,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
       ...osc.requests,
       ...controlApi.requests,
       ...remote.requests,
-      // host/control: AI builder
-    },
+    } satisfies RequestHandlers,
     {
       claimOnScreenKeyboard: (sender) => windows.sendToAll(events.onDismissOnScreenKeyboard.channel, undefined, sender),
       setShowDirtyState: (_, dirty) => unsaved.report(Boolean(dirty)),

@@ -62,7 +62,11 @@ describe('requests', () => {
   const rules = { passes: (_: unknown, check: string) => check !== 'primary', isShuttingDown: () => false };
   const handler = (shuttingDown: boolean) =>
     createRequestHandler(
-      { sendRoutedDmx, loadAutosaveShow: async (_, id = 'current') => ({ ok: false, error: id }) },
+      {
+        sendRoutedDmx,
+        listUsbDmxDevices: { serve: vi.fn(), refused: () => ({ devices: [] }) },
+        loadAutosaveShow: async (_, id = 'current') => ({ ok: false, error: id }),
+      },
       {} as NoticeHandlers,
       {
         ...rules,
@@ -77,8 +81,7 @@ describe('requests', () => {
       'dmx:send-routed',
       { error: 'Kestrane is shutting down', errors: [{ message: 'Kestrane is shutting down' }] },
     ],
-    [true, 'output:list-usb-dmx', { error: 'Kestrane is shutting down' }],
-    [false, 'output:list-usb-dmx', { error: 'This is not available yet' }],
+    [true, 'output:list-usb-dmx', { error: 'Kestrane is shutting down', devices: [] }],
     [false, 'show:load-autosave', { error: 'current' }],
   ])('are refused with the reason (%s, %s)', async (shuttingDown, channel, answer) => {
     expect(await handler(shuttingDown)(window, channel, [null])).toMatchObject({ ok: false, ...answer });

@@ -42,15 +42,16 @@ export interface RequestRules {
 type AnyServe = (sender: ShellWindow, ...args: unknown[]) => unknown;
 type AnyHandler = AnyServe | { serve: AnyServe; refused(reason?: string): object };
 
-/** Answers every request and notice of every page. */
+/** Answers the requests that have a handler, and the notices, of every page. */
 export function createRequestHandler(
   handlers: Partial<RequestHandlers>,
   noticeHandlers: NoticeHandlers,
   rules: RequestRules,
 ) {
-  const rows = new Map<string, { row: RequestRow; handler?: AnyHandler }>();
-  for (const [name, row] of Object.entries<RequestRow>(requests)) {
-    rows.set(row.channel, { row, handler: handlers[name as RequestName] as AnyHandler | undefined });
+  const rows = new Map<string, { row: RequestRow; handler: AnyHandler }>();
+  for (const [name, handler] of Object.entries(handlers)) {
+    const row: RequestRow = requests[name as RequestName];
+    rows.set(row.channel, { row, handler: handler as AnyHandler });
   }
   for (const [name, row] of Object.entries<RequestRow>(allNotices)) {
     rows.set(row.channel, { row, handler: noticeHandlers[name as keyof Notices] as AnyHandler });
@@ -67,9 +68,6 @@ export function createRequestHandler(
     });
     if (row.refusedAtShutdown && rules.isShuttingDown()) return refuse('Kestrane is shutting down');
     if (!rules.passes(sender, row.check ?? 'any')) return refuse(row.refusal);
-
-    // Its service is still to come.
-    if (!handler) return { ok: false, error: 'This is not available yet' };
 
     // A missing argument arrives as null; handlers give both the same default.
     const args = received.map((argument) => argument ?? undefined);

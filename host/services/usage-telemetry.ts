@@ -27,8 +27,6 @@ export interface UsageOptions {
   now?: () => Date;
 }
 
-export type UsageTelemetry = ReturnType<typeof createUsageTelemetry>;
-
 const QUEUE_FILE = 'usage-telemetry-queue.json';
 const MAX_QUEUED_EVENTS = 200;
 const BATCH_SIZE = 25;

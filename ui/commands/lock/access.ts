@@ -96,7 +96,15 @@ function putAway(app: App): void {
   resetGlobalMode(app);
   stopMidiLearn(app);
   app.dialogs.getState().question?.answer(false);
-  app.dialogs.setState({ itemEditor: null, cueStepEditor: null, recordConflict: null, groupRecordChoice: null });
+  app.dialogs.setState(({ newShow, recovery }) => ({
+    itemEditor: null,
+    cueStepEditor: null,
+    recordConflict: null,
+    groupRecordChoice: null,
+    newShow: newShow === 'busy' ? newShow : null,
+    // Only at the start the window can't go on without an answer.
+    recovery: recovery?.mode === 'startup' ? recovery : null,
+  }));
   app.layout.setState({ drawer: null });
   app.history.setState({ listOpen: false });
 }

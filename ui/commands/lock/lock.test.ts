@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { noDialogs } from '../../app/stores/dialogs';
 import { createTestApp, createTestPage, createTestStorage, type TestApp } from '../../app/testing';
 import { followInterfaceLock, lockInterface, removeAdminPin, saveAdminPin, unlockInterface } from './access';
 import { hashAdminPin } from './pin-hash';
@@ -45,9 +46,11 @@ it('locks and unlocks the windows of a computer', async () => {
 
   second.modes.setState({ globalMode: 'edit' });
   second.layout.setState({ drawer: 'settings' });
+  second.dialogs.setState({ newShow: 'open', recovery: { mode: 'manual', candidates: [] } });
   lockInterface(first);
   expect(locked()).toEqual([true, true]);
   expect([second.modes.getState().globalMode, second.layout.getState().drawer]).toEqual(['none', null]);
+  expect(second.dialogs.getState()).toEqual(noDialogs);
   unlockInterface(first);
   expect(locked()).toEqual([false, true]);
 
