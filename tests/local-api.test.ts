@@ -21,6 +21,11 @@ test('a copied request starts a cue list, until its token is replaced', async ()
     .replace('output.blackout.set', 'cueList.go')
     .replace('{"value":true}', '{"number":1}');
   const send = async () => JSON.parse((await run('sh', ['-c', request])).stdout);
+  // A port that cannot be had changes nothing.
+  await page.click('.macro-service input[type="number"]');
+  await page.press('Control+a');
+  await page.type('80');
+  await page.press('Enter');
 
   expect(await send()).toMatchObject({ ok: true, cueListId: expect.any(String) });
   const state = request.replace('actions/cueList.go:execute', 'state').replace(/ -d .*/, ' -s');

@@ -1,3 +1,4 @@
+import { letOthersIn } from '../domain/core/steps';
 import type { LevelsMessage, OutputEngineRequest } from '../domain/engine/wire/messages';
 import { OutputWorkerHost } from '../domain/engine/wire/output-worker';
 import { warmUpEngine } from '../domain/engine/wire/warm-up';
@@ -26,7 +27,10 @@ addEventListener('message', ({ data, ports }: MessageEvent<Message>) => {
   clearTimeout(next);
   heardAt = performance.now();
   if (data.type === 'levels') {
-    send(host.calculateAhead(data));
+    host.takeLevels(data);
+    // Where a picture takes longer than the next levels, the lamps would fall ever further behind the hand: so whatever
+    // has come meanwhile goes first. Windows that light no lamps have nothing to hurry for.
+    if (sender) void letOthersIn().then(() => send(host.calculateAhead()));
   } else {
     const { reply, transfer } = host.answer(data);
     if (sender) send(host.copyFrames(reply));

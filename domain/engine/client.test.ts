@@ -13,14 +13,12 @@ type Listener = (event: never) => void;
 /** A worker that answers when the test says so. */
 class FakeWorker implements OutputWorker {
   readonly requests: OutputEngineRequest[] = [];
-  /** What the lamps got before the page had its next picture. */
-  ahead: number | undefined;
   isTerminated = false;
   private readonly host = new OutputWorkerHost();
   private readonly listeners = new Map<string, Listener>();
 
   postMessage(message: OutputEngineRequest | LevelsMessage, transfer: ArrayBuffer[]): void {
-    if (message.type === 'levels') this.ahead = this.host.calculateAhead(message)?.channels[0];
+    if (message.type === 'levels') this.host.takeLevels(message);
     else this.requests.push(structuredClone(message, { transfer }));
   }
   addEventListener(type: string, listener: Listener): void {
@@ -31,6 +29,10 @@ class FakeWorker implements OutputWorker {
   }
   get last(): OutputEngineRequest {
     return this.requests.at(-1) as OutputEngineRequest;
+  }
+  /** What the lamps get before the page has its next picture. */
+  showAhead(): number | undefined {
+    return this.host.calculateAhead()?.channels[0];
   }
   answer(request = this.last, changes: Partial<OutputEngineReply> = {}): void {
     const reply = { ...structuredClone(this.host.answer(request).reply), ...changes };
@@ -55,6 +57,12 @@ const first: OutputEngineInput = {
   options: {},
   controlRevision: 1,
 };
+
+const dimmed = show({
+  ...stage,
+  masters: [master('grand', 'grand')],
+  playbacks: [playback('pb', { assignedType: 'master', assignedId: 'grand', active: true, level: 100 })],
+});
 
 const dim = programmer({ f1: { dimmer: 20 } });
 
@@ -140,21 +148,14 @@ describe('the way to the output worker', () => {
   });
 
   it('brings moved faders to the lamps before the page draws, and ends where the page does', () => {
-    const dimmed = show({
-      personalities: types,
-      fixtures: [fixture('f1', 'lamp', 1)],
-      masters: [master('grand', 'grand')],
-      playbacks: [playback('pb', { assignedType: 'master', assignedId: 'grand', active: true, level: 100 })],
-    });
     const full = { ...first, show: dimmed, runtimeLevels: { pb: { fader: 100 } } };
     const low = { ...full, runtimeLevels: { pb: { fader: 20 } } };
     let revision = 0;
     /** What the lamps show then, if anything new. */
     const draw = (input: OutputEngineInput) => {
       client.request({ ...input, controlRevision: ++revision });
-      worker.ahead = undefined;
       client.sendLevels();
-      return worker.ahead;
+      return worker.showAhead();
     };
     draw(full);
     worker.answer();
@@ -202,6 +203,22 @@ describe('the way to the output worker', () => {
     expect(results.at(-1)?.engine.value('f1', 'dimmer')).toBe(0);
     expect(results.at(-1)?.visualiserEngine.value('f1', 'dimmer')).toBe(30);
   });
+});
+
+it('a worker that is behind shows only the newest levels, and none that a picture has brought', () => {
+  const host = new OutputWorkerHost();
+  const wire = new PageWire();
+  const input = { ...first, show: dimmed };
+  const move = (fader: number) => {
+    const levels = wire.packLevels({ ...input, runtimeLevels: { pb: { fader } } });
+    if (levels) host.takeLevels(levels);
+  };
+  host.answer(wire.pack(input).message);
+  for (const fader of [10, 30, 20]) move(fader);
+  expect([host.calculateAhead()?.channels[0], host.calculateAhead()]).toEqual([51, undefined]);
+  move(40);
+  host.answer(wire.pack(input).message);
+  expect(host.calculateAhead()).toBeUndefined();
 });
 
 it('lamps under Highlight get their own light back, however long that has stood still', () => {

@@ -183,30 +183,6 @@ const generators = new Map<string, Generator>([
   ],
 ]);
 
-export interface PixelPlace {
-  x: number;
-  y: number;
-  phase: number;
-  scale: number;
-}
-
-/** The place that the layer shows there once it is moved, turned and scaled. */
-export function pixelLayerTransform(
-  layer: PixelMapperLayer,
-  x: number,
-  y: number,
-  bpm: number,
-  time: number,
-): PixelPlace {
-  const placement = layerPlacement(layer);
-  return {
-    x: placedX(placement, x, y),
-    y: placedY(placement, x, y),
-    phase: pixelLayerPhase(layer, bpm, time),
-    scale: layerScale(layer),
-  };
-}
-
 const layerScale = (layer: PixelMapperLayer) => Math.max(0.05, layer.scale ?? 1);
 
 /** How a layer is moved, turned and scaled. */
@@ -298,16 +274,4 @@ export function pixelLayerPainter(
     colour.alpha = alpha;
     return colour;
   };
-}
-
-/** The colour of one layer at a place of the canvas. */
-export function pixelGeneratorColour(
-  layer: PixelMapperLayer,
-  x: number,
-  y: number,
-  bpm: number,
-  time: number,
-  audioLevel: number,
-): PixelColour {
-  return pixelLayerPainter(layer, bpm, time, audioLevel)(x, y);
 }

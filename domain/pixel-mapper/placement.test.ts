@@ -6,7 +6,6 @@ import {
   expandPixelCellSelection,
   type PixelPlacementSource,
   percentToPixel,
-  pixelCellsToEdit,
   pixelToPercent,
   resyncPixelMapperCells,
 } from './placement';
@@ -95,11 +94,9 @@ test('linked cells follow a changed cell layout around their centre', () => {
 
 test('a selection covers cells or their whole fixtures', () => {
   const cell = (id: string, fixtureId: string) => ({ id, fixtureId, segment: 0, x: 0, y: 0 });
-  const cells: PixelMapperCell[] = [cell('a', 'f'), cell('b', 'g'), { ...cell('c', 'f'), selected: true }];
+  const cells: PixelMapperCell[] = [cell('a', 'f'), cell('b', 'g'), cell('c', 'f')];
   expect(expandPixelCellSelection(cells, ['c', 'x'], 'subfixtures')).toEqual(['c']);
   expect(expandPixelCellSelection(cells, ['c', 'x'], 'fixtures')).toEqual(['a', 'c']);
-  expect(pixelCellsToEdit(cells)).toEqual([cells[2]]);
-  expect(pixelCellsToEdit(cells.slice(0, 2))).toHaveLength(2);
 });
 
 test('places on the canvas read as percent', () => {

@@ -151,12 +151,6 @@ export function resyncPixelMapperCells(
   });
 }
 
-/** What an edit of the layout changes: the selected cells, or all when none is. */
-export function pixelCellsToEdit(cells: PixelMapperCell[]): PixelMapperCell[] {
-  const selected = cells.filter((cell) => cell.selected);
-  return selected.length > 0 ? selected : cells;
-}
-
 /** The ids to select for chosen cells: these alone, or every cell of their fixtures. */
 export function expandPixelCellSelection(
   cells: readonly PixelMapperCell[],

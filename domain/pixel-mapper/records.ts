@@ -12,7 +12,6 @@ export interface PixelMapperCell {
   mirrorY?: boolean;
   layoutPosition?: { x: number; y: number; unit: number; unitX?: number; unitY?: number };
   layoutLinked?: boolean;
-  selected?: boolean;
 }
 
 export interface PixelMapperLayout {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Show } from '../show/records';
 import { blendPixelColour, parseHexColour } from './colours';
-import { pixelGeneratorColour } from './generators';
+import { pixelLayerPainter } from './generators';
 import { updatePixelLayer } from './layer-phase';
 import { createDefaultPixelLayers, normalisePixelLayers, pixelGeneratorControls, pixelGenerators } from './layers';
 import type { PixelBlendMode, PixelColour, PixelGenerator, PixelMapperLayer, PixelMapperLayout } from './records';
@@ -39,7 +39,7 @@ test.each<[PixelGenerator, Partial<PixelMapperLayer>, [x: number, y: number, tim
   ['audio-reactive', {}, [0, 0.6, 0], red],
   ['audio-reactive', {}, [0, 0.3, 0], blue],
 ])('%s with %o at %o', (generator, fields, [x, y, time], colour) => {
-  const { red: r, green, blue: b, alpha } = pixelGeneratorColour(makeLayer(generator, fields), x, y, 120, time, 0.5);
+  const { red: r, green, blue: b, alpha } = pixelLayerPainter(makeLayer(generator, fields), 120, time, 0.5)(x, y);
   for (const [index, channel] of [r, green, b].entries()) expect(channel).toBeCloseTo(colour[index] as number, 1);
   expect(alpha).toBe(1);
 });
@@ -121,7 +121,7 @@ test('changing the speed of a live layer leaves its picture where it stands', ()
   const changed = (layer: PixelMapperLayer, changes: Partial<PixelMapperLayer>) =>
     updatePixelLayer(show, layer.id, changes, now).pixelMapper.layers.find(({ id }) => id === layer.id);
   const hueOf = (layer: PixelMapperLayer | undefined) =>
-    pixelGeneratorColour(layer as PixelMapperLayer, 0.3, 0, 90, now, 0);
+    pixelLayerPainter(layer as PixelMapperLayer, 90, now, 0)(0.3, 0);
   for (const changes of [{ speed: 0.37 }, { bpmSync: true }, { reverse: true }, { reverse: true, speed: -2 }]) {
     for (const [channel, level] of Object.entries(hueOf(changed(first, changes)))) {
       expect(level).toBeCloseTo(hueOf(first)[channel as keyof PixelColour], 4);

@@ -25,8 +25,14 @@ export function compareEngines(seed: number, frames: number): string | undefined
     const highlight = frame % 20 >= 15 ? highlightFixture(show, programmer) : undefined;
     const common = { show, programmer, highlight, options, controlRevision: frame };
     const input = { ...common, runtimeLevels: levels, effectTime: time };
+    const lamps = fast.moveLamps?.(input);
+    if (lamps) {
+      const { frames } = plain.calculate(input).engine;
+      const isWrong = frames.some(({ channels }, at) => channels.some((byte, c) => byte !== lamps[at * 512 + c]));
+      if (isWrong) return `show ${seed}, frame ${frame}: the levels sent ahead`;
+    }
     const expected = plain.calculate(input);
-    const found = fast(input);
+    const found = fast.calculate(input);
     const [first, second] = [expected.beneathHighlight, found.beneathHighlight];
     const live = findDifference(first.engine, second.engine);
     const preview = programmer.blind && findDifference(first.visualiserEngine, second.visualiserEngine);
@@ -44,26 +50,37 @@ function highlightFixture({ fixtures }: Show, programmer: Programmer): Programme
   return { ...programmer, blind: false, values: { ...programmer.values, [fixtures[0]?.id ?? '']: lit } };
 }
 
-type Calculate = (input: OutputEngineInput) => OutputPair;
+interface Way {
+  calculate(input: OutputEngineInput): OutputPair;
+  /** All channels, where only levels have changed and the lamps get them before the page does. */
+  moveLamps?(input: OutputEngineInput): Uint8Array | undefined;
+}
 
-function calculateHere(seed: number): Calculate {
+function calculateHere(seed: number): Way {
   // Now and then the labels start over in the middle.
   const state = createOutputRuntimeState(seed % 5 === 0 ? 60 : undefined);
-  return (input) => calculateLiveAndVisualiserOutput(input, state);
+  return { calculate: (input) => calculateLiveAndVisualiserOutput(input, state) };
 }
 
 /** Everything that crosses is copied, or moves there and is gone here. */
 const send = structuredClone as <T>(value: T, options: { transfer: ArrayBuffer[] }) => T;
 
-function calculateInWorker(): Calculate {
+function calculateInWorker(): Way {
   const host = new OutputWorkerHost();
   const wire = new PageWire();
-  return (input) => {
-    const { message, transfer } = wire.pack(input);
-    const answer = host.answer(send(message, { transfer }));
-    const reply = send(answer.reply, { transfer: answer.transfer });
-    if (reply.type === 'error') throw new Error(reply.message);
-    return wire.unpack(reply, input.show);
+  return {
+    calculate(input) {
+      const { message, transfer } = wire.pack(input);
+      const answer = host.answer(send(message, { transfer }));
+      const reply = send(answer.reply, { transfer: answer.transfer });
+      if (reply.type === 'error') throw new Error(reply.message);
+      return wire.unpack(reply, input.show);
+    },
+    moveLamps(input) {
+      const levels = wire.packLevels(input);
+      if (levels) host.takeLevels(structuredClone(levels));
+      return host.calculateAhead()?.channels;
+    },
   };
 }
 

@@ -35,6 +35,8 @@ export class OutputWorkerHost {
   private programmer?: Programmer;
   private highlight?: Programmer;
   private runtimeLevels: RuntimeLevels = {};
+  /** The lamps have not got them. */
+  private hasNewLevels = false;
   private options: OutputEngineOptions = {};
   private lastLive?: BlockResult;
   private lastPreview?: BlockResult;
@@ -69,11 +71,20 @@ export class OutputWorkerHost {
     return shown && framesOf(shown);
   }
 
-  /** What the lamps are to show with these levels. The page gets them with its next picture. */
-  calculateAhead({ runtimeLevels, effectTime }: LevelsMessage): UniverseBytes | undefined {
+  takeLevels({ runtimeLevels, effectTime }: LevelsMessage): void {
     this.runtimeLevels = runtimeLevels;
     this.effectTime = effectTime;
-    return this.newFrames(effectTime);
+    this.hasNewLevels = true;
+  }
+
+  /**
+   * What the lamps are to show with the newest levels; nothing when a picture has brought them already. The page gets them
+   * with its next picture.
+   */
+  calculateAhead(): UniverseBytes | undefined {
+    if (!this.hasNewLevels) return undefined;
+    this.hasNewLevels = false;
+    return this.newFrames(this.effectTime);
   }
 
   /**
@@ -115,6 +126,7 @@ export class OutputWorkerHost {
     if (programmer) this.programmer = readProgrammer(programmer);
     if (highlight !== undefined) this.highlight = highlight ? readProgrammer(highlight) : undefined;
     if (runtimeLevels) this.runtimeLevels = runtimeLevels;
+    this.hasNewLevels = false;
     if (options) this.options = options;
     this.state.engine.reuse(blocks);
   }

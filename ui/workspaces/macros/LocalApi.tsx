@@ -70,11 +70,11 @@ export function LocalApi() {
         />
         <NumberDial
           label="Port"
+          title="1024 to 65535"
           integer
-          min={1024}
-          max={65535}
           value={port}
-          onCommit={(port) => configureLocalApi(app, { port })}
+          // The nearest one would be a port that nobody has asked for.
+          onCommit={(typed) => typed >= 1024 && typed <= 65535 && configureLocalApi(app, { port: typed })}
         />
         <Key icon={hasToken ? RotateCcw : KeyRound} onClick={() => configureLocalApi(app, { rotateToken: true })}>
           {hasToken ? 'Rotate bearer token' : 'Generate bearer token'}

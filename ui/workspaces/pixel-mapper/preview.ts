@@ -28,8 +28,8 @@ const gridLine = '#ffffff12';
 const edge = '#ffffff59';
 const ringColours = { ring: '#fff8ea', around: '#14171a' };
 
-/** Cells that are smaller than this have no room for an edge, a turn or a number. */
-const smallestCell = 12;
+/** Where a place of the canvas is smaller than this, cells that lie side by side would cover each other. */
+const smallestCell = 8;
 const gap = 4;
 
 /**
@@ -146,8 +146,8 @@ function placeCell(
   const cellHeight = context.canvas.height / layout.height;
   const column = limit(Math.round(cell.x), layout.width);
   const row = limit(Math.round(cell.y), layout.height);
-  const width = Math.max(8, cellWidth * (cell.scaleX ?? 1) - gap);
-  const height = Math.max(8, cellHeight * (cell.scaleY ?? 1) - gap);
+  const width = Math.max(smallestCell, cellWidth * (cell.scaleX ?? 1) - gap);
+  const height = Math.max(smallestCell, cellHeight * (cell.scaleY ?? 1) - gap);
   const angle = ((cell.rotation ?? 0) * Math.PI) / 180;
   const label = `${numbers.get(cell.fixtureId) ?? '?'}.${cell.segment < 0 ? 'W' : cell.segment + 1}`;
   const hasRoom = width > 20 * ratio && height > 12 * ratio && context.measureText(label).width < width + 2 * ratio;
