@@ -103,7 +103,8 @@ export class Application {
 
   async end(signal: NodeJS.Signals = 'SIGTERM'): Promise<number | null> {
     if (this.process.exitCode === null) this.process.kill(signal);
-    const code = await Promise.race([this.ended, pause(10_000, 'late' as const, { ref: false })]);
+    // The last autosave of a large show takes its time on a busy computer.
+    const code = await Promise.race([this.ended, pause(30_000, 'late' as const, { ref: false })]);
     if (code !== 'late') return code;
     this.process.kill('SIGKILL');
     throw new Error(`The application did not end:\n${this.log}`);
