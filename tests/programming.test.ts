@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest';
+import { findPersonality } from '../domain/fixtures/built-in-types';
+import { patchFixtures } from '../domain/patch/patch-fixtures';
+import { createDefaultShow } from '../domain/show/defaults';
+import type { Show } from '../domain/show/records';
 import { startApplication } from './application';
 import { inspect } from './inspection';
+import { openShow } from './open-show';
 import type { Page } from './page';
 
 const said = (page: Page, text: string) =>
@@ -75,4 +80,35 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await page.until(`!document.querySelector('${control('palette:colour:3:recall')}')`);
   await page.press('Control+z');
   await page.until(`document.querySelector('${control('palette:colour:3:recall')}')`);
+
+  await openShow(page, threeHeads());
+  for (const number of [2, 3, 4]) await page.click(control(`fixture:${number}:select`));
+  await page.click(control('attribute-bank:position'));
+  await page.click(control('attribute:position:fan'));
+  const pan = '[aria-label="Pan exact value"]';
+  const fanTo = async (value: string) => {
+    await page.click(pan);
+    await page.press('Control+a');
+    await page.type(value);
+    await page.press('Enter');
+  };
+  const stand = (levels: string) =>
+    page.until(
+      `[...document.querySelectorAll('.live-values b')].map((level) => level.textContent).join(' ') === '${levels}'`,
+    );
+  await fanTo('70');
+  await stand('30% 50% 70%');
+  // What else moves them begins the fan anew.
+  await page.click(control('attribute:pan:clear'));
+  await page.until(`document.querySelector('${pan}').value === '50'`);
+  await fanTo('60');
+  await stand('40% 50% 60%');
 });
+
+function threeHeads(): Show {
+  const show = createDefaultShow();
+  const wash = findPersonality('generic-moving-wash-14ch');
+  show.personalities.push(wash);
+  patchFixtures(show, wash, { count: 3 });
+  return show;
+}

@@ -1,7 +1,8 @@
+import { type RgbPercent, rgbToCmyPercent } from '../core/colour';
 import { ownValue } from '../core/maps';
 import { fanValuesByDirection, type LimitedValue, type OverlapDirection, shiftValuesWithinLimits } from '../core/order';
 import type { Attribute } from '../fixtures/records';
-import { cellTargetIds } from '../patch/attribute-targets';
+import { allPersonalityAttributes, cellTargetIds, zeroWhiteAmberUv } from '../patch/attribute-targets';
 import type { Fixture } from '../patch/records';
 import type { Show } from '../show/records';
 import { fixturePersonality } from '../show/show-index';
@@ -77,6 +78,21 @@ export function shiftAttributeValues(
   return moved.map((change, index) => ({ ...change, attribute: entries[index]?.attribute ?? '', source }));
 }
 
+/** Levels for several attributes at once, such as those of a colour. */
+type Wanted = readonly { targets: readonly AttributeTargets[]; value: number }[];
+
+/**
+ * What was typed or picked is what the first one gets. The others move along where their range lets them; where one of
+ * them would hold it back, all get the values themselves.
+ */
+export function enterAttributeValues(values: ProgrammerValues, wanted: Wanted): ValueChange[] {
+  const moved = wanted.map(({ targets, value }) => ({ value, changes: shiftAttributeValues(values, targets, value) }));
+  const isReached = moved.every(({ value, changes: [first] }) => !first || Math.abs(first.value - value) < 1e-9);
+  return isReached
+    ? moved.flatMap(({ changes }) => changes)
+    : wanted.flatMap(({ targets, value }) => levelAttributeValues(targets, value));
+}
+
 /** Gives all of them exactly this value. */
 export function levelAttributeValues(
   targets: readonly AttributeTargets[],
@@ -85,6 +101,28 @@ export function levelAttributeValues(
 ): ValueChange[] {
   return targets.flatMap(({ attribute, targetIds }) =>
     targetIds.map((fixtureId) => ({ fixtureId, attribute: attribute.key, value, source })),
+  );
+}
+
+/** A colour for lamps that mix it from lights or from filters, and for both together. */
+export function colourAttributeValues(
+  show: Show,
+  fixtures: readonly Fixture[],
+  values: ProgrammerValues,
+  { red, green, blue }: RgbPercent,
+): ValueChange[] {
+  const levels = new Map<string, number>();
+  for (const type of new Set(fixtures.map((fixture) => fixturePersonality(show, fixture)))) {
+    const attributes = allPersonalityAttributes(type);
+    const has = (...keys: string[]) => keys.every((key) => attributes.some((attribute) => attribute.key === key));
+    const isAdditive = has('red', 'green', 'blue');
+    if (!isAdditive && !has('cyan', 'magenta', 'yellow')) continue;
+    const mix = isAdditive ? { red, green, blue } : rgbToCmyPercent(red, green, blue);
+    for (const [key, level] of Object.entries(zeroWhiteAmberUv(attributes, mix))) levels.set(key, level);
+  }
+  return enterAttributeValues(
+    values,
+    [...levels].map(([key, value]) => ({ targets: attributeTargets(show, fixtures, key), value })),
   );
 }
 

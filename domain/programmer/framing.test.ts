@@ -12,7 +12,7 @@ import {
   gripBlade,
   sortAttributeControls,
 } from './framing';
-import { functionChoice, valueOfFunction } from './function-ranges';
+import { functionChoice, shownFunction, valueOfFunction } from './function-ranges';
 
 const item = (name: string, value = 0, parts: Partial<Attribute> = {}): FramingItem => ({
   attribute: testAttribute(name.replaceAll(' ', '-'), 1, { name, ...parts }),
@@ -88,12 +88,20 @@ it('finds four shapers behind one selector, and no fewer', () => {
 });
 
 describe('the functions of one channel', () => {
-  const set = (label: string, dmxFrom: number) => ({ label, dmxFrom, dmxTo: dmxFrom + 9, value: dmxFrom / 2.55 });
+  const set = (label: string, dmxFrom: number, imageUrl?: string) => ({
+    ...{ label, dmxFrom, dmxTo: dmxFrom + 9, value: dmxFrom / 2.55, imageUrl },
+  });
   const gobo = testAttribute('gobo:gobo', 1, {
     gdtf: {
       channelFunctions: [
-        { label: 'Gobo', dmxFrom: 0, dmxTo: 99, value: 0, channelSets: [set('Open', 0), set('Leaves', 10)] },
-        { label: 'Shake', dmxFrom: 100, dmxTo: 255, value: 60, channelSets: [set('leaves', 110)] },
+        {
+          ...{ label: 'Gobo', dmxFrom: 0, dmxTo: 99, value: 0 },
+          channelSets: [set('Open', 0), set('Leaves', 10), set('Stars', 20, 'stars.png')],
+        },
+        {
+          ...{ label: 'Shake', dmxFrom: 100, dmxTo: 255, value: 60 },
+          channelSets: [set('leaves', 110), set('Stars shake', 120, 'stars.png')],
+        },
       ],
     },
   });
@@ -102,7 +110,16 @@ describe('the functions of one channel', () => {
   it('keep the gobo that is in the light', () => {
     const at = (dmx: number) =>
       Math.round(valueOfFunction(gobo, shake ?? { label: '', dmxFrom: 0, dmxTo: 0 }, dmx / 2.55) * 2.55);
-    expect([at(15), at(3)]).toEqual([110, 153]);
+    expect([at(15), at(25), at(3)]).toEqual([110, 120, 153]);
+  });
+
+  it('show the one that the lamp stands in, whatever was chosen before', () => {
+    const functions = gobo.gdtf?.channelFunctions ?? [];
+    const shown = (chosen: string | undefined, dmx: number) =>
+      shownFunction(gobo, functions, chosen, dmx / 2.55)?.label;
+    expect([shown(undefined, 120), shown('Shake:100:255', 120), shown('Shake:100:255', 15)]).toEqual([
+      ...['Shake', 'Shake', 'Gobo'],
+    ]);
   });
 
   it('are offered while their master allows them', () => {

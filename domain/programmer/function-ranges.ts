@@ -28,16 +28,19 @@ export const functionKey = ({ label, dmxFrom, dmxTo }: ChannelFunction) => `${la
 const functionAt = (attribute: Attribute, functions: readonly ChannelFunction[] = [], value: number) =>
   functions.find((own) => isPercentInChannelFunction(attribute, own, value));
 
-/** The chosen one, else the one that the value lies in, else the first. */
+/**
+ * The one that the value lies in; of several the chosen one. A palette, or other fixtures, bring a value of another
+ * function, whatever was chosen before.
+ */
 export function shownFunction(
   attribute: Attribute,
   functions: readonly ChannelFunction[],
   chosen: string | undefined,
   value: number,
 ): ChannelFunction | undefined {
-  return (
-    functions.find((own) => functionKey(own) === chosen) ?? functionAt(attribute, functions, value) ?? functions[0]
-  );
+  const wanted = functions.find((own) => functionKey(own) === chosen);
+  if (wanted && isPercentInChannelFunction(attribute, wanted, value)) return wanted;
+  return functionAt(attribute, functions, value) ?? wanted ?? functions[0];
 }
 
 /** Where a function begins. A gobo stays the same one when it starts to shake. */
@@ -48,7 +51,10 @@ export function valueOfFunction(attribute: Attribute, next: ChannelFunction, val
     attribute.group === 'gobo'
       ? present?.channelSets?.find((set) => isPercentInChannelFunction(attribute, set, value))
       : undefined;
+  // "Gobo 3" may be called "Gobo 3 Shake" there, but its picture is the same.
   const same =
-    own && next.channelSets?.find((set) => normaliseIdentityText(set.label) === normaliseIdentityText(own.label));
+    own &&
+    (next.channelSets?.find((set) => normaliseIdentityText(set.label) === normaliseIdentityText(own.label)) ??
+      next.channelSets?.find((set) => set.imageUrl && set.imageUrl === own.imageUrl));
   return clampNumber(same?.value ?? next.value ?? min, min, max);
 }

@@ -4,6 +4,8 @@ import type { Palette } from '../palettes/records';
 import { testAttribute, testFixture, testPersonality, testShow } from '../patch/test-records';
 import {
   attributeTargets,
+  colourAttributeValues,
+  enterAttributeValues,
   fanAttributeValues,
   levelAttributeValues,
   shiftAttributeValues,
@@ -124,6 +126,34 @@ describe('controls over several fixtures', () => {
     expect(valuesOf(shiftAttributeValues(at(20, 40), targets('dimmer', 2), 50))).toEqual([50, 70]);
     expect(valuesOf(shiftAttributeValues(at(90, 95), targets('dimmer', 2), 100))).toEqual([95, 100]);
     expect(valuesOf(levelAttributeValues(targets('dimmer', 2), 0))).toEqual([0, 0]);
+  });
+
+  it('get a typed value, spread only where that leaves the first one at it', () => {
+    expect(valuesOf(enterAttributeValues(at(20, 40), [{ targets: targets('dimmer', 2), value: 50 }]))).toEqual([
+      50, 70,
+    ]);
+    expect(valuesOf(enterAttributeValues(at(0, 100), [{ targets: targets('dimmer', 2), value: 50 }]))).toEqual([
+      50, 50,
+    ]);
+  });
+
+  it('get the colour that was picked, mixed from what they have, and keep apart where the first one gets there', () => {
+    const cmy = testPersonality('cmy', 'cyan magenta yellow white');
+    const rgb = testPersonality('rgb', 'red green blue');
+    const mixed = testShow({
+      personalities: [rgb, cmy],
+      fixtures: ['rgb', 'rgb', 'cmy'].map((personalityId, index) => testFixture(`${index}`, { personalityId })),
+    });
+    const pick = (...blue: number[]) => {
+      const before = blue.map((value, index) => ({ fixtureId: `${index}`, attribute: 'blue', value }));
+      const colour = { red: 0, green: 100, blue: 20 };
+      return colourAttributeValues(mixed, mixed.fixtures, setValues(mixed, {}, before, 0), colour)
+        .map(({ fixtureId, attribute, value }) => `${fixtureId} ${attribute} ${value}`)
+        .filter((change) => !change.includes('red'));
+    };
+    const filters = ['2 cyan 100', '2 magenta 0', '2 yellow 80', '2 white 0'];
+    expect(pick(60, 70)).toEqual(['0 green 100', '1 green 100', '0 blue 20', '1 blue 30', ...filters]);
+    expect(pick(100, 0)).toEqual(['0 green 100', '1 green 100', '0 blue 20', '1 blue 20', ...filters]);
   });
 
   it('fan out from where they started', () => {

@@ -1,4 +1,4 @@
-import { type ElementType, memo } from 'react';
+import { type ElementType, memo, type ReactNode } from 'react';
 import { fitFontSizes } from '../../domain/layout/fit-font-sizes';
 
 interface FitTextProps {
@@ -16,10 +16,22 @@ export const FitText = memo(function FitText({ children, as: Label = 'strong' }:
   // A new text is a new label, and a new label is measured.
   return (
     <Label key={children} ref={keepFitted} className="fitted-slot-label" title={children}>
-      <span className="fitted-slot-text">{children}</span>
+      <span className="fitted-slot-text">{withTail(children)}</span>
     </Label>
   );
 });
+
+/** The number at the end of a name stays when the name is cut: "RGBW 10" must not read "RGBW 1". */
+function withTail(name: string): ReactNode {
+  const [, stem, tail] = /^(.*\s)(\d{1,3})$/.exec(name) ?? [];
+  if (!stem) return name;
+  return (
+    <>
+      <span>{stem}</span>
+      <span>{tail}</span>
+    </>
+  );
+}
 
 /** Reports new labels and changed ones together, after layout and before the screen is drawn. */
 let sizes: ResizeObserver | undefined;
@@ -79,7 +91,7 @@ function fitLabels(labels: HTMLElement[]): void {
     const size = found.get(key) ?? SMALLEST;
     text.style.fontSize = `${Math.max(size, SMALLEST)}px`;
     if (size >= SMALLEST) continue;
-    // The only line is filled to its end: "Fixture 1" says more than "Fixture".
+    // The only line is filled to its end.
     if (lines === 1) text.style.wordBreak = 'break-all';
     if (width >= LEAST_FOR_DOTS) text.style.setProperty('--lines', String(lines));
   }

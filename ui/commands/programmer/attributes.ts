@@ -1,6 +1,9 @@
+import type { RgbPercent } from '../../../domain/core/colour';
 import type { Fixture } from '../../../domain/patch/records';
 import {
   attributeTargets,
+  colourAttributeValues,
+  enterAttributeValues,
   levelAttributeValues,
   shiftAttributeValues,
 } from '../../../domain/programmer/attribute-values';
@@ -31,18 +34,16 @@ export function editedTargets(app: App, key: string) {
   return attributeTargets(show, editedFixtures(show, app.programmer.getState().highlightedFixtureId), key);
 }
 
-/** Moves an attribute of all edited fixtures by the same amount, until the first one has the value. */
-export function moveAttribute(app: App, key: string, value: number, options?: ProgrammerChangeOptions): void {
-  moveAttributes(app, { [key]: value }, options);
+export interface MoveOptions extends ProgrammerChangeOptions {
+  /** The value is a figure that somebody has entered, and not the place of a slider. */
+  isTyped?: boolean;
 }
 
-/** Several at once, such as the channels of a colour. */
-export function moveAttributes(app: App, levels: Readonly<Record<string, number>>, options?: ProgrammerChangeOptions) {
-  changeAttributes(
-    app,
-    Object.entries(levels).map(([key, value]) => ({ key, value })),
-    options,
-  );
+export const whenTyped: MoveOptions = { isTyped: true };
+
+/** Moves an attribute of all edited fixtures by the same amount, until the first one has the value. */
+export function moveAttribute(app: App, key: string, value: number, options?: MoveOptions): void {
+  changeAttributes(app, [{ key, value }], options);
 }
 
 export interface AttributeChange {
@@ -53,18 +54,24 @@ export interface AttributeChange {
 }
 
 /** Moves attributes, or gives them one value, in a single step. */
-export function changeAttributes(
-  app: App,
-  changes: readonly AttributeChange[],
-  options?: ProgrammerChangeOptions,
-): void {
+export function changeAttributes(app: App, changes: readonly AttributeChange[], options?: MoveOptions): void {
   const { values } = app.programmer.getState().live;
-  const levels = changes.flatMap(({ key, value, isExact }) =>
-    isExact
-      ? levelAttributeValues(editedTargets(app, key), value)
-      : shiftAttributeValues(values, editedTargets(app, key), value),
-  );
+  const levels = changes.flatMap(({ key, value, isExact }) => {
+    const targets = editedTargets(app, key);
+    if (isExact) return levelAttributeValues(targets, value);
+    return options?.isTyped
+      ? enterAttributeValues(values, [{ targets, value }])
+      : shiftAttributeValues(values, targets, value);
+  });
   setProgrammerValues(app, levels, options);
+}
+
+export function pickColour(app: App, colour: RgbPercent, options?: ProgrammerChangeOptions): void {
+  const { show } = app.show.getState();
+  const { highlightedFixtureId, live } = app.programmer.getState();
+  const fixtures = editedFixtures(show, highlightedFixtureId);
+  const changes = colourAttributeValues(show, fixtures, live.values, colour);
+  setProgrammerValues(app, changes, { label: 'Colour picker', ...options });
 }
 
 /** Gives an attribute the same value on all edited fixtures. */

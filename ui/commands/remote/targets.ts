@@ -1,17 +1,16 @@
-import { rgbToCmyPercent } from '../../../domain/core/colour';
 import { createRecord } from '../../../domain/core/maps';
 import { isFiniteNumber } from '../../../domain/core/numbers';
 import { asText } from '../../../domain/core/read';
-import { allPersonalityAttributes, zeroWhiteAmberUv } from '../../../domain/patch/attribute-targets';
 import type { Fixture } from '../../../domain/patch/records';
 import {
   attributeTargets,
+  colourAttributeValues,
   levelAttributeValues,
   shiftAttributeValues,
 } from '../../../domain/programmer/attribute-values';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { ValueChange } from '../../../domain/programmer/values';
-import { byId, fixturePersonality } from '../../../domain/show/show-index';
+import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { setProgrammerValues } from '../programmer/values';
 import { levelOf } from './handler';
@@ -68,22 +67,9 @@ function shifted(app: App, fixtures: readonly Fixture[], key: string, level: num
   return shiftAttributeValues(values, attributeTargets(show, fixtures, key), level);
 }
 
-/** Lamps that mix their colours from filters get the same colour the other way round. */
 export function applyMavrinColour(app: App, fixtureIds: unknown, red: number, green: number, blue: number): void {
-  const { show } = app.show.getState();
   const fixtures = remoteTargetFixtures(app, fixtureIds);
-  const levels = new Map<string, number>();
-  for (const type of new Set(fixtures.map((fixture) => fixturePersonality(show, fixture)))) {
-    const attributes = allPersonalityAttributes(type);
-    const has = (...keys: string[]) => keys.every((key) => attributes.some((attribute) => attribute.key === key));
-    let colour: Record<string, number> | undefined;
-    if (has('red', 'green', 'blue')) colour = { red, green, blue };
-    else if (has('cyan', 'magenta', 'yellow')) colour = rgbToCmyPercent(red, green, blue);
-    if (!colour) continue;
-    for (const [key, level] of Object.entries(zeroWhiteAmberUv(attributes, colour))) {
-      if (!levels.has(key)) levels.set(key, level);
-    }
-  }
-  const changes = [...levels].flatMap(([key, level]) => shifted(app, fixtures, key, level));
+  const { values } = app.programmer.getState().live;
+  const changes = colourAttributeValues(app.show.getState().show, fixtures, values, { red, green, blue });
   setProgrammerValues(app, changes, { label: 'Mavrin colour picker' });
 }

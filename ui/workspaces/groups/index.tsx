@@ -3,6 +3,7 @@ import { memo, useMemo } from 'react';
 import type { ControlWindow } from '../../../domain/layout/records';
 import type { Group } from '../../../domain/palettes/records';
 import { isGroupFullySelected } from '../../../domain/programmer/selection';
+import { baseFixtureId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { useTileGrid } from '../../commands/layout/tile-grid';
@@ -80,6 +81,7 @@ const GroupTile = memo(function GroupTile({ group, isRecorded, ...marks }: Group
   const isSelected = useSlice(app.show, ({ show }) => isGroupFullySelected(show, group));
   const drawings = useSlice(app.show, ({ show }) => show.buttonDrawings);
   const { number, name, fixtureIds, buttonDrawingId } = group;
+  const count = new Set(fixtureIds.map(baseFixtureId)).size;
   return (
     <Tile
       kind="group"
@@ -93,7 +95,7 @@ const GroupTile = memo(function GroupTile({ group, isRecorded, ...marks }: Group
       onClick={() => pressGroup(app, group)}
     >
       {buttonDrawingId && <ButtonDrawingArtwork drawings={drawings} drawingId={buttonDrawingId} />}
-      <span className="count">{`${fixtureIds.length} ${fixtureIds.length === 1 ? 'fixture' : 'fixtures'}`}</span>
+      <span className="count">{`${count} ${count === 1 ? 'fixture' : 'fixtures'}`}</span>
     </Tile>
   );
 });

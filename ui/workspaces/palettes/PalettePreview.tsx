@@ -35,9 +35,11 @@ export function PalettePreview({ palette }: { palette: Palette }) {
   }
   const kind = classifyBeamPalette(palette);
   if (kind) {
+    // How far a focus is shows in its own value, not in the zoom.
+    const [, amount] = [...averages].find(([key]) => key.toLowerCase().includes(kind)) ?? [];
     return (
       <Preview>
-        <BeamIllustration kind={kind} width={summary.zoom} title={`${name} beam illustration`} />
+        <BeamIllustration kind={kind} width={amount ?? summary.zoom} title={`${name} beam illustration`} />
       </Preview>
     );
   }

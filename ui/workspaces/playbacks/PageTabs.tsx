@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { PlaybackPage } from '../../../domain/playback/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -19,6 +19,14 @@ export function PageTabs() {
   const marks = useModeMarks('playback-page');
   const { drag, handlers } = usePageDrag(mode === 'move');
   const [named, setNamed] = useState<string | null>(null);
+  const strip = useRef<HTMLDivElement>(null);
+  const activeId = active?.id;
+
+  // A controller may turn the pages to one whose tab is out of sight.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the keys of a mode take room from the tabs
+  useEffect(() => {
+    strip.current?.querySelector(`[data-page="${activeId}"]`)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [activeId, mode]);
 
   const press = ({ id }: PlaybackPage) => {
     if (mode === 'delete') markPlaybackPageForDelete(app, id);
@@ -26,7 +34,15 @@ export function PageTabs() {
     if (mode === 'edit') setNamed(id);
   };
   return (
-    <div className="tabs playback-pages" role="tablist" aria-label="Playback pages">
+    <div
+      ref={strip}
+      className="tabs playback-pages"
+      role="tablist"
+      aria-label="Playback pages"
+      onWheel={({ currentTarget, deltaX, deltaY }) => {
+        if (deltaX === 0) currentTarget.scrollLeft += deltaY;
+      }}
+    >
       {pages.map((page) => {
         const { id, number, name } = page;
         if (named === id && mode === 'edit') {

@@ -2,8 +2,7 @@ import { isPercentInChannelFunction } from '../../../domain/fixtures/channel-fun
 import type { Attribute, AttributePreset, ChannelFunction } from '../../../domain/fixtures/records';
 import { attributeRange } from '../../../domain/programmer/display-colour';
 import { useApp } from '../../app/context';
-import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
-import { moveAttribute, setAttribute } from '../../commands/programmer/attributes';
+import { type MoveOptions, moveAttribute, setAttribute } from '../../commands/programmer/attributes';
 import { control, Key } from '../../shared';
 import type { AnimationSystems } from './AnimationPresetPreview';
 import { AttributeFrame } from './AttributeFrame';
@@ -36,7 +35,7 @@ export function AttributeControl(props: AttributeControlProps) {
   const value = fanned ?? summary.value;
   const { min, max } = attributeRange(attribute);
   const active = sharesChannel && programmed && value >= min - NEAR && value <= max + NEAR;
-  const move = (next: number, options?: ProgrammerChangeOptions) => {
+  const move = (next: number, options?: MoveOptions) => {
     if (!fan.move(key, next, options)) moveAttribute(app, key, next, options);
   };
   const set = (next: number) => {

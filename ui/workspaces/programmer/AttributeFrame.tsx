@@ -2,7 +2,7 @@ import { ArrowLeftToLine, ArrowRightToLine, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { Attribute } from '../../../domain/fixtures/records';
 import { useApp } from '../../app/context';
-import { clearAttribute } from '../../commands/programmer/attributes';
+import { clearAttribute, whenTyped } from '../../commands/programmer/attributes';
 import { NumberField } from '../../fields';
 import { classes, control, IconKey, Key } from '../../shared';
 import { formatTenths } from '../../shared/format';
@@ -87,7 +87,7 @@ export function AttributeFrame(props: AttributeFrameProps) {
               aria-label={exactLabel}
               {...control(exactLabel, 'attribute:<key>:value', { key })}
               data-midi-fan-driver={fanDriver}
-              onCommit={(next) => onMove(next, undefined)}
+              onCommit={(next) => onMove(next, whenTyped)}
             />
           </div>
           {choice}

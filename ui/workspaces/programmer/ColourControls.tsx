@@ -1,24 +1,20 @@
-import { rgbToCmyPercent } from '../../../domain/core/colour';
 import { colourMixingKeys } from '../../../domain/fixtures/attributes';
 import type { Attribute } from '../../../domain/fixtures/records';
 import { classifyColourTemperature } from '../../../domain/palettes/colour-temperature';
-import { zeroWhiteAmberUv } from '../../../domain/patch/attribute-targets';
 import { attributeTargets, summariseAttribute } from '../../../domain/programmer/attribute-values';
 import { attributeRange } from '../../../domain/programmer/display-colour';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { clearAttribute, moveAttribute, moveAttributes } from '../../commands/programmer/attributes';
+import { clearAttribute, moveAttribute, pickColour } from '../../commands/programmer/attributes';
 import { ColourPicker } from './ColourPicker';
 import { useEditedFixtures } from './use-editor';
 
 const has = (attributes: readonly Attribute[], ...keys: string[]) =>
   keys.every((key) => attributes.some((attribute) => attribute.key === key));
 
-const hasRgb = (attributes: readonly Attribute[]) => has(attributes, 'red', 'green', 'blue');
-
 /** True for what can be mixed on a pad. */
 export const mixesColour = (attributes: readonly Attribute[]) =>
-  hasRgb(attributes) || has(attributes, 'cyan', 'magenta', 'yellow');
+  has(attributes, 'red', 'green', 'blue') || has(attributes, 'cyan', 'magenta', 'yellow');
 
 interface ColourControlsProps {
   attributes: readonly Attribute[];
@@ -52,10 +48,7 @@ export function ColourControls({ attributes, programmed }: ColourControlsProps) 
     <ColourPicker
       channels={channels}
       filters={filters}
-      onChange={({ red, green, blue }, options) => {
-        const mix = hasRgb(attributes) ? { red, green, blue } : rgbToCmyPercent(red, green, blue);
-        moveAttributes(app, zeroWhiteAmberUv(attributes, mix), { label: 'Colour picker', ...options });
-      }}
+      onChange={(colour, options) => pickColour(app, colour, options)}
     />
   );
 }

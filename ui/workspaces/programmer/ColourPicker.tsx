@@ -12,6 +12,7 @@ import { clampNumber } from '../../../domain/core/numbers';
 import { applyColourTemperatureTint, type ColourTemperatureFilter } from '../../../domain/palettes/colour-temperature';
 import { useApp } from '../../app/context';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
+import { type MoveOptions, whenTyped } from '../../commands/programmer/attributes';
 import { whileDragging } from '../../commands/programmer/values';
 import { NumberField } from '../../fields';
 import { control, cssVariables, IconKey } from '../../shared';
@@ -26,7 +27,7 @@ export interface ColourChannel {
   max: number;
   programmed: boolean;
   onClear(): void;
-  onChange(value: number, options?: ProgrammerChangeOptions): void;
+  onChange(value: number, options?: MoveOptions): void;
 }
 
 interface ColourPickerProps {
@@ -91,7 +92,7 @@ function ChannelRow({ channel }: { channel: ColourChannel }) {
             min={min}
             max={max}
             aria-label={`${label} exact value`}
-            onCommit={(next) => onChange(next)}
+            onCommit={(next) => onChange(next, whenTyped)}
           />
           <IconKey
             icon={X}

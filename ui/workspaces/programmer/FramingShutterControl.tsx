@@ -8,7 +8,7 @@ import {
   frameDegrees,
   sortAttributeControls,
 } from '../../../domain/programmer/framing';
-import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
+import { type MoveOptions, whenTyped } from '../../commands/programmer/attributes';
 import { NumberField } from '../../fields';
 import { classes, control, IconKey, Key } from '../../shared';
 import { FineSlider } from './FineSlider';
@@ -16,7 +16,7 @@ import './framing.css';
 import { FramingPreview } from './FramingPreview';
 
 export interface FramingControl extends FramingItem {
-  onChange(value: number, options?: ProgrammerChangeOptions): void;
+  onChange(value: number, options?: MoveOptions): void;
   onReset(): void;
   onClear(): void;
 }
@@ -32,7 +32,7 @@ interface FramingShutterControlProps {
   items: readonly FramingControl[];
   /** Another one, such as another selection, begins anew. */
   resetKey: string;
-  onChangeMany(changes: readonly FramingChange[], options?: ProgrammerChangeOptions): void;
+  onChangeMany(changes: readonly FramingChange[], options?: MoveOptions): void;
 }
 
 /** The blades that cut the beam, seen as they stand in the light. */
@@ -74,7 +74,7 @@ function useBeamShapers(
   const { selector, shapers } = found;
   const rows = shapers.map(({ number, selectorValue, range }): FramingControl => {
     const name = `Beam shaper ${number}`;
-    const change = (next: number, options?: ProgrammerChangeOptions) => {
+    const change = (next: number, options?: MoveOptions) => {
       const value = clampNumber(next, range.min, range.max);
       setMoved((last) => new Map([...last, [number, value]]));
       onChangeMany(
@@ -130,7 +130,7 @@ function FramingRow({ attribute, label = attribute.name, value, mixed, range, pr
             min={range.min}
             max={range.max}
             aria-label={`${label} exact value`}
-            onCommit={(next) => row.onChange(next)}
+            onCommit={(next) => row.onChange(next, whenTyped)}
           />
           {toggle}
           <Key look="quiet" {...target('reset', `Reset ${label}`)} onClick={row.onReset}>

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
+import { arraysEqual } from '../../../domain/core/identity';
 import { clampNumber } from '../../../domain/core/numbers';
-import { type Fan, fanAttributeValues, startFan } from '../../../domain/programmer/attribute-values';
+import { attributeLevels, type Fan, fanAttributeValues, startFan } from '../../../domain/programmer/attribute-values';
 import { attributeRange } from '../../../domain/programmer/display-colour';
 import { useApp } from '../../app/context';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
@@ -14,22 +15,39 @@ type Axis = (typeof keys)[number];
 
 const isAxis = (key: string): key is Axis => key === 'pan' || key === 'tilt';
 
-/** Pan and tilt of several fixtures, spread around where they started. A new selection begins anew. */
+interface HeldFan extends Fan {
+  /** Where it has left the fixtures. */
+  levels: readonly number[];
+}
+
+/**
+ * Pan and tilt of several fixtures, spread around where they started. It begins anew with another selection, and where
+ * something else has moved them: a palette, Clear, an undo.
+ */
 export function useFan() {
   const app = useApp();
   const fixtures = useEditedFixtures();
   const signature = fixtures.map(({ id }) => id).join('\0');
   const direction = useSlice(app.timing, (state) => state.overlapDirection);
   const [isActive, setActive] = useState(false);
-  const [fans, setFans] = useState<{ signature: string } & Partial<Record<Axis, Fan>>>({ signature });
+  const [fans, setFans] = useState<{ signature: string } & Partial<Record<Axis, HeldFan>>>({ signature });
   const latest = useRef(fans);
   const put = (next: typeof fans) => {
     latest.current = next;
     setFans(next);
   };
 
-  const begin = (key: Axis) => startFan(app.programmer.getState().live.values, editedTargets(app, key));
-  const apply = (key: Axis, fan: Fan, options?: ProgrammerChangeOptions) => {
+  const levelsOf = (key: Axis) => attributeLevels(app.programmer.getState().live.values, editedTargets(app, key));
+  const begin = (key: Axis): HeldFan | undefined => {
+    const fan = startFan(app.programmer.getState().live.values, editedTargets(app, key));
+    return fan && { ...fan, levels: levelsOf(key) };
+  };
+  /** The fan of an attribute while the fixtures are where it has left them. */
+  const heldFan = (fans: typeof latest.current, key: Axis): HeldFan | undefined => {
+    const fan = fans.signature === signature ? fans[key] : undefined;
+    return fan && arraysEqual(fan.levels, levelsOf(key)) ? fan : undefined;
+  };
+  const apply = (key: Axis, fan: HeldFan, options?: ProgrammerChangeOptions) => {
     const targets = editedTargets(app, key);
     const [first] = targets;
     if (!first) return;
@@ -39,13 +57,15 @@ export function useFan() {
       fanAttributeValues(fan, targets, overlapDirection, attributeRange(first.attribute)),
       options,
     );
+    const known = latest.current.signature === signature ? latest.current : { signature };
+    put({ ...known, [key]: { ...fan, levels: levelsOf(key) } });
   };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another direction spreads the fixtures anew
   useEffect(() => {
     for (const key of keys) {
-      const fan = latest.current[key];
-      if (isActive && fan?.isTouched && latest.current.signature === signature) apply(key, fan, whileDragging);
+      const fan = heldFan(latest.current, key);
+      if (isActive && fan?.isTouched) apply(key, fan, whileDragging);
     }
   }, [direction]);
 
@@ -57,19 +77,15 @@ export function useFan() {
       put(isActive ? { signature } : { signature, pan: begin('pan'), tilt: begin('tilt') });
     },
     /** Where the control stands; nothing while no fan moves this attribute. */
-    shown: (key: string) =>
-      isActive && isAxis(key) && fans.signature === signature ? fans[key]?.driverValue : undefined,
+    shown: (key: string) => (isActive && isAxis(key) ? heldFan(fans, key)?.driverValue : undefined),
     /** False when the fan has nothing to do with the attribute: then it is set like any other. */
     move(key: string, value: number, options?: ProgrammerChangeOptions): boolean {
       if (!isActive || !isAxis(key)) return false;
-      const known = latest.current.signature === signature ? latest.current : { signature };
-      const fan = known[key] ?? begin(key);
+      const fan = heldFan(latest.current, key) ?? begin(key);
       const range = editedTargets(app, key)[0];
       if (!fan || !range) return false;
       const { min, max } = attributeRange(range.attribute);
-      const moved = { ...fan, driverValue: clampNumber(value, min, max), isTouched: true };
-      put({ ...known, [key]: moved });
-      apply(key, moved, options);
+      apply(key, { ...fan, driverValue: clampNumber(value, min, max), isTouched: true }, options);
       return true;
     },
   };

@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react';
 import { useApp } from '../../app/context';
-import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
+import type { MoveOptions } from '../../commands/programmer/attributes';
 import { whileDragging } from '../../commands/programmer/values';
 
 const STEP_MS = 1000 / 30;
 
 /** The options are those of a drag, of which only the beginning can be undone. */
-export type DragChange = (value: number, options: ProgrammerChangeOptions | undefined) => void;
+export type DragChange = (value: number, options: MoveOptions | undefined) => void;
 
 /**
  * The value of a control while it is dragged. It moves with the hand; what it changes follows at most thirty times a
