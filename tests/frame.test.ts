@@ -333,15 +333,26 @@ test('the on-screen keyboard stands in one window at a time', async () => {
   await page.click('[data-midi-control="global:fade-time"]');
   await page.until(`document.querySelector('${keyboard}')`);
   await other.until(`!document.querySelector('${keyboard}')`);
-  for (const key of ['Clear', '2', '.', '5', 'Enter']) {
-    const drawn = `[...document.querySelectorAll('${keyboard} button')].find((one) => one.textContent === '${key}')`;
-    const [x, y] = await page.evaluate<Point>(`(() => {
-      const { x, y } = ${drawn}.getBoundingClientRect();
-      return [x + 10, y + 10];
-    })()`);
-    await page.clickAt(x, y);
-  }
+  const fill = async (...keys: string[]) => {
+    for (const key of ['Clear', ...keys, 'Enter']) {
+      const drawn = `[...document.querySelectorAll('${keyboard} button')].find((one) => one.textContent === '${key}')`;
+      const [x, y] = await page.evaluate<Point>(`(() => {
+        const { x, y } = ${drawn}.getBoundingClientRect();
+        return [x + 10, y + 10];
+      })()`);
+      await page.clickAt(x, y);
+    }
+  };
+  await fill('2', '.', '5');
   for (const window of [page, other]) await window.until(`localStorage['kestrane.globalFadeTime'] === '2.5'`);
+
+  // What floats over the page stays open while its fields are filled.
+  await page.click('[data-midi-control="workspace:settings"]');
+  await page.click('[aria-label="Fixture grid settings"]');
+  await page.click('.grid-settings input');
+  await page.until(`document.querySelector('${keyboard}')`);
+  await fill('3');
+  await page.until(`document.querySelector('.grid-settings input').value === '3'`);
 });
 
 test('digits set the fade time, and the menu speaks to the console', async () => {

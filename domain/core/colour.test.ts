@@ -1,12 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  blendHexColours,
-  effectColourToHex,
-  hexToRgbPercent,
-  hsvToRgbPercent,
-  rgbPercentToHex,
-  rgbToHsv,
-} from './colour';
+import { effectColourToHex, hexToRgbPercent, hsvToRgbPercent, rgbPercentToHex, rgbToHsv } from './colour';
 
 test.each([
   [0, { red: 100, green: 0, blue: 0 }],
@@ -25,6 +18,5 @@ test('colour texts', () => {
   expect(rgbPercentToHex(100, 50, -3)).toBe('#ff7f00');
   expect(hexToRgbPercent('ff8000')).toEqual({ red: 100, green: 50, blue: 0 });
   expect(hexToRgbPercent('#f80')).toEqual({ red: 0, green: 0, blue: 0 });
-  expect(blendHexColours('#000000', '#ffffff', 0.25)).toBe('#404040');
   expect(effectColourToHex({ red: 1, green: 0.5, blue: 'x' })).toBe('#ff8000');
 });

@@ -63,13 +63,6 @@ export function rgbToCmyPercent(red: number, green: number, blue: number) {
   return { cyan: 100 - clampPercent(red), magenta: 100 - clampPercent(green), yellow: 100 - clampPercent(blue) };
 }
 
-export function blendHexColours(from: string, to: string, amount: number): string {
-  const a = hexToRgbPercent(from);
-  const b = hexToRgbPercent(to);
-  const mix = (channel: keyof RgbPercent) => a[channel] + (b[channel] - a[channel]) * amount;
-  return rgbPercentToHex(mix('red'), mix('green'), mix('blue'));
-}
-
 /** Red, green and blue from 0 to 1, as effects hold them; anything but a number counts as 0. */
 export function effectColourToHex(colour: { red?: unknown; green?: unknown; blue?: unknown } | null | undefined) {
   return `#${[colour?.red, colour?.green, colour?.blue]

@@ -149,7 +149,7 @@ function panelTitle(window: Partial<ControlWindow>, paletteType: PaletteType): s
 
 function switcherTypes(stored: unknown): PaletteType[] {
   if (!Array.isArray(stored)) return [...paletteTypes];
-  const chosen = new Set(stored.map((type) => (type === 'focus' ? 'beam' : type)));
+  const chosen = new Set(stored.map(normalisePaletteType));
   return paletteTypes.filter((type) => chosen.has(type));
 }
 

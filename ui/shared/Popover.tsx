@@ -45,13 +45,15 @@ export function Popover({ trigger, minWidth, inLine, beside, onClose, style, ...
       const target = event.target as Element;
       const own = popover.current;
       if (trigger.current?.contains(target) || own?.contains(target)) return;
+      // Its fields are filled with the on-screen keyboard.
+      if (target.closest('.onscreen-keyboard')) return;
       // One that was opened from this one stands after it.
       const other = target.closest('[data-pointer-side]');
       const isInner = other && own && follows(other, own);
       if (!isInner) close.current();
     };
     const key = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape') return;
+      if (event.key !== 'Escape' || event.defaultPrevented) return;
       // A dialog that came later lies above it, and closes first.
       const dialog = [...document.querySelectorAll('[data-dialog-layer]')].at(-1);
       if (dialog && popover.current && follows(dialog, popover.current)) return;

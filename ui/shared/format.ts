@@ -19,10 +19,6 @@ export function formatUnixDate(seconds: number | undefined): string {
   return seconds ? new Date(seconds * 1000).toLocaleDateString() : '-';
 }
 
-export function formatLevel(entry: { value: number; mixed?: boolean }): string {
-  return entry.mixed ? 'Mixed' : `${Math.round(entry.value)}%`;
-}
-
 /** Places from 0 as people count them: "1,2,3", "1-4", or "1+3" for the first and three others. */
 export function formatIndexList(indices: readonly number[]): string {
   const numbers = indices.map((index) => index + 1);

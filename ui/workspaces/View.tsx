@@ -3,7 +3,6 @@ import type { ControlWindow, PanelKind } from '../../domain/layout/records';
 import { panelTitles } from '../../domain/layout/views';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
-import { EmptyState } from '../shared';
 import { forgetFailure, useWorkspace } from './loading';
 import { ViewBoundary } from './ViewBoundary';
 import './view.css';
@@ -35,12 +34,9 @@ function Content({ id, panel }: ViewProps) {
   const loading = <p className="caption view-loading">{`Loading ${title?.toLowerCase() ?? 'settings'}…`}</p>;
   if (!workspace) return loading;
   const { component: Component } = workspace;
-  if (Component) {
-    return (
-      <Suspense fallback={loading}>
-        <Component panel={panel} />
-      </Suspense>
-    );
-  }
-  return <EmptyState title={title ?? 'Settings'} body="This version of Kestrane does not have this workspace yet." />;
+  return (
+    <Suspense fallback={loading}>
+      <Component panel={panel} />
+    </Suspense>
+  );
 }

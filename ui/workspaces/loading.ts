@@ -5,21 +5,18 @@ import { workspaceOf, workspaces } from './workspaces';
 
 type Loaded = WorkspaceParts | Error;
 
-const nothing: WorkspaceParts = {};
-
 /** What the folders have brought. Each is loaded once for the page, so this belongs to no app. */
 const loaded = createStore<ReadonlyMap<Workspace, Loaded>>(() => new Map());
 const loading = new Map<Workspace, Promise<void>>();
 
-export const partsOf = (row: Workspace): Loaded | undefined => (row.load ? loaded.getState().get(row) : nothing);
+export const partsOf = (row: Workspace): Loaded | undefined => loaded.getState().get(row);
 
 /** Never fails: a folder that can't be loaded leaves the reason. */
 export function loadWorkspace(row: Workspace): Promise<void> {
-  const { load } = row;
-  if (!load) return Promise.resolve();
   const begun =
     loading.get(row) ??
-    load()
+    row
+      .load()
       .then(({ workspace }) => workspace, asError)
       .then((parts) => keep(row, parts));
   loading.set(row, begun);
@@ -55,7 +52,10 @@ export function useWorkspace(id: string): Loaded | undefined {
 }
 
 /** For what stands around the workspace, and is left out when there is none. */
-export function useWorkspacePart<Name extends keyof WorkspaceParts>(id: string, name: Name): WorkspaceParts[Name] {
+export function useWorkspacePart<Name extends keyof WorkspaceParts>(
+  id: string,
+  name: Name,
+): WorkspaceParts[Name] | undefined {
   const parts = useWorkspace(id);
   return parts instanceof Error ? undefined : parts?.[name];
 }

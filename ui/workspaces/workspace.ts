@@ -21,11 +21,8 @@ export interface PanelSettingsProps {
  * with `updatePanel`; the grid of tiles comes from `useTileGrid`, whichever place the workspace stands in.
  */
 export interface WorkspaceParts {
-  /**
-   * With `lazy` when it brings much along, so that this comes only when somebody opens it. Without a component the place
-   * says that there is nothing yet.
-   */
-  component?: ComponentType<WorkspaceProps>;
+  /** With `lazy` when it brings much along, so that this comes only when somebody opens it. */
+  component: ComponentType<WorkspaceProps>;
   /** For the drawer's header, where it changes with what the workspace shows. It takes the place of the fixed sentence. */
   subtitle?: ComponentType;
   /** Keys at the end of its panel's header. They are not drawn while the interface is locked. */
@@ -42,5 +39,5 @@ export interface Workspace {
   /** Its panels go on working while the interface is locked. */
   whileLocked?: boolean;
   /** Imports its folder, beside the page's first script. */
-  load?(): Promise<{ workspace: WorkspaceParts }>;
+  load(): Promise<{ workspace: WorkspaceParts }>;
 }

@@ -8,12 +8,13 @@ import { accumulateEffectPhases } from '../../../domain/playback/phase-offsets';
 import type { Show } from '../../../domain/show/records';
 import type { AudioInputs, AudioListener } from '../../app/audio-inputs';
 import { undoShow } from '../../app/history';
-import { createTestApp, createTestPage, editShow, settle } from '../../app/testing';
+import { createTestApp, createTestClock, createTestHost, createTestPage, editShow, settle } from '../../app/testing';
 import { applyTapTempo } from '../effects/tempo';
 import { onBackCueList } from '../playback/cue-lists';
 import { setMasterLevel } from '../playback/masters';
 import { startWatchers } from '../watchers/watchers';
 import { addTimecodeClock, changeTimecodeClock, deleteTimecodeClock, startTimecodeClock } from './clocks';
+import { refreshAudioInputs } from './inputs';
 import { hearMidiTimecode } from './midi-timecode';
 import { audioState, readings } from './state';
 import { handleTimecodeFrame } from './timecode';
@@ -57,6 +58,19 @@ function createDesk(clocks: Show['timecodeClocks'], list: Partial<CueList>) {
   const status = (id = 'clock') => audioState(app).getState().clocks[id]?.status;
   return { ...inputs, app, cueList, status, stop };
 }
+
+it('an input has the channels that the host knows of, though the page writes its name in another way', async () => {
+  const clock = createTestClock();
+  const devices = [{ uid: 'usb-1', name: 'Stage Box', inputChannels: 32 }];
+  const bridge = createTestHost(clock).connect('window-1', {
+    inspectAudioInputChannels: async () => ({ ok: true, devices }),
+  });
+  const list = async () => ['Stage  box (1235:8214)', 'Microphone'].map((name) => ({ id: name, name }));
+  const page = createTestPage({ audioInputs: { ...createInputs().audioInputs, list } });
+  const app = createTestApp({ clock, bridge, page });
+  await refreshAudioInputs(app);
+  expect(audioState(app).getState().inputs).toMatchObject([{ channelCount: 32 }, { channelCount: 0 }]);
+});
 
 const clock = { id: 'clock', name: 'Desk', source: 'ltc', inputChannel: 2 } as const;
 

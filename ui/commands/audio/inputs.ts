@@ -1,6 +1,7 @@
 import { messageOf } from '../../../domain/core/text';
 import type { AudioInputDeviceInfo } from '../../../host/bridge/channels';
 import type { App } from '../../app/app';
+import { normaliseAudioDeviceLabel } from '../../shared/search';
 import { audioState } from './state';
 
 const MOST_CHANNELS = 64;
@@ -27,12 +28,8 @@ async function inspectChannels(app: App): Promise<AudioInputDeviceInfo[]> {
   return reply?.ok ? reply.devices : [];
 }
 
-const plain = (name: string) =>
-  name
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]+/gu, ' ')
-    .trim();
-const isCalled = (name: string) => (device: AudioInputDeviceInfo) => name !== '' && plain(device.name) === plain(name);
+const isCalled = (name: string) => (device: AudioInputDeviceInfo) =>
+  name !== '' && normaliseAudioDeviceLabel(device.name) === normaliseAudioDeviceLabel(name);
 
 /** How many channels there are to choose from. `heard` is what an open input has said. */
 export function channelsOf(app: App, inputId: string, heard = 0): number {

@@ -15,6 +15,12 @@ export function PalettePanelSettings(props: PanelSettingsProps) {
   return (
     <>
       <TileGridSettings {...props} />
+      <CheckBox
+        label="Show Palette Switcher"
+        checked={panel.showPaletteSwitcher === true}
+        onChange={(showPaletteSwitcher) => change({ showPaletteSwitcher })}
+      />
+      {panel.showPaletteSwitcher && <PaletteSwitcherSettings panel={panel} change={change} />}
       <Field label="Palette type">
         <Select<PaletteType>
           value={type}
@@ -22,12 +28,6 @@ export function PalettePanelSettings(props: PanelSettingsProps) {
           onChange={(paletteType) => change({ paletteType })}
         />
       </Field>
-      <CheckBox
-        label="Show Palette Switcher"
-        checked={panel.showPaletteSwitcher === true}
-        onChange={(showPaletteSwitcher) => change({ showPaletteSwitcher })}
-      />
-      {panel.showPaletteSwitcher && <PaletteSwitcherSettings panel={panel} change={change} />}
       {isInGrid && <PalettePresetsKey type={type} icon={Sparkles} />}
     </>
   );

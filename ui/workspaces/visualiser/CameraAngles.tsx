@@ -6,15 +6,21 @@ import { updatePanel } from '../../commands/layout/panels';
 import { changeView } from '../../commands/visualiser/view';
 import { Field, type MenuItem, MenuKey } from '../../shared';
 import { ItemForm } from '../ItemForm';
-import { angleOf, type CameraAngle, createAngle, panelAngles, panelCamera } from './cameras';
-import type { StageViewName } from './stage-3d/state';
+import { angleOf, type CameraAngle, createAngle, panelAngles, panelCamera, usualCamera } from './cameras';
+import type { StageCamera, StageViewName } from './stage-3d/state';
 import { stageHandles } from './stage-handles';
 
-const views: readonly { id: StageViewName; label: string }[] = [
-  { id: 'perspective', label: 'Perspective' },
-  { id: 'front', label: 'Front' },
-  { id: 'top', label: 'Top' },
-  { id: 'right', label: 'Right' },
+/** Flat ones are plans: what is far away is as large as what is near. */
+const views: readonly { label: string; from: StageViewName; isFlat?: boolean }[] = [
+  { label: 'Front', from: 'front' },
+  { label: 'Back', from: 'back' },
+  { label: 'Left', from: 'left' },
+  { label: 'Right', from: 'right' },
+  { label: 'Top', from: 'top' },
+  { label: 'Perspective', from: 'perspective' },
+  { label: 'Flat Front', from: 'front', isFlat: true },
+  { label: 'Flat Top', from: 'top', isFlat: true },
+  { label: 'Flat Side', from: 'right', isFlat: true },
 ];
 
 /** Where the camera stands: in one of the usual places, or where the operator has put it before. */
@@ -26,17 +32,21 @@ export function CameraAngles({ panel }: { panel: ControlWindow | undefined }) {
   const here = panel && angleOf(angles, panelCamera(panel));
   const keep = (visualiser3DCameraAngles: CameraAngle[]) =>
     panel && updatePanel(app, panel.id, { visualiser3DCameraAngles });
-  const items: MenuItem[] = views.map(({ id, label }) => ({
-    id,
-    label,
-    onSelect: () => handle()?.setView(id, id === 'perspective' ? 'perspective' : 'orthographic'),
-  }));
+  const stand = (camera: StageCamera) => {
+    handle()?.setCamera(camera);
+    changeView(app, panel, { visualiser3DCamera: camera });
+  };
+  const goHome = () => {
+    const { renderStyle } = handle()?.camera() ?? usualCamera;
+    stand({ ...usualCamera, renderStyle });
+  };
+  const items: MenuItem[] = [{ id: 'home', label: 'Home', onSelect: goHome }];
+  for (const { label, from, isFlat = false } of views) {
+    const onSelect = () => handle()?.setView(from, isFlat ? 'orthographic' : 'perspective');
+    items.push({ id: label, label, onSelect });
+  }
   for (const [place, { id, name, camera }] of angles.entries()) {
-    const onSelect = () => {
-      handle()?.setCamera(camera);
-      changeView(app, panel, { visualiser3DCamera: camera });
-    };
-    items.push({ id, label: name, separated: place === 0, onSelect });
+    items.push({ id, label: name, separated: place === 0, onSelect: () => stand(camera) });
   }
   if (panel) items.push({ id: 'save', label: 'Save This Angle', separated: true, onSelect: () => setNaming(true) });
   if (here) {

@@ -14,6 +14,8 @@ const angles: Record<StageViewName, [around: number, above: number]> = {
   perspective: [0.7, 0.39],
   top: [0, Math.PI / 2],
   front: [0, 0],
+  back: [Math.PI, 0],
+  left: [-Math.PI / 2, 0],
   right: [Math.PI / 2, 0],
 };
 

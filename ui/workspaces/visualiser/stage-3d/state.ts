@@ -73,7 +73,7 @@ export interface StageMoves {
   objects: { id: string; matrix: number[] }[];
 }
 
-export type StageViewName = 'perspective' | 'top' | 'front' | 'right';
+export type StageViewName = 'perspective' | 'top' | 'front' | 'back' | 'left' | 'right';
 
 /** The camera of one view, as its panel keeps it. */
 export interface StageCamera {
