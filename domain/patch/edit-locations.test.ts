@@ -56,7 +56,9 @@ it('adds a truss after the others, and new fixtures go to the first one', () => 
     { id: location?.sceneObjectId, name: 'Truss 6', dimensions: { width: 10 } },
   ]);
   expect(added.defaultPatchLocationId).toBe(location?.id);
-  expect(carryOut(added, addPatchLocation(added)).defaultPatchLocationId).toBe(location?.id);
+  const again = carryOut(added, addPatchLocation(added));
+  expect(again.defaultPatchLocationId).toBe(location?.id);
+  expect(again.patchLocations.slice(3).map(({ visualiserY }) => visualiserY)).toEqual([34, 66]);
 });
 
 describe('a location and the truss that it hangs on', () => {

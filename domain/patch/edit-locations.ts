@@ -24,12 +24,21 @@ export function addPatchLocation(show: Show): ShowEdit & { location: PatchLocati
     undoLabel: 'Add patch location',
     status: `Added location ${location.name}`,
     apply(draft) {
-      const added = { ...location };
+      const added = { ...location, visualiserY: freeTrussRow(draft.patchLocations) };
       draft.patchLocations.push(added);
       ensureTrussSceneObject(draft, added);
       draft.defaultPatchLocationId ||= location.id;
     },
   };
+}
+
+/** Places from the middle of the stage outwards, in percent of its depth. */
+const trussRows = [50, 34, 66, 18, 82];
+
+/** Trusses that stand in each other hide each other's lamps, in the plan as on the stage. */
+function freeTrussRow(locations: readonly PatchLocation[]): number {
+  const isFree = (row: number) => locations.every(({ visualiserY = 50 }) => Math.abs(visualiserY - row) >= 8);
+  return trussRows.find(isFree) ?? 50;
 }
 
 /** Fields of a location as an edit field gives them. */

@@ -108,6 +108,8 @@ export interface SharedAppState {
   globalFadeTime?: number;
   globalFixtureOffset?: number;
   globalOverlapDirection?: OverlapDirection;
+  /** The tempo that was tapped or heard last. */
+  globalEffectBpm?: number;
 }
 
 /** A show that was made into bytes elsewhere (in a worker), with what the host needs to know about it. */

@@ -1,6 +1,7 @@
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import type { App } from '../app';
 import { watch } from '../store';
+import { shareHeldLook } from './held-look';
 import { OutputLoop } from './output-loop';
 import { Sending } from './sending';
 import { shareSendStatus } from './share-status';
@@ -34,9 +35,11 @@ export function startOutput(app: App): () => void {
   follow(isPrimary());
   const stopWatching = watch(app.window, isPrimary, follow);
   const stopSharing = app.bridge && app.startWorker && shareSendStatus(app);
+  const stopTelling = app.bridge && app.startWorker && shareHeldLook(app, loop);
   return () => {
     stopWatching();
     stopSharing?.();
+    stopTelling?.();
     loop.stop();
     sending?.stop();
   };

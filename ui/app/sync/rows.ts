@@ -1,4 +1,4 @@
-import { clampTenths, isFiniteNumber } from '../../../domain/core/numbers';
+import { clampNumber, clampTenths, isFiniteNumber } from '../../../domain/core/numbers';
 import { isOverlapDirection } from '../../../domain/core/order';
 import { mergeLiveShowState } from '../../../domain/engine/live-show';
 import type { SavedLayout } from '../../../domain/layout/records';
@@ -198,13 +198,11 @@ export const viewsRow: SharedRow<SavedLayout[]> = {
   unpack: (_, state) => state.savedLayouts,
 };
 
-type Timing = Pick<TimingState, 'fadeTime' | 'fixtureOffset' | 'overlapDirection'>;
-
-export const timingRow: SharedRow<Timing> = {
+export const timingRow: SharedRow<TimingState> = {
   delay: 20,
   read(app) {
-    const { fadeTime, fixtureOffset, overlapDirection } = app.timing.getState();
-    return { fadeTime, fixtureOffset, overlapDirection };
+    const { fadeTime, fixtureOffset, overlapDirection, effectBpm } = app.timing.getState();
+    return { fadeTime, fixtureOffset, overlapDirection, effectBpm };
   },
   write: (app, timing) => app.timing.setState(timing),
   follow: (app, changed) => app.timing.subscribe(changed),
@@ -212,14 +210,16 @@ export const timingRow: SharedRow<Timing> = {
     globalFadeTime: timing.fadeTime,
     globalFixtureOffset: timing.fixtureOffset,
     globalOverlapDirection: timing.overlapDirection,
+    globalEffectBpm: timing.effectBpm,
   }),
-  unpack(_, { globalFadeTime, globalFixtureOffset, globalOverlapDirection }, known) {
-    const isGiven = isFiniteNumber(globalFadeTime) || isFiniteNumber(globalFixtureOffset) || globalOverlapDirection;
-    if (!isGiven) return undefined;
+  unpack(_, { globalFadeTime, globalFixtureOffset, globalOverlapDirection, globalEffectBpm }, known) {
+    const numbers = [globalFadeTime, globalFixtureOffset, globalEffectBpm];
+    if (!numbers.some(isFiniteNumber) && !globalOverlapDirection) return undefined;
     return {
       fadeTime: isFiniteNumber(globalFadeTime) ? clampTenths(globalFadeTime, 60) : known.fadeTime,
       fixtureOffset: isFiniteNumber(globalFixtureOffset) ? clampTenths(globalFixtureOffset, 10) : known.fixtureOffset,
       overlapDirection: isOverlapDirection(globalOverlapDirection) ? globalOverlapDirection : known.overlapDirection,
+      effectBpm: isFiniteNumber(globalEffectBpm) ? clampNumber(globalEffectBpm, 1, 400) : known.effectBpm,
     };
   },
 };

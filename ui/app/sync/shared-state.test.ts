@@ -47,8 +47,8 @@ const common = (app: TestApp) => {
   const { show, path, savedLayouts } = app.show.getState();
   const { programmer, selectedSceneObjectIds } = app.programmer.getState();
   const { levels } = app.playback.getState();
-  const { fadeTime, fixtureOffset } = app.timing.getState();
-  const all = { show, path, savedLayouts, programmer, selectedSceneObjectIds, levels, fadeTime, fixtureOffset };
+  const timing = app.timing.getState();
+  const all = { show, path, savedLayouts, programmer, selectedSceneObjectIds, levels, timing };
   return JSON.parse(JSON.stringify(all));
 };
 
@@ -206,7 +206,7 @@ describe('several windows on one show', () => {
       (app, turn) => turn % 5 === 0 && replaceShow(app, createNewShow({ name: `Show ${turn}` }), `/new-${turn}`),
       (app) => go(app, pick(3)),
       (app, turn) => setLevel(app, `pb-1-${pick(3) + 1}`, turn % 100),
-      (app, turn) => app.timing.setState({ fadeTime: turn % 60 }),
+      (app, turn) => app.timing.setState({ fadeTime: turn % 60, effectBpm: 60 + (turn % 90) }),
       (app, turn) => app.show.setState({ path: `/show-${turn}` }),
       (app, turn) => editShow(app, (show) => show.palettes.unshift({ ...show.palettes[0], id: `p${turn}` } as never)),
       (app) => editShow(app, (show) => show.palettes.splice(pick(show.palettes.length), 1)),

@@ -1,7 +1,9 @@
 import { Pause, Play, SkipBack, Square } from 'lucide-react';
 import type { CueList } from '../../../domain/cues/records';
 import { clampCueListStepIndex, cueListStepLabel, nextCueListStepIndex } from '../../../domain/cues/transport';
+import { playbackLevel } from '../../../domain/engine/playbacks';
 import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
 import {
   onBackCueList,
   onGoCueList,
@@ -47,12 +49,29 @@ function CueStatus({ cueList }: { cueList: CueList }) {
   const { steps, active } = cueList;
   const current = active ? steps[clampCueListStepIndex(cueList, cueList.currentStepIndex)] : undefined;
   const next = steps[nextCueListStepIndex(cueList) ?? -1];
+  const lowered = useLoweredPlayback(cueList);
   return (
     <div className="cue-status">
       <div className={current && 'current'}>
         <FitText>{current ? `Current: ${cueListStepLabel(current)}` : 'No current cue'}</FitText>
       </div>
-      <span className="next">{next ? `Next: ${cueListStepLabel(next)}` : 'No next cue'}</span>
+      <span className="next">
+        {lowered !== undefined && <b>Playback {lowered} is at 0%. </b>}
+        {next ? `Next: ${cueListStepLabel(next)}` : 'No next cue'}
+      </span>
     </div>
   );
+}
+
+/** The handle that keeps a running list dark, which otherwise looks like a fault of the lamps. */
+function useLoweredPlayback({ id, active, showCueDirectOutput }: CueList): number | undefined {
+  const app = useApp();
+  const playbacks = useSlice(app.show, ({ show }) => show.playbacks);
+  return useSlice(app.playback, ({ levels }) => {
+    if (!active || showCueDirectOutput) return undefined;
+    const holding = playbacks.filter(
+      ({ assignedType, assignedId }) => assignedType === 'cue-list' && assignedId === id,
+    );
+    return holding.every((playback) => playbackLevel(playback, levels) === 0) ? holding[0]?.handleNumber : undefined;
+  });
 }

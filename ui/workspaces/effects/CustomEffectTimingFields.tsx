@@ -1,3 +1,4 @@
+import { roundToTenth } from '../../../domain/core/numbers';
 import { cachedCustomEffect, normaliseCustomEffect } from '../../../domain/effects/custom-effect';
 import type { CustomEffect, EffectInstance, EffectParameters } from '../../../domain/effects/records';
 import { NumberDial } from '../../fields';
@@ -68,6 +69,7 @@ export function CustomEffectTimingFields({
             max={400}
             step={0.1}
             value={effect.bpm}
+            format={(bpm) => String(roundToTenth(bpm))}
             onCommit={(bpm) => onEffectChange({ bpm })}
           />
         )}

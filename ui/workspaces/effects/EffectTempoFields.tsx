@@ -1,3 +1,4 @@
+import { roundToTenth } from '../../../domain/core/numbers';
 import type { EffectInstance, SyncMode } from '../../../domain/effects/records';
 import { useApp } from '../../app/context';
 import { NumberDial } from '../../fields';
@@ -21,6 +22,7 @@ export function EffectTempoFields({ effect, onChange }: FieldProps) {
         min={1}
         max={400}
         value={effect.bpm}
+        format={(bpm) => String(roundToTenth(bpm))}
         onCommit={(bpm) => onChange({ bpm })}
       />
       <TapDivisionField effect={effect} onChange={onChange} />

@@ -15,11 +15,13 @@ const mostShown = 500;
 export function Findings() {
   const session = useEditor();
   const { document, findings } = useEditorSlice(({ checked }) => checked);
-  const errors = findings.filter(({ severity }) => severity === 'error').length;
+  const errors = findings.filter(({ severity }) => severity === 'error');
+  // They come first: until they are mended, nothing can be applied.
+  const inOrder = [...errors, ...findings.filter(({ severity }) => severity !== 'error')];
   const modes = childrenOf(firstChild(fixtureTypeNode(document), 'DMXModes'), 'DMXMode').length;
   const sum: [number, string][] = [
-    [errors, 'errors'],
-    [findings.length - errors, 'notices'],
+    [errors.length, 'errors'],
+    [findings.length - errors.length, 'notices'],
     [modes, 'modes'],
     [Object.keys(document.assets).length, 'assets'],
   ];
@@ -35,7 +37,7 @@ export function Findings() {
       </p>
       {findings.length === 0 && <p>Document checks passed. Preview and test the fixture before live use.</p>}
       <div className="findings">
-        {findings.slice(0, mostShown).map((finding) => (
+        {inOrder.slice(0, mostShown).map((finding) => (
           <button
             key={`${finding.nodeId} ${finding.field} ${finding.message}`}
             type="button"

@@ -21,6 +21,9 @@ interface InspectorActionsProps {
 
 type OpenPanel = 'add' | 'table' | 'arrange';
 
+/** Their parts exist once each. */
+const withSections = new Set(['FixtureType', 'AttributeDefinitions', 'PhysicalDescriptions', 'DMXMode']);
+
 /** What can be done with the selected node. */
 export function InspectorActions({ node, parent }: InspectorActionsProps) {
   const session = useEditor();
@@ -30,8 +33,8 @@ export function InspectorActions({ node, parent }: InspectorActionsProps) {
   const kinds = allowedChildren(node.tag);
   const [chosen, choose] = useState<string>();
   const [panel, openPanel] = useState<OpenPanel>();
-  // The sections of a fixture exist once each.
-  const missing = node.tag === 'FixtureType' ? kinds.find((own) => !firstChild(node, own)) : undefined;
+  const missing = withSections.has(node.tag) ? kinds.find((own) => !firstChild(node, own)) : undefined;
+  const canAdd = withSections.has(node.tag) ? missing !== undefined : kinds.length > 0;
   const kind = chosen ?? missing ?? kinds[0] ?? '';
   const label = gdtfKindLabel(kind);
   const mode =
@@ -56,7 +59,7 @@ export function InspectorActions({ node, parent }: InspectorActionsProps) {
           Add fixture macro
         </Key>
       )}
-      {kinds.length > 0 && !(mode && kind === 'FTMacro') && (
+      {canAdd && !(mode && kind === 'FTMacro') && (
         <Key
           icon={Plus}
           title={`Add ${label}`}
@@ -67,7 +70,7 @@ export function InspectorActions({ node, parent }: InspectorActionsProps) {
           {`Add ${label}`}
         </Key>
       )}
-      {kinds.length > 0 && (
+      {canAdd && (
         <Key
           icon={Table}
           title={`Add ${label} rows`}

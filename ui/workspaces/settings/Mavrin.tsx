@@ -30,6 +30,7 @@ export function Mavrin() {
     <div className="settings">
       <section className="mavrin-server" aria-labelledby="settings-mavrin">
         <h3 id="settings-mavrin">Mavrin Remote</h3>
+        <p className="caption">Phones and tablets in this network can run the desk. Scan the code with one.</p>
         <Options />
         <Pairing status={status} />
       </section>
