@@ -22,6 +22,8 @@ type Message = OutputEngineRequest | LevelsMessage | SendFramesMessage;
 addEventListener('message', ({ data, ports }: MessageEvent<Message>) => {
   if (data.type === 'send-frames') {
     sender = ports[0];
+    // An answer that is on its way to the page has not passed here.
+    send(host.framesAgain());
     return;
   }
   clearTimeout(next);

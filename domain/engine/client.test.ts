@@ -1,8 +1,9 @@
 import { beforeEach, describe, expect, it } from 'vitest';
+import type { UniverseBytes } from '../output/sender';
 import { calculateFirstOutput, OutputEngineClient, type OutputWorker } from './client';
 import type { OutputEngineInput, OutputEngineResult } from './runtime';
 import { bytes } from './testing/desk';
-import { effect, fixture, master, playback, programmer, show } from './testing/records';
+import { cue, cueValues, effect, fixture, master, playback, programmer, show } from './testing/records';
 import { types } from './testing/rig';
 import type { LevelsMessage, OutputEngineReply, OutputEngineRequest, OutputResultReply } from './wire/messages';
 import { OutputWorkerHost } from './wire/output-worker';
@@ -317,4 +318,36 @@ it('moves the light on while the page is late, who then gets what it would have 
 
   host.answer(wire.pack({ ...late, show: stage, effectTime: 1004 }).message);
   expect(carryOn(1)).toBe(false);
+});
+
+it('ends a fade for a page that is silent, and takes nothing back when that asks for a moment long past', () => {
+  const look = cue(cueValues({ f1: { dimmer: 100 } }), { fadeIn: 2 });
+  const fading = show({
+    personalities: types,
+    fixtures: [fixture('f1', 'lamp', 1)],
+    cues: [look],
+    playbacks: [playback('pb', { assignedType: 'cue', assignedId: look.id, activatedAt: 1_000_000 })],
+  });
+  const host = new OutputWorkerHost();
+  const wire = new PageWire();
+  const seen: (number | undefined)[] = [];
+  const send = (frames: UniverseBytes | undefined) => frames && seen.push(frames.channels[0]);
+  const ask = (effectTime: number) => {
+    const input = { ...first, show: fading, programmer: programmer(), effectTime };
+    const { reply, transfer } = host.answer(wire.pack(input).message);
+    send(host.copyFrames(reply));
+    structuredClone(reply, { transfer });
+  };
+  ask(1000);
+  host.carryOn(1, send);
+  ask(1000.5);
+  expect(seen).toEqual([0, 128, 128]);
+  for (let seconds = 0.9; host.carryOn(seconds, send); seconds += 0.9);
+  expect(seen.at(-1)).toBe(255);
+
+  // Another sender has heard nothing of it.
+  seen.length = 0;
+  for (const seconds of [3, 3.1, 3.2]) ask(1000 + seconds);
+  send(host.framesAgain());
+  expect(seen.at(-1)).toBe(255);
 });

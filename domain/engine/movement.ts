@@ -3,6 +3,7 @@ import type { Cue, CueList } from '../cues/records';
 import type { Playback, RuntimeLevels } from '../playback/records';
 import type { Show } from '../show/records';
 import { byId } from '../show/show-index';
+import { cueColumns } from './cue-columns';
 import { playbackCue, playbackCueList, playbackLevel } from './playbacks';
 import { trackedCueListEffects } from './tracking';
 
@@ -12,6 +13,9 @@ export interface Movement {
   /** Effects want more pictures a second while they follow the music. */
   effectsRun: boolean;
 }
+
+/** So many seconds after a level has moved the engine may still have something to settle. */
+export const levelSettling = 1;
 
 /** `time` is in milliseconds since 1970. */
 export function findMovement(show: Show, runtimeLevels: RuntimeLevels, time: number): Movement {
@@ -80,12 +84,17 @@ function longestFadeIn(cue: Cue): number {
   let longest = fadeTimes.get(cue);
   if (longest === undefined) {
     longest = 0;
-    for (const [targetId, values] of Object.entries(cue.values)) {
+    // The worker has the values as columns only.
+    const { targets, ends, timing, timings } = cueColumns(cue.values);
+    let entry = 0;
+    for (const [place, targetId] of targets.entries()) {
       // Nearly all values of a large cue have no time of their own. Those of one target share theirs.
-      let isShared = false;
-      for (const value of Object.values(values)) {
-        if (!value.timing && isShared) continue;
-        isShared ||= !value.timing;
+      let last: number | undefined;
+      for (; entry < (ends[place] as number); entry++) {
+        const next = timing[entry] as number;
+        if (next === last) continue;
+        last = next;
+        const value = { timing: timings[next - 1] };
         const { delayTime, fadeTime } = effectiveValueTiming(cue, undefined, targetId, value);
         longest = Math.max(longest, delayTime + fadeTime);
       }

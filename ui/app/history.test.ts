@@ -55,11 +55,11 @@ describe('a change of the show', () => {
   it('that takes long keeps what others have changed meanwhile, and is one step to undo', async () => {
     const { app } = start();
     const label = 'Import a rig';
-    const long = async (meanwhile: (show: Show) => void) => {
+    const long = async (meanwhile: () => void) => {
       app.clock.inSlices = async (steps) => {
         steps.next();
-        editShow(app, meanwhile);
         app.clock.advance(600);
+        meanwhile();
         return finish(steps);
       };
       const recipe = function* (show: Show): Steps<void> {
@@ -70,15 +70,21 @@ describe('a change of the show', () => {
       const { name, fixtures } = app.show.getState().show;
       return [name, fixtures[0]?.name, labels(app).undo.at(-1)];
     };
-    const somethingElse = (show: Show) => {
-      show.name = 'Tour';
-    };
-    expect(await long(somethingElse)).toEqual(['Tour', 'MAC Viper 1 hung', label]);
+    const editName = () =>
+      editShow(app, (show) => {
+        show.name = 'Tour';
+      });
+    expect(await long(editName)).toEqual(['Tour', 'MAC Viper 1 hung', label]);
     undoShow(app);
-    const theSame = ({ fixtures: [fixture] }: Show) => {
-      if (fixture) fixture.name = 'Key';
-    };
-    expect(await long(theSame)).toEqual(['Tour', 'Key hung', label]);
+    const editTheSame = () =>
+      editShow(app, ({ fixtures: [fixture] }) => {
+        if (fixture) fixture.name = 'Key';
+      });
+    expect(await long(editTheSame)).toEqual(['Tour', 'Key hung', label]);
+    undoShow(app);
+    expect(app.show.getState().show.fixtures[0]?.name).toBe('Key');
+    await expect(long(() => startNewShow(app))).rejects.toThrow('Another show was opened meanwhile');
+    expect(app.show.getState().show.fixtures[0]?.name).toBe('MAC Viper 1');
   });
 
   it('tells the host only what is a change of the operator', async () => {

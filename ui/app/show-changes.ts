@@ -56,14 +56,21 @@ export async function updateShowInSlices(app: App, recipe: (show: Show) => Steps
   const before = app.show.getState().show;
   const after = await app.clock.inSlices(produceInSteps(before, recipe));
   const { show } = app.show.getState();
+  refuseOtherShow(app, before.id);
+  // It may come right after a change that the operator made meanwhile, and is none of that.
+  recordUndoHistory(app, label, { always: true });
   const fields = (Object.keys(after) as (keyof Show)[]).filter((field) => after[field] !== before[field]);
   if (fields.some((field) => show[field] !== before[field])) {
-    updateShow(app, (draft) => finish(recipe(draft)), label);
+    updateShow(app, (draft) => finish(recipe(draft)), undefined, { history: false });
     return;
   }
-  recordUndoHistory(app, label);
   const changed = { ...show, ...Object.fromEntries(fields.map((field) => [field, after[field]])) };
   setShow(app, finishEdit(app, { ...changed, updatedAt: currentIsoTime() }), 'edit');
+}
+
+/** For what was begun a while ago, and is meant for the show of that moment. */
+export function refuseOtherShow(app: App, id: string): void {
+  if (app.show.getState().show.id !== id) throw new Error('Another show was opened meanwhile');
 }
 
 /**

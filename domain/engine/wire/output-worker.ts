@@ -4,7 +4,7 @@ import type { RuntimeLevels } from '../../playback/records';
 import type { Programmer } from '../../programmer/records';
 import type { Label } from '../fast/labels';
 import type { BlockResult } from '../fast/result';
-import { findMovement } from '../movement';
+import { findMovement, levelSettling } from '../movement';
 import { programmerValuesOfColumns } from '../programmer-columns';
 import {
   calculateLiveAndVisualiserOutput,
@@ -43,8 +43,11 @@ export class OutputWorkerHost {
   private lastHighlighted?: BlockResult;
   /** Results that the page has not got. */
   private unsent: BlockResult[] = [];
-  /** Of the last controls. */
+  /** When the last controls came, and the last levels among them. */
   private effectTime = 0;
+  private levelsMovedAt = Number.NEGATIVE_INFINITY;
+  /** The moment of the newest picture. */
+  private shownTime = 0;
   private sentLabels: { table?: readonly Label[]; count: number } = { count: 0 };
 
   answer(request: OutputEngineRequest): PackedReply {
@@ -53,7 +56,7 @@ export class OutputWorkerHost {
     const common = { sequence, showRevision, controlRevision };
     try {
       this.receive(request);
-      const { reply, transfer } = this.calculate(request);
+      const { reply, transfer } = this.calculate();
       return { reply: { ...common, ...reply, calculationMs: performance.now() - startedAt }, transfer };
     } catch (error) {
       const message = messageOf(error);
@@ -72,8 +75,8 @@ export class OutputWorkerHost {
   }
 
   takeLevels({ runtimeLevels, effectTime }: LevelsMessage): void {
-    this.runtimeLevels = runtimeLevels;
-    this.effectTime = effectTime;
+    this.startFrom(effectTime);
+    this.moveLevels(runtimeLevels);
     this.hasNewLevels = true;
   }
 
@@ -84,24 +87,49 @@ export class OutputWorkerHost {
   calculateAhead(): UniverseBytes | undefined {
     if (!this.hasNewLevels) return undefined;
     this.hasNewLevels = false;
-    return this.newFrames(this.effectTime);
+    return this.newFrames();
+  }
+
+  /** What the lamps are to show now, for a sender that has heard nothing yet. */
+  framesAgain(): UniverseBytes | undefined {
+    // The memory of the last result has gone to the page.
+    this.state.live.lastResult = undefined;
+    return this.newFrames();
   }
 
   /**
    * Moves the light on to so many seconds after the last controls, which still hold. The page hears nothing of it. False
-   * when no light moves by itself.
+   * once the light has come to rest.
    */
   carryOn(seconds: number, send: (frames: UniverseBytes | undefined) => void): boolean {
-    const { show } = this.receiver;
-    const effectTime = this.effectTime + seconds;
-    if (!show || !findMovement(show, this.runtimeLevels, effectTime * 1000).moves) return false;
-    send(this.newFrames(effectTime));
+    // What has moved until now still has to arrive.
+    if (!this.hasMoved()) return false;
+    this.shownTime = Math.max(this.shownTime, this.effectTime + seconds);
+    send(this.newFrames());
     return true;
   }
 
-  private newFrames(effectTime: number): UniverseBytes | undefined {
+  private hasMoved(): boolean {
+    const { shownTime, runtimeLevels } = this;
+    const { show } = this.receiver;
+    if (!show) return false;
+    return shownTime - this.levelsMovedAt < levelSettling || findMovement(show, runtimeLevels, shownTime * 1000).moves;
+  }
+
+  /** A page that was busy may ask for a moment that the lamps have left behind. Light never goes back. */
+  private startFrom(effectTime: number): void {
+    this.shownTime = Math.max(this.shownTime, effectTime);
+    this.effectTime = this.shownTime;
+  }
+
+  private moveLevels(runtimeLevels: RuntimeLevels): void {
+    this.runtimeLevels = runtimeLevels;
+    this.levelsMovedAt = this.effectTime;
+  }
+
+  private newFrames(): UniverseBytes | undefined {
     try {
-      const results = this.calculateResults(effectTime);
+      const results = this.calculateResults();
       this.unsent = allOf(results);
       // What went to the page took its memory along, and the lamps show it already.
       return results.engine.contents.memory.isGone ? undefined : framesOf(results.engine);
@@ -113,6 +141,7 @@ export class OutputWorkerHost {
 
   private receive(request: OutputEngineRequest): void {
     const { show, showRevision, programmer, highlight, runtimeLevels, options, blocks } = request;
+    this.startFrom(request.effectTime);
     if (show) {
       if (!show.isWhole && this.showRevision !== showRevision - 1) {
         throw new Error('The output worker cannot apply a live patch without the preceding show revision.');
@@ -125,15 +154,15 @@ export class OutputWorkerHost {
     }
     if (programmer) this.programmer = readProgrammer(programmer);
     if (highlight !== undefined) this.highlight = highlight ? readProgrammer(highlight) : undefined;
-    if (runtimeLevels) this.runtimeLevels = runtimeLevels;
+    if (runtimeLevels) this.moveLevels(runtimeLevels);
     this.hasNewLevels = false;
     if (options) this.options = options;
     this.state.engine.reuse(blocks);
   }
 
-  private calculateResults(effectTime: number): OutputResults {
+  private calculateResults(): OutputResults {
     const { show } = this.receiver;
-    const { programmer, highlight, runtimeLevels, options } = this;
+    const { programmer, highlight, runtimeLevels, options, shownTime: effectTime } = this;
     if (!show || !programmer) throw new Error('The output worker has not received a show.');
     const input = { show, programmer, highlight, runtimeLevels, options, effectTime, controlRevision: 0 };
     const results = calculateLiveAndVisualiserOutput(input, this.state);
@@ -145,12 +174,11 @@ export class OutputWorkerHost {
     return results;
   }
 
-  private calculate({ effectTime }: OutputEngineRequest): {
+  private calculate(): {
     reply: Omit<OutputResultReply, 'sequence' | 'showRevision' | 'controlRevision' | 'calculationMs'>;
     transfer: ArrayBuffer[];
   } {
-    this.effectTime = effectTime;
-    const { beneathHighlight, highlighted } = this.calculateResults(effectTime);
+    const { beneathHighlight, highlighted } = this.calculateResults();
     const { engine, visualiserEngine } = beneathHighlight;
     const transfer: ArrayBuffer[] = [];
     const pack = (result: BlockResult, last: BlockResult | undefined): ResultMessage => {

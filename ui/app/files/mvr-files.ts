@@ -10,6 +10,7 @@ import {
 import type { ExportedShow } from '../../../domain/mvr/write';
 import type { Show } from '../../../domain/show/records';
 import type { App } from '../app';
+import { refuseOtherShow } from '../show-changes';
 import { answerOf, type FileWorker } from './file-worker';
 
 // Scene files hold whole halls. They are read and written away from the page.
@@ -17,8 +18,15 @@ import { answerOf, type FileWorker } from './file-worker';
 export type MvrReaderWorker = FileWorker<File, MvrReaderReply>;
 export type MvrWriterWorker = FileWorker<MvrWriterRequest, MvrWriterReply>;
 
-/** Fails with a sentence for the operator. */
+/** For the show that is open now. Fails with a sentence for the operator. */
 export async function readMvr(app: App, file: File): Promise<ReadMvr> {
+  const { id } = app.show.getState().show;
+  const read = await readFile(app, file);
+  refuseOtherShow(app, id);
+  return read;
+}
+
+async function readFile(app: App, file: File): Promise<ReadMvr> {
   const worker = app.startWorker?.('mvr-reader');
   if (!worker) {
     const [{ importMvrFile }, { prepareMvrFixtureTypes }] = await Promise.all([

@@ -1,5 +1,5 @@
 import { OutputEngineClient, type OutputWorker } from '../../../domain/engine/client';
-import { findMovement } from '../../../domain/engine/movement';
+import { findMovement, levelSettling } from '../../../domain/engine/movement';
 import type { OutputEngineResult } from '../../../domain/engine/runtime';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import { createEmptyProgrammer } from '../../../domain/programmer/empty';
@@ -14,8 +14,6 @@ const framePeriod = 1000 / 30;
 const musicFramePeriod = 1000 / 60;
 const clockPeriod = 200;
 const interfacePeriod = 100;
-/** So long after a level has moved the engine may still have something to settle. */
-const levelSettling = 1000;
 
 export interface OutputLoopOptions {
   createWorker?: () => OutputWorker | undefined;
@@ -182,7 +180,7 @@ export class OutputLoop {
     const { moves, effectsRun } = findMovement(show, this.app.playback.getState().levels, now);
     const followsMusic = readShowSetting(show.userSettings, 'automaticTempoDetectionEnabled');
     this.period = followsMusic && effectsRun ? musicFramePeriod : framePeriod;
-    return moves || this.app.programmer.getState().fadeActive || now - this.levelsMovedAt < levelSettling;
+    return moves || this.app.programmer.getState().fadeActive || now - this.levelsMovedAt < levelSettling * 1000;
   }
 
   private receive(result: OutputEngineResult): void {
