@@ -143,7 +143,9 @@ test('lamps light models and are moved in the view, which calls nobody and outli
   await page.click('.tile.fixture');
   await page.click('[data-midi-control="workspace:visualiser"]');
   await page.until(`document.querySelector('[title="Snap"][aria-pressed="true"]')`);
-  await page.until(`document.querySelector('[data-handle="x"] .line')?.getAttribute('d')`);
+  // The view has begun anew.
+  const hasHandles = `Boolean(document.querySelector('[data-handle="x"] .line')?.getAttribute('d'))`;
+  await expect.poll(() => page.evaluate(hasHandles), patience).toBe(true);
   const [x = 0, y = 0] = await page.evaluate<number[]>(`(() => {
     const [x, y, toX, toY] = document.querySelector('[data-handle="x"] .line').getAttribute('d').match(/[\\d.]+/g);
     const { left, top } = document.querySelector('.stage-3d-picture').getBoundingClientRect();

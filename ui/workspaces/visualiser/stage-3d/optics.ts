@@ -47,6 +47,8 @@ export class BeamWriter {
   count = 0;
   /** Some light is another a moment later, with the very same values. */
   isMoving = false;
+  /** Kilolumens of all lamps, also between their flashes. */
+  power = 0;
   /** Colour of the light that lands on each field of the floor, four numbers each. */
   readonly bounce = new Float32Array(bounceFields * 4);
   /** Share of light that each gobo lets through, by its number. The lamp is open while its gobo is on its way. */
@@ -65,6 +67,7 @@ export class BeamWriter {
     this.bounce.fill(0);
     this.count = 0;
     this.isMoving = false;
+    this.power = 0;
     for (let index = 0; index < this.sources.length; index++) {
       const source = this.sources[index];
       if (source) this.writeSource(source, index, values, cells, now, frame);
@@ -85,6 +88,7 @@ export class BeamWriter {
     const flashes = shutterShare(hz, at(values, row + V.strobeDuty), now, frame, at(values, row + V.strobeRandom) > 0);
     // The cells of a bar bring brightness and colour along.
     const dimmed = at(values, row + V.intensity);
+    if (dimmed > 0) this.power += source.flux * dimmed;
     let level = flashes * (isBar ? Math.sign(dimmed) : dimmed);
     for (let index = 0; index < 3; index++) colour[index] = isBar ? 1 : at(values, row + V.red + index);
     if (source.tungsten) level = this.glow(index, level, frame);

@@ -31,6 +31,9 @@ export interface LampRows {
 /** Milliseconds for which the next view waits for one that is closed. */
 const longestShader = 3000;
 
+/** Shows the rig in a blackout. The first lamps outshine it, or colours would be pale beside it. */
+const rigLight = 0.04;
+
 /** Share of the light on a field of the floor that comes back from it. */
 const floorReflection = 0.0225;
 
@@ -147,7 +150,7 @@ export class StageRenderer {
     else if (this.isStudio) ambient.value.setScalar(0.03);
     else ambient.value.set(0.012, 0.012, 0.015);
     if (this.isWireframe) work.value = 0;
-    else work.value = this.isStudio ? 1 : 0.04;
+    else work.value = this.isStudio ? 1 : rigLight;
   }
 
   showLamps(bodies: readonly Body[], sources: readonly BeamSource[]): void {
@@ -178,6 +181,7 @@ export class StageRenderer {
     for (const [field, { value }] of room.bounce.entries()) {
       value.fromArray(this.writer.bounce, field * 4).multiplyScalar(floorReflection);
     }
+    if (!this.isStudio && !this.isWireframe) room.work.value = rigLight / (1 + this.writer.power);
     showEdges(this.scene, this.isWireframe);
     const { beams: showsBeams = true, grid: showsGrid = false } = this.settings ?? {};
     this.pipeline?.render(this.scene, camera, { beams: this.writer.count, showsBeams, showsGrid });

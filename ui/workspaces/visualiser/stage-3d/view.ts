@@ -5,6 +5,7 @@ import type { Clock } from '../../../app/clock';
 import type { StartWorker } from '../../../app/workers';
 import { OrbitCamera } from './camera';
 import { Diagnostics } from './diagnostics';
+import { DrawingTurn } from './drawing-turn';
 import { Governor, type Savings } from './governor';
 import { Hand } from './hand';
 import { Handles } from './handles';
@@ -46,6 +47,7 @@ export class StageView {
   private readonly labels: Labels;
   private readonly diagnostics: Diagnostics;
   private readonly governor = new Governor();
+  private readonly turn = new DrawingTurn(() => this.wake());
   private readonly screen: Screen;
   private readonly ends: (() => void)[];
   private renderer?: StageRenderer;
@@ -144,6 +146,7 @@ export class StageView {
     }
     // React comes by with every change of the show, and most of them aren't seen here.
     if (props.visible !== last.visible || !isSameData(props.editing, last.editing)) this.redraw();
+    if (!props.visible) this.turn.end();
     this.wake();
   }
 
@@ -192,6 +195,7 @@ export class StageView {
   }
 
   private end(): void {
+    this.turn.end();
     this.stage?.dispose();
     this.stage = undefined;
     this.renderer = undefined;
@@ -290,10 +294,13 @@ export class StageView {
 
   private draw(time: number): void {
     const { renderer, stage, camera } = this;
-    if (!renderer || !stage || !this.isReady || !this.props.visible || this.area.clientHeight === 0) return;
-    if (!this.isCardFree(renderer, stage, time)) return;
+    if (!renderer || !stage || !this.isReady || !this.props.visible || this.area.clientHeight === 0) {
+      this.turn.end();
+      return;
+    }
+    if (!this.isCardFree(renderer, stage, time) || (renderer.isSoftware && !this.turn.take())) return;
     // After a rest nobody has waited for this picture.
-    const seconds = this.isRunning ? Math.min(0.25, (time - this.lastTime) / 1000) : 1 / 60;
+    const seconds = this.isRunning ? Math.min(1, (time - this.lastTime) / 1000) : 1 / 60;
     this.lastTime = time;
     if (this.wantsFit) {
       this.wantsFit = false;
@@ -328,8 +335,9 @@ export class StageView {
       this.diagnostics.note(time, figures, () => renderer.countLayers());
       // Looks when the card is done, even if nothing is to be drawn then.
       this.wake();
-    } else if (due < Number.POSITIVE_INFINITY) {
-      this.rest(due - time);
+    } else {
+      this.turn.end();
+      if (due < Number.POSITIVE_INFINITY) this.rest(due - time);
     }
     this.isRunning = isMoving;
   }
