@@ -21,7 +21,7 @@ export interface TouringShowSize {
   seed: string;
 }
 
-export const touringSize: Readonly<TouringShowSize> = {
+const touringSize: Readonly<TouringShowSize> = {
   fixtures: 2000,
   types: 30,
   cues: 400,

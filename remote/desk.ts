@@ -62,7 +62,7 @@ function withTargets(command: MavrinCommand, show: MavrinStateSnapshot | null): 
 }
 
 /** The highlighted fixture alone, else the selected ones in the order of selection. */
-export function commandFixtures({ fixtures, selectedFixtureIds, highlightedFixtureId }: MavrinStateSnapshot): string[] {
+function commandFixtures({ fixtures, selectedFixtureIds, highlightedFixtureId }: MavrinStateSnapshot): string[] {
   const selected = new Set(fixtures.filter((fixture) => fixture.selected).map(({ id }) => id));
   if (highlightedFixtureId && selected.has(highlightedFixtureId)) return [highlightedFixtureId];
   const ordered = selectedFixtureIds.filter((id) => selected.has(id));

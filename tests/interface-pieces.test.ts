@@ -219,7 +219,7 @@ describe('pointers', () => {
   });
 });
 
-test('a dialog holds the focus and gives it back', async () => {
+test('a dialog holds the focus and gives it back; Escape leaves a question, but no form', async () => {
   await openGallery();
   await look(`${byText('Clone…')}.focus()`);
   await page.press('Enter');
@@ -230,8 +230,14 @@ test('a dialog holds the focus and gives it back', async () => {
     reached.push(await look(`document.activeElement.title || document.activeElement.textContent || 'field'`));
   }
   expect(reached).toEqual(['Close', 'field', 'field', 'Delete', 'Cancel', 'Clone', 'Close']);
+  await page.press('Escape');
   await look(`${byText('Cancel', '.dialog-actions')}.click()`);
   expect(await look('document.activeElement.textContent')).toBe('Clone…');
+  await look(`${byText('Record over…')}.focus()`);
+  await page.press('Enter');
+  await page.until(`document.activeElement.getAttribute('role') === 'dialog'`);
+  await page.press('Escape');
+  await page.until(`document.activeElement.textContent === 'Record over…'`);
 });
 
 describe('the page', () => {

@@ -1,4 +1,4 @@
-import { clampNumber } from '../core/numbers';
+import { clampNumber, roundToThousandth } from '../core/numbers';
 import { placeInBar } from './bars';
 import type { AudioAnalysis, AudioBeat } from './records';
 import { findBeats, isDoubled } from './tempo';
@@ -23,7 +23,7 @@ export function findSongBeats(samples: Float32Array, sampleRate: number, beatsPe
   const first = strongest(times, beatsPerBar, kicks);
   const beats = times.map(
     (time, index): AudioBeat => ({
-      time: Math.round(time * 1000) / 1000,
+      time: roundToThousandth(time),
       beat: placeInBar(index - first, beatsPerBar),
     }),
   );

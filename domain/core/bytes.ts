@@ -4,6 +4,8 @@ const base64Characters = new TextEncoder().encode('ABCDEFGHIJKLMNOPQRSTUVWXYZabc
 
 const paddingCharacter = '='.charCodeAt(0);
 
+export const viewOf = ({ buffer, byteOffset, byteLength }: Uint8Array) => new DataView(buffer, byteOffset, byteLength);
+
 /** What newer engines do by themselves, ten times as fast. Node.js doesn't yet. */
 const native = Uint8Array as { fromBase64?: (text: string) => Uint8Array<ArrayBuffer> };
 

@@ -25,6 +25,10 @@ export function roundToHundredth(value: number): number {
   return Math.round(value * 100) / 100;
 }
 
+export function roundToThousandth(value: number): number {
+  return Math.round(value * 1000) / 1000;
+}
+
 /** Fade, delay and overlap times: 0..max seconds in tenths. */
 export function clampTenths(value: unknown, max: number): number {
   return roundToTenth(clampNumber(value, 0, max));

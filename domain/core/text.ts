@@ -63,6 +63,11 @@ export function capitalise(word: string): string {
   return word.charAt(0).toUpperCase() + word.slice(1);
 }
 
+/** "1 fixture", "2 fixtures". */
+export function counted(count: number, one: string, several = `${one}s`): string {
+  return `${count} ${count === 1 ? one : several}`;
+}
+
 /** As content or attribute of a document. */
 export function escapeXml(text: string): string {
   return text

@@ -1,4 +1,4 @@
-import { joinBytes } from './bytes';
+import { joinBytes, viewOf } from './bytes';
 
 // Fixture and scene files are ZIP archives, read and written whole in memory.
 
@@ -31,8 +31,6 @@ const utf8Names = 2048;
 
 /** Small enough that what one piece inflates to never fills the memory. */
 const inflatePieceLength = 16384;
-
-const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 
 /** The offset of the archive's end record, or -1. */
 export function findZipEndRecord(archive: Uint8Array): number {

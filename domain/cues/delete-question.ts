@@ -1,3 +1,5 @@
+import { counted } from '../core/text';
+
 /**
  * What the operator reads before these items are deleted; they come by their kind. `emptiedHandles` counts the playback
  * handles that lose their cue list.
@@ -11,7 +13,7 @@ export function describeDeleteConfirmation(
   const cueLists = count('cue-list');
   if (cueLists === 0 || cueLists < total) {
     return {
-      title: `Delete ${total} item${total === 1 ? '' : 's'}?`,
+      title: `Delete ${counted(total, 'item')}?`,
       description:
         'Only the selected items will be deleted or cleared. Unselected fixtures, pages, patch locations, and stored items will be retained.',
     };

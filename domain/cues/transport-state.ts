@@ -22,7 +22,7 @@ const transportFields = [
 ] as const satisfies readonly (keyof CueList)[];
 
 /** The list as it is written, standing where the other one stands. It stays where it is when it lacks that step. */
-export function standLike(cueList: CueList, other: CueList): CueList {
+function standLike(cueList: CueList, other: CueList): CueList {
   const find = (index: number | undefined) => {
     const id = index === undefined ? undefined : other.steps[index]?.id;
     return id === undefined ? -1 : cueList.steps.findIndex((step) => step.id === id);

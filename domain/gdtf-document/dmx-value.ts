@@ -1,4 +1,4 @@
-const highest = (bytes: number) => 2 ** (8 * bytes) - 1;
+export const highestValue = (bytes: number) => 2 ** (8 * bytes) - 1;
 
 export interface WrittenDmxValue {
   value: number;
@@ -18,18 +18,18 @@ export function scaleDmxValue({ value, bytes, isShifted }: WrittenDmxValue, targ
   if (target === bytes) return value;
   if (isShifted) return Math.floor(value * 2 ** (8 * (target - bytes)));
   // Multiplied first, as a quotient may be a hair too small: 3 of 255 are 771 of 65535.
-  return Math.floor((value * highest(target)) / highest(bytes));
+  return Math.floor((value * highestValue(target)) / highestValue(bytes));
 }
 
 /** The value in as many bytes as are asked for, or as it is written. What is no such value gives no number. */
 export function parseDmxValue(text: string, target?: number): number {
   const written = readDmxText(text);
-  if (!written || written.value > highest(written.bytes)) return Number.NaN;
+  if (!written || written.value > highestValue(written.bytes)) return Number.NaN;
   return scaleDmxValue(written, target ?? written.bytes);
 }
 
 /** The same for editors of ranges, which always need a place to draw. */
 export function readDmxValueClamped(text: string | undefined, target: number, fallback: number): number {
   const written = readDmxText(text ?? '');
-  return written ? Math.min(highest(target), scaleDmxValue(written, target)) : fallback;
+  return written ? Math.min(highestValue(target), scaleDmxValue(written, target)) : fallback;
 }

@@ -1,6 +1,7 @@
 import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 import { textOr } from '../core/read';
+import { counted } from '../core/text';
 import { type ActionDefinition, actionCatalogById } from './catalogue';
 import type { Macro, MacroStep, MacroValue } from './records';
 import { isMacroValueExpression } from './values';
@@ -89,8 +90,6 @@ export function nestedSteps(step: Extract<MacroStep, { kind: 'if' | 'loop' }>): 
   if (step.kind === 'loop') return [counted(step.steps.length, 'nested step')];
   return [counted(step.then.length, 'nested step'), counted(step.else.length, 'else step')];
 }
-
-export const counted = (count: number, thing: string) => `${count} ${thing}${count === 1 ? '' : 's'}`;
 
 const signs = { add: '+', subtract: '−', multiply: '×', percent: '%' };
 

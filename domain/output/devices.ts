@@ -1,7 +1,8 @@
 import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
-import { flag, text } from './read';
+import { optionalText } from '../core/read';
+import { flag } from './read';
 import type { OutputDevice, OutputPort, RouteProtocol, StoredNetworkInterface } from './records';
 import { clampOutputUniverse, normaliseRouteProtocol, wholeNumber } from './universes';
 
@@ -19,18 +20,18 @@ function normaliseOutputDevice(value: unknown, index: number): OutputDevice {
   const ports = Array.isArray(stored.ports) && stored.ports.length > 0 ? stored.ports : [{}];
   return {
     ...stored,
-    id: text(stored.id) || createId('device'),
-    name: text(stored.name) || `Output Device ${index + 1}`,
+    id: optionalText(stored.id) || createId('device'),
+    name: optionalText(stored.name) || `Output Device ${index + 1}`,
     type,
     connection,
-    ipAddress: text(stored.ipAddress),
-    usbId: text(stored.usbId),
-    manufacturer: text(stored.manufacturer),
-    firmware: text(stored.firmware),
-    networkInterface: text(stored.networkInterface) || 'default',
+    ipAddress: optionalText(stored.ipAddress),
+    usbId: optionalText(stored.usbId),
+    manufacturer: optionalText(stored.manufacturer),
+    firmware: optionalText(stored.firmware),
+    networkInterface: optionalText(stored.networkInterface) || 'default',
     online: Boolean(stored.online),
-    lastSeen: isFiniteNumber(stored.lastSeen) ? stored.lastSeen : text(stored.lastSeen),
-    error: text(stored.error),
+    lastSeen: isFiniteNumber(stored.lastSeen) ? stored.lastSeen : optionalText(stored.lastSeen),
+    error: optionalText(stored.error),
     ports: ports.map((port, portIndex) => normaliseOutputPort(port, portIndex, type)),
     manual: flag(stored.manual, connection === 'manual'),
   };
@@ -41,14 +42,14 @@ function normaliseOutputPort(value: unknown, index: number, type: RouteProtocol)
   const protocol = stored.protocol === undefined ? type : normaliseRouteProtocol(stored.protocol);
   return {
     ...stored,
-    id: text(stored.id) || `port-${index + 1}`,
-    label: text(stored.label) || `Output ${index + 1}`,
+    id: optionalText(stored.id) || `port-${index + 1}`,
+    label: optionalText(stored.label) || `Output ${index + 1}`,
     protocol,
     universe: clampOutputUniverse(protocol, stored.universe, protocol === 'artnet' ? index : index + 1),
     net: wholeNumber(stored.net),
     subnet: wholeNumber(stored.subnet),
     portIndex: isFiniteNumber(stored.portIndex) ? stored.portIndex : index,
-    direction: text(stored.direction) || 'output',
+    direction: optionalText(stored.direction) || 'output',
     enabled: flag(stored.enabled, true),
   };
 }
@@ -56,10 +57,10 @@ function normaliseOutputPort(value: unknown, index: number, type: RouteProtocol)
 export function normaliseNetworkInterfaces(value: unknown): StoredNetworkInterface[] {
   if (!Array.isArray(value)) return [];
   return value.filter(isRecord).map((stored) => {
-    const id = text(stored.id) ?? '';
+    const id = optionalText(stored.id) ?? '';
     return {
       id,
-      name: text(stored.name) || id,
+      name: optionalText(stored.name) || id,
       discoveryEnabled: Boolean(stored.discoveryEnabled),
       outputEnabled: Boolean(stored.outputEnabled),
     };

@@ -1,4 +1,5 @@
 import { createId } from '../core/ids';
+import { counted } from '../core/text';
 import type { ShowEdit } from '../patch/show-edit';
 import type { Show } from '../show/records';
 import type { DmxUniverse, OutputDevice, OutputPort, OutputRoute } from './records';
@@ -58,8 +59,8 @@ export function mapDevicePorts(
   }
   const assigned = routes.size;
   let status: string | undefined;
-  if (taken > 0) status = `${taken} output route${taken === 1 ? ' is' : 's are'} already assigned`;
-  else if (assigned > 0) status = `Assigned ${assigned} output route${assigned === 1 ? '' : 's'}`;
+  if (taken > 0) status = `${counted(taken, 'output route is', 'output routes are')} already assigned`;
+  else if (assigned > 0) status = `Assigned ${counted(assigned, 'output route')}`;
   if (assigned === 0) return { status };
   return {
     undoLabel: `Route Universe ${universe} to ${device.name}`,

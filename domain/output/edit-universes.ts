@@ -1,4 +1,5 @@
 import { clampInteger } from '../core/numbers';
+import { counted } from '../core/text';
 import { highestOf } from '../patch/addresses';
 import { exchangeOriginalFixtures } from '../patch/exchange';
 import type { Fixture } from '../patch/records';
@@ -68,7 +69,7 @@ export function removeUniverse(show: Show, universe: number): ShowEdit & { quest
   if (universe !== highest) return { status: `Remove Universe ${highest} before Universe ${universe}` };
   const patched = countPatched(show, universe);
   if (patched > 0) {
-    return { status: `Repatch ${patched} fixture${patched === 1 ? '' : 's'} before removing Universe ${universe}` };
+    return { status: `Repatch ${counted(patched, 'fixture')} before removing Universe ${universe}` };
   }
   const routes = show.dmxUniverses.find((entry) => entry.universe === universe)?.outputRoutes.length ?? 0;
   return {

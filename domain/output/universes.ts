@@ -2,9 +2,10 @@ import { isSameData } from '../core/identity';
 import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 import { clampInteger, isFiniteNumber } from '../core/numbers';
+import { optionalText } from '../core/read';
 import { patchedUniverses } from '../patch/break-address';
 import type { Fixture } from '../patch/records';
-import { flag, text } from './read';
+import { flag } from './read';
 import type { DmxUniverse, OutputRoute, RouteProtocol } from './records';
 
 /** The last universe that sACN knows, and the last that fixtures can be patched in. */
@@ -105,16 +106,16 @@ function normaliseUniverse(stored: Record<string, unknown>, index: number): DmxU
   const universe = universeNumber(stored.universe, index + 1);
   const protocol = stored.protocol === 'sacn' || stored.protocol === 'loopback' ? stored.protocol : 'artnet';
   const settings: Omit<DmxUniverse, 'outputRoutes'> = {
-    id: text(stored.id) || `universe-${universe}`,
+    id: optionalText(stored.id) || `universe-${universe}`,
     universe,
-    name: text(stored.name) || `Universe ${universe}`,
+    name: optionalText(stored.name) || `Universe ${universe}`,
     protocol,
     enabled: Boolean(stored.enabled),
-    networkInterface: text(stored.networkInterface) || 'default',
-    targetHost: text(stored.targetHost) || broadcastAddress,
+    networkInterface: optionalText(stored.networkInterface) || 'default',
+    targetHost: optionalText(stored.targetHost) || broadcastAddress,
     broadcast: flag(stored.broadcast, true),
     refreshRate: clampRefreshRate(stored.refreshRate),
-    mergeMode: text(stored.mergeMode) || 'htp',
+    mergeMode: optionalText(stored.mergeMode) || 'htp',
     priority: clampPriority(stored.priority),
     automatic: stored.automatic === true || undefined,
   };
@@ -130,7 +131,7 @@ function olderDestination(universe: Omit<DmxUniverse, 'outputRoutes'>, storedId:
   const isSacn = protocol === 'sacn';
   return [
     {
-      id: `route-${text(storedId) || universe.universe}-legacy`,
+      id: `route-${optionalText(storedId) || universe.universe}-legacy`,
       name: isSacn ? 'sACN Multicast' : 'Art-Net Broadcast',
       protocol,
       enabled,
@@ -150,22 +151,22 @@ function normaliseOutputRoute(value: unknown, position: number, internalUniverse
   const fallback = isArtnet ? internalUniverse - 1 : internalUniverse;
   const route: OutputRoute = {
     ...stored,
-    id: text(stored.id) || createId('route'),
-    name: text(stored.name) || `${protocol.toUpperCase()} Route ${position + 1}`,
+    id: optionalText(stored.id) || createId('route'),
+    name: optionalText(stored.name) || `${protocol.toUpperCase()} Route ${position + 1}`,
     protocol,
     enabled: flag(stored.enabled, true),
-    deviceId: text(stored.deviceId),
-    portId: text(stored.portId),
-    targetHost: text(stored.targetHost) || (isArtnet ? broadcastAddress : undefined),
-    networkInterface: text(stored.networkInterface) || 'default',
+    deviceId: optionalText(stored.deviceId),
+    portId: optionalText(stored.portId),
+    targetHost: optionalText(stored.targetHost) || (isArtnet ? broadcastAddress : undefined),
+    networkInterface: optionalText(stored.networkInterface) || 'default',
     universe: clampOutputUniverse(protocol, stored.universe, fallback),
     net: wholeNumber(stored.net),
     subnet: wholeNumber(stored.subnet),
     broadcast: flag(stored.broadcast, isArtnet),
     multicast: flag(stored.multicast, protocol === 'sacn'),
     priority: clampPriority(stored.priority),
-    usbId: text(stored.usbId),
-    state: text(stored.state) || 'pending-discovery',
+    usbId: optionalText(stored.usbId),
+    state: optionalText(stored.state) || 'pending-discovery',
   };
   if (isReadAsUniverseZero(route)) route.universe = 0;
   return route;
@@ -181,11 +182,11 @@ export function clampOutputUniverse(protocol: RouteProtocol, value: unknown, fal
   return protocol === 'artnet' ? Math.min(highestArtnetUniverse, Math.max(0, universe)) : Math.max(1, universe);
 }
 
-export function clampRefreshRate(value: unknown): number {
+function clampRefreshRate(value: unknown): number {
   return Math.min(44, Math.max(30, Math.round(numberOr(value, defaultRefreshRate))));
 }
 
-export function clampPriority(value: unknown): number {
+function clampPriority(value: unknown): number {
   return Math.min(200, Math.max(1, Math.round(numberOr(value, defaultPriority))));
 }
 

@@ -100,12 +100,12 @@ export function findBeamShapers<T extends FramingItem>(items: readonly T[]): Bea
 }
 
 /** How far a row is along its range. */
-export function framingPercent({ value, range: { min, max } }: FramingItem): number {
+function framingPercent({ value, range: { min, max } }: FramingItem): number {
   return clampPercent(max > min ? ((value - min) / (max - min)) * 100 : value);
 }
 
 /** How far a blade is in the light. */
-export function bladeDepth({ attribute, value }: FramingItem): number {
+function bladeDepth({ attribute, value }: FramingItem): number {
   return clampPercent(physicalValueAtPercent(attribute, value, 0, 1) * 100);
 }
 

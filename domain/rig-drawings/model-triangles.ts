@@ -1,4 +1,4 @@
-import { dataUrlToBytes } from '../core/bytes';
+import { dataUrlToBytes, viewOf } from '../core/bytes';
 import { asList, asObject } from '../core/read';
 import { gltfNodeMatrix } from '../scene/bounds';
 import { glbBinaryChunk, glbJsonChunk, parseGlbJson, readGlbChunks } from '../scene/glb';
@@ -23,8 +23,6 @@ function trianglesOf(points: readonly Vector3[], indices: Iterable<number>): Tri
   }
   return triangles;
 }
-
-const viewOf = ({ buffer, byteOffset, byteLength }: Uint8Array) => new DataView(buffer, byteOffset, byteLength);
 
 /** Metres, Y up; nothing for a file that can't be read or holds no triangle. */
 export function readGlbTriangles(dataUrl: string): Triangle[] | undefined {

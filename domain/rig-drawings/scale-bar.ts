@@ -1,3 +1,4 @@
+import { roundToThousandth } from '../core/numbers';
 import { type Box, drawBox, drawLine, drawText, inkColour, mm } from './svg';
 import { estimateTextWidth } from './text-fit';
 
@@ -16,7 +17,7 @@ export function drawScaleBar(area: Box, mmPerMetre: number, lengthMetres = 1, x 
   });
   const labelOf = (tick: number, index: number) => {
     const isNamed = index === ticks.length - 1 || (tick > 0 && Number.isInteger(tick));
-    return `${Math.round(tick * 1000) / 1000}${isNamed ? ' m' : ''}`;
+    return `${roundToThousandth(tick)}${isNamed ? ' m' : ''}`;
   };
   // On a small scale only as many figures are written as there is room for.
   const figureRoom = estimateTextWidth(labelOf(length, ticks.length - 1), figureSize) + 1;

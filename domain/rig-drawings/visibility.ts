@@ -13,7 +13,7 @@ export const wholeRigElevationId = 'whole-rig-elevation';
 
 /** Stand for the layer of objects without one, and for the class of those without one. */
 export const defaultLayerId = '__kestrane_default_layer__';
-export const noClassId = '__kestrane_no_class__';
+const noClassId = '__kestrane_no_class__';
 
 /** Marks the placeholder in a new show, which was never drawn from it. */
 const placeholderFingerprint = 'documentation-demo';

@@ -30,7 +30,7 @@ export function readAssetBounds(bytes: Uint8Array, format: string): AssetBounds 
   return undefined;
 }
 
-export function isBounds(value: unknown): value is AssetBounds {
+function isBounds(value: unknown): value is AssetBounds {
   if (!isRecord(value)) return false;
   const [min, max] = [asObject(value.min), asObject(value.max)];
   return ['x', 'y', 'z'].every((axis) => {

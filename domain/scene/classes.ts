@@ -34,7 +34,7 @@ export const defaultClassForKind = (kind: SceneObjectKind, category?: string): s
   category === 'Backline' ? 'kestrane-class-backline' : classOfKind[kind];
 
 /** The show's scene, made when it has none. Changes the show. */
-export function ensureMvrScene(show: Pick<Show, 'mvrScene'>): MvrScene {
+function ensureMvrScene(show: Pick<Show, 'mvrScene'>): MvrScene {
   show.mvrScene ??= {
     ...{ version: '1.6', provider: 'Kestrane' },
     ...{ layers: [], classes: [], positions: [], nodes: [], assets: [] },

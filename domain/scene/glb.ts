@@ -1,3 +1,5 @@
+import { viewOf } from '../core/bytes';
+
 // The binary form of glTF: a description in JSON, and the data that it speaks of.
 
 const magic = 0x46546c67;
@@ -9,8 +11,6 @@ export interface GlbChunk {
   type: number;
   data: Uint8Array;
 }
-
-const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 
 /** Takes a file apart that is to be passed on. Throws what is wrong with it. */
 export function readGlbChunks(bytes: Uint8Array): GlbChunk[] {

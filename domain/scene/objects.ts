@@ -77,7 +77,7 @@ function normaliseSceneObject(stored: Record<string, unknown>, index: number): S
   };
 }
 
-function isVector(value: unknown): value is Vector3 {
+export function isVector(value: unknown): value is Vector3 {
   return isRecord(value) && isFiniteNumber(value.x) && isFiniteNumber(value.y) && isFiniteNumber(value.z);
 }
 

@@ -1,7 +1,7 @@
 import { parseButtonSvgCached } from '../button-drawings/parse';
-import { clampTenths, isFiniteNumber } from '../core/numbers';
+import { clampTenths } from '../core/numbers';
 import { isOverlapDirection } from '../core/order';
-import { asList, asObject, finiteOr, idOr, isMissing, roundOr, textOr } from '../core/read';
+import { asList, asObject, finiteOr, idOr, isMissing, notNegativeOr, roundOr, textOr } from '../core/read';
 import type { Palette, PaletteType } from '../palettes/records';
 import type { Executor, Playback, PlaybackAssignment } from '../playback/records';
 import { UniqueNumbers } from './unique-numbers';
@@ -70,19 +70,15 @@ export function normalisePlaybackHandle(stored: Playback): Playback {
     masterMax: finiteOr(stored.masterMax, undefined),
     faderMode: faderMode === 'fade-to-fader' || faderMode === 'follow' ? 'fade-to-fader' : 'normal',
     colourMode: stored.colourMode === 'replace' ? 'replace' : 'add',
-    faderFadeIn: secondsOr(stored.faderFadeIn, 0),
-    faderFadeOut: secondsOr(stored.faderFadeOut, 0),
-    flashFadeIn: secondsOr(stored.flashFadeIn, 0),
-    flashFadeOut: secondsOr(stored.flashFadeOut, 0),
-    timedFlashFadeIn: secondsOr(stored.timedFlashFadeIn, 0),
-    timedFlashFadeOut: secondsOr(stored.timedFlashFadeOut, 0.5),
-    timedFlashDuration: secondsOr(stored.timedFlashDuration, 0.6),
+    faderFadeIn: notNegativeOr(stored.faderFadeIn, 0),
+    faderFadeOut: notNegativeOr(stored.faderFadeOut, 0),
+    flashFadeIn: notNegativeOr(stored.flashFadeIn, 0),
+    flashFadeOut: notNegativeOr(stored.flashFadeOut, 0),
+    timedFlashFadeIn: notNegativeOr(stored.timedFlashFadeIn, 0),
+    timedFlashFadeOut: notNegativeOr(stored.timedFlashFadeOut, 0.5),
+    timedFlashDuration: notNegativeOr(stored.timedFlashDuration, 0.6),
     releaseCueListOnFaderZero: Boolean(stored.releaseCueListOnFaderZero),
   };
-}
-
-function secondsOr(value: unknown, fallback: number): number {
-  return isFiniteNumber(value) ? Math.max(0, value) : fallback;
 }
 
 export function normaliseExecutor(stored: unknown, index: number): Executor {

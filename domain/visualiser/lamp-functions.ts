@@ -103,7 +103,7 @@ const plainRoles: readonly (readonly [RegExp, LampDevice, LampAction])[] = [
 ];
 
 /** What a function of that name works on; nothing for what is not seen in the beam, or is read elsewhere. */
-export function lampRoleOfName(name: string | undefined): LampRole | undefined {
+function lampRoleOfName(name: string | undefined): LampRole | undefined {
   const text = normaliseMatchKey(name);
   const plain = plainRoles.find(([rule]) => rule.test(text));
   if (plain) return { device: plain[1], action: plain[2], number: 1 };

@@ -15,7 +15,7 @@ interface StoredSource extends Computer {
   id: string;
 }
 
-export function thisComputer(): Computer {
+function thisComputer(): Computer {
   const addresses = listNetworkInterfaces().flatMap(({ active, macAddress }) => (active ? macAddress : []));
   return { name: hostname().split('.', 1)[0] ?? '', adapters: [...new Set(addresses.filter(isFromMaker))] };
 }

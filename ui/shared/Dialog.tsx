@@ -11,6 +11,10 @@ export interface DialogProps {
   /** Absent: only the keys below lead out. */
   onClose?(): void;
   closeLabel?: string;
+  /** Escape is no way out of it. */
+  staysOnEscape?: boolean;
+  /** A press beside it closes it too. */
+  closesBeside?: boolean;
   /** Nothing can be closed now. */
   busy?: boolean;
   /** The keys, the safe way out first. */
@@ -27,7 +31,9 @@ export function Dialog({
   subtitle,
   onClose,
   closeLabel,
-  busy,
+  staysOnEscape = false,
+  closesBeside = false,
+  busy = false,
   actions,
   children,
   className,
@@ -35,7 +41,10 @@ export function Dialog({
 }: DialogProps) {
   const heading = useId();
   return (
-    <DialogBackdrop>
+    <DialogBackdrop
+      onEscape={staysOnEscape || busy ? undefined : onClose}
+      onPressBeside={closesBeside ? onClose : undefined}
+    >
       <div
         {...panel}
         role="dialog"

@@ -4,9 +4,22 @@ import { takeFocus } from './page/take-focus';
 
 const REACHABLE = 'button, input, select, textarea, [href], [tabindex]';
 
+interface DialogBackdropProps extends ComponentProps<'div'> {
+  /** Called while no other dialog lies above, and nothing inside needed the key for itself. */
+  onEscape?: (() => void) | undefined;
+  onPressBeside?: (() => void) | undefined;
+}
+
 /** Covers the whole window, so that a dialog lies above every workspace. Its owner decides what closes it. */
-export function DialogBackdrop({ className = 'dialog-backdrop', ...div }: ComponentProps<'div'>) {
+export function DialogBackdrop({
+  className = 'dialog-backdrop',
+  onEscape,
+  onPressBeside,
+  ...div
+}: DialogBackdropProps) {
   const backdrop = useRef<HTMLDivElement>(null);
+  const wayOut = useRef(onEscape);
+  wayOut.current = onEscape;
 
   useEffect(() => {
     const here = backdrop.current;
@@ -15,8 +28,18 @@ export function DialogBackdrop({ className = 'dialog-backdrop', ...div }: Compon
     // The dialog itself, not its first field: that would call the on-screen keyboard before anybody has read a word.
     const giveFocusBack = takeFocus(here, here.querySelector<HTMLElement>('[role="dialog"]') ?? here);
 
+    const press = (event: KeyboardEvent) => {
+      if (!isOnTop(here)) return;
+      if (event.key === 'Escape') leave(event);
+      if (event.key === 'Tab') keepInside(event);
+    };
+    const leave = (event: KeyboardEvent) => {
+      // In the open list of a select it only closes the list.
+      if (!wayOut.current || event.defaultPrevented || event.target instanceof HTMLOptionElement) return;
+      event.preventDefault();
+      wayOut.current();
+    };
     const keepInside = (event: KeyboardEvent) => {
-      if (event.key !== 'Tab' || !isOnTop(here)) return;
       const reached = reachable(here);
       const place = reached.indexOf(document.activeElement as HTMLElement);
       const leaves = place < 0 ? event.shiftKey || !here.contains(document.activeElement) : false;
@@ -24,16 +47,25 @@ export function DialogBackdrop({ className = 'dialog-backdrop', ...div }: Compon
       event.preventDefault();
       reached.at(event.shiftKey ? -1 : 0)?.focus();
     };
-    document.addEventListener('keydown', keepInside);
+    document.addEventListener('keydown', press);
     return () => {
-      document.removeEventListener('keydown', keepInside);
+      document.removeEventListener('keydown', press);
       coverPage(layers().some((layer) => layer !== here));
       giveFocusBack();
     };
   }, []);
 
   return createPortal(
-    <div tabIndex={-1} {...div} ref={backdrop} className={className} data-dialog-layer="" />,
+    <div
+      tabIndex={-1}
+      {...(onPressBeside && {
+        onPointerDown: ({ target, currentTarget }) => target === currentTarget && onPressBeside(),
+      })}
+      {...div}
+      ref={backdrop}
+      className={className}
+      data-dialog-layer=""
+    />,
     document.body,
   );
 }

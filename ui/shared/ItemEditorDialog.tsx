@@ -21,6 +21,8 @@ export interface ItemEditorDialogProps {
   onCancel?(): void;
   /** For editors that check their fields themselves. */
   noValidate?: boolean;
+  /** It holds little that could be lost: Escape and a press beside it close it too. */
+  closesEasily?: boolean;
   className?: string;
 }
 
@@ -38,12 +40,16 @@ export function ItemEditorDialog({
   cancelLabel = 'Cancel',
   onCancel = onClose,
   noValidate = false,
+  closesEasily = false,
   className = '',
 }: ItemEditorDialogProps) {
   const heading = useId();
   const isBuilder = className.split(' ').includes('personality-builder-dialog');
   return (
-    <DialogBackdrop className={classes('dialog-backdrop', isBuilder && 'personality-builder-backdrop')}>
+    <DialogBackdrop
+      className={classes('dialog-backdrop', isBuilder && 'personality-builder-backdrop')}
+      {...(closesEasily && { onEscape: onClose, onPressBeside: onClose })}
+    >
       <form
         role="dialog"
         tabIndex={-1}

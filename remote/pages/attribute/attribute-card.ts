@@ -1,3 +1,4 @@
+import { roundToThousandth } from '../../../domain/core/numbers';
 import { labelFromId } from '../../../domain/core/text';
 import type { MavrinCommand } from '../../../domain/remote/commands';
 import type { RemoteAttribute, RemotePreset } from '../../../domain/remote/snapshot';
@@ -12,7 +13,6 @@ const FINE = 5;
 const ENDS = /^\s*(min|minimum|max|maximum|center|centre)\s*$/i;
 
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
-const threeDecimals = (value: number) => Math.round(value * 1000) / 1000;
 
 export function attributeCard({ show, choices, choose, keep }: View, attribute: RemoteAttribute): Child {
   const range = rangeOf(attribute, show.availableAttributes, choices.functions);
@@ -71,7 +71,7 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
       h('h3', name),
       mixed
         ? h('output.mixed', { title: 'Adjusting preserves the offsets between selected targets' }, 'Mixed')
-        : h('output', `${threeDecimals(value)}%`),
+        : h('output', `${roundToThousandth(value)}%`),
     ),
     functions.length > 0 &&
       h(
@@ -103,7 +103,7 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
         min,
         max,
         step: 'any',
-        value: threeDecimals(value),
+        value: roundToThousandth(value),
         'aria-label': `${name} exact value`,
         commit: (to, text) => (text === '' ? undefined : move(to)),
       }),

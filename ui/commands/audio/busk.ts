@@ -1,3 +1,4 @@
+import { counted } from '../../../domain/core/text';
 import { addBuskCues, type BuskEvent, readBuskState, tidyBuskEvents } from '../../../domain/cues/busk';
 import { pauseCueListTimecode } from '../../../domain/cues/clock';
 import type { CueListReleaseState } from '../../../domain/cues/records';
@@ -108,7 +109,7 @@ export function stopLiveBuskRecording(app: App): void {
     return;
   }
   updateShow(app, (show) => addBuskCues(show, cueListId, cues), 'Record live busk to audio timeline');
-  app.status.say(`Recorded ${cues.length} playback-reference ${cues.length === 1 ? 'cue' : 'cues'}`);
+  app.status.say(`Recorded ${counted(cues.length, 'playback-reference cue')}`);
 }
 
 /** A list that is released or deleted takes its recording along: nothing of it is kept. */

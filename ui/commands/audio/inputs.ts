@@ -1,4 +1,4 @@
-import { messageOf } from '../../../domain/core/text';
+import { counted, messageOf } from '../../../domain/core/text';
 import type { AudioInputDeviceInfo } from '../../../host/bridge/channels';
 import type { App } from '../../app/app';
 import { normaliseAudioDeviceLabel } from '../../shared/search';
@@ -15,7 +15,7 @@ export async function refreshAudioInputs(app: App, { ask = false } = {}): Promis
       return { id, name: name || `Audio Input ${index + 1}`, channelCount: Math.min(MOST_CHANNELS, inputChannels) };
     });
     audioState(app).setState({ inputs });
-    if (ask) app.status.say(`${inputs.length} audio input${inputs.length === 1 ? '' : 's'} found`);
+    if (ask) app.status.say(`${counted(inputs.length, 'audio input')} found`);
   } catch (error) {
     if (ask) app.status.say(`Audio inputs: ${messageOf(error)}`);
   }

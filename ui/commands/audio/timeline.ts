@@ -2,6 +2,7 @@ import type { AudioAsset, AudioTimeline, AudioTimelineSettings } from '../../../
 import { quantiseCueTimes, snapTimelineTime } from '../../../domain/audio/snap';
 import { snapSettingsOf } from '../../../domain/audio/snap-settings';
 import { normaliseAudioTimeline } from '../../../domain/audio/timeline';
+import { roundToThousandth } from '../../../domain/core/numbers';
 import { cueListTimecodePosition, hasInternalClock, stepTimecodeStart } from '../../../domain/cues/clock';
 import type { CueList } from '../../../domain/cues/records';
 import { seekCueListToTime } from '../../../domain/cues/seek';
@@ -162,7 +163,7 @@ export function removeSong(app: App, cueListId: string): void {
 
 /** Where the song stands, or what is so near that it was meant. */
 function timeOfPress(app: App, cueList: CueList): number {
-  return Math.round(snapTimelineTime(cueListTime(app, cueList), snapSettingsOf(cueList)) * 1000) / 1000;
+  return roundToThousandth(snapTimelineTime(cueListTime(app, cueList), snapSettingsOf(cueList)));
 }
 
 /** The present look becomes a cue where the song stands. */

@@ -2,8 +2,7 @@ import { assignNewTarget, normaliseMidiMapping, retargetMappingsToDevice } from 
 import type { ControllableTarget, MidiMapping } from '../../../domain/control/records';
 import { createId } from '../../../domain/core/ids';
 import { asObject } from '../../../domain/core/read';
-import { messageOf } from '../../../domain/core/text';
-import { counted } from '../../../domain/macros/steps';
+import { counted, messageOf } from '../../../domain/core/text';
 import type { App } from '../../app/app';
 import { ask } from '../../app/ask';
 import { updateShow } from '../../app/show-changes';
@@ -145,6 +144,6 @@ async function takeIn(app: App, data: unknown): Promise<void> {
     },
     LABEL,
   );
-  const count = `${imported.length} controller mapping${imported.length === 1 ? '' : 's'}`;
+  const count = counted(imported.length, 'controller mapping');
   app.status.say(`${replaces ? 'Imported' : 'Merged'} ${count}`);
 }

@@ -6,7 +6,7 @@ import {
   matchesMidiMessage,
   parseMidiMessage,
 } from '../../../domain/control/messages';
-import { messageOf } from '../../../domain/core/text';
+import { counted, messageOf } from '../../../domain/core/text';
 import type { App } from '../../app/app';
 import { drawWithNextFrame } from '../../app/drawing';
 import { isPrimary } from '../../app/window-context';
@@ -51,8 +51,7 @@ export function attachMidiPorts(app: App, access: MIDIAccess): void {
   const midiOutputs = [...access.outputs.values()].map(({ id, name }) => ({ id, name: name || 'MIDI Output' }));
   // A device that has come back shows nothing yet.
   controllerTraffic(app).shown.clear();
-  const count = (ports: readonly unknown[], word: string) => `${ports.length} ${word}${ports.length === 1 ? '' : 's'}`;
-  const midiStatus = `${count(midiInputs, 'MIDI input')}, ${count(midiOutputs, 'output')} connected`;
+  const midiStatus = `${counted(midiInputs.length, 'MIDI input')}, ${counted(midiOutputs.length, 'output')} connected`;
   controllers(app).setState({ midiInputs, midiOutputs, midiConnected: true, midiStatus });
 }
 

@@ -1,4 +1,5 @@
 import { isSameData } from '../../../domain/core/identity';
+import { counted } from '../../../domain/core/text';
 import { type FixtureDetails, withFixtureDetails } from '../../../domain/fixtures/fixture-details';
 import { personalityIdentityKey } from '../../../domain/fixtures/identity';
 import type { Personality } from '../../../domain/fixtures/records';
@@ -35,7 +36,7 @@ export function saveFixtureDetails(app: App, modes: readonly Personality[], deta
   const current = byId(app.show.getState().fixtureLibrary);
   const saved = modes.map((mode) => ({ ...withFixtureDetails(current.get(mode.id) ?? mode, details), updatedAt }));
   if (!savePersonalities(app, saved)) return false;
-  const count = `${saved.length} ${saved.length === 1 ? 'personality' : 'personalities'}`;
+  const count = counted(saved.length, 'personality', 'personalities');
   app.status.say(`Updated ${details.manufacturer} ${details.model} and ${count}`);
   return true;
 }

@@ -1,4 +1,4 @@
-import { messageOf } from '../../../domain/core/text';
+import { counted, messageOf } from '../../../domain/core/text';
 import type { Personality } from '../../../domain/fixtures/records';
 import { keepEditorMark } from '../../../domain/gdtf/editor-document';
 import { byId } from '../../../domain/show/show-index';
@@ -30,7 +30,7 @@ export async function exportGdtf(app: App, modes: readonly Personality[]): Promi
     } else {
       app.page.download(defaultName, data, 'application/zip');
     }
-    return `Exported ${modes.length} DMX ${modes.length === 1 ? 'mode' : 'modes'} to GDTF.`;
+    return `Exported ${counted(modes.length, 'DMX mode')} to GDTF.`;
   } catch (error) {
     return messageOf(error) || 'Could not export the GDTF file.';
   }

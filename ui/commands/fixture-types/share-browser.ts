@@ -1,4 +1,4 @@
-import { messageOf } from '../../../domain/core/text';
+import { counted, messageOf } from '../../../domain/core/text';
 import type { GdtfShareRevision } from '../../../host/bridge/channels';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
@@ -83,7 +83,7 @@ async function loadList(app: App, tell: Tell): Promise<void> {
   const answer = await app.bridge.listGdtfShareFixtures();
   if (!answer.ok || !answer.list) throw new Error(answer.error || 'Could not load the GDTF Share fixture list.');
   const { list: revisions } = answer;
-  const count = `${revisions.length} GDTF Share ${revisions.length === 1 ? 'revision' : 'revisions'}`;
+  const count = counted(revisions.length, 'GDTF Share revision');
   tell({ revisions, selectedId: revisions[0]?.rid ?? null, status: `Loaded ${count}` });
 }
 

@@ -1,4 +1,4 @@
-import { messageOf } from '../../../domain/core/text';
+import { counted, messageOf } from '../../../domain/core/text';
 import type { Personality } from '../../../domain/fixtures/records';
 import {
   findShareRevisionForFixture,
@@ -29,8 +29,6 @@ export const shareUpdate = perApp(() =>
   createStore<ShareUpdate>(() => ({ busy: false, completed: 0, total: 0, problem: '' })),
 );
 
-const counted = (count: number, one: string, several: string) => `${count} ${count === 1 ? one : several}`;
-
 /** Fetches the newest revision of every fixture that came from the online library. Patched lamps go on with it. */
 export async function updateGdtfShareFixtures(app: App): Promise<void> {
   const store = shareUpdate(app);
@@ -45,9 +43,7 @@ export async function updateGdtfShareFixtures(app: App): Promise<void> {
     return;
   }
   store.setState({ busy: true, completed: 0, total: fixtures.length, problem: '' });
-  app.status.say(
-    `Checking ${counted(fixtures.length, 'GDTF Share fixture type', 'GDTF Share fixture types')} for updates…`,
-  );
+  app.status.say(`Checking ${counted(fixtures.length, 'GDTF Share fixture type')} for updates…`);
   try {
     const answer = await app.bridge.listGdtfShareFixtures();
     if (answer.ok && answer.list) {
@@ -88,8 +84,8 @@ async function updateFixtures(
   const types = [...newer.values()].filter(({ id }) => library.has(id));
   const isSaved = types.length === 0 || savePersonalities(app, types);
   const count = counted(isSaved ? types.length : 0, 'personality', 'personalities');
-  const what = counted(isSaved ? updated : 0, 'GDTF fixture type', 'GDTF fixture types');
-  const rest = issues.length > 0 ? `; ${counted(issues.length, 'issue', 'issues')}` : '';
+  const what = counted(isSaved ? updated : 0, 'GDTF fixture type');
+  const rest = issues.length > 0 ? `; ${counted(issues.length, 'issue')}` : '';
   app.status.say(`Updated ${count} across ${what}${rest}`);
   shareUpdate(app).setState({
     problem: isSaved ? tellIssues(issues) : 'The updated fixture types could not be saved.',

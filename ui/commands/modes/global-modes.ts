@@ -1,3 +1,4 @@
+import { counted } from '../../../domain/core/text';
 import type { App } from '../../app/app';
 import { type GlobalMode, noMode } from '../../app/stores/modes';
 import { putBackMoves } from './move/batch';
@@ -44,7 +45,7 @@ export function confirmGlobalMode(app: App): void {
   } else if (globalMode === 'move') {
     if (moveCount > 0) {
       resetGlobalMode(app);
-      app.status.say(`Completed ${moveCount} ${moveCount === 1 ? 'move' : 'moves'}`);
+      app.status.say(`Completed ${counted(moveCount, 'move')}`);
     } else app.status.say('Move latch: complete at least one move before Confirm');
   }
 }

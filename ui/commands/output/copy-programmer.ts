@@ -1,4 +1,4 @@
-import { messageOf } from '../../../domain/core/text';
+import { counted, messageOf } from '../../../domain/core/text';
 import { copyTextToClipboard, programmerOutputJson } from '../../../domain/programmer/export';
 import type { App } from '../../app/app';
 import { latestOutput } from '../programmer/latest-output';
@@ -11,7 +11,7 @@ export async function copyProgrammerJson(app: App): Promise<void> {
     const { clipboard } = navigator;
     await copyTextToClipboard(text, app.bridge?.writeClipboardText, clipboard && ((copy) => clipboard.writeText(copy)));
     const count = Object.keys(live.values).length;
-    app.status.say(`Copied programmer JSON and DMX output for ${count} programmed target${count === 1 ? '' : 's'}`);
+    app.status.say(`Copied programmer JSON and DMX output for ${counted(count, 'programmed target')}`);
   } catch (error) {
     app.status.say(`Could not copy programmer JSON: ${messageOf(error)}`);
   }

@@ -1,3 +1,4 @@
+import { counted } from '../../../domain/core/text';
 import type { Fixture } from '../../../domain/patch/records';
 import { applyAutoPowerPatch, autoPatchSocapexPower } from '../../../domain/power/auto-patch';
 import {
@@ -53,11 +54,9 @@ export function autoPatchPower(app: App, fixturesPerCircuit: Readonly<Record<str
   updateShow(app, (show) => applyAutoPowerPatch(show, patch), 'Auto patch fixture power');
   powerDesk(app).setState({ selectedId: patch.powerSources[0]?.id ?? '' });
   const [fixtures, trunks, circuits] = [
-    several(patch.assignments.length, 'fixture'),
-    several(patch.trunkCount, 'Socapex trunk'),
-    several(patch.circuitCount, 'circuit'),
+    counted(patch.assignments.length, 'fixture'),
+    counted(patch.trunkCount, 'Socapex trunk'),
+    counted(patch.circuitCount, 'circuit'),
   ];
   app.status.say(`Auto patched ${fixtures} across ${trunks} and ${circuits}`);
 }
-
-const several = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;

@@ -1,4 +1,4 @@
-import { messageOf } from '../../../domain/core/text';
+import { counted, messageOf } from '../../../domain/core/text';
 import { measureSceneModels } from '../../../domain/rig-drawings/asset-bounds';
 import type { RigSheet } from '../../../domain/rig-drawings/records';
 import type { ProjectionOverrides } from '../../../domain/rig-drawings/sheet-set';
@@ -80,7 +80,7 @@ function store(app: App, sheets: RigSheet[], runtime: boolean, isPart: boolean):
   );
   const [first] = sheets;
   if (!runtime && first && !isSelectedKnown) desk.setState({ selectedSheetId: first.id });
-  app.status.say(`Generated ${sheets.length} rig drawing${sheets.length === 1 ? '' : 's'} in the background`);
+  app.status.say(`Generated ${counted(sheets.length, 'rig drawing')} in the background`);
 }
 
 /** The new sheets in the place of the old ones: the whole rig, then the positions as the patch has them. */

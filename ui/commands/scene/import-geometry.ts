@@ -1,4 +1,4 @@
-import { messageOf } from '../../../domain/core/text';
+import { counted, messageOf } from '../../../domain/core/text';
 import { addMvrGeometry } from '../../../domain/mvr/apply';
 import type { ReadMvr } from '../../../domain/mvr/messages';
 import { modelFileAccept } from '../../../domain/scene/model-asset';
@@ -22,7 +22,7 @@ export async function importShowGeometry(app: App, file: File): Promise<void> {
       const read = await readMvr(app, file);
       await applyShowGeometryImport(app, read);
       const count = read.showObjects.length;
-      const added = `Added ${count} scene ${count === 1 ? 'object' : 'objects'} from ${file.name}`;
+      const added = `Added ${counted(count, 'scene object')} from ${file.name}`;
       app.status.say([added, ...warningText(read.warnings)].join('. '));
       return;
     }

@@ -1,6 +1,6 @@
 import { withFields } from '../../../domain/core/identity';
 import { createId } from '../../../domain/core/ids';
-import { messageOf } from '../../../domain/core/text';
+import { counted, messageOf } from '../../../domain/core/text';
 import { personalityModeKey } from '../../../domain/fixtures/identity';
 import type { Personality } from '../../../domain/fixtures/records';
 import { applyMvrRig, type ImportedRig } from '../../../domain/mvr/apply';
@@ -22,7 +22,7 @@ export async function importMvrIntoShow(app: App, file: File): Promise<void> {
       `${scene.nodes.length} MVR scene nodes`,
       `${showObjects.length} physical objects`,
       `${fixtures.length} fixture placements`,
-      `and ${types.length} GDTF ${types.length === 1 ? 'mode' : 'modes'}`,
+      `and ${counted(types.length, 'GDTF mode')}`,
     ];
     app.status.say([`Imported ${counts.join(', ')}`, ...warningText(read.warnings)].join('. '));
   } catch (error) {

@@ -1,3 +1,4 @@
+import { counted } from '../../../domain/core/text';
 import { autoPositionFixturesOnLocations } from '../../../domain/patch/positioning';
 import type { FixtureVisualiserSettings } from '../../../domain/patch/records';
 import { normaliseFixtureVisualiserSettings } from '../../../domain/rig-drawings/visualiser-settings';
@@ -67,7 +68,7 @@ export function distributeLocationFixtures(
     const spread = (show: Show) => autoPositionFixturesOnLocations(show, [locationId], mode, false, layoutId);
     updateShow(app, spread, `Distribute location lights${suffix}`);
   }
-  app.status.say(`Distributed ${count} ${count === 1 ? 'light' : 'lights'}${suffix}`);
+  app.status.say(`Distributed ${counted(count, 'light')}${suffix}`);
 }
 
 /** How the visualisers and drawings show a fixture. Its output stays as it is. */

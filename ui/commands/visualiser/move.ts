@@ -1,3 +1,4 @@
+import { roundToThousandth } from '../../../domain/core/numbers';
 import { followSceneObjectMoves, mirrorActiveLayout, sceneObjectMatrices } from '../../../domain/scene/locations';
 import { isMatrix } from '../../../domain/scene/matrix';
 import type { Show } from '../../../domain/show/records';
@@ -41,13 +42,11 @@ export function shiftFixtures(app: App, { ids, way, turn }: FixtureShift, layout
     const placement = placements[id];
     if (!placement) return [];
     const { x, z } = fixturePosition3D(placement);
-    const position = { x: roundToMillimetre(x + way.x), z: roundToMillimetre(z + way.y) };
+    const position = { x: roundToThousandth(x + way.x), z: roundToThousandth(z + way.y) };
     return [{ id, position, rotation: { y: rotationFacing(placement, planFacing(placement) + turn) } }];
   });
   moveOnStage(app, { fixtures }, layoutId, { goesOn });
 }
-
-const roundToMillimetre = (metres: number) => Math.round(metres * 1000) / 1000;
 
 /**
  * One drag is one undo step, also right after another one; quick steps by keys, which go on, are one together. A truss

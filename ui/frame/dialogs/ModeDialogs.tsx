@@ -11,7 +11,7 @@ import { cancelRecording, resolveRecordConflict } from '../../commands/modes/rec
 import { chooseGroupTargets } from '../../commands/programmer/record/group';
 import { Dialog, Key } from '../../shared';
 
-// The questions that modes ask. At most one of them is open.
+// The questions that modes ask. At most one of them is open. Where a recording or a deletion waits, only a key answers.
 
 export function RecordConflictDialog({ subject: conflict }: { subject: RecordConflict }) {
   const app = useApp();
@@ -24,6 +24,7 @@ export function RecordConflictDialog({ subject: conflict }: { subject: RecordCon
           ? 'Override the saved panel arrangement or cancel.'
           : 'Replace its contents or merge the current selection/programmer into it.'
       }
+      staysOnEscape
       onClose={() => cancelRecording(app)}
       actions={
         <>
@@ -44,6 +45,7 @@ export function GroupRecordTargetDialog() {
     <Dialog
       title="Record fixture group"
       subtitle="Save the selected fixtures as whole fixtures, or retain the selected sub-fixture elements."
+      staysOnEscape
       onClose={() => cancelRecording(app)}
       actions={
         <>
@@ -69,6 +71,7 @@ export function DeleteConfirmationDialog() {
     <Dialog
       title={title}
       subtitle={description}
+      staysOnEscape
       onClose={() => cancelDeleteConfirmation(app)}
       actions={
         <>

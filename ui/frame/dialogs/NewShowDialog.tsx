@@ -14,6 +14,7 @@ export function NewShowDialog({ subject: state }: { subject: 'open' | 'busy' }) 
     <Dialog
       title="Create a new show?"
       subtitle={`${name} will be closed. Save it first if you want to keep the current show file.`}
+      staysOnEscape
       onClose={close}
       busy={busy}
       actions={

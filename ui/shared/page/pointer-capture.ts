@@ -11,3 +11,6 @@ export function releasePointerCaptureSafely(element: Element, pointerId: number)
     if (element.hasPointerCapture(pointerId)) element.releasePointerCapture(pointerId);
   } catch {}
 }
+
+/** A hand that trembles less than this, in pixels, presses; a finger trembles more. */
+export const slipOf = (pointerType: string) => (pointerType === 'touch' ? 10 : 4);

@@ -1,5 +1,5 @@
 import { Trash2 } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import type { ButtonImage } from '../../../domain/button-drawings/records';
 import type { ControlLayoutItem, ControlLayoutItemKind, PanelKind } from '../../../domain/layout/records';
 import { panelTitles } from '../../../domain/layout/views';
@@ -52,7 +52,6 @@ export function ItemDialog({ item, isNew, onSave, onDelete, onClose }: ItemDialo
     if (isChosen) change({ buttonDrawingId: buttonDrawingId ?? null });
   };
   const targets = controlTargets(edited.kind, show, views);
-  useDismissal(onClose);
 
   const changeKind = (kind: ControlLayoutItemKind) =>
     change({
@@ -66,6 +65,7 @@ export function ItemDialog({ item, isNew, onSave, onDelete, onClose }: ItemDialo
       title={isNew ? 'Add control' : 'Edit control'}
       subtitle="Control settings"
       className="control-item-dialog"
+      closesEasily
       onClose={onClose}
       onSubmit={(event) => {
         event.preventDefault();
@@ -223,23 +223,4 @@ function TextFields({ item, change }: FieldsProps) {
       </div>
     </>
   );
-}
-
-/** Escape and a press beside the dialog leave it. */
-function useDismissal(onClose: () => void): void {
-  useEffect(() => {
-    // Another dialog, such as the drawing editor, may lie above this one.
-    const isBeside = (target: EventTarget | null) =>
-      target instanceof Element && target.querySelector(':scope > .control-item-dialog') !== null;
-    const press = (event: PointerEvent) => isBeside(event.target) && onClose();
-    const key = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented) onClose();
-    };
-    document.addEventListener('pointerdown', press);
-    document.addEventListener('keydown', key);
-    return () => {
-      document.removeEventListener('pointerdown', press);
-      document.removeEventListener('keydown', key);
-    };
-  }, [onClose]);
 }

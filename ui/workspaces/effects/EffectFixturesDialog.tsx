@@ -1,4 +1,5 @@
 import { type FormEvent, useMemo, useState } from 'react';
+import { counted } from '../../../domain/core/text';
 import {
   chooseGroup,
   chosenTargets,
@@ -40,7 +41,7 @@ export function EffectFixturesDialog({ effect, onClose, onSave }: EffectFixtures
   return (
     <ItemEditorDialog
       title="Select Effect Fixtures"
-      subtitle={`${effect.name} · ${count} ${count === 1 ? 'fixture' : 'fixtures'} selected`}
+      subtitle={`${effect.name} · ${counted(count, 'fixture')} selected`}
       submitLabel="Apply Selection"
       className="effect-fixtures-dialog"
       onClose={onClose}

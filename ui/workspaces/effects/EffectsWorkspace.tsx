@@ -1,4 +1,4 @@
-import { AudioLines, MousePointerClick, Plus } from 'lucide-react';
+import { AudioLines, Metronome, Plus } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { readShowSetting } from '../../../domain/show/settings';
 import { useApp } from '../../app/context';
@@ -34,7 +34,7 @@ export default function EffectsWorkspace() {
       <div className="effects-bar">
         <Tempo />
         <Key
-          icon={MousePointerClick}
+          icon={Metronome}
           className="tap"
           {...control('Global effect tap tempo', 'effects:global-tap')}
           onClick={() => tapGlobalEffectTempo(app)}

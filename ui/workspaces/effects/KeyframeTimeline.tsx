@@ -1,5 +1,5 @@
 import { type PointerEvent, useState } from 'react';
-import { clampNumber, roundToHundredth } from '../../../domain/core/numbers';
+import { clampNumber, roundToHundredth, roundToThousandth } from '../../../domain/core/numbers';
 import { clampKeyframePosition, colourTrack, sampleEffectTrack } from '../../../domain/effects/keyframes';
 import type { CustomEffect, CustomEffectTrack, EffectKeyframe } from '../../../domain/effects/records';
 import { rotatingAttributes } from '../../../domain/effects/shaping';
@@ -71,12 +71,12 @@ export function KeyframeTimeline({ track, duration, durationUnit, onCommit, onHo
     const drag = held.current;
     const box = event.currentTarget.querySelector('svg')?.getBoundingClientRect();
     if (!box || event.pointerId !== drag?.pointerId) return;
-    const across = toThousandths(clampNumber((event.clientX - drag.grip.x - box.left) / box.width, 0, 1));
+    const across = roundToThousandth(clampNumber((event.clientX - drag.grip.x - box.left) / box.width, 0, 1));
     const down = (((event.clientY - drag.grip.y - box.top) / box.height) * drawingHeight - curveTop) / curveHeight;
     setHeld({
       ...drag,
       position: clampKeyframePosition(keyframes, drag.id, across),
-      value: isColour ? drag.value : toThousandths(clampNumber(1 - down * (1 - least), least, 1)),
+      value: isColour ? drag.value : roundToThousandth(clampNumber(1 - down * (1 - least), least, 1)),
     });
   };
   const end = (event: PointerEvent<HTMLElement>, applies: boolean) => {
@@ -181,7 +181,6 @@ const eachSample = <Result,>(make: (position: number) => Result): Result[] =>
   Array.from({ length: samples + 1 }, (_, index) => make(index / samples));
 
 const placeOf = ({ position, value }: Drag) => ({ position, value });
-const toThousandths = (value: number) => Math.round(value * 1000) / 1000;
 
 /** The keyframe in the hand keeps its label before all others, then the first and the last one. */
 function inOrderOfWeight(keyframes: readonly EffectKeyframe[], held: string | undefined): EffectKeyframe[] {

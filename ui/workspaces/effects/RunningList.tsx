@@ -1,4 +1,4 @@
-import { History, Pause, Play, Trash2 } from 'lucide-react';
+import { Pause, Play, RotateCcw, Trash2 } from 'lucide-react';
 import type { EffectInstance } from '../../../domain/effects/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -58,7 +58,7 @@ function RunningEffect({ effect, isChosen, onChoose }: RunningEffectProps) {
         onClick={() => (enabled ? pauseEffect(app, id) : playEffect(app, id))}
       />
       <IconKey
-        icon={History}
+        icon={RotateCcw}
         look="quiet"
         label="Restart effect"
         {...control(`Restart ${name}`, 'effect:<id>:restart', { id })}

@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react';
+import { roundToTenth } from '../../../domain/core/numbers';
 import { contentsName } from '../../../domain/playback/contents';
 import type { Executor } from '../../../domain/playback/records';
 import type { Show } from '../../../domain/show/records';
@@ -66,7 +67,7 @@ export function ExecutorEditor({ item: executor, close }: ItemEditorProps<'execu
             max={longestExecutorTime}
             step={0.1}
             format={(seconds) => seconds.toFixed(1)}
-            onCommit={(seconds) => change({ [field]: Math.round(seconds * 10) / 10 })}
+            onCommit={(seconds) => change({ [field]: roundToTenth(seconds) })}
           />
         </Field>
       ))}

@@ -4,9 +4,9 @@ import { ownValue } from '../../../domain/core/maps';
 import { setAsset } from '../../../domain/gdtf-document/archive';
 import { DialogBackdrop, Field, Icon, IconKey } from '../../shared';
 import { useEditor, useEditorSlice, useRun } from './context';
-import { addAsset, extensionOf, replaceAsset } from './editor-files';
+import { addAsset, replaceAsset } from './editor-files';
 import { FileKey } from './FileKey';
-import { assetUrl, lastSegment } from './media';
+import { assetUrl, extensionOf, lastSegment } from './media';
 import { commit } from './session';
 
 const GdtfModelPreview = lazy(() => import('./GdtfModelPreview'));

@@ -1,7 +1,8 @@
+import { highestValue } from '../../../domain/gdtf-document/dmx-value';
 import type { GdtfNode } from '../../../domain/gdtf-document/records';
 import { cssVariables } from '../../shared';
 import { Card } from './Card';
-import { channelRange, highestValue } from './channel-range';
+import { channelRange } from './channel-range';
 
 interface ChannelRangePreviewProps {
   /** A logical channel, or one of its functions. */

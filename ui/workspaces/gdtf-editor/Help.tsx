@@ -45,7 +45,7 @@ export function FieldHelp({ resetKey, children }: FieldHelpProps) {
 const MARGIN = 8;
 
 /** Below the key, or above it where there is no room. */
-export function placeHelp(
+function placeHelp(
   anchor: { left: number; top: number; bottom: number },
   length: number,
   view: { width: number; height: number },

@@ -1,5 +1,6 @@
 import { ArrowUp, ChevronDown, ChevronRight, GripVertical } from 'lucide-react';
 import { type KeyboardEvent, memo, type PointerEvent, useState } from 'react';
+import { counted } from '../../../domain/core/text';
 import { gdtfKindLabel, gdtfNodeLabel } from '../../../domain/gdtf-document/labels';
 import type { GdtfDocument, GdtfNode } from '../../../domain/gdtf-document/records';
 import { attributeOf, childrenOf, nodeAncestors, ownText } from '../../../domain/gdtf-document/tree';
@@ -193,7 +194,7 @@ const ChannelTable = memo(({ channels }: { channels: GdtfNode }) => {
                     </>
                   )}
                 </td>
-                <td className="figure">{logical > 0 && `${logical} logical channel${logical === 1 ? '' : 's'}`}</td>
+                <td className="figure">{logical > 0 && counted(logical, 'logical channel')}</td>
               </tr>
             );
           })}

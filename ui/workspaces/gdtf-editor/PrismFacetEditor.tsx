@@ -86,7 +86,7 @@ export function PrismFacetEditor({ facets, layout, onChange }: PrismFacetEditorP
             transform={viewTransform(matrix)}
             style={cssVariables({ colour: facetColourCss(facet) })}
           />
-          <Marker matrix={matrix} place={chosen} colour={facetColourCss(facet)} isChosen onChoose={() => {}} hasAngle />
+          <Marker matrix={matrix} place={chosen} colour={facetColourCss(facet)} isChosen onChoose={() => {}} />
         </svg>
       </div>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a row everywhere */}
@@ -225,7 +225,6 @@ interface MarkerProps {
   place: number;
   colour: string;
   isChosen: boolean;
-  hasAngle?: boolean;
   onChoose(): void;
   /** In radii of the beam. Without it the marker stays where it is. */
   onMove?(x: number, y: number): void;
@@ -234,7 +233,7 @@ interface MarkerProps {
 }
 
 /** Where the middle of the picture goes, and how it is turned. */
-function Marker({ matrix, place, colour, isChosen, hasAngle, onChoose, onMove, onBegin, onHold }: MarkerProps) {
+function Marker({ matrix, place, colour, isChosen, onChoose, onMove, onBegin, onHold }: MarkerProps) {
   const isDragged = useRef(false);
   const [, , , , , , x = 0, y = 0] = matrix;
   const angle = facetProjectedAngle(matrix);
@@ -296,7 +295,7 @@ function Marker({ matrix, place, colour, isChosen, hasAngle, onChoose, onMove, o
       <text textAnchor="middle" y={4.5}>
         {place + 1}
       </text>
-      {(hasAngle || isChosen) && (
+      {isChosen && (
         <text className="angle" x={reach * 0.6} y={angle > 0 ? 20 : -14}>
           {`${formatProjectionNumber(angle)}°`}
         </text>

@@ -1,4 +1,4 @@
-import { readDmxValueClamped } from '../../../domain/gdtf-document/dmx-value';
+import { highestValue, readDmxValueClamped } from '../../../domain/gdtf-document/dmx-value';
 import type { GdtfDocument, GdtfNode } from '../../../domain/gdtf-document/records';
 import { attributeOf, childrenOf, nodeAncestors, ownText } from '../../../domain/gdtf-document/tree';
 
@@ -42,8 +42,6 @@ export function channelBytes(channel: GdtfNode | undefined): number {
   const count = offsetsOf(channel).filter((part) => part !== 'None').length;
   return Math.min(4, Math.max(1, count));
 }
-
-export const highestValue = (bytes: number) => 2 ** (8 * bytes) - 1;
 
 const masterKey = (node: GdtfNode) =>
   JSON.stringify(['ModeMaster', 'ModeFrom', 'ModeTo'].map((name) => attributeOf(node, name)));

@@ -11,6 +11,7 @@ import type { GdtfDocument } from '../../../domain/gdtf-document/records';
 import { attributeOf, fixtureTypeNode } from '../../../domain/gdtf-document/tree';
 import { ask } from '../../app/ask';
 import { loadDraft } from '../../app/storage/fixture-draft';
+import { extensionOf } from './media';
 import { check, commit, type EditorSession, openDocument, originFor, saveDraftNow } from './session';
 import { SHARE_UPLOAD_URL } from './upload-address';
 
@@ -154,8 +155,6 @@ export async function addAsset(session: EditorSession, typedPath: string, file: 
   const data = await readAsset(file);
   commit(session, setAsset(session.store.getState().document, path, data));
 }
-
-export const extensionOf = (path: string) => /\.([^./]*)$/.exec(path)?.[1]?.toLowerCase() ?? '';
 
 export async function replaceAsset(session: EditorSession, path: string, file: File): Promise<void> {
   const extension = extensionOf(path);

@@ -1,3 +1,4 @@
+import { counted } from '../../../domain/core/text';
 import type { Personality } from '../../../domain/fixtures/records';
 import { personalitiesFromGdtfDocument } from '../../../domain/gdtf-document/fixture-types';
 import type { GdtfDocument } from '../../../domain/gdtf-document/records';
@@ -71,7 +72,7 @@ export async function deleteFromLibrary(session: EditorSession): Promise<void> {
   if (!inputs.onDeleteLibrary || modes.length === 0) return;
   const isSure = await ask(app, {
     title: `Delete ${nameOf(modes)} from the fixture library?`,
-    text: `This removes ${modes.length} mode${modes.length === 1 ? '' : 's'}.${isDirty ? ' Unsaved editor changes will be discarded.' : ''} This cannot be undone.`,
+    text: `This removes ${counted(modes.length, 'mode')}.${isDirty ? ' Unsaved editor changes will be discarded.' : ''} This cannot be undone.`,
     action: 'Delete',
     isDangerous: true,
   });

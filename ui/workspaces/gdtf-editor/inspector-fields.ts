@@ -72,7 +72,7 @@ const groupTables: ReadonlyMap<string, readonly [title: string, ...names: string
 const imageFields = new Set(['Thumbnail', 'ThumbnailOffsetX', 'ThumbnailOffsetY']);
 
 /** These have a card for the whole fixture in their section. */
-export const propertyKinds = new Set(['OperatingTemperature', 'Weight', 'LegHeight']);
+const propertyKinds = new Set(['OperatingTemperature', 'Weight', 'LegHeight']);
 
 /** What the format knows of the kind, then whatever else the node carries. */
 export function nodeFields({ tag, attrs }: GdtfNode): GdtfField[] {
@@ -127,7 +127,7 @@ export function shownValue(node: GdtfNode, name: string): string | undefined {
   return radius === undefined ? value : rounded(radius * 2000);
 }
 
-export function storedValue(kind: string, name: string, text: string | undefined): string | undefined {
+function storedValue(kind: string, name: string, text: string | undefined): string | undefined {
   const diameter = isDiameter(kind, name) ? readFinite(text ?? '') : undefined;
   return diameter === undefined ? text : rounded(diameter / 2000);
 }

@@ -10,7 +10,7 @@ type Assets = GdtfDocument['assets'];
 
 export const lastSegment = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
-export const withoutExtension = (path: string) => path.replace(/\.[^./]*$/, '');
+const withoutExtension = (path: string) => path.replace(/\.[^./]*$/, '');
 
 /** By this a file and an attribute that means it are alike. */
 export const assetNameKey = (path = ''): string => withoutExtension(lastSegment(path)).trim().toLowerCase();
@@ -23,7 +23,7 @@ const imageTypes: Readonly<Record<string, string>> = {
   gif: 'image/gif',
 };
 
-const extensionOf = (path: string) => /\.([^./]*)$/.exec(path)?.[1]?.toLowerCase() ?? '';
+export const extensionOf = (path: string) => /\.([^./]*)$/.exec(path)?.[1]?.toLowerCase() ?? '';
 
 /** For an image element. */
 export const assetUrl = (assets: Assets, path: string): string =>

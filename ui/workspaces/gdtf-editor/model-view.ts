@@ -19,8 +19,7 @@ import {
 } from 'three/webgpu';
 import type { GdtfDocument } from '../../../domain/gdtf-document/records';
 import { type ModelFile, readModel } from '../visualiser/stage-3d/models';
-import { extensionOf } from './editor-files';
-import { assetUrl } from './media';
+import { assetUrl, extensionOf } from './media';
 
 export interface ModelAsset {
   path: string;

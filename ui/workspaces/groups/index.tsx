@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react';
 import { memo, useMemo } from 'react';
+import { counted } from '../../../domain/core/text';
 import type { ControlWindow } from '../../../domain/layout/records';
 import type { Group } from '../../../domain/palettes/records';
 import { isGroupFullySelected } from '../../../domain/programmer/selection';
@@ -95,7 +96,7 @@ const GroupTile = memo(function GroupTile({ group, isRecorded, ...marks }: Group
       onClick={() => pressGroup(app, group)}
     >
       {buttonDrawingId && <ButtonDrawingArtwork drawings={drawings} drawingId={buttonDrawingId} />}
-      <span className="count">{`${count} ${count === 1 ? 'fixture' : 'fixtures'}`}</span>
+      <span className="count">{counted(count, 'fixture')}</span>
     </Tile>
   );
 });

@@ -8,7 +8,7 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { startMacroRecording, stopMacroRecording } from '../../commands/actions/recording';
 import { changeMacroSteps, deleteMacro, startMacro } from '../../commands/macros/edit';
-import { Icon, Key } from '../../shared';
+import { EmptyState, Icon, Key } from '../../shared';
 import { MacroProperties } from './MacroProperties';
 import { MacroStepEditor, stepKinds } from './MacroStepEditor';
 import { Script } from './Script';
@@ -98,6 +98,11 @@ function Steps({ macro }: { macro: Macro }) {
             onMove={(way) => move(step, way)}
           />
         ))}
+        {steps.length === 0 && (
+          <li>
+            <EmptyState title="No steps" body="Add one below, or record what you do at the desk." />
+          </li>
+        )}
         <li>
           <StepsJson macro={macro} />
         </li>

@@ -1,7 +1,7 @@
 import { Check, ChevronRight, type LucideIcon, OctagonX, Square, TriangleAlert, X } from 'lucide-react';
 import { useState } from 'react';
+import { counted } from '../../../domain/core/text';
 import type { MacroRun, MacroRunLogEntry } from '../../../domain/macros/runs';
-import { counted } from '../../../domain/macros/steps';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { cancelMacroRun } from '../../commands/macros/run';
@@ -30,11 +30,9 @@ const timeOfDay = (at: number) => new Date(at).toLocaleTimeString('en-GB');
 export function MacroRuns() {
   const app = useApp();
   const runs = useSlice(app.macros, (state) => state.runs);
-  if (runs.length === 0) {
-    return <EmptyState title="No macro runs" body="Run a macro to see its execution log here." />;
-  }
   return (
     <section className="macro-runs" aria-label="Macro runs">
+      {runs.length === 0 && <EmptyState title="No macro runs" body="Run a macro to see its execution log here." />}
       {runs.toReversed().map((run) => (
         <Run key={run.id} run={run} />
       ))}
@@ -62,7 +60,7 @@ function Run({ run }: { run: MacroRun }) {
           aria-expanded={isOpen}
           onClick={() => setOpen(!isOpen)}
         >
-          {`${logs.length} log ${logs.length === 1 ? 'entry' : 'entries'}`}
+          {counted(logs.length, 'log entry', 'log entries')}
         </Key>
         {state === 'running' && (
           <Key icon={Square} onClick={() => cancelMacroRun(app, id)}>

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import { counted } from '../../../domain/macros/steps';
+import { counted } from '../../../domain/core/text';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { controllers, type MidiPortRecord } from '../../commands/control/controllers';

@@ -1,4 +1,4 @@
-import { GripVertical, Pencil, X } from 'lucide-react';
+import { GripVertical, SquarePen, X } from 'lucide-react';
 import type {
   NetworkInterface,
   OutputDevice,
@@ -45,7 +45,7 @@ export function RouteChip({ universe, route, outputs, onEdit }: RouteChipProps) 
         <span className="caption">{`${protocol.toUpperCase()} U${route.universe} · ${state}`}</span>
         {trouble && <span className="caption output-trouble">{trouble}</span>}
       </div>
-      <IconKey icon={Pencil} look="quiet" label="Edit route" onClick={() => onEdit(universe, id)} />
+      <IconKey icon={SquarePen} look="quiet" label="Edit route" onClick={() => onEdit(universe, id)} />
       <IconKey icon={X} look="quiet" label="Remove route" onClick={() => removeRoute(app, universe, id)} />
     </li>
   );

@@ -1,5 +1,6 @@
 import { Cable, Trash2 } from 'lucide-react';
 import { memo } from 'react';
+import { counted } from '../../../domain/core/text';
 import type { DmxUniverse } from '../../../domain/output/records';
 import { highestUniverse } from '../../../domain/output/universes';
 import { useApp } from '../../app/context';
@@ -100,6 +101,6 @@ export const UniverseCard = memo(function UniverseCard({
 function removalObstacle(universe: number, highest: number, patched: number): string | undefined {
   if (universe === 1) return 'Universe 1 is required';
   if (universe !== highest) return `Remove Universe ${highest} first`;
-  if (patched > 0) return `Repatch ${patched} fixture${patched === 1 ? '' : 's'} before removing this universe`;
+  if (patched > 0) return `Repatch ${counted(patched, 'fixture')} before removing this universe`;
   return undefined;
 }

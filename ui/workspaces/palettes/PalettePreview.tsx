@@ -1,4 +1,5 @@
 import { rgbPercentToHex } from '../../../domain/core/colour';
+import { counted } from '../../../domain/core/text';
 import { effectDefinitionById } from '../../../domain/effects/library';
 import type { EffectInstance } from '../../../domain/effects/records';
 import { averageValues } from '../../../domain/palettes/colour';
@@ -83,9 +84,7 @@ function EffectsPreview({ effects }: { effects: readonly EffectInstance[] }) {
       {banks.map((bank) => (
         <Icon key={bank} of={attributeFamilyIcons[bank]} small />
       ))}
-      <span title={effects.map(({ name }) => name).join(', ')}>
-        {`${effects.length} ${effects.length === 1 ? 'effect' : 'effects'}`}
-      </span>
+      <span title={effects.map(({ name }) => name).join(', ')}>{counted(effects.length, 'effect')}</span>
     </Preview>
   );
 }

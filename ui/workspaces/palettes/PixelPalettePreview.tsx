@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { counted } from '../../../domain/core/text';
 import type { PixelMapperSnapshot } from '../../../domain/pixel-mapper/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -24,7 +25,7 @@ export function PixelPalettePreview({ look }: { look: PixelMapperSnapshot | unde
   return (
     <Preview>
       <canvas ref={canvas} className="pixel-preview" />
-      {`${count} ${count === 1 ? 'layer' : 'layers'}`}
+      {counted(count, 'layer')}
     </Preview>
   );
 }

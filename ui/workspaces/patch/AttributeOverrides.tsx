@@ -10,7 +10,7 @@ import type { OptionCurve } from '../../../domain/patch/records';
 import { NumberField } from '../../fields';
 import { Cell, CheckBox, IconKey, Row, Select, Table } from '../../shared';
 
-const curves: { value: OptionCurve; label: string }[] = [
+export const curves: readonly { value: OptionCurve; label: string }[] = [
   { value: 'linear', label: 'Linear' },
   { value: 'ease-in', label: 'Ease in' },
   { value: 'ease-out', label: 'Ease out' },

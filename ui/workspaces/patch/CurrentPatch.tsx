@@ -1,5 +1,6 @@
 import { Cable, TriangleAlert } from 'lucide-react';
 import { useCallback, useMemo, useState } from 'react';
+import { counted } from '../../../domain/core/text';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
 import { findAddressConflicts } from '../../../domain/patch/conflicts';
 import { exchangeReplacementIds } from '../../../domain/patch/exchange';
@@ -60,7 +61,7 @@ export function CurrentPatch({ onPatch, onOpen, onShowRouting }: CurrentPatchPro
     <>
       <UniverseMap onSelectFixture={showFixture} onShowRouting={onShowRouting} />
       <div className="toolbar">
-        <b>{`${fixtures.length} patched ${fixtures.length === 1 ? 'fixture' : 'fixtures'}`}</b>
+        <b>{counted(fixtures.length, 'patched fixture')}</b>
         {selected.length > 0 && <Badge tone="selected">{`${selected.length} selected`}</Badge>}
         <Key
           title="Edit personality options for the selected fixtures"
@@ -73,7 +74,7 @@ export function CurrentPatch({ onPatch, onOpen, onShowRouting }: CurrentPatchPro
           title={
             selected.length === 0
               ? 'Select one or more patched fixtures first'
-              : `Exchange ${selected.length} selected ${selected.length === 1 ? 'fixture' : 'fixtures'}`
+              : `Exchange ${counted(selected.length, 'selected fixture')}`
           }
           disabled={selected.length === 0 || isDeleting}
           onClick={() => onOpen({ kind: 'exchange', fixtureIds: selectedIds() })}
@@ -96,7 +97,7 @@ export function CurrentPatch({ onPatch, onOpen, onShowRouting }: CurrentPatchPro
         )}
         {conflicts > 0 && (
           <Badge tone="warning" icon={TriangleAlert}>
-            {`${conflicts} address ${conflicts === 1 ? 'conflict' : 'conflicts'}`}
+            {counted(conflicts, 'address conflict')}
           </Badge>
         )}
       </div>
@@ -161,7 +162,7 @@ const columns = (areExchanged: boolean): readonly Column[] => [
   { heading: 'No.', figure: true, width: scaled(62) },
   { heading: 'Name' },
   { heading: <span className="patch-colour">Colour</span>, width: scaled(66) },
-  { heading: <span className="patch-type">Type</span>, width: areExchanged ? '18%' : '12%' },
+  { heading: <span className="patch-type">Type</span>, width: areExchanged ? '18%' : '15%' },
   { heading: <span className="patch-location">Location</span>, width: '12%' },
   { heading: <span className="patch-chord">Chord</span>, width: scaled(94) },
   { heading: 'Universe', figure: true, width: scaled(80) },

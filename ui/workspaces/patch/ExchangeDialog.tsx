@@ -1,6 +1,7 @@
 import { ArrowRight } from 'lucide-react';
 import { type FormEvent, memo, useMemo, useState } from 'react';
 import { groupBy } from '../../../domain/core/maps';
+import { counted } from '../../../domain/core/text';
 import type { Personality } from '../../../domain/fixtures/records';
 import { mapPersonalityAttributes } from '../../../domain/patch/attribute-mapping';
 import { exchangeReplacementIds } from '../../../domain/patch/exchange';
@@ -154,7 +155,7 @@ export function ExchangeDialog({ fixtureIds, onClose }: ExchangeDialogProps) {
             <FixtureList label="Current patched mode" fixtures={targets} withAddress />
           </div>
           <div>
-            <h3>{`Replace with · ${count} ${count === 1 ? 'fixture' : 'fixtures'}`}</h3>
+            <h3>{`Replace with · ${counted(count, 'fixture')}`}</h3>
             {replacement ? (
               <ul className="fixture-list">
                 <li>

@@ -1,5 +1,6 @@
 import { MapPin, Plus } from 'lucide-react';
 import { useMemo } from 'react';
+import { counted } from '../../../domain/core/text';
 import type { PatchLocationChange } from '../../../domain/patch/edit-locations';
 import { patchLocationLayouts, sortedPatchLocations } from '../../../domain/patch/locations';
 import type { PatchLocation } from '../../../domain/patch/records';
@@ -45,7 +46,7 @@ export function Locations() {
   return (
     <>
       <div className="toolbar">
-        <b>{`${locations.length} patch ${locations.length === 1 ? 'location' : 'locations'}`}</b>
+        <b>{counted(locations.length, 'patch location')}</b>
         <Key icon={Plus} onClick={() => addPatchLocation(app)}>
           Add Location
         </Key>
@@ -189,7 +190,7 @@ const columns: readonly Column[] = [
   { heading: <span className="location-object">Scene object</span>, width: '16%' },
   { heading: 'Length', figure: true, width: 86 },
   { heading: 'Fixtures', figure: true, width: 74 },
-  { heading: <span className="location-power">Power</span>, figure: true, width: 84 },
+  { heading: <span className="location-power">Power</span>, figure: true, width: 98 },
   { heading: <span className="location-weight">Weight</span>, figure: true, width: 84 },
   { heading: <span className="location-keys">Distribute Fixtures</span>, width: 184 },
 ];

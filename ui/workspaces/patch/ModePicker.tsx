@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
+import { counted } from '../../../domain/core/text';
 import type { Personality } from '../../../domain/fixtures/records';
 import { Cell, type Column, EmptyState, Field, Key, Row, RowsInSight, rowHeight, Table } from '../../shared';
 import { FixtureThumbnail } from './FixtureThumbnail';
@@ -47,7 +48,7 @@ export function ModePicker({ library, picked, onPick, onView }: ModePickerProps)
         <Field label="Fixture name">
           <input placeholder="Filter fixture name" {...filter('fixtureName')} />
         </Field>
-        <span className="caption">{`${modes.length} ${modes.length === 1 ? 'mode' : 'modes'}`}</span>
+        <span className="caption">{counted(modes.length, 'mode')}</span>
       </div>
       <div ref={setRegion} className="table-region goes-on">
         {modes.length === 0 ? (

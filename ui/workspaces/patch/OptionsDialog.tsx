@@ -1,11 +1,12 @@
 import { type FormEvent, useState } from 'react';
+import { counted } from '../../../domain/core/text';
 import type { FixtureOptionsForm, OptionRecord } from '../../../domain/patch/edit-options';
 import { createOptionRecord } from '../../../domain/patch/edit-options';
-import type { OptionCurve } from '../../../domain/patch/records';
 import { useApp } from '../../app/context';
 import { openFixtureOptions, saveFixtureOptions } from '../../commands/patch/options';
 import { NumberField } from '../../fields';
 import { Cell, CheckBox, type Column, Field, ItemEditorDialog, Key, Row, Select, Table } from '../../shared';
+import { curves } from './AttributeOverrides';
 import { FixtureList, useFixtures } from './FixtureList';
 
 interface OptionsDialogProps {
@@ -34,7 +35,7 @@ export function OptionsDialog({ fixtureIds, onClose }: OptionsDialogProps) {
   return (
     <ItemEditorDialog
       title="Edit Fixture Options"
-      subtitle={`${fixtures.length} ${fixtures.length === 1 ? 'fixture' : 'fixtures'} selected`}
+      subtitle={`${counted(fixtures.length, 'fixture')} selected`}
       className="options-dialog"
       submitLabel="Save Options"
       noValidate
@@ -144,13 +145,6 @@ function OptionRow({ name, min, max, record, onChange, onRemove }: OptionRowProp
     </Row>
   );
 }
-
-const curves: readonly { value: OptionCurve; label: string }[] = [
-  { value: 'linear', label: 'Linear' },
-  { value: 'ease-in', label: 'Ease in' },
-  { value: 'ease-out', label: 'Ease out' },
-  { value: 'ease-in-out', label: 'Ease in/out' },
-];
 
 const columns: readonly Column[] = [
   { heading: 'Attribute' },

@@ -1,5 +1,6 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import { memo, useCallback, useMemo, useRef, useState } from 'react';
+import { counted } from '../../../domain/core/text';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
 import type { Personality } from '../../../domain/fixtures/records';
 import { unsentUniverses } from '../../../domain/output/unsent';
@@ -74,7 +75,7 @@ export function UniverseMap({ onSelectFixture, onShowRouting }: UniverseMapProps
             : 'Finish the current action to edit universe spacing.'}
         </p>
         {chosenGap && isInteractive && <DeleteGapKey gap={chosenGap} />}
-        <span className="caption">{`${fixtures.length} ${fixtures.length === 1 ? 'fixture' : 'fixtures'}`}</span>
+        <span className="caption">{counted(fixtures.length, 'fixture')}</span>
       </header>
       <div ref={scroller} className="universes" {...handlers}>
         <div style={{ height: tracks.getTotalSize() }}>
@@ -278,5 +279,5 @@ function byUniverse(fixtures: readonly Fixture[], types: readonly Personality[])
 const isDragged = ({ fixture, dmxBreak }: PatchedRange, drag: FixtureDrag) =>
   fixture.id === drag.fixtureId && dmxBreak === drag.dmxBreak;
 const isSameGap = (a: DmxGap, b: DmxGap) => a.universe === b.universe && a.start === b.start && a.end === b.end;
-const channels = (count: number) => `${count} ${count === 1 ? 'channel' : 'channels'}`;
+const channels = (count: number) => counted(count, 'channel');
 const range = (from: number, to: number) => cssVariables({ from, size: to - from + 1 });

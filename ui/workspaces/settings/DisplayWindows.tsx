@@ -1,4 +1,4 @@
-import { messageOf } from '../../../domain/core/text';
+import { counted, messageOf } from '../../../domain/core/text';
 import type { BridgeResult } from '../../../host/bridge/channels';
 import { useApp } from '../../app/context';
 import { updateDesktopPreferences } from '../../app/preferences';
@@ -48,7 +48,7 @@ export function DisplayWindows() {
         onChange={(checked) => updateDesktopPreferences(app, { launchFullscreen: checked })}
       />
       <p className="caption">
-        {`${count} window${count === 1 ? '' : 's'} open. Sidebar and top bar settings apply to each window individually.`}
+        {`${counted(count, 'window')} open. Sidebar and top bar settings apply to each window individually.`}
       </p>
       {windows.map(({ id, heading, display }) => {
         const chrome = chromes[id] ?? defaultWindowChrome;

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { labelFromId } from '../../../domain/core/text';
+import { counted, labelFromId } from '../../../domain/core/text';
 import type { MavrinDevice, MavrinPendingDevice, MavrinStatus } from '../../../domain/remote/devices';
 import { type MavrinPermission, mavrinPermissions } from '../../../domain/remote/permissions';
 import { useApp } from '../../app/context';
@@ -122,9 +122,7 @@ function Pairing({ status }: { status: MavrinStatus | null }) {
           <span>Pairing code: </span>
           <b>{pairingCode}</b>
         </p>
-        <p className="caption">
-          {connectedCount} connected remote{connectedCount === 1 ? '' : 's'}
-        </p>
+        <p className="caption">{counted(connectedCount, 'connected remote')}</p>
       </div>
       {image ? <img src={image} width={220} height={220} alt="Mavrin QR code" /> : <div className="no-image">QR</div>}
     </div>

@@ -1,5 +1,6 @@
 import { ChevronRight, PaintbrushVertical, Plus, Settings, X } from 'lucide-react';
 import { useState } from 'react';
+import { counted } from '../../../domain/core/text';
 import { pixelGenerators } from '../../../domain/pixel-mapper/layers';
 import type { PixelMapperLayer, PixelMapperSnapshot } from '../../../domain/pixel-mapper/records';
 import { useApp } from '../../app/context';
@@ -77,7 +78,7 @@ function Summary({
   return (
     <div className="stored-look">
       <b>{layout?.name ?? 'Missing layout'}</b>
-      <span>{`${active} active layer${active === 1 ? '' : 's'}`}</span>
+      <span>{counted(active, 'active layer')}</span>
       <span>{`${Math.round(bpm)} BPM`}</span>
       <IconKey icon={X} look="quiet" label="Remove stored Pixel Mapper" onClick={onRemove} />
     </div>

@@ -4,7 +4,7 @@ import { isRecord } from '../../../domain/core/maps';
 import { isFiniteNumber } from '../../../domain/core/numbers';
 import { asList, textOr } from '../../../domain/core/read';
 import type { ControlWindow } from '../../../domain/layout/records';
-import type { Vector3 } from '../../../domain/scene/records';
+import { isVector } from '../../../domain/scene/objects';
 import type { StageCamera } from './stage-3d/state';
 
 /** A camera that the operator has given a name. */
@@ -28,7 +28,7 @@ export function panelCamera({ visualiser3DCamera: stored }: Pick<ControlWindow, 
 }
 
 function readCamera(stored: unknown): StageCamera | undefined {
-  if (!isRecord(stored) || !isPoint(stored.position) || !isPoint(stored.target)) return undefined;
+  if (!isRecord(stored) || !isVector(stored.position) || !isVector(stored.target)) return undefined;
   const { position, target, fieldOfView, projection, renderStyle } = stored;
   return {
     position,
@@ -37,10 +37,6 @@ function readCamera(stored: unknown): StageCamera | undefined {
     projection: projection === 'orthographic' ? projection : 'perspective',
     renderStyle: renderStyle === 'wireframe' ? renderStyle : 'shaded',
   };
-}
-
-function isPoint(value: unknown): value is Vector3 {
-  return isRecord(value) && isFiniteNumber(value.x) && isFiniteNumber(value.y) && isFiniteNumber(value.z);
 }
 
 export function panelAngles({ visualiser3DCameraAngles: stored }: Pick<ControlWindow, 'visualiser3DCameraAngles'>) {

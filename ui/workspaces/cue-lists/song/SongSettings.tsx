@@ -3,6 +3,7 @@ import { beginBarAt } from '../../../../domain/audio/bars';
 import type { AudioAnalysis, AudioTimeline } from '../../../../domain/audio/records';
 import { withFields } from '../../../../domain/core/identity';
 import { createId } from '../../../../domain/core/ids';
+import { roundToThousandth } from '../../../../domain/core/numbers';
 import type { CueList } from '../../../../domain/cues/records';
 import { useApp } from '../../../app/context';
 import {
@@ -137,7 +138,7 @@ interface Place {
 /** Sections and markers, each with its name and its time. */
 function SongPlaces({ cueList, timeline, edit }: SongPlacesProps) {
   const app = useApp();
-  const now = () => Math.round(cueListTime(app, cueList) * 1000) / 1000;
+  const now = () => roundToThousandth(cueListTime(app, cueList));
   const { sections } = timeline.analysis;
   const changeSections = (change: (sections: AudioAnalysis['sections']) => AudioAnalysis['sections']) =>
     edit((latest) => ({ ...latest, analysis: { ...latest.analysis, sections: change(latest.analysis.sections) } }));

@@ -1,6 +1,7 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react';
 import { snapTimelineTime } from '../../../../domain/audio/snap';
 import { snapSettingsOf } from '../../../../domain/audio/snap-settings';
+import { roundToThousandth } from '../../../../domain/core/numbers';
 import { stepTimecodeStart } from '../../../../domain/cues/clock';
 import type { CueList, CueListStep } from '../../../../domain/cues/records';
 import { useApp } from '../../../app/context';
@@ -63,7 +64,7 @@ export function useCueDrag(cueList: CueList, view: SongView | undefined): CueDra
     const settings = snapSettingsOf({ ...cueList, steps: cueList.steps.filter(({ id }) => id !== stepId) });
     const threshold = Math.max(settings.threshold ?? 0, view.secondsOf(REACH));
     const time = snapTimelineTime(view.timeAt(event.clientX) - offset, { ...settings, threshold });
-    return Math.round(time * 1000) / 1000;
+    return roundToThousandth(time);
   };
 
   return {

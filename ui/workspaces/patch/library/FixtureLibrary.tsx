@@ -1,5 +1,6 @@
 import { ChevronRight, Search } from 'lucide-react';
 import { lazy, Suspense, useEffect, useMemo, useState } from 'react';
+import { counted } from '../../../../domain/core/text';
 import type { Personality } from '../../../../domain/fixtures/records';
 import { countPatched, listTypeUses } from '../../../../domain/fixtures/uses';
 import { useApp } from '../../../app/context';
@@ -139,8 +140,6 @@ export function FixtureLibrary({ view, onView, onPatch }: FixtureLibraryProps) {
     </>
   );
 }
-
-const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`;
 
 interface TypeRowProps extends LibraryRow {
   /** Among the rows of the table. */

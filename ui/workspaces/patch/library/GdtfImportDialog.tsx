@@ -1,3 +1,4 @@
+import { counted } from '../../../../domain/core/text';
 import type { ParsedGdtfFixture, ParsedGdtfMode } from '../../../../domain/gdtf/records';
 import { ItemEditorDialog, Notice } from '../../../shared';
 import { Facts } from './Facts';
@@ -71,7 +72,7 @@ function describeMode({ id, name, footprint, attributes }: ParsedGdtfMode) {
   return {
     id,
     name,
-    summary: `${footprint}ch - ${attributes.length} ${attributes.length === 1 ? 'attribute' : 'attributes'}`,
+    summary: `${footprint}ch - ${counted(attributes.length, 'attribute')}`,
     attributes: more > 0 ? `${names}, +${more} more` : names,
   };
 }

@@ -1,5 +1,6 @@
 import { Download, RefreshCw, Search } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import { counted } from '../../../../domain/core/text';
 import type { GdtfShareRevision } from '../../../../host/bridge/channels';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
@@ -173,7 +174,7 @@ function Revisions() {
 }
 
 const describe = ({ rid, revision, modes }: GdtfShareRevision) =>
-  `RID ${rid} - ${revision || 'No revision'} - ${modes.length} ${modes.length === 1 ? 'mode' : 'modes'}`;
+  `RID ${rid} - ${revision || 'No revision'} - ${counted(modes.length, 'mode')}`;
 
 function Revision({ revision }: { revision: GdtfShareRevision }) {
   const app = useApp();

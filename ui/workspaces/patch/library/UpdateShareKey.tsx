@@ -13,6 +13,8 @@ export function UpdateShareKey() {
   const hasFixtures = useMemo(() => groupGdtfLibraryFixtures(library).length > 0, [library]);
   return (
     <Key
+      // Less room takes its words, but not how far it is.
+      className={busy ? undefined : 'spare'}
       icon={RefreshCw}
       title={
         hasFixtures

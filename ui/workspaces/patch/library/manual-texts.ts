@@ -1,3 +1,4 @@
+import { counted } from '../../../../domain/core/text';
 import {
   allManualAttributes,
   type ManualImportResult,
@@ -11,7 +12,7 @@ export function describeManualMode(mode: ManualMode) {
   return {
     id,
     name,
-    summary: `${footprint}ch - ${zones}${attributes.length} global ${attributes.length === 1 ? 'attribute' : 'attributes'}`,
+    summary: `${footprint}ch - ${zones}${counted(attributes.length, 'global attribute')}`,
     attributes: allManualAttributes(mode)
       .map((attribute) => `${attribute.channel}: ${attribute.name}`)
       .join(', '),

@@ -1,10 +1,10 @@
-import { clampNumber } from '../../../../domain/core/numbers';
+import { clampNumber, roundToThousandth } from '../../../../domain/core/numbers';
 import type { RigSheet } from '../../../../domain/rig-drawings/records';
 
 /** "fit" fills the room across; 1 is the size of the paper. */
 export type Zoom = 'fit' | number;
 
-export const fitZoom = (factor: number) => clampNumber(Math.round(factor * 1000) / 1000, 0.25, 4);
+export const fitZoom = (factor: number) => clampNumber(roundToThousandth(factor), 0.25, 4);
 
 export const stepZoom = (zoom: Zoom, way: 'in' | 'out') =>
   fitZoom((zoom === 'fit' ? 1 : zoom) * (way === 'in' ? 1.25 : 0.8));

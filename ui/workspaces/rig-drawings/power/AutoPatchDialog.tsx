@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react';
 import { useMemo } from 'react';
 import { ownValue } from '../../../../domain/core/maps';
+import { counted } from '../../../../domain/core/text';
 import { nominalRatingAmps } from '../../../../domain/power/amounts';
 import { autoPatchSocapexPower } from '../../../../domain/power/auto-patch';
 import {
@@ -15,7 +16,6 @@ import { powerDesk } from '../../../commands/power/desk';
 import { autoPatchPower } from '../../../commands/power/power';
 import { NumberField } from '../../../fields';
 import { Cell, type Column, Dialog, Key, Row, Table } from '../../../shared';
-import { useWayOut } from '../scene/use-way-out';
 
 const columns: readonly Column[] = [
   { heading: 'Fixture type' },
@@ -35,7 +35,6 @@ export function AutoPatchDialog({ onClose }: { onClose(): void }) {
     let count = 0;
     return autoPatchSocapexPower(show, perCircuit, (prefix) => `preview-${prefix}-${++count}`);
   }, [show, perCircuit]);
-  useWayOut(onClose);
   const figures = {
     Locations: preview.locationCount,
     'Socapex trunks': preview.trunkCount,
@@ -48,6 +47,7 @@ export function AutoPatchDialog({ onClose }: { onClose(): void }) {
       subtitle="Fixtures are grouped by location, ordered by their position, and connected to six-circuit Socapex breakouts."
       closeLabel="Close auto patch"
       className="power-dialog"
+      closesBeside
       onClose={onClose}
       actions={
         <>
@@ -115,9 +115,7 @@ function TypeRow({ type, count, onChange }: TypeRowProps) {
       <Cell
         figure
         className={missing > 0 ? 'power-doubt' : undefined}
-        title={
-          missing > 0 ? `${missing} ${missing === 1 ? 'fixture has' : 'fixtures have'} no power load set` : undefined
-        }
+        title={missing > 0 ? `${counted(missing, 'fixture has', 'fixtures have')} no power load set` : undefined}
       >
         {each.join('–') || 'Not set'}
       </Cell>

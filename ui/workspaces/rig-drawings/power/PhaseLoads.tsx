@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { counted } from '../../../../domain/macros/steps';
+import { counted } from '../../../../domain/core/text';
 import { computePhaseLoads } from '../../../../domain/power/loads';
 import type { PowerSource } from '../../../../domain/power/records';
 import { useApp } from '../../../app/context';

@@ -6,7 +6,6 @@ import { flattenPowerSourceTree, powerSourceDescendants } from '../../../../doma
 import { useApp } from '../../../app/context';
 import { savePowerSources } from '../../../commands/power/power';
 import { Dialog, Key } from '../../../shared';
-import { useWayOut } from '../scene/use-way-out';
 import { SourceFields } from './SourceFields';
 
 const nothingCollapsed: ReadonlySet<string> = new Set();
@@ -40,7 +39,6 @@ export function PowerSourceEditor({ sourceId, onClose }: PowerSourceEditorProps)
     savePowerSources(app, { ids, sources: latest.current });
     onClose();
   };
-  useWayOut(finish, false);
   useEscapeFirst(finish);
 
   const remove = (id: string) => {
@@ -54,6 +52,7 @@ export function PowerSourceEditor({ sourceId, onClose }: PowerSourceEditorProps)
       subtitle="Modify the parent distribution and each connected child source."
       closeLabel="Close power source editor"
       className="power-dialog"
+      closesBeside
       onClose={finish}
       actions={
         <Key look="primary" onClick={finish}>

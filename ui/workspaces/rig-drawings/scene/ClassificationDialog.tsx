@@ -5,7 +5,6 @@ import type { Classification, ClassificationItem } from '../../../../domain/scen
 import { useApp } from '../../../app/context';
 import { saveClassification } from '../../../commands/scene/classes';
 import { Dialog, IconKey, Key } from '../../../shared';
-import { useWayOut } from './use-way-out';
 
 const words = {
   layers: { one: 'Layer', several: 'Layers', none: 'Default layer' },
@@ -24,7 +23,6 @@ export function ClassificationDialog({ kind, onClose }: ClassificationDialogProp
   const [items, setItems] = useState<readonly ClassificationItem[]>(
     () => app.show.getState().show.mvrScene?.[kind].map(({ id, name }) => ({ id, name })) ?? [],
   );
-  useWayOut(onClose, false);
   const [added, setAdded] = useState('');
   const rename = (id: string, name: string) => setItems(items.map((item) => (item.id === id ? { id, name } : item)));
   const add = () => {
@@ -41,6 +39,8 @@ export function ClassificationDialog({ kind, onClose }: ClassificationDialogProp
       title={`Edit ${several}`}
       subtitle={`Add, rename, or remove scene ${kind}. Removed assignments return to ${none}.`}
       closeLabel={`Close Edit ${several}`}
+      staysOnEscape
+      closesBeside
       onClose={onClose}
       actions={
         <>

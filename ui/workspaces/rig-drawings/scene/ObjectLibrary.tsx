@@ -7,7 +7,6 @@ import { sceneEditor } from '../../../commands/scene/editor';
 import { addLibraryObject, importSceneModel } from '../../../commands/scene/library';
 import { Dialog, Field, Key, Select } from '../../../shared';
 import { ImportFileKey } from '../../patch/library/ImportFileKey';
-import { useWayOut } from './use-way-out';
 import './library.css';
 
 /** Everything a stage is built from. */
@@ -22,7 +21,6 @@ export function ObjectLibrary({ onClose }: { onClose(): void }) {
   const found = findLibraryEntries(entries, search, type);
   const layer = scene?.layers.find(({ id }) => id === layerId)?.name ?? 'Default layer';
   const className = scene?.classes.find(({ id }) => id === classId)?.name ?? 'No class';
-  useWayOut(onClose);
   const closeWhen = async (done: Promise<boolean>) => {
     if (!(await done)) return;
     editor.setState({ search: '' });
@@ -34,6 +32,7 @@ export function ObjectLibrary({ onClose }: { onClose(): void }) {
       subtitle={`Choose an object for ${layer} · ${className}.`}
       closeLabel="Close object library"
       className="scene-library"
+      closesBeside
       onClose={onClose}
     >
       <div className="scene-library-tools">

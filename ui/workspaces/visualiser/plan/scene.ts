@@ -104,7 +104,7 @@ function footprint(object: SceneObject): PlanPoint[] {
 
 const between = (a: PlanPoint, b: PlanPoint): PlanPoint => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 });
 
-export const fromPercent = (x: number, y: number): PlanPoint => ({
+const fromPercent = (x: number, y: number): PlanPoint => ({
   x: ((x - 50) / 100) * stageWidth,
   y: ((y - 50) / 100) * stageDepth,
 });

@@ -3,13 +3,11 @@ import type { App } from '../../../app/app';
 import { useApp } from '../../../app/context';
 import { type FixtureShift, shiftFixtures } from '../../../commands/visualiser/move';
 import { pressOnStage, selectFixturesInVisualiser } from '../../../commands/visualiser/selection';
-import { releasePointerCaptureSafely, setPointerCaptureSafely } from '../../../shared/page/pointer-capture';
+import { releasePointerCaptureSafely, setPointerCaptureSafely, slipOf } from '../../../shared/page/pointer-capture';
 import type { DrawnLamp } from './paint';
 import type { PlanPicture } from './picture';
 import type { PlanPoint } from './scene';
 
-/** A hand that trembles less than this, in pixels, presses; a finger trembles more. */
-const slip = { mouse: 4, touch: 10 };
 /** Metres, and degrees. */
 const steps = { way: 0.1, fineWay: 0.01, turn: 5, fineTurn: 1 };
 
@@ -67,7 +65,7 @@ export function usePlanHand(picture: () => PlanPicture | undefined, layoutId: st
         kind: kind ?? (turned ? 'handle' : lamp ? 'lamp' : 'ground'),
         ...{ pointerId, from, lamp },
         adds: event.shiftKey || event.ctrlKey || event.metaKey,
-        slip: pointerType === 'touch' ? slip.touch : slip.mouse,
+        slip: slipOf(pointerType),
         hasMoved: false,
       };
     }

@@ -1,4 +1,5 @@
 import { type Box3, MathUtils, PerspectiveCamera, Vector3 } from 'three/webgpu';
+import { roundToThousandth } from '../../../../domain/core/numbers';
 import type { StageCamera, StageViewName } from './state';
 
 /** Where the camera stands, seen from what it looks at. Angles are radians, the height is what it sees there in metres. */
@@ -38,7 +39,11 @@ export class OrbitCamera {
   get stored(): StageCamera {
     const { target, around, above } = this.goal;
     const way = direction(around, above).multiplyScalar(this.distance(this.goal));
-    const round = ({ x, y, z }: Vector3) => ({ x: rounded(x), y: rounded(y), z: rounded(z) });
+    const round = ({ x, y, z }: Vector3) => ({
+      x: roundToThousandth(x),
+      y: roundToThousandth(y),
+      z: roundToThousandth(z),
+    });
     return {
       position: round(target.clone().add(way)),
       target: round(target),
@@ -163,7 +168,6 @@ export class OrbitCamera {
 }
 
 const copyOf = (stand: Stand): Stand => ({ ...stand, target: stand.target.clone() });
-const rounded = (metres: number) => Math.round(metres * 1000) / 1000;
 
 /** From what is looked at to the camera. */
 const direction = (around: number, above: number): Vector3 =>

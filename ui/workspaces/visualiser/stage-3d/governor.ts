@@ -17,7 +17,7 @@ const soon = 30 * slow;
 const later = 10;
 const latest = 320;
 
-export const noSavings: Savings = { resolution: 1, quality: 0 };
+const noSavings: Savings = { resolution: 1, quality: 0 };
 
 const steps: readonly Savings[] = [
   noSavings,

@@ -1,9 +1,6 @@
 import { Vector2 } from 'three/webgpu';
-import { releasePointerCaptureSafely, setPointerCaptureSafely } from '../../../shared/page/pointer-capture';
+import { releasePointerCaptureSafely, setPointerCaptureSafely, slipOf } from '../../../shared/page/pointer-capture';
 import type { OrbitCamera } from './camera';
-
-/** A hand that trembles less than this, in pixels, presses; a finger trembles more. */
-const slip = { mouse: 4, touch: 10 };
 
 export interface HandEvents {
   /** Places of the picture, -1..1 both ways. */
@@ -75,7 +72,7 @@ export class Hand {
       from,
       last: from,
       adds: event.shiftKey || event.ctrlKey || event.metaKey,
-      slip: event.pointerType === 'touch' ? slip.touch : slip.mouse,
+      slip: slipOf(event.pointerType),
       hasMoved: false,
     };
   };

@@ -1,4 +1,5 @@
 import { MathUtils, type PerspectiveCamera, Quaternion, Vector2, Vector3 } from 'three/webgpu';
+import { roundToTenth } from '../../../../domain/core/numbers';
 import { releasePointerCaptureSafely, setPointerCaptureSafely } from '../../../shared/page/pointer-capture';
 import type { StageEditing } from './state';
 
@@ -154,7 +155,7 @@ export class Handles {
     // An axis that points at the eye can't be followed.
     const square = Math.max(onScreen.lengthSq(), 100);
     let metres = (to.clone().sub(from).dot(onScreen) / square) * unit;
-    if (this.snap) metres = Math.round(metres * 10) / 10;
+    if (this.snap) metres = roundToTenth(metres);
     return { way: axes[axis].clone().multiplyScalar(metres), turn: new Quaternion() };
   }
 

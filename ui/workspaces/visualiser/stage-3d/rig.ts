@@ -46,7 +46,7 @@ export const reachOf = (bounds: Box3, pivot: Vector3, length: number): Box3 =>
 /** Floor fixtures are given by their middle: this is where a lamp of usual height has it. */
 const standingHeight = defaultTrimHeight('upstage-floor');
 
-export function hangingOf(transform: StageTransform, standing = false): { position: Vector3; turn: Quaternion } {
+function hangingOf(transform: StageTransform, standing = false): { position: Vector3; turn: Quaternion } {
   const { position, rotation } = transform;
   // A number that is none moves nothing.
   const sound = (value: number) => (isFiniteNumber(value) ? value : 0);

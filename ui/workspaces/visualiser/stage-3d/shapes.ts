@@ -51,7 +51,7 @@ export function trussShape(length: number, height: number, depth: number): Buffe
 }
 
 /** What turns with what. The lens belongs to the head. */
-export const bodyParts = { base: 0, yoke: 1, head: 2, lens: 3 } as const;
+const bodyParts = { base: 0, yoke: 1, head: 2, lens: 3 } as const;
 
 /**
  * Marks each corner with the part that it belongs to, and with its place on the lens, which is as wide as `lensWidth`.

@@ -1,4 +1,5 @@
 import { type ReactNode, useMemo, useRef } from 'react';
+import { counted } from '../../../../../domain/core/text';
 import type { Personality } from '../../../../../domain/fixtures/records';
 import { normaliseVisualiserSettings } from '../../../../../domain/rig-drawings/visualiser-settings';
 import { buildGdtfFixtureModel } from '../../../../../domain/visualiser/gdtf-models';
@@ -94,5 +95,3 @@ export function FixtureModelPreview(props: FixtureModelPreviewProps) {
     </section>
   );
 }
-
-const counted = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`;

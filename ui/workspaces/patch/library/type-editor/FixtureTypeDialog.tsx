@@ -1,6 +1,7 @@
 import { Download } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { isFiniteNumber } from '../../../../../domain/core/numbers';
+import { counted } from '../../../../../domain/core/text';
 import { type FixtureDetails, withFixtureDetails } from '../../../../../domain/fixtures/fixture-details';
 import type { LibraryFixture } from '../../../../../domain/fixtures/library';
 import { splitFixtureTypeImages } from '../../../../../domain/fixtures/media';
@@ -95,7 +96,7 @@ export function FixtureTypeDialog({ group, onSave, onClose }: FixtureTypeDialogP
   return (
     <ItemEditorDialog
       title="Edit Fixture"
-      subtitle={`${count} DMX ${count === 1 ? 'personality' : 'personalities'} share these fixture details`}
+      subtitle={`${counted(count, 'DMX personality', 'DMX personalities')} share these fixture details`}
       className="personality-builder-dialog fixture-type-editor-dialog"
       noValidate
       onClose={onClose}
