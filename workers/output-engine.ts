@@ -1,5 +1,5 @@
 import { letOthersIn } from '../domain/core/steps';
-import type { LevelsMessage, OutputEngineRequest } from '../domain/engine/wire/messages';
+import type { LevelsMessage, OutputEngineRequest, RecordsMessage } from '../domain/engine/wire/messages';
 import { OutputWorkerHost } from '../domain/engine/wire/output-worker';
 import { warmUpEngine } from '../domain/engine/wire/warm-up';
 import type { UniverseBytes } from '../domain/output/sender';
@@ -17,13 +17,17 @@ const period = 33;
 let heardAt = 0;
 let next: ReturnType<typeof setTimeout> | undefined;
 
-type Message = OutputEngineRequest | LevelsMessage | SendFramesMessage;
+type Message = OutputEngineRequest | LevelsMessage | RecordsMessage | SendFramesMessage;
 
 addEventListener('message', ({ data, ports }: MessageEvent<Message>) => {
   if (data.type === 'send-frames') {
     sender = ports[0];
     // An answer that is on its way to the page has not passed here.
     send(host.framesAgain());
+    return;
+  }
+  if (data.type === 'records') {
+    host.take(data);
     return;
   }
   clearTimeout(next);

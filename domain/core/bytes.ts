@@ -37,6 +37,14 @@ export function base64ToBytes(base64: string): Uint8Array<ArrayBuffer> {
   return bytes;
 }
 
+/** Answers how many bytes it has put there. */
+function putBase64(base64: string, place: Uint8Array & { setFromBase64?(text: string): { written: number } }): number {
+  if (place.setFromBase64) return place.setFromBase64(base64).written;
+  const bytes = base64ToBytes(base64);
+  place.set(bytes);
+  return bytes.length;
+}
+
 /** The bytes of a data address in steps. Nothing when they aren't plain base64. */
 export function* dataUrlToBytesInSteps(dataUrl: string): Steps<Uint8Array<ArrayBuffer> | undefined> {
   const start = dataUrl.indexOf(',') + 1;
@@ -46,11 +54,10 @@ export function* dataUrlToBytesInSteps(dataUrl: string): Steps<Uint8Array<ArrayB
   let filled = 0;
   try {
     for (let from = start; from < dataUrl.length; from += SLICE) {
-      const piece = base64ToBytes(dataUrl.slice(from, from + SLICE));
+      const expected = Math.min((SLICE / 4) * 3, bytes.length - filled);
       // Blanks between the characters would move all that follows.
-      if (piece.length !== Math.min((SLICE / 4) * 3, bytes.length - filled)) return undefined;
-      bytes.set(piece, filled);
-      filled += piece.length;
+      if (putBase64(dataUrl.slice(from, from + SLICE), bytes.subarray(filled)) !== expected) return undefined;
+      filled += expected;
       yield;
     }
   } catch {

@@ -1,3 +1,4 @@
+import type { Steps } from '../core/steps';
 import { messageOf } from '../core/text';
 import type { RuntimeLevels } from '../playback/records';
 import type { Programmer } from '../programmer/records';
@@ -11,12 +12,12 @@ import {
   type OutputPair,
   type OutputRuntimeState,
 } from './runtime';
-import type { LevelsMessage, OutputEngineReply, OutputEngineRequest } from './wire/messages';
+import type { LevelsMessage, OutputEngineReply, OutputEngineRequest, RecordsMessage } from './wire/messages';
 import { PageWire } from './wire/page-wire';
 
 /** The part of a worker that the client uses. */
 export interface OutputWorker {
-  postMessage(message: OutputEngineRequest | LevelsMessage, transfer: ArrayBuffer[]): void;
+  postMessage(message: OutputEngineRequest | LevelsMessage | RecordsMessage, transfer: ArrayBuffer[]): void;
   addEventListener(type: 'message', listener: (event: { data: OutputEngineReply }) => void): void;
   addEventListener(type: 'error', listener: (event: { message?: string; preventDefault?: () => void }) => void): void;
   terminate(): void;
@@ -84,6 +85,11 @@ export class OutputEngineClient {
   sendLevels(): void {
     const levels = this.pendingInput && this.wire.packLevels(this.pendingInput);
     if (levels) this.worker?.postMessage(levels, []);
+  }
+
+  /** Brings the worker what is new in a show that is about to come. */
+  *sendAhead(show: Show): Steps<void> {
+    if (this.worker) yield* this.wire.sendAhead(show, (message) => this.worker?.postMessage(message, []));
   }
 
   dispose(): void {

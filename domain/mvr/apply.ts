@@ -33,6 +33,7 @@ export function* applyMvrRig(show: Show, incoming: ImportedRig): Steps<void> {
   if (Array.isArray(own?.powerSources)) replacePowerSources(show, own.powerSources);
   if (isRecord(own?.drawingSettings)) takeDrawingSettings(show, scene, own.drawingSettings);
   addPositions(show, scene);
+  yield;
   replaceSceneObjects(show, rig.showObjects);
   yield;
   yield* placeMvrFixtures(show, { ...rig, createMissing: true });

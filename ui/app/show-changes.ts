@@ -1,12 +1,14 @@
 import { currentIsoTime } from '../../domain/core/ids';
-import { finish, type Steps } from '../../domain/core/steps';
+import { finish, letOthersIn, type Steps } from '../../domain/core/steps';
 import { withUsedPersonalities } from '../../domain/fixtures/references';
-import { markStaleRigSheets } from '../../domain/rig-drawings/staleness';
+import { markRig, markStaleRigSheets } from '../../domain/rig-drawings/staleness';
 import type { Show } from '../../domain/show/records';
 import { type ShowSettingKey, type ShowSettingValue, writeShowSetting } from '../../domain/show/settings';
 import { syncLayoutShowObjects } from '../../domain/visualiser/trusses';
 import type { App } from './app';
+import { drawLater } from './drawing';
 import { recordUndoHistory } from './history';
+import { preparations } from './preparations';
 import { produce, produceInSteps } from './produce';
 import { isPartOfEntry, noteRunOn } from './run-on';
 import type { ShowChange } from './stores/show';
@@ -54,7 +56,8 @@ export function updateShow(
  */
 export async function updateShowInSlices(app: App, recipe: (show: Show) => Steps<void>, label: string): Promise<void> {
   const before = app.show.getState().show;
-  const after = await app.clock.inSlices(produceInSteps(before, recipe));
+  const after = await app.clock.inSlices(prepareEdit(app, before, recipe));
+  await letOthersIn();
   const { show } = app.show.getState();
   refuseOtherShow(app, before.id);
   // It may come right after a change that the operator made meanwhile, and is none of that.
@@ -64,6 +67,7 @@ export async function updateShowInSlices(app: App, recipe: (show: Show) => Steps
     updateShow(app, (draft) => finish(recipe(draft)), undefined, { history: false });
     return;
   }
+  drawLater();
   const changed = { ...show, ...Object.fromEntries(fields.map((field) => [field, after[field]])) };
   setShow(app, finishEdit(app, { ...changed, updatedAt: currentIsoTime() }), 'edit');
 }
@@ -71,6 +75,13 @@ export async function updateShowInSlices(app: App, recipe: (show: Show) => Steps
 /** For what was begun a while ago, and is meant for the show of that moment. */
 export function refuseOtherShow(app: App, id: string): void {
   if (app.show.getState().show.id !== id) throw new Error('Another show was opened meanwhile');
+}
+
+function* prepareEdit(app: App, show: Show, recipe: (show: Show) => Steps<void>): Steps<Show> {
+  const after = yield* produceInSteps(show, recipe);
+  yield* markRig(after);
+  for (const prepare of preparations(app)) yield* prepare(after);
+  return after;
 }
 
 /**

@@ -32,6 +32,10 @@ interface TypePlan {
   start: Float64Array;
   flags: Uint8Array;
   parent: Int32Array;
+  /** Pan and tilt. */
+  positions: number[];
+  /** Slots that share a DMX channel. */
+  shared: number[][];
 }
 
 /** A fixture or cell whose colours need a virtual dimmer. */
@@ -98,6 +102,8 @@ function buildTypePlan(personality: Personality): TypePlan {
   const start: number[] = [];
   const flags: number[] = [];
   const parent: number[] = [];
+  const positions: number[] = [];
+  const shared: number[][] = [];
   const units: UnitPlan[] = [];
   for (const unit of fixtureUnits(personality)) {
     const slots = new Map<string, number>();
@@ -118,9 +124,15 @@ function buildTypePlan(personality: Personality): TypePlan {
       );
     }
     units.push({ unit, slots });
+    for (const key of ['pan', 'tilt']) if (slots.has(key)) positions.push(slots.get(key) as number);
+    for (const group of sharedChannels(unit.attributes)) {
+      if (group.length > 1) shared.push(group.map(({ key }) => slots.get(key) as number));
+    }
   }
   return {
     size: home.length,
+    positions,
+    shared,
     units,
     bySuffix: new Map(units.map((unitPlan) => [unitPlan.unit.suffix, unitPlan])),
     home: Float64Array.from(home),
@@ -169,6 +181,8 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
     start.set(type.start, first);
     flags.set(type.flags, first);
     fixtureOf.fill(place, first, first + type.size);
+    for (const slot of type.positions) positions.push(first + slot);
+    for (const group of type.shared) shared.push(group.map((slot) => first + slot));
     for (const [unitPlace, { unit, slots }] of type.units.entries()) {
       const slotOf = (key: string) => first + (slots.get(key) as number);
       if (unitPlace > 0) {
@@ -176,10 +190,6 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
           parent[first + slot] = first + (type.parent[slot] as number);
           cells.push(first + slot);
         }
-      }
-      for (const key of ['pan', 'tilt']) if (slots.has(key)) positions.push(slotOf(key));
-      for (const group of sharedChannels(unit.attributes)) {
-        if (group.length > 1) shared.push(group.map(({ key }) => slotOf(key)));
       }
       if (unit.needsVirtualDimmer) {
         const colours = unit.attributes.filter(({ key }) => isColourMixKey(key));
@@ -197,12 +207,7 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
       }
     }
   }
-  const kindOf = (slot: number) => {
-    const flag = flags[slot] as number;
-    return flag & intensity ? 0 : flag & colour ? 1 : 2;
-  };
-  const kinds: number[][] = [[], [], []];
-  for (let slot = 0; slot < size; slot++) kinds[kindOf(slot)]?.push(slot);
+  const { byKind, coloursFrom, othersFrom } = sortByKind(flags);
   return {
     size,
     fixtures,
@@ -217,12 +222,30 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
     cells: Int32Array.from(cells),
     positions: Int32Array.from(positions),
     shared: { ends: endsOf(shared), slot: Int32Array.from(shared.flat()) },
-    unheld: Int32Array.from(kinds.flat().filter((slot) => ((flags[slot] as number) & holds) === 0)),
+    unheld: byKind.filter((slot) => ((flags[slot] as number) & holds) === 0),
     virtualDimmers: virtualDimmers.reverse(),
-    byKind: Int32Array.from(kinds.flat()),
-    coloursFrom: kinds[0]?.length ?? 0,
-    othersFrom: (kinds[0]?.length ?? 0) + (kinds[1]?.length ?? 0),
+    byKind,
+    coloursFrom,
+    othersFrom,
   };
+}
+
+/** A large rig has a hundred thousand slots, and a page waits for this: plain arrays take ten times as long. */
+function sortByKind(flags: Uint8Array): Pick<Plan, 'byKind' | 'coloursFrom' | 'othersFrom'> {
+  let coloursFrom = 0;
+  let othersFrom = 0;
+  for (let slot = 0; slot < flags.length; slot++) {
+    const flag = flags[slot] as number;
+    if (flag & intensity) coloursFrom++;
+    if (flag & (intensity | colour)) othersFrom++;
+  }
+  const byKind = new Int32Array(flags.length);
+  const next = [0, coloursFrom, othersFrom] as [number, number, number];
+  for (let slot = 0; slot < flags.length; slot++) {
+    const flag = flags[slot] as number;
+    byKind[next[flag & intensity ? 0 : flag & colour ? 1 : 2]++] = slot;
+  }
+  return { byKind, coloursFrom, othersFrom };
 }
 
 /** Where each of several lists ends when they lie one behind the other. */

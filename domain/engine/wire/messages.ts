@@ -37,6 +37,12 @@ export interface LevelsMessage {
   effectTime: number;
 }
 
+/** Records of the show that the next request will name. */
+export interface RecordsMessage {
+  type: 'records';
+  fresh: ShowChange['fresh'];
+}
+
 /** The undo history stays on the page. */
 export interface ProgrammerMessage {
   blind: boolean;

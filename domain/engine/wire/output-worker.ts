@@ -18,6 +18,7 @@ import type {
   OutputEngineRequest,
   OutputResultReply,
   ProgrammerMessage,
+  RecordsMessage,
   ResultMessage,
 } from './messages';
 import { ShowReceiver } from './show-receiver';
@@ -62,6 +63,10 @@ export class OutputWorkerHost {
       const message = messageOf(error);
       return { reply: { type: 'error', ...common, message }, transfer: [] };
     }
+  }
+
+  take({ fresh }: RecordsMessage): void {
+    this.receiver.take(fresh);
   }
 
   /**

@@ -1,3 +1,4 @@
+import type { Steps } from '../../core/steps';
 import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
 import { firstLabels, type Label } from '../fast/labels';
@@ -11,6 +12,7 @@ import type {
   OutputEngineRequest,
   OutputResultReply,
   ProgrammerMessage,
+  RecordsMessage,
   ResultMessage,
 } from './messages';
 import { ShowSender } from './show-sender';
@@ -61,6 +63,11 @@ export class PageWire {
     if (options !== last?.options) message.options = options;
     this.lastInput = input;
     return { message, transfer: message.blocks };
+  }
+
+  /** Sends what is new in a show that is about to come. */
+  sendAhead(show: Show, send: (message: RecordsMessage) => void): Steps<void> {
+    return this.sender.sendAhead(show, (fresh) => send({ type: 'records', fresh }));
   }
 
   /**

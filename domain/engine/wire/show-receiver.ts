@@ -10,8 +10,13 @@ export class ShowReceiver {
   private readonly records = new Map<number, unknown>();
   show?: Show;
 
-  apply({ fields, fresh, dropped }: ShowChange): Show {
+  /** Records for a change that is still to come. */
+  take(fresh: ShowChange['fresh']): void {
     for (const { number, kind, value } of fresh) this.records.set(number, this.decode(kind, value));
+  }
+
+  apply({ fields, fresh, dropped }: ShowChange): Show {
+    this.take(fresh);
     if (fields.length > 0 || !this.show) {
       const show: Record<string, unknown> = { ...this.show };
       for (const { key, value, numbers } of fields) {

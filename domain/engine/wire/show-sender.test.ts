@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest';
+import { finish } from '../../core/steps';
+import type { Fixture } from '../../patch/records';
 import { cueValue } from '../cue-columns';
 import { mutateLiveShowState } from '../live-show';
 import { cue, cueList, cueValues, effect, fixture, playback, show, step } from '../testing/records';
@@ -41,4 +43,24 @@ it('leaves unchanged parts of the show the same objects on the other side', () =
   expect(removal.dropped.length).toBe(2 + 1 + 2 * 3);
   current = { ...current, cueLists: [cueList('one', steps)] };
   expect(send().received.cueLists[0]?.steps[0]?.id).toBe('a');
+});
+
+it('sends fixtures ahead of the change that brings them, and forgets those that it leaves out', () => {
+  const [first, second, third] = ['f1', 'f2', 'f3'].map((id) => fixture(id, 'spot', 1)) as [Fixture, Fixture, Fixture];
+  const before = show({});
+  const sender = new ShowSender();
+  const receiver = new ShowReceiver();
+  const send = (fixtures: Fixture[]) => {
+    const change = structuredClone(sender.change({ ...before, fixtures })) as ShowChange;
+    return { change, received: receiver.apply(change) };
+  };
+  send([first]);
+
+  finish(
+    sender.sendAhead(show({ fixtures: [first, second, third] }), (fresh) => receiver.take(structuredClone(fresh))),
+  );
+  const { change, received } = send([first, second]);
+  expect([change.fresh, change.dropped.length]).toEqual([[], 1]);
+  expect(received.fixtures).toEqual([first, second]);
+  expect(send([third, second]).received.fixtures).toEqual([third, second]);
 });

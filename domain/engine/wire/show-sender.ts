@@ -1,3 +1,4 @@
+import type { Steps } from '../../core/steps';
 import type { Cue, CueList, CueListStep, CueValues } from '../../cues/records';
 import type { EffectInstance } from '../../effects/records';
 import type { Palette } from '../../palettes/records';
@@ -40,6 +41,8 @@ const engineFields: SentFields = {
   blackout: 'value',
 };
 
+const FEW = 50;
+
 interface SentRecord {
   number: number;
   /** How many others hold it. */
@@ -59,6 +62,8 @@ export class ShowSender {
   private last?: Show;
   private lists = new Map<keyof Show, { records: readonly object[]; numbers: number[] }>();
   private fresh: ShowChange['fresh'] = [];
+  /** Numbers that went ahead of the change that is to use them. */
+  private early: number[] = [];
 
   constructor(private readonly wanted: SentFields = engineFields) {}
 
@@ -68,7 +73,8 @@ export class ShowSender {
     if (last === show) return undefined;
     this.fresh = [];
     const fields: ShowChange['fields'] = [];
-    const left: number[] = [];
+    const left = this.early;
+    this.early = [];
     for (const [key, kind] of Object.entries(this.wanted) as [keyof Show, RecordKind | 'value'][]) {
       if (last && last[key] === show[key]) continue;
       if (kind === 'value') {
@@ -87,6 +93,21 @@ export class ShowSender {
     const dropped: number[] = [];
     for (const number of left) this.release(number, dropped);
     return { isWhole: !last, fields, fresh: this.fresh, dropped };
+  }
+
+  /**
+   * Sends the fixtures that a later change brings, a few at a time: thousands at once would hold up the page. What the next
+   * change doesn't use is forgotten with it.
+   */
+  *sendAhead({ fixtures }: Show, send: (fresh: ShowChange['fresh']) => void): Steps<void> {
+    for (let from = 0; from < fixtures.length; from += FEW) {
+      this.fresh = [];
+      for (const fixture of fixtures.slice(from, from + FEW)) {
+        if (this.numberOf(fixture) === undefined) this.early.push(this.use(fixture, 'record'));
+      }
+      if (this.fresh.length > 0) send(this.fresh);
+      yield;
+    }
   }
 
   /** A copy that says the same as the record of its id before keeps that one's number. */

@@ -7,6 +7,8 @@ import type { Show } from '../../../domain/show/records';
 import type { App } from '../app';
 import { pixelMapperAudio } from '../pixel-audio';
 
+export const showForEngine = (show: Show): Show => slimShowForEngine(showWithoutSelection(show));
+
 /**
  * What the output is calculated from. Each part stays the very same object until something in it changes that the light
  * follows: selecting a fixture, for one, does not make a new show here.
@@ -41,7 +43,7 @@ export class EngineInputs {
   private engineShow(): Show {
     const { show } = this.app.show.getState();
     if (this.show && (this.show.from === show || isSameShowContent(this.show.from, show))) this.show.from = show;
-    else this.show = { from: show, made: slimShowForEngine(showWithoutSelection(show)) };
+    else this.show = { from: show, made: showForEngine(show) };
     return this.show.made;
   }
 

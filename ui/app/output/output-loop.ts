@@ -4,11 +4,13 @@ import type { OutputEngineResult } from '../../../domain/engine/runtime';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import { createEmptyProgrammer } from '../../../domain/programmer/empty';
 import type { Programmer, ProgrammerValues } from '../../../domain/programmer/records';
+import type { Show } from '../../../domain/show/records';
 import { readShowSetting } from '../../../domain/show/settings';
 import type { App } from '../app';
 import { pixelMapperAudio } from '../pixel-audio';
+import { preparations } from '../preparations';
 import { watch } from '../store';
-import { EngineInputs } from './engine-input';
+import { EngineInputs, showForEngine } from './engine-input';
 
 const framePeriod = 1000 / 30;
 const musicFramePeriod = 1000 / 60;
@@ -64,7 +66,10 @@ export class OutputLoop {
       },
     });
     this.pageCalculates ||= options.createWorker === undefined;
+    const sendAhead = (show: Show) => this.client.sendAhead(showForEngine(show));
+    preparations(app).add(sendAhead);
     this.stops = [
+      () => preparations(app).delete(sendAhead),
       app.show.subscribe(() => this.ask()),
       app.programmer.subscribe((state, before) => {
         // The loop runs as long as a fade does, and takes the newest step of it with each picture.

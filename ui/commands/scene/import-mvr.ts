@@ -1,5 +1,6 @@
 import { withFields } from '../../../domain/core/identity';
 import { createId } from '../../../domain/core/ids';
+import { letOthersIn } from '../../../domain/core/steps';
 import { counted, messageOf } from '../../../domain/core/text';
 import { personalityModeKey } from '../../../domain/fixtures/identity';
 import type { Personality } from '../../../domain/fixtures/records';
@@ -36,8 +37,10 @@ export function warningText([first, ...others]: readonly string[]): string[] {
   return [others.length > 0 ? `${first} (and ${others.length} more)` : first];
 }
 
-export function onImportMvr(app: App, read: ReadMvr): Promise<void> {
+export async function onImportMvr(app: App, read: ReadMvr): Promise<void> {
   const rig = takeTypes(app, read);
+  // The library is on its way to the disk now.
+  await letOthersIn();
   return updateShowInSlices(app, (show) => applyMvrRig(show, rig), 'Import MVR rig');
 }
 

@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { Box, Eye, EyeOff, Layers, Lightbulb, Lock, LockOpen } from 'lucide-react';
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useMemo, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, memo, type ReactNode, useCallback, useMemo, useState } from 'react';
 import { fixtureDisplayLabel } from '../../../../domain/patch/fixture-types';
 import type { SceneObject } from '../../../../domain/scene/records';
 import { buildLayerClassTree } from '../../../../domain/scene/tree';
@@ -46,12 +46,22 @@ export function SceneTree({ actions, selectsFixtures = false }: SceneTreeProps) 
     overscan: 8,
   });
 
-  const toggle = (key: string, open = closed.has(key)) => {
-    const next = new Set(closed);
-    if (open) next.delete(key);
-    else next.add(key);
-    setClosed(next);
-  };
+  const toggle = useCallback((key: string, wanted?: boolean) => {
+    setClosed((before) => {
+      const next = new Set(before);
+      if (wanted ?? before.has(key)) next.delete(key);
+      else next.add(key);
+      return next;
+    });
+  }, []);
+  const pressRow = useCallback(
+    (row: TreeRow, event: MouseEvent) => {
+      reach(row.key);
+      if (row.kind === 'layer' || row.kind === 'class') toggle(row.key);
+      else select(row, event);
+    },
+    [toggle, select],
+  );
   const at = Math.max(
     0,
     rows.findIndex(({ key }) => key === reached),
@@ -92,7 +102,7 @@ export function SceneTree({ actions, selectsFixtures = false }: SceneTreeProps) 
         aria-multiselectable
         aria-activedescendant={rows[at] && rowId(rows[at])}
         tabIndex={0}
-        className="scene-tree goes-on"
+        className="scene-tree"
         onKeyDown={press}
       >
         <div style={{ height: virtualizer.getTotalSize() }}>
@@ -108,12 +118,9 @@ export function SceneTree({ actions, selectsFixtures = false }: SceneTreeProps) 
                     ? selected.has(row.object.id)
                     : row.kind === 'fixture' && selectsFixtures && row.fixture.selected
                 }
-                style={{ height: size, translate: `0 ${start}px` }}
-                onClick={(event) => {
-                  reach(row.key);
-                  if (row.kind === 'layer' || row.kind === 'class') toggle(row.key);
-                  else select(row, event);
-                }}
+                height={size}
+                top={start}
+                onPress={pressRow}
               />
             );
           })}
@@ -130,12 +137,14 @@ interface RowProps {
   row: TreeRow;
   isReached: boolean;
   isSelected: boolean;
-  style: { height: number; translate: string };
-  onClick(event: MouseEvent): void;
+  height: number;
+  top: number;
+  onPress(row: TreeRow, event: MouseEvent): void;
 }
 
-function Row({ row, isReached, isSelected, style, onClick }: RowProps) {
+const Row = memo(function Row({ row, isReached, isSelected, height, top, onPress }: RowProps) {
   const app = useApp();
+  const style = { height, translate: `0 ${top}px` };
   if (row.kind === 'note') {
     return (
       <p className="scene-row caption" style={style}>
@@ -145,7 +154,7 @@ function Row({ row, isReached, isSelected, style, onClick }: RowProps) {
   }
   const own = {
     id: rowId(row),
-    onClick,
+    onClick: (event: MouseEvent) => onPress(row, event),
     className: classes('scene-row', `${row.kind}-row`, isReached && 'reached', isSelected && 'selected'),
   };
   if (row.kind === 'fixture') {
@@ -216,7 +225,7 @@ function Row({ row, isReached, isSelected, style, onClick }: RowProps) {
       <GroupVisibilityToggle label={`${name} ${kind}`} objects={objects} isReached={isReached} />
     </div>
   );
-}
+});
 
 interface GroupVisibilityToggleProps extends Pick<LampProps, 'label' | 'isReached'> {
   objects: readonly SceneObject[];

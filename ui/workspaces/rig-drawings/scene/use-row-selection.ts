@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useCallback, useRef } from 'react';
 import { useApp } from '../../../app/context';
 import {
   selectFixturesInVisualiser,
@@ -18,7 +18,7 @@ export function useRowSelection(selectsFixtures: boolean) {
   const app = useApp();
   const objectAnchor = useRef('');
   const fixtureAnchor = useRef('');
-  return (row: TreeRow, { shiftKey, ctrlKey, metaKey }: Modifiers) => {
+  const select = (row: TreeRow, { shiftKey, ctrlKey, metaKey }: Modifiers) => {
     const { sceneObjects, fixtures } = app.show.getState().show;
     const adds = ctrlKey || metaKey;
     if (row.kind === 'object') {
@@ -39,6 +39,7 @@ export function useRowSelection(selectsFixtures: boolean) {
       else selectFixturesInVisualiser(app, [id]);
     }
   };
+  return useCallback(select, [app, selectsFixtures]);
 }
 
 const toggled = (ids: readonly string[], id: string) =>
