@@ -3,7 +3,7 @@ import type { UniverseBytes } from '../output/sender';
 import { calculateFirstOutput, OutputEngineClient, type OutputWorker } from './client';
 import type { OutputEngineInput, OutputEngineResult } from './runtime';
 import { bytes } from './testing/desk';
-import { cue, cueValues, effect, fixture, master, playback, programmer, show } from './testing/records';
+import { cue, cueList, cueValues, effect, fixture, master, playback, programmer, show, step } from './testing/records';
 import { types } from './testing/rig';
 import type { LevelsMessage, OutputEngineReply, OutputEngineRequest, OutputResultReply } from './wire/messages';
 import { OutputWorkerHost } from './wire/output-worker';
@@ -350,4 +350,22 @@ it('ends a fade for a page that is silent, and takes nothing back when that asks
   for (const seconds of [3, 3.1, 3.2]) ask(1000 + seconds);
   send(host.framesAgain());
   expect(seen.at(-1)).toBe(255);
+});
+
+it('brings a fade to its end while the page is late', () => {
+  const releaseState = { behaviour: 'timed' as const, stepIndex: 0, startedAt: 1_000_000, duration: 2 };
+  const list = cueList('list', [step('s0', cue(cueValues({ f1: { pan: 100, dimmer: 100 } })))]);
+  const fading = { ...stage, fixtures: [fixture('f1', 'spot', 1)], cueLists: [{ ...list, releaseState }] };
+  const host = new OutputWorkerHost();
+  const wire = new PageWire();
+  host.answer(wire.pack({ ...first, show: fading, programmer: programmer() }).message);
+  const lamps: (readonly number[])[] = [];
+  const carryOn = (seconds: number) =>
+    host.carryOn(seconds, (frames) => lamps.push([...(frames?.channels.slice(0, 3) ?? [])]));
+  expect([1, 1.9, 2.1, 2.2].map(carryOn)).toEqual([true, true, true, false]);
+  expect(lamps).toEqual([
+    [191, 128, 128],
+    [134, 128, 13],
+    [128, 128, 0],
+  ]);
 });

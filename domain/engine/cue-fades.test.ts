@@ -12,6 +12,7 @@ import {
   fixture,
   fixtureType,
   playback,
+  programmer,
   step,
 } from './testing/records';
 import { types } from './testing/rig';
@@ -126,6 +127,66 @@ describe('cue-list fades', () => {
     idle.after(0);
     release(idle, 0, 3);
     expect(idle.after(0.1).value('f1', 'dimmer')).toBe(0);
+  });
+
+  it.each<[string, number[]]>([
+    ['often', Array(120).fill(0.025)],
+    ['twice', [0.9, 2]],
+    ['once', [3]],
+  ])('rests where a release led, looked at %s on the way', (_, pauses) => {
+    const desk = listDesk([{ pan: 80, tilt: 10 }], { fadeOut: 2 });
+    desk.goTo('list', 0);
+    desk.run(0.1);
+    release(desk, 0, 2);
+    for (const pause of pauses) desk.after(pause);
+    const rest = desk.after(0);
+    expect([rest.value('f1', 'pan'), rest.value('f1', 'tilt')]).toEqual([50, 50]);
+    // What somebody leaves there later is nothing to the finished release, whatever else comes and goes.
+    desk.programmer = programmer({ f1: { pan: 20 } });
+    desk.after(1);
+    desk.programmer = programmer();
+    desk.after(1);
+    desk.change({ playbacks: [] });
+    expect(desk.after(1).value('f1', 'pan')).toBe(20);
+  });
+
+  it.each([[[60, 20, 0]], [[0]]])('goes back to where it was with a fade-to-fader playback, by way of %j', (levels) => {
+    const desk = listDesk([{ pan: 90, gobo: 40 }], {}, { faderMode: 'fade-to-fader' });
+    desk.fader('pb', 0);
+    desk.programmer = programmer({ f1: { pan: 20 } });
+    desk.after(0.1);
+    desk.programmer = programmer();
+    desk.goTo('list', 0);
+    desk.after(0.1);
+    desk.fader('pb', 100);
+    expect(desk.after(0.1).value('f1', 'pan')).toBe(90);
+    for (const level of levels) {
+      desk.fader('pb', level);
+      desk.after(0.1);
+    }
+    const rest = desk.after(0.1);
+    expect([rest.value('f1', 'pan'), rest.value('f1', 'gobo')]).toEqual([20, 40]);
+  });
+
+  it('stays where it is when a release takes no time', () => {
+    const desk = listDesk([{ pan: 80, dimmer: 100 }]);
+    desk.goTo('list', 0);
+    desk.after(0.1);
+    release(desk, 0, 0);
+    const rest = desk.run(1);
+    expect([rest.value('f1', 'pan'), rest.value('f1', 'dimmer')]).toEqual([80, 0]);
+  });
+
+  it('stays where a release was cut short', () => {
+    const desk = listDesk([{ pan: 90 }, { dimmer: 100 }], { fadeOut: 2 });
+    const [first, second] = desk.show.cueLists[0]?.steps ?? [];
+    desk.changeCueList('list', { steps: [first, { ...second, trackingMode: 'block' }] as CueList['steps'] });
+    desk.goTo('list', 0);
+    desk.run(0.1);
+    release(desk, 0, 2);
+    expect(desk.after(1).value('f1', 'pan')).toBeCloseTo(70);
+    desk.goTo('list', 1);
+    expect(desk.run(3).value('f1', 'pan')).toBeCloseTo(70);
   });
 
   it('releases a fade-to-fader list from where its fader had brought it', () => {

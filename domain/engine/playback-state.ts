@@ -1,8 +1,10 @@
-import { activeCueListState, currentStepIndex } from '../cues/cue-timing';
+import { activeCueListState, currentStepIndex, elapsedMs, stepElapsedMs } from '../cues/cue-timing';
 import type { CueList } from '../cues/records';
 import type { Playback, RuntimeLevels } from '../playback/records';
+import type { Programmer } from '../programmer/records';
 import type { Show } from '../show/records';
 import { eitherFades, isCueListPlayback, playbackCueList, playbackLevel } from './playbacks';
+import { programmerColumns, readProgrammerColumns } from './programmer-columns';
 import type { CueListFade, CueListShown, PlaybackTracking } from './records';
 
 /** Smaller changes of a level are rounding. */
@@ -20,7 +22,9 @@ export function newPlaybackTracking<Values>(): PlaybackTracking<Values> {
     fellAt: new Map(),
     steps: new Map(),
     fadeFrom: new Map(),
+    fadedOut: new Map(),
     cueLists: new Map(),
+    releasedAt: 0,
   };
 }
 
@@ -37,12 +41,14 @@ export function copyPlaybackTracking<Values>(
     fellAt: new Map(tracking.fellAt),
     steps: new Map(tracking.steps),
     fadeFrom: new Map([...tracking.fadeFrom].map(([id, values]) => [id, copyValues(values)])),
+    fadedOut: new Map(tracking.fadedOut),
     cueLists: new Map(
       [...tracking.cueLists].map(([id, fade]) => [
         id,
         { ...fade, start: copyShown(fade.start), shown: copyShown(fade.shown) },
       ]),
     ),
+    releasedAt: tracking.releasedAt,
   };
 }
 
@@ -62,8 +68,8 @@ export function updateLtpPlaybackState<Values>(
   }
   for (const id of state.levels.keys()) {
     if (present.has(id)) continue;
-    for (const map of [state.levels, state.activatedAt, state.fellAt, state.steps, state.fadeFrom]) map.delete(id);
-    state.releasing.delete(id);
+    const { levels, activatedAt, fellAt, steps, fadeFrom, fadedOut, releasing } = state;
+    for (const noted of [levels, activatedAt, fellAt, steps, fadeFrom, fadedOut, releasing]) noted.delete(id);
   }
   return state.releasing;
 }
@@ -80,13 +86,14 @@ function updatePlayback<Values>(
   const last = state.levels.get(id);
   const cueList = playbackCueList(show, playback);
   const step = cueListPlace(cueList);
+  const fadesToFader = eitherFades(playback.faderMode, cueList?.faderMode) === 'fade-to-fader';
   if (last === undefined) {
     state.fadeFrom.set(id, heldValues());
   } else if (state.activatedAt.get(id) !== activatedAt) {
     state.releasing.delete(id);
     state.fadeFrom.set(id, heldValues());
   } else if (level < last - levelStep) {
-    if (eitherFades(playback.faderMode, cueList?.faderMode) === 'fade-to-fader') state.releasing.delete(id);
+    if (fadesToFader) state.releasing.delete(id);
     else state.releasing.add(id);
     state.fellAt.set(id, time);
   } else if (level > last + levelStep) {
@@ -99,6 +106,8 @@ function updatePlayback<Values>(
     const rested = time - (state.fellAt.get(id) ?? time) >= restTime;
     if (rested || state.steps.get(id) !== step) state.releasing.delete(id);
   }
+  if (fadesToFader && last !== undefined && last > 0 && level <= 0) state.fadedOut.set(id, last);
+  else state.fadedOut.delete(id);
   state.levels.set(id, level);
   state.activatedAt.set(id, activatedAt);
   state.steps.set(id, step);
@@ -122,13 +131,17 @@ export function updateCueListFades<Values>(
   for (const cueList of show.cueLists) {
     present.add(cueList.id);
     const { phase, startedAt } = phaseOf(cueList, time);
+    const releasedMs = phase === 'release' ? releaseElapsedMs(cueList, startedAt, time) : undefined;
     const fade = fades.get(cueList.id);
     if (!fade) {
-      fades.set(cueList.id, { phase, startedAt });
+      fades.set(cueList.id, { phase, startedAt, releasedMs, releasedBefore: releasedMs });
       continue;
     }
     const restarted = !cueList.showCuePlayback && startedAt > fade.startedAt + restartStep;
-    if (phase !== 'idle' && (phase !== fade.phase || restarted)) {
+    const begins = phase !== fade.phase || restarted;
+    fade.releasedBefore = begins ? 0 : fade.releasedMs;
+    fade.releasedMs = releasedMs;
+    if (phase !== 'idle' && begins) {
       const start = shown(cueList.id, fade);
       // A show cue may place a list right into a release, which then plays from its stored look.
       const placed = phase === 'release' && cueList.showCuePlayback && start.level === 0;
@@ -151,4 +164,26 @@ function phaseOf(cueList: CueList, time: number): { phase: string; startedAt: nu
 export function isReleasing(cueList: CueList): boolean {
   const behaviour = cueList.releaseState?.behaviour;
   return !cueList.active && (behaviour === 'timed' || behaviour === 'preserve');
+}
+
+export function releaseElapsedMs(cueList: CueList, startedAt: number, time: number): number {
+  return cueList.showCuePlayback ? stepElapsedMs(cueList, startedAt, time) : elapsedMs(time, startedAt);
+}
+
+/** What a fade has taken out of the programmer since the last calculation. Of a blind one the light knows nothing. */
+export function newlyReleased(
+  { released }: Programmer,
+  isLive: boolean,
+  state: PlaybackTracking<unknown>,
+): { targetId: string; key: string; value: number }[] {
+  const columns = released && programmerColumns(released);
+  const since = state.releasedAt;
+  if (!columns || columns.latest <= since) return [];
+  state.releasedAt = columns.latest;
+  if (!isLive) return [];
+  return Object.entries(readProgrammerColumns(columns)).flatMap(([targetId, values]) =>
+    Object.entries(values).flatMap(([key, { value, updatedAt }]) =>
+      updatedAt > since ? { targetId, key, value } : [],
+    ),
+  );
 }

@@ -89,6 +89,9 @@ export interface CueListFade<Values = ValueMap> {
   start?: CueListShown<Values>;
   /** In the last calculation; absent when it gave nothing. */
   shown?: CueListShown<Values>;
+  /** Milliseconds that its release has lasted now, and had in the last calculation. */
+  releasedMs?: number;
+  releasedBefore?: number;
 }
 
 /** What playbacks and cue lists carry from one calculation to the next. */
@@ -103,7 +106,11 @@ export interface PlaybackTracking<Values> {
   steps: Map<string, string>;
   /** The held values at the moment at which a playback came up. */
   fadeFrom: Map<string, Values>;
+  /** Fade-to-fader playbacks that have come down to 0 since the last calculation, with their level before. */
+  fadedOut: Map<string, number>;
   cueLists: Map<string, CueListFade<Values>>;
+  /** Milliseconds: when the programmer last let go of something that has been looked at. */
+  releasedAt: number;
 }
 
 export interface LtpPlaybackState extends PlaybackTracking<ValueMap> {

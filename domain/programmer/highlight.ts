@@ -33,7 +33,7 @@ export function applyHighlight(show: Show, programmer: Programmer, highlightedFi
       }
     }
   }
-  return { ...programmer, values, blind: false };
+  return { ...programmer, values, released: programmer.blind ? undefined : programmer.released, blind: false };
 }
 
 function highlightValues(show: Show, fixture: Fixture, isHighlighted: boolean): (readonly [string, number])[] {

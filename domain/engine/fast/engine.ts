@@ -7,11 +7,12 @@ import { type EffectRun, gatherPlaybackEffects, gatherProgrammerEffects } from '
 import { gatherLayers } from '../gather/layers';
 import type { Moment } from '../gather/moment';
 import { gatherPixelLooks, type PixelLook } from '../gather/pixel-looks';
-import { updateCueListFades, updateLtpPlaybackState } from '../playback-state';
+import { newlyReleased, updateCueListFades, updateLtpPlaybackState } from '../playback-state';
 import type { EngineOptions } from '../records';
 import { arrange, stackLayers } from './arrangement';
 import type { EffectStage } from './effect-stage';
 import { applyEffect } from './effects';
+import { goalsOf } from './finished-fades';
 import type { HeldSlots } from './held-slots';
 import { isSame } from './kept-sheets';
 import { held, inherited, LabelTable, nobody } from './labels';
@@ -126,14 +127,18 @@ export class OutputEngine {
   private updateLayers({ moment, effects, looks }: Gathered, memory: EngineMemory): boolean {
     const { show, programmer, programmerLive } = moment;
     const plan = this.plan as Plan;
-    const { layers, cueLists } = gatherLayers(moment);
-    memory.cueLists = cueLists;
+    const gathered = gatherLayers(moment);
+    const { layers } = gathered;
+    memory.cueLists = gathered.cueLists;
     const otherTimes = [...layers, ...effects, ...looks]
       .filter(({ rank }) => rank === programmerRank)
       .map(({ activatedAt }) => activatedAt);
     const cuts = [...new Set(otherTimes)].sort((a, b) => a - b);
     const player = this.player as LayerPlayer;
-    const { isRearranged, hasMoved } = player.play(show, layers, programmerLive ? programmer : undefined, cuts, memory);
+    const update = player.play(show, gathered, programmerLive ? programmer : undefined, cuts, memory);
+    const { isRearranged, hasMoved, finished } = update;
+    const released = newlyReleased(programmer, programmerLive, memory.tracking);
+    if (finished.length + released.length > 0) memory.held?.finish(goalsOf(plan, finished, released));
     if (isRearranged || !memory.arrangement) {
       this.maker?.tracker.keepOnly(show.cueLists);
       memory.stack = stackLayers(memory.layers);

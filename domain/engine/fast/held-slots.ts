@@ -21,6 +21,22 @@ export class HeldSlots {
     this.spare = new Float64Array(plan.size);
   }
 
+  /**
+   * What a finished fade leaves behind stands where it led, however long before its end the last picture was. Whatever
+   * something drives again is stored anew.
+   */
+  finish(goals: Float64Array): void {
+    const { base, shown } = this;
+    for (let slot = 0; slot < goals.length; slot++) {
+      const goal = goals[slot] as number;
+      if (Number.isNaN(goal) || Number.isNaN(shown[slot] as number)) continue;
+      // A movement over it rests where it ended.
+      if (shown[slot] === base[slot]) shown[slot] = goal;
+      base[slot] = goal;
+    }
+    this.picture = undefined;
+  }
+
   /** Puts held values where nothing drives, neither the attribute itself nor the same one of the whole fixture. */
   apply(free: Int32Array, value: Float64Array, source: Int32Array): void {
     const { base } = this;

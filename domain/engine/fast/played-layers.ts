@@ -1,10 +1,12 @@
 import { releaseProgress, timingProgress } from '../../cues/cue-timing';
+import type { CueList } from '../../cues/records';
 import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
 import { programmerRank } from '../attributes';
-import type { Layer } from '../gather/layers';
+import type { GatheredLayers, Layer } from '../gather/layers';
 import { programmerColumns } from '../programmer-columns';
 import type { PlayedLayer } from './arrangement';
+import type { FinishedFade } from './finished-fades';
 import { isSame } from './kept-sheets';
 import type { LabelTable } from './labels';
 import type { EngineMemory } from './memory';
@@ -24,13 +26,13 @@ export class LayerPlayer {
    */
   play(
     show: Show,
-    gathered: readonly Layer<Float64Array>[],
+    { layers, fadedOut }: Pick<GatheredLayers<Float64Array>, 'layers' | 'fadedOut'>,
     programmer: Programmer | undefined,
     otherTimes: readonly number[],
     memory: EngineMemory,
-  ): { isRearranged: boolean; hasMoved: boolean } {
+  ): Pick<LayerUpdate, 'isRearranged' | 'hasMoved' | 'finished'> {
     const update = new LayerUpdate(memory.layers);
-    for (const layer of gathered) {
+    for (const layer of layers) {
       const sheet = this.sheetOf(show, layer, memory);
       if (sheet.count === 0) continue;
       const label = this.labels.number(layer.source, layer.valueSource, layer.valueGenerator);
@@ -51,7 +53,14 @@ export class LayerPlayer {
         shownBy: layer.shownBy,
       });
       if (setProgress(played, layer)) update.hasMoved = true;
-      if (setGates(played, layer)) update.isRearranged = true;
+      if (setGates(played, layer, update.finished)) update.isRearranged = true;
+    }
+    for (const layer of fadedOut) {
+      const sheet = this.sheetOf(show, layer, memory);
+      const open = new Uint8Array(sheet.gateCount).fill(1);
+      const played = { sheet, open, progress: new Float64Array(sheet.timings.length) };
+      setGates(played, layer, []);
+      update.finished.push({ sheet, gates: open, fadesToFader: true, fadeFrom: layer.fadeFrom, level: 0 });
     }
     if (programmer) this.playProgrammer(programmer, otherTimes, memory, update);
     if (update.finish()) {
@@ -134,6 +143,7 @@ class LayerUpdate {
   readonly layers: PlayedLayer[] = [];
   isRearranged = false;
   hasMoved = false;
+  readonly finished: FinishedFade[] = [];
 
   constructor(private readonly last: readonly PlayedLayer[]) {}
 
@@ -182,8 +192,7 @@ function setProgress({ sheet, progress }: PlayedLayer, { content }: Layer<Float6
   for (const [place, { timing, fadesOut }] of sheet.timings.entries()) {
     let done = 1;
     if (content.kind === 'release') {
-      const releaseMs = Math.max(0, (content.cueList.releaseState?.duration ?? 0) * 1000);
-      done = releaseProgress(timing, content.elapsedMs, releaseMs);
+      done = releaseDone(sheet, place, content.cueList, content.elapsedMs);
     } else if (timing) {
       const elapsed =
         content.kind === 'step' ? content.state.elapsedMs : content.kind === 'cue' ? content.elapsedMs : 0;
@@ -196,8 +205,16 @@ function setProgress({ sheet, progress }: PlayedLayer, { content }: Layer<Float6
   return hasMoved;
 }
 
+function releaseDone({ timings }: Sheet, place: number, { releaseState }: CueList, elapsedMs: number): number {
+  return releaseProgress(timings[place]?.timing, elapsedMs, Math.max(0, (releaseState?.duration ?? 0) * 1000));
+}
+
 /** True when a gate opened or closed: values that have been released, targets that have gone dark. */
-function setGates(layer: PlayedLayer, { content }: Layer<Float64Array>): boolean {
+function setGates(
+  layer: Pick<PlayedLayer, 'sheet' | 'progress' | 'open'>,
+  { content, faderMode, fadeFrom, level }: Layer<Float64Array>,
+  finished: FinishedFade[],
+): boolean {
   const { open, progress, sheet } = layer;
   let hasChanged = false;
   const set = (gate: number, isOpen: boolean) => {
@@ -206,7 +223,17 @@ function setGates(layer: PlayedLayer, { content }: Layer<Float64Array>): boolean
     hasChanged = true;
   };
   if (content.kind === 'release' && content.timed) {
-    for (const [place, done] of progress.entries()) set(place, done < 1);
+    const { cueList, elapsedBefore } = content;
+    let gates: Uint8Array | undefined;
+    for (const [place, done] of progress.entries()) {
+      // A layer that has only been made anew closes its gates again, long after its fade.
+      if (done >= 1 && open[place] === 1 && releaseDone(sheet, place, cueList, elapsedBefore) < 1) {
+        gates ??= new Uint8Array(progress.length);
+        gates[place] = 1;
+      }
+      set(place, done < 1);
+    }
+    if (gates) finished.push({ sheet, gates, fadesToFader: faderMode === 'fade-to-fader', fadeFrom, level });
   } else if (content.kind === 'presets') {
     const { step, darkGates } = sheet as PresetSheet;
     const { elapsedMs } = content.state;

@@ -11,10 +11,9 @@ import type { EffectInstance } from '../../effects/records';
 import { isEffectOn } from '../../effects/run';
 import type { Playback } from '../../playback/records';
 import { priorityRank } from '../attributes';
-import { isReleasing } from '../playback-state';
+import { isReleasing, releaseElapsedMs } from '../playback-state';
 import { isCueListPlayback, playbackCue, playbackLevel } from '../playbacks';
 import { type TrackedEffect, trackedCueListEffects } from '../tracking';
-import { releaseElapsedMs } from './layers';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';
 

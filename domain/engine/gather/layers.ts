@@ -3,13 +3,12 @@ import {
   type CueListStepState,
   elapsedMs,
   followingStepIndex,
-  stepElapsedMs,
   stepLabel,
 } from '../../cues/cue-timing';
 import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../../cues/records';
 import type { Playback } from '../../playback/records';
 import { priorityRank } from '../attributes';
-import { isReleasing } from '../playback-state';
+import { isReleasing, releaseElapsedMs } from '../playback-state';
 import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
 import type { CueListShown } from '../records';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
@@ -26,7 +25,15 @@ export type LayerContent<Values> =
   /** A cue that something refers to: no times, no fades. */
   | { kind: 'referenced-cue'; cue: Cue }
   | { kind: 'referenced-step'; cueList: CueList; stepIndex: number }
-  | { kind: 'release'; cueList: CueList; start?: CueListShown<Values>; elapsedMs: number; timed: boolean };
+  | {
+      kind: 'release';
+      cueList: CueList;
+      start?: CueListShown<Values>;
+      elapsedMs: number;
+      /** In the last calculation. A release without any time is over from the start: it leads nowhere. */
+      elapsedBefore: number;
+      timed: boolean;
+    };
 
 /** One thing that gives values, and how they take part. */
 export interface Layer<Values> {
@@ -57,21 +64,38 @@ export type CueListOutput<Values> = Omit<CueListShown<Values>, 'values'>;
 export interface GatheredLayers<Values> {
   /** In gathering order: playbacks, free cue lists, releases. The programmer comes on top. */
   layers: Layer<Values>[];
+  /** What fade-to-fader playbacks gave until they came down to 0. */
+  fadedOut: Layer<Values>[];
   cueLists: Map<string, CueListOutput<Values>>;
 }
 
 type LayerRole<Values> = Omit<Layer<Values>, 'content' | 'valueSource' | 'valueGenerator' | 'blocksLower'>;
 
 export function gatherLayers<Values>(moment: Moment<Values>): GatheredLayers<Values> {
-  const gathered: GatheredLayers<Values> = { layers: [], cueLists: new Map() };
+  const gathered = noLayers<Values>();
   const mainPlaybacks = findMainPlaybacks(moment);
   for (const playback of moment.show.playbacks) {
     const percent = playbackLevel(playback, moment.runtimeLevels);
     if (percent > 0) gatherPlayback(moment, playback, percent, mainPlaybacks, gathered);
+    else gatherFadedOut(moment, playback, gathered);
   }
   for (const cueList of freeCueLists(moment.show)) gatherFreeCueList(moment, cueList, gathered);
   for (const cueList of moment.show.cueLists) if (isReleasing(cueList)) gatherRelease(moment, cueList, gathered);
   return gathered;
+}
+
+const noLayers = <Values>(): GatheredLayers<Values> => ({ layers: [], fadedOut: [], cueLists: new Map() });
+
+function gatherFadedOut<Values>(
+  moment: Moment<Values>,
+  playback: Playback,
+  { fadedOut }: GatheredLayers<Values>,
+): void {
+  const percent = moment.playbackState?.fadedOut.get(playback.id);
+  if (percent === undefined) return;
+  const gathered = noLayers<Values>();
+  gatherPlayback(moment, playback, percent, new Map(), gathered);
+  for (const layer of gathered.layers) if (layer.faderMode === 'fade-to-fader') fadedOut.push({ ...layer, level: 0 });
 }
 
 /** Of several playbacks on one cue list, the highest tells what the list shows. */
@@ -195,7 +219,7 @@ function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, gathere
   const release = cueList.releaseState;
   if (!release) return;
   const timed = release.behaviour === 'timed';
-  const start = moment.playbackState?.cueLists.get(cueList.id)?.start;
+  const { start, releasedBefore } = moment.playbackState?.cueLists.get(cueList.id) ?? {};
   const role: LayerRole<Values> = {
     level: start?.level ?? 1,
     rank: priorityRank(cueList.priority),
@@ -208,7 +232,8 @@ function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, gathere
     shownBy: cueList.id,
   };
   const elapsed = releaseElapsedMs(cueList, release.startedAt, moment.time);
-  add(gathered, role, { kind: 'release', cueList, start, elapsedMs: elapsed, timed }, cueList.name);
+  const content = { kind: 'release', cueList, start, elapsedMs: elapsed, timed } as const;
+  add(gathered, role, { elapsedBefore: releasedBefore ?? elapsed, ...content }, cueList.name);
   noteCueList(gathered, role, []);
 }
 
@@ -218,10 +243,6 @@ function noteCueList<Values>(
   references: readonly PlaybackReference[],
 ): void {
   if (shownBy) cueLists.set(shownBy, { references, level, faderMode, fadeFrom });
-}
-
-export function releaseElapsedMs(cueList: CueList, startedAt: number, time: number): number {
-  return cueList.showCuePlayback ? stepElapsedMs(cueList, startedAt, time) : elapsedMs(time, startedAt);
 }
 
 function add<Values>(

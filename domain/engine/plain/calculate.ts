@@ -9,6 +9,7 @@ import type { Moment } from '../gather/moment';
 import { gatherPixelLooks } from '../gather/pixel-looks';
 import {
   copyPlaybackTracking,
+  newlyReleased,
   newPlaybackTracking,
   updateCueListFades,
   updateLtpPlaybackState,
@@ -22,13 +23,14 @@ import type {
   PositionValues,
   ValueMap,
 } from '../records';
-import { layerContributions, programmerContributions } from './contributions';
+import { fadeGoals, layerContributions, programmerContributions } from './contributions';
 import { applyEffect } from './effects';
 import { applyColourMasters, applyFixtureOptions, applyVirtualDimmers, passToCells } from './finish';
 import { writeFixtureMacros, writeFrames } from './frames';
 import {
   applyLtpHold,
   fillHomeValues,
+  finishFades,
   forgetMissing,
   type HeldValues,
   heldPicture,
@@ -38,7 +40,7 @@ import {
 import { mergeContributions } from './merge';
 import { applyPixelMapperLook } from './pixel-mapper';
 import { PlainResult } from './result';
-import { copyTargetValues } from './values';
+import { copyTargetValues, setNestedValue } from './values';
 
 export function createLtpPlaybackState(): LtpPlaybackState {
   return { ...newPlaybackTracking<ValueMap>(), shown: createRecord() };
@@ -86,9 +88,15 @@ export function calculatePlainly(
   forgetMissing(show, held.shown, true);
   if (playbackState) updatePlaybackState(moment, playbackState, held);
 
-  const picture = mergeContributions(show, collectContributions(moment));
+  const { contributions, goals } = collectContributions(moment);
+  const picture = mergeContributions(show, contributions);
   const given = copyTargetValues(picture.values);
-  if (ltpValues) applyLtpHold(show, picture, held);
+  if (ltpValues) {
+    const released = playbackState ? newlyReleased(programmer, programmerLive, playbackState) : [];
+    for (const { targetId, key, value } of released) setNestedValue(goals, targetId, key, value);
+    finishFades(show, goals, held);
+    applyLtpHold(show, picture, held);
+  }
   fillHomeValues(show, picture.values);
   const positionBaseValues = readPositions(picture.values);
 
@@ -134,10 +142,11 @@ function updatePlaybackState(moment: Moment<ValueMap>, state: LtpPlaybackState, 
   updateCueListFades(show, time, state.cueLists, (_, { shown }) => shown ?? nothingShown());
 }
 
-/** Everything that gives values, in gathering order; notes what each cue list shows. */
-export function collectContributions(moment: Moment<ValueMap>): EngineContribution[] {
+/** Everything that gives values, in gathering order, and where finished fades led; notes what each cue list shows. */
+function collectContributions(moment: Moment<ValueMap>): { contributions: EngineContribution[]; goals: ValueMap } {
   const { show, programmer, programmerLive, playbackState } = moment;
-  const { layers, cueLists } = gatherLayers(moment);
+  const gathered = gatherLayers(moment);
+  const { layers, cueLists } = gathered;
   for (const fade of playbackState?.cueLists.values() ?? []) fade.shown = undefined;
   const contributions = layers.flatMap((layer) => {
     const output = layer.shownBy ? cueLists.get(layer.shownBy) : undefined;
@@ -145,7 +154,8 @@ export function collectContributions(moment: Moment<ValueMap>): EngineContributi
     if (fade && output) fade.shown ??= { values: createRecord(), ...output };
     return layerContributions(show, layer, fade?.shown?.values);
   });
-  return programmerLive ? [...contributions, ...programmerContributions(show, programmer)] : contributions;
+  if (programmerLive) contributions.push(...programmerContributions(show, programmer));
+  return { contributions, goals: fadeGoals(show, gathered) };
 }
 
 function readPositions(values: ValueMap): Record<string, PositionValues> {

@@ -6,8 +6,8 @@ import type { Attribute } from '../../fixtures/records';
 import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
 import { showIndex, type Target } from '../../show/show-index';
-import { crossfadeValue, isColourMixKey, programmerRank } from '../attributes';
-import type { Layer, LayerContent } from '../gather/layers';
+import { crossfadeValue, isColourMixKey, isGoboWheel, programmerRank } from '../attributes';
+import type { GatheredLayers, Layer, LayerContent } from '../gather/layers';
 import { resolvePaletteValue } from '../palette-values';
 import type { EngineContribution, ValueMap } from '../records';
 import { trackCueListValues, trackedStepValues } from '../tracking';
@@ -179,7 +179,47 @@ function isDark({ id, fixture, personality, unit, isCell }: Target, lights: Read
   return unit.hasMainDimmer || fixtureUnits(personality).every(({ suffix }) => !lights.get(id + suffix));
 }
 
-function giveRelease(show: Show, { cueList, start, elapsedMs, timed }: ContentOf<'release'>, give: Give): void {
+function giveRelease(show: Show, content: ContentOf<'release'>, give: Give): void {
+  const { elapsedMs, timed } = content;
+  forEachReleased(show, content, ({ value, ...given }, progressAt) => {
+    const progress = timed ? progressAt(elapsedMs) : 0;
+    if (progress >= 1) return;
+    give({ value: value + (given.attribute.homeValue - value) * progress, ...given });
+  });
+}
+
+/** Where the fades led that have ended since the last calculation. */
+export function fadeGoals(show: Show, { layers, fadedOut }: GatheredLayers<ValueMap>): ValueMap {
+  const goals: ValueMap = createRecord();
+  const lead = ({ faderMode, fadeFrom, level }: Layer<ValueMap>, { target, key, attribute, value }: GivenValue) => {
+    let goal = value;
+    if (faderMode === 'fade-to-fader') {
+      const start = fadeFrom?.[target.id]?.[key] ?? goals[target.id]?.[key] ?? attribute.homeValue;
+      // A gobo wheel does not fade: it stays until something else turns it.
+      if (!isGoboWheel(attribute)) goal = start + (value - start) * level;
+      else if (!(level > 0)) return;
+    }
+    setNestedValue(goals, target.id, key, goal);
+  };
+  // The fast engine looks at the playbacks last, too.
+  for (const layer of layers) {
+    const { content } = layer;
+    if (content.kind !== 'release' || !content.timed) continue;
+    forEachReleased(show, content, (given, progressAt) => {
+      const hasEnded = progressAt(content.elapsedMs) >= 1 && progressAt(content.elapsedBefore) < 1;
+      if (hasEnded) lead(layer, { ...given, value: given.attribute.homeValue });
+    });
+  }
+  for (const layer of fadedOut) giveValues(show, layer, (given) => lead(layer, given));
+  return goals;
+}
+
+/** Goes through the values with which a release began. `progressAt` tells how far so many milliseconds bring one home. */
+function forEachReleased(
+  show: Show,
+  { cueList, start }: ContentOf<'release'>,
+  visit: (given: GivenValue, progressAt: (elapsedMs: number) => number) => void,
+): void {
   const release = cueList.releaseState;
   if (!release) return;
   const tracked = trackCueListValues(cueList, release.stepIndex);
@@ -192,15 +232,10 @@ function giveRelease(show: Show, { cueList, start, elapsedMs, timed }: ContentOf
       if (!target || !attribute) continue;
       const stored = tracked.values[targetId]?.[key];
       const fromPalette = Boolean(stored?.paletteId);
-      if (!timed) {
-        give({ target, key, attribute, value, fromPalette });
-        continue;
-      }
       const timing = stored && releasedTiming(cueList, tracked.origins[targetId]?.[key], targetId, stored);
-      const progress = releaseProgress(timing, elapsedMs, releaseMs);
-      if (progress >= 1) continue;
-      const faded = value + (attribute.homeValue - value) * progress;
-      give({ target, key, attribute, value: faded, fromPalette });
+      visit({ target, key, attribute, value, fromPalette }, (elapsedMs) =>
+        releaseProgress(timing, elapsedMs, releaseMs),
+      );
     }
   }
 }

@@ -24,6 +24,21 @@ function forEachHoldable(show: Show, visit: (target: Target, key: string) => voi
   }
 }
 
+/**
+ * What a finished fade leaves behind stands where it led, however long before its end the last picture was. Whatever
+ * something drives again is stored anew.
+ */
+export function finishFades(show: Show, goals: ValueMap, { values, shown }: HeldValues): void {
+  forEachHoldable(show, ({ id, fixture }, key) => {
+    const goal = goals[id]?.[key] ?? goals[fixture.id]?.[key];
+    const [resting, last] = [values[id]?.[key], shown[id]?.[key]];
+    if (goal === undefined || (resting ?? last) === undefined) return;
+    // A movement over it rests where it ended.
+    if (last !== undefined && last === resting) setNestedValue(shown, id, key, goal);
+    setNestedValue(values, id, key, goal);
+  });
+}
+
 /** Holds what nothing drives, neither the attribute itself nor the same one of the whole fixture. */
 export function applyLtpHold(show: Show, picture: Picture, held: HeldValues): void {
   forEachHoldable(show, ({ id, fixture }, key) => {

@@ -423,9 +423,17 @@ export class RandomShow {
       const key = random.pick(this.keys(target));
       const source = random.pick(['manual', 'palette', 'locate', 'fan'] as const);
       const value = { value: random.percent(), source, updatedAt: now - random.pick([0, 0, 3000]) };
-      if (random.chance(0.25)) delete values[target];
-      else values[target] = { ...values[target], [key]: value };
-      this.programmer = { ...this.programmer, values };
+      let { released } = this.programmer;
+      if (random.chance(0.25)) {
+        // As at the end of a fade.
+        const left = Object.entries(values[target] ?? {}).map(([key, value]) => [
+          key,
+          { ...value, value: 100 - value.value, updatedAt: now },
+        ]);
+        released = { [target]: Object.fromEntries(left) };
+        delete values[target];
+      } else values[target] = { ...values[target], [key]: value };
+      this.programmer = { ...this.programmer, values, released };
     }
   }
 

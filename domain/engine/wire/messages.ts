@@ -48,6 +48,8 @@ export interface ProgrammerMessage {
   blind: boolean;
   values: ProgrammerColumns;
   fixtureMacroDmx?: Record<string, FixtureMacroOutput>;
+  /** Only once. */
+  released?: ProgrammerColumns;
 }
 
 export interface OutputResultReply {

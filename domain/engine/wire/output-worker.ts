@@ -232,6 +232,13 @@ function framesOf({ contents: { show, memory } }: BlockResult): UniverseBytes {
   return { universes: show.dmxUniverses.map(({ universe }) => universe), channels: memory.channels.slice() };
 }
 
-function readProgrammer({ blind, values, fixtureMacroDmx }: ProgrammerMessage): Programmer {
-  return { blind, values: programmerValuesOfColumns(values), fixtureMacroDmx, undoStack: [], redoStack: [] };
+function readProgrammer({ blind, values, fixtureMacroDmx, released }: ProgrammerMessage): Programmer {
+  return {
+    blind,
+    values: programmerValuesOfColumns(values),
+    fixtureMacroDmx,
+    released: released && programmerValuesOfColumns(released),
+    undoStack: [],
+    redoStack: [],
+  };
 }

@@ -57,8 +57,8 @@ export class PageWire {
       blocks: this.replaced.splice(0, this.replaced.length - keptResults),
     };
     if (change) message.show = change;
-    if (programmer !== last?.programmer) message.programmer = packProgrammer(programmer);
-    if (highlight !== last?.highlight) message.highlight = highlight ? packProgrammer(highlight) : null;
+    if (programmer !== last?.programmer) message.programmer = packProgrammer(programmer, last);
+    if (highlight !== last?.highlight) message.highlight = highlight ? packProgrammer(highlight, last) : null;
     if (runtimeLevels !== last?.runtimeLevels) message.runtimeLevels = runtimeLevels;
     if (options !== last?.options) message.options = options;
     this.lastInput = input;
@@ -133,6 +133,15 @@ export class PageWire {
   }
 }
 
-function packProgrammer({ blind, values, fixtureMacroDmx }: Programmer): ProgrammerMessage {
-  return { blind, values: programmerColumns(values), fixtureMacroDmx };
+function packProgrammer(
+  { blind, values, fixtureMacroDmx, released }: Programmer,
+  last: OutputEngineInput | undefined,
+): ProgrammerMessage {
+  const isNew = released && released !== last?.programmer.released;
+  return {
+    blind,
+    values: programmerColumns(values),
+    fixtureMacroDmx,
+    released: isNew ? programmerColumns(released) : undefined,
+  };
 }

@@ -159,6 +159,7 @@ export const programmerRow: SharedRow<Programmer> = {
       blind: programmer.blind,
       values: programmer.values,
       fixtureMacroDmx: programmer.fixtureMacroDmx,
+      released: programmer.released,
       undoStack: programmer.undoStack ?? known.undoStack,
       redoStack: programmer.redoStack ?? known.redoStack,
     },

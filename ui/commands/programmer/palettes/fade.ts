@@ -1,6 +1,7 @@
+import { createRecord } from '../../../../domain/core/maps';
 import { clampNumber } from '../../../../domain/core/numbers';
 import type { Fade, FadeEntry } from '../../../../domain/programmer/recall';
-import type { Programmer } from '../../../../domain/programmer/records';
+import type { Programmer, ProgrammerValues } from '../../../../domain/programmer/records';
 import { ValueEdit } from '../../../../domain/programmer/values';
 import type { App } from '../../../app/app';
 import { finishProgrammerFade, updateProgrammerLive } from '../../../app/programmer-changes';
@@ -34,13 +35,17 @@ export function fadeProgrammer(app: App, from: Programmer, fade: Fade, createWri
   const write = createWriter();
   const step = (seconds: number) => {
     const picture = { entries: latest.entries, seconds, now: app.clock.now() };
-    const edit = new ValueEdit(app.programmer.getState().live.values);
+    const before = app.programmer.getState().live;
+    const edit = new ValueEdit(before.values);
     draw(edit, picture, duration, write);
     const ending = picture.entries.filter((entry) => hasEnded(entry, seconds));
     if (ending.length > 0) ended.push({ ...picture, entries: ending });
     latest = { ...picture, entries: picture.entries.filter((entry) => !hasEnded(entry, seconds)) };
+    // Without a fade nothing has led anywhere: the lamps stay as they are.
+    const released = duration > 0 ? noteReleased(before, edit.values, ending, picture.now) : before.released;
     const next = updateProgrammerLive(app, (programmer) => {
       programmer.values = edit.values;
+      if (released !== before.released) programmer.released = released;
     });
     if (latest.entries.length > 0) return false;
     finishProgrammerFade(app, next);
@@ -70,4 +75,31 @@ function draw(edit: ValueEdit, { entries, seconds, now }: Picture, duration: num
     const fraction = duration > 0 ? clampNumber((seconds - entry.delay) / duration, 0, 1) : 1;
     write(edit, entry, entry.from + (entry.to - entry.from) * fraction, fraction, now);
   }
+}
+
+/** So many milliseconds later even a busy window has shown it. */
+const longestWait = 1000;
+
+/**
+ * Where these entries have arrived, as far as they have left the programmer: there the lamps stay, and not where the last
+ * picture happened to show them.
+ */
+function noteReleased(
+  { values, released }: Programmer,
+  next: ProgrammerValues,
+  ending: readonly FadeEntry[],
+  now: number,
+): ProgrammerValues | undefined {
+  const left = ending.filter(({ targetId, key }) => values[targetId]?.[key] && !next[targetId]?.[key]);
+  if (left.length === 0) return released;
+  const noted = new ValueEdit(createRecord());
+  for (const [targetId, entries] of Object.entries(released ?? {})) {
+    for (const [key, value] of Object.entries(entries)) {
+      if (value.updatedAt > now - longestWait) noted.target(targetId)[key] = value;
+    }
+  }
+  for (const { targetId, key, to } of left) {
+    noted.target(targetId)[key] = { value: to, source: 'palette', updatedAt: now };
+  }
+  return noted.values;
 }

@@ -2,9 +2,11 @@ import { describe, expect, it } from 'vitest';
 import { createPlaybackHandle } from '../../../../domain/show/defaults';
 import type { Show } from '../../../../domain/show/records';
 import { redoShow, undoShow } from '../../../app/history';
+import { OutputLoop } from '../../../app/output/output-loop';
 import { undoProgrammer } from '../../../app/programmer-changes';
-import { editShow, type TestApp } from '../../../app/testing';
+import { editShow, settle, type TestApp } from '../../../app/testing';
 import { clearProgrammer } from '../clear';
+import { latestOutput } from '../latest-output';
 import { createDesk, programmed, saidBy, select, showOf, testPalette } from '../test-desk';
 import { setProgrammerValue } from '../values';
 import { pressPalette, toggleSpread } from './press';
@@ -91,6 +93,25 @@ describe('a press on a palette', () => {
     expect(programmed(app)).toEqual({});
     redoShow(app);
     expect(programmed(app)).toEqual({ '1 zoom': 80 });
+  });
+
+  it.each([
+    [0, 80],
+    [1, 0],
+  ])('leaves the lamps where its release over %d s has led them: at %d', async (fadeTime, zoom) => {
+    const app = desk();
+    const loop = new OutputLoop(app);
+    select(app, '1');
+    press(app, 'Wide');
+    await settle();
+    expect(latestOutput(app).value('1', 'zoom')).toBe(80);
+    app.timing.setState({ fadeTime });
+    press(app, 'Wide');
+    app.clock.advance(2000);
+    await settle();
+    expect(programmed(app)).toEqual({});
+    expect(latestOutput(app).value('1', 'zoom')).toBe(zoom);
+    loop.stop();
   });
 
   it('goes to what plays beneath when it is released', () => {

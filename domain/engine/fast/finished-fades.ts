@@ -1,0 +1,45 @@
+import type { PlayedLayer } from './arrangement';
+import { findSlot, gobo, type Plan } from './plan';
+
+/** Values that have come to the end of their fade since the last calculation. */
+export interface FinishedFade extends Pick<PlayedLayer, 'sheet' | 'fadesToFader' | 'fadeFrom' | 'level'> {
+  /** 1 for each gate of the sheet that they stand behind. */
+  gates: Uint8Array;
+}
+
+/** Where these fades led, for each slot; NaN for all others. */
+export function goalsOf(
+  plan: Plan,
+  finished: readonly FinishedFade[],
+  released: readonly { targetId: string; key: string; value: number }[],
+): Float64Array {
+  const { size, flags, cells, parent, start: home } = plan;
+  const goals = new Float64Array(size).fill(Number.NaN);
+  for (const { sheet, gates, fadesToFader, fadeFrom, level } of finished) {
+    const { count, slot, to, gate } = sheet;
+    for (let place = 0; place < count; place++) {
+      if (gate && gates[gate[place] as number] !== 1) continue;
+      const at = slot[place] as number;
+      const goal = to[place] as number;
+      if (!fadesToFader) goals[at] = goal;
+      else if ((flags[at] as number) & gobo) {
+        // A gobo wheel does not fade: it stays until something else turns it.
+        if (level > 0) goals[at] = goal;
+      } else {
+        const below = goals[at] as number;
+        const captured = fadeFrom ? (fadeFrom[at] as number) : Number.NaN;
+        const start = !Number.isNaN(captured) ? captured : Number.isNaN(below) ? (home[at] as number) : below;
+        goals[at] = start + (goal - start) * level;
+      }
+    }
+  }
+  for (const { targetId, key, value } of released) {
+    const at = findSlot(plan, targetId, key);
+    if (at >= 0) goals[at] = value;
+  }
+  for (let place = 0; place < cells.length; place++) {
+    const cell = cells[place] as number;
+    if (Number.isNaN(goals[cell] as number)) goals[cell] = goals[parent[cell] as number] as number;
+  }
+  return goals;
+}
