@@ -1,17 +1,19 @@
 import { defineConfig } from 'vitest/config';
 import { pageScript } from './scripts/page-script.mjs';
 
+const unit = { environment: 'node', testTimeout: 20_000 } as const;
+
 export default defineConfig({
   test: {
     projects: [
       {
         plugins: [pageScript()],
-        test: {
-          name: 'unit',
-          include: ['{domain,host,ui,workers,remote,scripts}/**/*.test.{ts,tsx}'],
-          environment: 'node',
-          testTimeout: 20_000,
-        },
+        // It has no state but what it is given: its files share what they import.
+        test: { ...unit, name: 'domain', include: ['domain/**/*.test.ts'], isolate: false },
+      },
+      {
+        plugins: [pageScript()],
+        test: { ...unit, name: 'unit', include: ['{host,ui,workers,remote,scripts}/**/*.test.{ts,tsx}'] },
       },
       {
         test: {

@@ -9,7 +9,7 @@ import { createStageShow } from './stage-show';
 
 /** Seconds for which the memory is watched. */
 const seconds = Number(process.argv[2] ?? 0);
-const samples = 25;
+const samples = 60;
 /** Milliseconds; where a processor draws, a picture may take seconds. */
 const longest = 60_000;
 

@@ -96,6 +96,11 @@ async function unreachableControls(page: Page): Promise<string[]> {
     document.body.focus();
     return waiting.size;
   })()`);
-  await Promise.all(Array.from({ length: count + 20 }, () => page.press('Tab')));
+  // Rows that come into sight on the way have their turn as well.
+  for (let left = count, last = Number.POSITIVE_INFINITY; left > 0 && left < last; ) {
+    last = left;
+    await Promise.all(Array.from({ length: left + 20 }, () => page.press('Tab')));
+    left = await page.evaluate<number>('waiting.size');
+  }
   return page.evaluate(`[...waiting].map((control) => 'not reached: ' + control.outerHTML.slice(0, 160))`);
 }

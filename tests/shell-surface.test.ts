@@ -77,7 +77,7 @@ test('the menu acts on a click and on its keys, unless the page has used them', 
   expect(await commands()).toEqual(['redo']);
 
   await page.press('Control+,');
-  expect(await commands()).toEqual(['open-settings']);
+  await expect.poll(commands).toEqual(['open-settings']);
   await page.evaluate(`addEventListener('keydown', (event) => event.key === ',' && event.preventDefault())`);
   await page.press('Control+,');
   expect(await commands()).toEqual([]);

@@ -24,7 +24,7 @@ export function drawLater(): void {
   });
 }
 
-let isFrameDue = false;
+const framesDue = new WeakSet<Pick<Clock, 'frame'>>();
 
 /**
  * For what a controller changes. Ten faders say more in a second than a screen can show, so it is drawn with the next
@@ -38,10 +38,10 @@ export function drawWithNextFrame(clock: Pick<Clock, 'frame'>, change: () => voi
   } finally {
     isHeld = wasHeld;
   }
-  if (isFrameDue) return;
-  isFrameDue = true;
+  if (framesDue.has(clock)) return;
+  framesDue.add(clock);
   clock.frame(() => {
-    isFrameDue = false;
+    framesDue.delete(clock);
     draw();
   });
 }
