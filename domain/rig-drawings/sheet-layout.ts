@@ -1,6 +1,7 @@
 import { hashText } from '../core/hash';
 import { ownValue } from '../core/maps';
 import type { Fixture, TrussChord } from '../patch/records';
+import { layoutPlacements } from '../visualiser/layouts';
 import type { VisualiserLayoutPosition } from '../visualiser/records';
 import {
   drawFixtureKey,
@@ -12,7 +13,7 @@ import {
 import type { RigSheet, RigShow } from './records';
 import { drawScaleBar } from './scale-bar';
 import { drawSheetFrame, pageSize, type SheetOrientation, type SheetTitle, wrapSheetSvg } from './sheet-frame';
-import { activePlacements, rigSheetFingerprint } from './staleness';
+import { rigSheetFingerprint } from './staleness';
 import { type Box, drawBox, type ToSheet } from './svg';
 import { sheetVisibilityOverride } from './visibility';
 
@@ -115,8 +116,11 @@ function placeDrawing(
   };
 }
 
-export const layoutEntryOf = (show: RigShow, { id }: Fixture): VisualiserLayoutPosition | undefined =>
-  ownValue(activePlacements(show), id);
+/** Lamps that nobody has placed are drawn where the stage shows them. */
+export function layoutEntryOf(show: RigShow, { id }: Fixture): VisualiserLayoutPosition | undefined {
+  const layout = show.visualiserLayouts.find((one) => one.id === show.activeVisualiserLayoutId);
+  return ownValue(layout ? layoutPlacements(show, layout) : show.visualiserLayout, id);
+}
 
 /** Ids of positions come from files, and this one stands in an address. */
 export const clipIdOf = (prefix: string, positionId: string) =>

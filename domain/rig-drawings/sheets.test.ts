@@ -81,6 +81,17 @@ it('shows a truss level that hangs at an angle with its lamps', () => {
 });
 
 describe('the sheets of a position', () => {
+  it('hang lamps that nobody has placed along the truss, as the stage does', () => {
+    const show = testRig();
+    for (const layout of show.visualiserLayouts) layout.fixtures = {};
+    const { svg } = sheetOf(show, 'position-2');
+    const lines = svg.matchAll(/<path d="M([\d.]+) ([\d.]+)[^>]*fixture-legend-leader/g);
+    const lamps = [...lines].map(([, x, y]) => ({ x, y: Number(y) }));
+    expect(new Set(lamps.map(({ x }) => x)).size).toBe(12);
+    const depths = lamps.map(({ y }) => y);
+    expect(Math.max(...depths) - Math.min(...depths)).toBeLessThan(20);
+  });
+
   it('draw its own truss once, from the front also when its layer is hidden', () => {
     const show = testRig();
     expect(sheetOf(show, 'position-2', 'vertical').svg).toContain('linked-position-truss');
