@@ -246,7 +246,7 @@ describe('an imported type', () => {
     );
     const photo = bytesToDataUrl(new TextEncoder().encode('new'), 'image/png');
     const edited: Personality = {
-      ...{ ...own, model: 'Spot <2>\u0001', thumbnailUrl: photo, thumbnailFileName: 'C:\\front.png' },
+      ...{ ...own, model: 'Spot <2>\u0001', thumbnailUrl: photo, thumbnailFileName: 'C:\\front..png' },
       metadata: { ...own.metadata, physicalWeightKg: 12.5, gdtfPower: { electricalPayloadWatts: 300 } },
     };
     const archive = await writeGdtfArchive([edited]);

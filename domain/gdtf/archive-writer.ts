@@ -122,7 +122,8 @@ function writeIdentity(fixtureType: XmlElement, type: Personality, files: Files)
 /** Gives the name by which the description refers to the picture. */
 function addPicture(files: Files, url: string | undefined, fileName: string | undefined): string | undefined {
   if (!url || !fileName) return undefined;
-  const name = fileName.replace(/^.*[/\\]/s, '');
+  // An archive takes no name with two full stops in a row.
+  const name = fileName.replace(/^.*[/\\]/s, '').replace(/\.{2,}/g, '.');
   if (url.startsWith('data:')) addFile(files, name, dataUrlToBytes(url));
   return name.replace(/\.[^.]*$/, '');
 }

@@ -3,7 +3,7 @@ import { groupBy } from '../core/maps';
 import { clampInteger } from '../core/numbers';
 import type { Personality } from '../fixtures/records';
 import { highestUniverse } from '../output/universes';
-import { applyPowerDefaults } from '../power/personality-power';
+import { applyPersonalityPower, applyPowerDefaults } from '../power/personality-power';
 import type { Programmer } from '../programmer/records';
 import type { Show } from '../show/records';
 import { ChannelMap, highestOf, universeSize } from './addresses';
@@ -60,7 +60,7 @@ export function exchangeFixtures(show: Show, request: ExchangeRequest): Exchange
 
   const personalities = [personality, ...show.personalities.filter((entry) => entry.id !== personality.id)];
   const others = show.fixtures.filter((fixture) => !wanted.has(fixture.id));
-  const replacements = buildReplacements(originals, others, request);
+  const replacements = buildReplacements(show, originals, others, request);
   const furthest = Math.max(show.dmxUniverseCount || 1, highestOf(show.dmxUniverses, originals));
   const needed = replacements.length * breakFootprints(personality).length;
   const lastUniverse = Math.min(highestUniverse, furthest + needed + 1);
@@ -104,7 +104,12 @@ export function mostReplacements(originals: number): number {
   return Math.max(universeSize, originals);
 }
 
-function buildReplacements(originals: readonly Fixture[], others: readonly Fixture[], request: ExchangeRequest) {
+function buildReplacements(
+  show: Show,
+  originals: readonly Fixture[],
+  others: readonly Fixture[],
+  request: ExchangeRequest,
+) {
   const { personality, mode, overrides } = request;
   const count = clampInteger(request.count, originals.length, 1, mostReplacements(originals.length));
   const isOneForOne = count === originals.length;
@@ -134,8 +139,19 @@ function buildReplacements(originals: readonly Fixture[], others: readonly Fixtu
       typeColour: source.typeColour || fixtureTypeColour(personality),
       selectedSegmentIds: source.selected ? (personality.segments ?? []).map((segment) => segment.id) : [],
     };
-    return applyPowerDefaults(replacement, personality);
+    return replacePower(replacement, source, personality, show);
   });
+}
+
+/** It draws what its own type draws. Only what the operator had entered for the original stays. */
+function replacePower(replacement: Fixture, source: Fixture, personality: Personality, show: Show): Fixture {
+  const type = show.personalities.find(({ id }) => id === source.personalityId);
+  const voltage = show.powerSources.find(({ id }) => id === source.powerSourceId)?.voltage;
+  const usual = type ? [undefined, voltage].map((supply) => applyPersonalityPower({ ...source }, type, supply)) : [];
+  for (const field of ['powerConnector', 'powerLoadAmps'] as const) {
+    if (usual.some((power) => power[field] === replacement[field])) replacement[field] = undefined;
+  }
+  return applyPowerDefaults(replacement, personality, voltage);
 }
 
 function recordExchange(

@@ -91,6 +91,25 @@ describe('exchange', () => {
     expect(next.fixtureExchanges).toEqual([]);
   });
 
+  it('draws what the other type draws, unless the operator had entered something else', () => {
+    const powered = (type: Personality, connector: string, electricalPayloadWatts: number) => ({
+      ...type,
+      metadata: { gdtfPower: { connector, electricalPayloadWatts } },
+    });
+    const [small, large] = [powered(rgb, 'TRUE1', 230), powered(cmy, 'CEE', 1150)];
+    const power = { powerConnector: 'TRUE1', powerLoadAmps: 1 };
+    const fixtures = lamps(1, 2).map((lamp, index) => ({ ...lamp, ...power, ...(index && { powerLoadAmps: 3 }) }));
+    const show = rig(fixtures, { personalities: [small] });
+    const there = apply(show, exchange(show, ['f1', 'f2'], { personality: large }));
+    const drawn = (fixture: Fixture) => [fixture.powerConnector, fixture.powerLoadAmps];
+    expect(there.fixtures.map(drawn)).toEqual([
+      ['CEE', 5],
+      ['CEE', 3],
+    ]);
+    const back = apply(there, putBackFixtures(there, [there.fixtures[0]?.id ?? '']));
+    expect(back.fixtures.map(drawn)).toEqual(fixtures.map(drawn));
+  });
+
   it('keeps ids, names and values when it is permanent', () => {
     const show = rig(lamps(5, 7), { cues: [cue({ f5: red(80) })], fixtureSelectionOrder: ['f7', 'f5'] });
     show.fixtures.forEach((fixture) => {

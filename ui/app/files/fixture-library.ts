@@ -1,5 +1,6 @@
 import { isSameData } from '../../../domain/core/identity';
 import { messageOf } from '../../../domain/core/text';
+import { identityOf, takeSharedData } from '../../../domain/fixtures/library';
 import { mergeFixtureLibraries, withBuiltInTypes } from '../../../domain/fixtures/library-merge';
 import { libraryPersonalityStore } from '../../../domain/fixtures/media';
 import type { Personality } from '../../../domain/fixtures/records';
@@ -123,6 +124,11 @@ export function adoptImportedTypes(app: App): () => void {
   );
 }
 
+/** Types of the library stay as they are, and so does what their fixtures' modes have in common. */
 function addToLibrary(app: App, types: readonly Personality[]): void {
-  app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: mergeFixtureLibraries(types, fixtureLibrary) }));
+  app.show.setState(({ fixtureLibrary }) => {
+    const own = new Map(fixtureLibrary.map((type) => [identityOf(type), type]));
+    const added = types.map((type) => takeSharedData(type, own.get(identityOf(type)) ?? type));
+    return { fixtureLibrary: mergeFixtureLibraries(added, fixtureLibrary) };
+  });
 }

@@ -156,16 +156,19 @@ describe('opening', () => {
   });
 
   it('installs the types of a packaged show, but not over those of the library', async () => {
-    const own = spot({ id: 'own', model: 'Mine', colour: '#111111' });
-    const carried = [spot(), { ...own, colour: '#222222' }];
+    const weighs = (physicalWeightKg: number) => ({ metadata: { physicalWeightKg } });
+    const own = spot({ id: 'own', model: 'Mine', colour: '#111111', ...weighs(8) });
+    const carried = [spot(), { ...own, colour: '#222222' }, { ...own, id: 'theirs', mode: 'Wide', ...weighs(9) }];
     const show = { ...patched(spot()), personalities: carried, fixturePersonalityMode: 'packaged' };
     const { app, dirty } = start({});
     app.show.setState({ fixtureLibrary: [own] });
     await openShowFromFile(app, { text: async () => JSON.stringify(show) });
-    expect(status(app)).toBe('Opened Tour and installed 2 packaged fixture personalities');
+    expect(status(app)).toBe('Opened Tour and installed 3 packaged fixture personalities');
     const { fixtureLibrary, path } = app.show.getState();
     expect(fixtureLibrary.map(({ id, colour }) => [id, colour])).toContainEqual(['own', '#111111']);
     expect(fixtureLibrary.map(({ id }) => id)).toContain('spot');
+    const modes = fixtureLibrary.filter(({ model }) => model === 'Mine');
+    expect(modes.map(({ metadata }) => metadata?.physicalWeightKg)).toEqual([8, 8]);
     expect([path, dirty.at(-1)]).toEqual(['', true]);
   });
 });

@@ -74,8 +74,13 @@ function writeLibraryTombstones(storage: PageStorage, markers: DeletedPersonalit
   if (error !== undefined) console.warn('Could not save deleted fixture personality markers:', error);
 }
 
-export function markLibraryPersonalitiesDeleted(storage: PageStorage, personalities: readonly Personality[]): void {
-  writeLibraryTombstones(storage, mergeDeletedPersonalityMarkers(readLibraryTombstones(storage), personalities));
+export function markLibraryPersonalitiesDeleted(
+  storage: PageStorage,
+  personalities: readonly Personality[],
+  library: readonly Personality[],
+): void {
+  const markers = readLibraryTombstones(storage);
+  writeLibraryTombstones(storage, mergeDeletedPersonalityMarkers(markers, personalities, library));
 }
 
 /** They were added to the library again. */

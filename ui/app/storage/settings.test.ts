@@ -93,9 +93,10 @@ it('remembers the view of each display, whatever the show is called', () => {
 
 it('keeps removed fixture types out of the library until they come back', () => {
   const storage = createTestStorage();
-  const [first] = readFixtureLibraryCache(storage);
+  const library = readFixtureLibraryCache(storage);
+  const [first] = library;
   if (!first) throw new Error('There are built-in types');
-  markLibraryPersonalitiesDeleted(storage, [first]);
+  markLibraryPersonalitiesDeleted(storage, [first], library);
   expect(readFixtureLibraryCache(storage)).not.toContainEqual(expect.objectContaining({ id: first.id }));
   unmarkLibraryPersonalitiesDeleted(storage, [first]);
   expect(readFixtureLibraryCache(storage)).toContainEqual(expect.objectContaining({ id: first.id }));

@@ -55,7 +55,7 @@ export async function deleteFixtureType(app: App, id: string): Promise<boolean> 
   }
   const title = `Delete fixture type ${name} ${type.mode}?`;
   if (!(await ask(app, { title, action: 'Delete', isDangerous: true }))) return false;
-  markLibraryPersonalitiesDeleted(app.storage, [type]);
+  markLibraryPersonalitiesDeleted(app.storage, [type], app.show.getState().fixtureLibrary);
   app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: fixtureLibrary.filter((other) => other.id !== id) }));
   const form = patchForm(app);
   const [first] = app.show.getState().fixtureLibrary;

@@ -43,6 +43,17 @@ describe('a fixture file', () => {
     expect(type?.attributes.map(({ key }) => key)).toEqual(['dimmer', 'pan', 'tilt']);
   });
 
+  it('brings its wheels and models also where modes of an older one stay', async () => {
+    const app = createTestApp();
+    await importFile(app, gdtfFile(['Basic', 'Dimmer'], ['Wide', 'Dimmer Pan']));
+    const [former] = imported(app).map(({ metadata }) => metadata?.gdtfArchiveDataUrl);
+    await importFile(app, gdtfFile(['Basic', 'Dimmer Tilt']));
+    const archives = imported(app).map(({ metadata }) => metadata?.gdtfArchiveDataUrl);
+    expect(archives).toHaveLength(2);
+    expect(new Set(archives).size).toBe(1);
+    expect(archives).not.toContain(former);
+  });
+
   it.each([
     ['no mode is chosen', gdtfFile(['Basic', 'Dimmer']), [], 'Select at least one DMX mode to import.'],
     [

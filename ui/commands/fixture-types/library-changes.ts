@@ -51,7 +51,7 @@ export async function applyGdtfDocument(
   }
   app.show.setState((state) => ({ fixtureLibrary: without(state.fixtureLibrary) }));
   // Before the others are saved: one of them may have the name of a mode that went.
-  markLibraryPersonalitiesDeleted(app.storage, removed);
+  markLibraryPersonalitiesDeleted(app.storage, removed, fixtureLibrary);
   return savePersonalities(app, [...types]);
 }
 
@@ -92,7 +92,7 @@ export async function deleteFromLibrary(app: App, types: readonly Personality[])
     app.status.say(`Could not save fixture library: ${messageOf(error)}`);
     return false;
   }
-  markLibraryPersonalitiesDeleted(app.storage, deleted);
+  markLibraryPersonalitiesDeleted(app.storage, deleted, fixtureLibrary);
   app.show.setState((state) => ({ fixtureLibrary: without(state.fixtureLibrary) }));
   const form = patchForm(app);
   if (ids.has(form.getState().personalityId)) {

@@ -1,5 +1,5 @@
 import { hasControllableAttributes } from '../../../domain/fixtures/identity';
-import { shareFixtureTypeMedia } from '../../../domain/fixtures/library';
+import { identityOf, shareFixtureTypeMedia, takeSharedData } from '../../../domain/fixtures/library';
 import { mergeFixtureLibraries } from '../../../domain/fixtures/library-merge';
 import { libraryPersonalityStore } from '../../../domain/fixtures/media';
 import type { Personality } from '../../../domain/fixtures/records';
@@ -21,14 +21,16 @@ export const canBeSaved = (personality: Personality) =>
 export function savePersonalities(app: App, personalities: Personality[]): boolean {
   const [first] = personalities;
   if (!first || !personalities.every(canBeSaved)) return false;
-  const stored = byId(app.show.getState().fixtureLibrary);
+  const { fixtureLibrary: former } = app.show.getState();
+  const stored = byId(former);
   const saved = shareFixtureTypeMedia(personalities).map((personality) =>
     buildCellLayout(keepEditorMark(personality, stored.get(personality.id))),
   );
   unmarkLibraryPersonalitiesDeleted(app.storage, saved);
-  app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: mergeFixtureLibraries(fixtureLibrary, saved) }));
+  const taken = [...withNewestData(former, saved), ...saved];
+  app.show.setState(({ fixtureLibrary }) => ({ fixtureLibrary: mergeFixtureLibraries(fixtureLibrary, taken) }));
 
-  shareSavedTypes(app, saved);
+  shareSavedTypes(app, taken);
 
   const changes = refreshFixtureTypes(app.show.getState().show, saved);
   // Undo belongs to the show, and the library has none.
@@ -42,4 +44,18 @@ export function savePersonalities(app: App, personalities: Personality[]): boole
   const name = `${first.manufacturer} ${first.model}`;
   app.status.say(saved.length === 1 ? `Saved fixture type ${name}` : `Saved ${saved.length} personalities for ${name}`);
   return true;
+}
+
+/**
+ * The other modes of the fixtures, where these come from another file. All modes of a fixture have the same wheels, models
+ * and pictures, and those of the file that was read last count: else modes of a newer one would get the old ones.
+ */
+function withNewestData(library: readonly Personality[], saved: readonly Personality[]): Personality[] {
+  const newest = new Map(saved.map((type) => [identityOf(type), type]));
+  const ids = new Set(saved.map(({ id }) => id));
+  return library.flatMap((type) => {
+    const newer = ids.has(type.id) ? undefined : newest.get(identityOf(type));
+    const file = newer?.metadata?.gdtfArchiveDataUrl;
+    return newer && file && file !== type.metadata?.gdtfArchiveDataUrl ? [takeSharedData(type, newer)] : [];
+  });
 }

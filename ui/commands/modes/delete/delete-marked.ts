@@ -86,7 +86,7 @@ function deleteFixtureTypes(app: App, show: Show, marks: Marks): Personality[] {
   const uses = listTypeUses(show);
   const deleted = new Set(marked.filter((type) => !uses.some((use) => isUseOf(use, type))));
   if (deleted.size > 0) {
-    markLibraryPersonalitiesDeleted(app.storage, [...deleted]);
+    markLibraryPersonalitiesDeleted(app.storage, [...deleted], fixtureLibrary);
     app.show.setState({ fixtureLibrary: fixtureLibrary.filter((type) => !deleted.has(type)) });
   }
   return marked.filter((type) => !deleted.has(type));
