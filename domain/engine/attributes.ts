@@ -1,5 +1,6 @@
 import type { FaderMode, Priority } from '../cues/records';
 import { colourMixingKeys, subtractiveColourKeys } from '../fixtures/attributes';
+import type { FixtureUnit } from '../fixtures/fixture-units';
 import type { Attribute } from '../fixtures/records';
 
 const ranks: Record<Priority, number> = { low: 10, normal: 20, high: 30, programmer: 40, 'very-high': 50 };
@@ -41,6 +42,14 @@ export function virtualDimmerColourDefault(colour: Attribute, attributes: readon
   if (attributes.some((attribute) => attribute.key === 'white')) return colour.key === 'white' ? open : 0;
   if (attributes.some((attribute) => isRgbKey(attribute.key))) return isRgbKey(colour.key) ? open : 0;
   return isSubtractiveKey(colour.key) ? 0 : colour.locateValue;
+}
+
+/**
+ * Where fades come from when there was nothing, and where a release leads. That is home, but for filters that make the
+ * light alone: there home is full white, and they close instead.
+ */
+export function valueInTheDark({ key, homeValue }: Attribute, { colourIsLight }: FixtureUnit): number {
+  return colourIsLight && isSubtractiveKey(key) ? 100 : homeValue;
 }
 
 /** A value on its way. On a fader, a gobo wheel goes to the new place at once instead of passing all others. */

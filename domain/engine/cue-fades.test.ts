@@ -63,6 +63,20 @@ describe('cue-list fades', () => {
     expect(desk.after(0.5).value('f1', 'pan')).toBeCloseTo(37.5);
   });
 
+  it('lets heads travel on while their fader is trimmed, and hold once they are there', () => {
+    const desk = listDesk([{ pan: 0, dimmer: 100 }, { pan: 100 }], { fadeIn: 4 });
+    desk.goTo('list', 0);
+    desk.run(5);
+    desk.goTo('list', 1);
+    for (const seconds of [1, 2, 3]) {
+      desk.fader('pb', 100 - 5 * seconds);
+      expect(desk.after(1).value('f1', 'pan')).toBeCloseTo(25 * seconds);
+    }
+    desk.after(1.1);
+    desk.fader('pb', 70);
+    expect(desk.after(0.1).source(1, 1)).toMatchObject({ source: 'LTP hold', value: 100 });
+  });
+
   it('moves dark heads ahead and leaves them in place at GO', () => {
     const desk = listDesk(
       [

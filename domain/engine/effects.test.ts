@@ -60,6 +60,24 @@ describe('effects in the output', () => {
     expect(desk.after(0).value('f1', 'dimmer')).toBe(50);
   });
 
+  it('go on while their fader is trimmed, and rest where it puts them out', () => {
+    const panAfter = (levels: number[]) => {
+      const desk = new Desk({
+        ...spots,
+        cues: [cue({}, { effects: [effect('pan-sweep', ['f1'])] })],
+        playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue', activatedAt: 1_000_000 })],
+      });
+      const values = levels.map((level) => {
+        desk.fader('pb', level);
+        return desk.after(0.1).value('f1', 'pan');
+      });
+      return values.at(-1);
+    };
+    const moved = panAfter([100, 100, 100]);
+    expect(moved).toBeGreaterThan(50.5);
+    expect([panAfter([90, 80, 70]), panAfter([100, 90, 80, 0])]).toEqual([moved, moved]);
+  });
+
   it('leave located attributes alone, unless they run in the programmer', () => {
     const desk = new Desk({
       ...spots,

@@ -160,6 +160,30 @@ describe('light that comes from colour alone', () => {
     expect(bytes(desk.after(0), 3)).toEqual([255, 255, 255]);
   });
 
+  it('fades in and out on fixtures that only filter', () => {
+    const red = cue(cueValues({ f1: { cyan: 0, magenta: 100, yellow: 100 } }), { fadeIn: 2, fadeOut: 2 });
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'cmy', 1)],
+      cueLists: [cueList('list', [step('red', red)])],
+    });
+    const cyan = () => bytes(desk.after(1), 3);
+    desk.goTo('list', 0);
+    expect([bytes(desk.after(0), 3), cyan(), cyan()]).toEqual([
+      [255, 255, 255],
+      [128, 255, 255],
+      [0, 255, 255],
+    ]);
+    const releaseState = { behaviour: 'timed' as const, stepIndex: 0, startedAt: desk.now, duration: 2 };
+    desk.changeCueList('list', { active: false, releaseState });
+    expect([cyan(), cyan()]).toEqual([
+      [128, 255, 255],
+      [255, 255, 255],
+    ]);
+    desk.programmer = programmer({ f1: { magenta: 100 } });
+    expect(cyan()).toEqual([0, 255, 0]);
+  });
+
   it('is not preset in the dark, since it would come one cue early', () => {
     const steps = ['red', 'green'].map((key) => step(key, cue(cueValues({ f1: { [key]: 100 } }))));
     const desk = new Desk({

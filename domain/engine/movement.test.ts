@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { Cue, CueList } from '../cues/records';
+import type { Cue, CueList, CueListStep } from '../cues/records';
 import { normaliseEffectInstance } from '../effects/instance';
 import type { Playback } from '../playback/records';
 import { normaliseShow } from '../show/normalise';
@@ -50,6 +50,31 @@ describe('what makes the light change by itself', () => {
         raise(handle, referring);
         raise(other, cue);
         other.level = 0;
+      },
+    ],
+    [
+      'effects that track into the step of a list to which a raised cue refers',
+      true,
+      (_, handle, other, cue, list) => {
+        const [first] = list.steps as [CueListStep];
+        list.steps = [
+          { ...first, cue: { ...first.cue, effects: [effect] } },
+          { ...first, id: 'second' },
+        ];
+        list.currentStepIndex = 1;
+        cue.playbackReferences = [{ playbackId: other.id, level: 80 }];
+        Object.assign(other, { assignedType: 'cue-list', assignedId: list.id });
+        raise(handle, cue);
+      },
+    ],
+    [
+      'pixels of a playback to which a raised cue refers',
+      true,
+      (show, handle, other, cue) => {
+        show.pixelMapperPalettes = [{ ...show.pixelMapper, id: 'pixels', number: 1, name: 'Pixels' }];
+        cue.playbackReferences = [{ playbackId: other.id, level: 80 }];
+        other.pixelMapperPaletteId = 'pixels';
+        raise(handle, cue);
       },
     ],
     ['an active cue list', true, (_, __, ___, ____, list) => Object.assign(list, { active: true })],

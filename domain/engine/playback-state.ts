@@ -1,11 +1,15 @@
 import { activeCueListState, currentStepIndex, elapsedMs, stepElapsedMs } from '../cues/cue-timing';
 import type { CueList } from '../cues/records';
+import { effectDefinitionById } from '../effects/library';
+import type { EffectInstance } from '../effects/records';
 import type { Playback, RuntimeLevels } from '../playback/records';
 import type { Programmer } from '../programmer/records';
 import type { Show } from '../show/records';
-import { eitherFades, isCueListPlayback, playbackCueList, playbackLevel } from './playbacks';
+import { longestFadeIn } from './fade-times';
+import { eitherFades, isCueListPlayback, playbackCue, playbackCueList, playbackLevel } from './playbacks';
 import { programmerColumns, readProgrammerColumns } from './programmer-columns';
 import type { CueListFade, CueListShown, PlaybackTracking } from './records';
+import { trackedCueListEffects } from './tracking';
 
 /** Smaller changes of a level are rounding. */
 const levelStep = 0.001;
@@ -94,7 +98,7 @@ function updatePlayback<Values>(
     state.fadeFrom.set(id, heldValues());
   } else if (level < last - levelStep) {
     if (fadesToFader) state.releasing.delete(id);
-    else state.releasing.add(id);
+    else if (!isMoving(show, playback, cueList, time)) state.releasing.add(id);
     state.fellAt.set(id, time);
   } else if (level > last + levelStep) {
     if (state.releasing.has(id) || last <= levelStep) state.fadeFrom.set(id, heldValues());
@@ -111,6 +115,23 @@ function updatePlayback<Values>(
   state.levels.set(id, level);
   state.activatedAt.set(id, activatedAt);
   state.steps.set(id, step);
+}
+
+/** Heads and colours on their way or in an effect go on while the fader is trimmed: they would stand still, then leap. */
+function isMoving(show: Show, playback: Playback, cueList: CueList | undefined, time: number): boolean {
+  const cue = playbackCue(show, playback);
+  if (cue) {
+    return cue.effects.some(movesMoreThanLight) || elapsedMs(time, playback.activatedAt) < longestFadeIn(cue) * 1000;
+  }
+  const state = cueList && activeCueListState(cueList, time, playback.activatedAt);
+  if (!state) return false;
+  const { step, stepIndex } = state;
+  if (state.elapsedMs < longestFadeIn(step.cue, step) * 1000) return true;
+  return trackedCueListEffects(state.cueList, stepIndex).some(({ effect }) => movesMoreThanLight(effect));
+}
+
+function movesMoreThanLight({ enabled, definitionId }: EffectInstance): boolean {
+  return enabled && effectDefinitionById(definitionId)?.category !== 'dimmer';
 }
 
 function cueListPlace(cueList: CueList | undefined): string {

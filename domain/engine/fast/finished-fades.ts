@@ -16,11 +16,12 @@ export function goalsOf(
   const { size, flags, cells, parent, start: home } = plan;
   const goals = new Float64Array(size).fill(Number.NaN);
   for (const { sheet, gates, fadesToFader, fadeFrom, level } of finished) {
-    const { count, slot, to, gate } = sheet;
+    const { count, slot, gate } = sheet;
     for (let place = 0; place < count; place++) {
       if (gate && gates[gate[place] as number] !== 1) continue;
       const at = slot[place] as number;
-      const goal = to[place] as number;
+      // Releases lead home; of a fader that has come down to 0 the goal no longer counts.
+      const goal = home[at] as number;
       if (!fadesToFader) goals[at] = goal;
       else if ((flags[at] as number) & gobo) {
         // A gobo wheel does not fade: it stays until something else turns it.

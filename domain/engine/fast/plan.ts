@@ -4,7 +4,13 @@ import { sharedChannels } from '../../fixtures/shared-channels';
 import type { Fixture } from '../../patch/records';
 import type { Show } from '../../show/records';
 import { findFixture, showIndex } from '../../show/show-index';
-import { isColourMixKey, isGoboWheel, isSubtractiveKey, virtualDimmerColourDefault } from '../attributes';
+import {
+  isColourMixKey,
+  isGoboWheel,
+  isSubtractiveKey,
+  valueInTheDark,
+  virtualDimmerColourDefault,
+} from '../attributes';
 
 /** What the engine must know of a slot in its inner loops. */
 export const intensity = 1;
@@ -30,6 +36,7 @@ interface TypePlan {
   bySuffix: ReadonlyMap<string, UnitPlan>;
   home: Float64Array;
   start: Float64Array;
+  dark: Float64Array;
   flags: Uint8Array;
   parent: Int32Array;
   /** Pan and tilt. */
@@ -65,8 +72,10 @@ export interface Plan {
   byId: ReadonlyMap<string, number>;
   /** NaN where a key is only taken on behalf of the cells, and for virtual dimmers. */
   home: Float64Array;
-  /** Where a fade from home begins: known for every slot. */
+  /** The same, known for every slot. */
   start: Float64Array;
+  /** Where fades come from when there was nothing, and where releases lead. */
+  dark: Float64Array;
   flags: Uint8Array;
   /** For slots of cells, the same key of the whole fixture; else -1. */
   parent: Int32Array;
@@ -100,6 +109,7 @@ function typePlan(personality: Personality): TypePlan {
 function buildTypePlan(personality: Personality): TypePlan {
   const home: number[] = [];
   const start: number[] = [];
+  const dark: number[] = [];
   const flags: number[] = [];
   const parent: number[] = [];
   const positions: number[] = [];
@@ -113,6 +123,7 @@ function buildTypePlan(personality: Personality): TypePlan {
       slots.set(key, home.length);
       home.push(isReal ? attribute.homeValue : Number.NaN);
       start.push(attribute.homeValue);
+      dark.push(valueInTheDark(attribute, unit));
       parent.push(units[0]?.slots.get(key) ?? -1);
       flags.push(
         (isIntensity ? intensity : 0) |
@@ -137,6 +148,7 @@ function buildTypePlan(personality: Personality): TypePlan {
     bySuffix: new Map(units.map((unitPlan) => [unitPlan.unit.suffix, unitPlan])),
     home: Float64Array.from(home),
     start: Float64Array.from(start),
+    dark: Float64Array.from(dark),
     flags: Uint8Array.from(flags),
     parent: Int32Array.from(parent),
   };
@@ -168,6 +180,7 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
   }
   const home = new Float64Array(size);
   const start = new Float64Array(size);
+  const dark = new Float64Array(size);
   const flags = new Uint8Array(size);
   const parent = new Int32Array(size).fill(-1);
   const fixtureOf = new Int32Array(size);
@@ -179,6 +192,7 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
     const first = base[place] as number;
     home.set(type.home, first);
     start.set(type.start, first);
+    dark.set(type.dark, first);
     flags.set(type.flags, first);
     fixtureOf.fill(place, first, first + type.size);
     for (const slot of type.positions) positions.push(first + slot);
@@ -217,6 +231,7 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
     byId: new Map(fixtures.map(({ id }, place) => [id, place])),
     home,
     start,
+    dark,
     flags,
     parent,
     cells: Int32Array.from(cells),

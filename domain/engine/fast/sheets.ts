@@ -60,7 +60,7 @@ export class SheetMaker {
 
   /** A cue on a playback comes from home, with its fade-in. */
   cue(show: Show, cue: Cue): Sheet {
-    const { start } = this.plan;
+    const { dark } = this.plan;
     const { timing, timings: stored } = cueColumns(cue.values);
     const timings = new TimingList();
     const fixtureTimings = new FixtureTimings(this.plan, cue);
@@ -72,7 +72,7 @@ export class SheetMaker {
         stored[(timing[entry] as number) - 1],
         false,
       );
-      this.builder.add(slot, start[slot] as number, goal, place, preset);
+      this.builder.add(slot, dark[slot] as number, goal, place, preset);
     });
     return this.builder.finish(timings.timings);
   }
@@ -96,7 +96,7 @@ export class SheetMaker {
   /** From what the list showed (or, unknown, from the step before) to what tracks into the step. */
   step(show: Show, cueList: CueList, stepIndex: number, shown: Float64Array | undefined): Sheet {
     const { plan, builder, tracker } = this;
-    const { byKind, coloursFrom, start } = plan;
+    const { byKind, coloursFrom, dark } = plan;
     const previous = shown ? undefined : new TrackedReader(show, plan, cueList, tracker.track(cueList, stepIndex - 1));
     const tracked = new TrackedReader(show, plan, cueList, tracker.track(cueList, stepIndex));
     const step = cueList.steps[stepIndex] as CueListStep;
@@ -106,7 +106,7 @@ export class SheetMaker {
       const slot = byKind[place] as number;
       if (!tracked.has(slot)) continue;
       const { value: to, timing, preset } = tracked.read(slot);
-      let from = start[slot] as number;
+      let from = dark[slot] as number;
       if (shown) {
         const before = shown[slot] as number;
         if (!Number.isNaN(before)) from = before;
@@ -180,7 +180,7 @@ export class SheetMaker {
   /** From what the list showed (or, unknown, from its stored look) to home; a preserved look stays. */
   release(show: Show, cueList: CueList, shown: Float64Array | undefined, timed: boolean): Sheet {
     const { plan, builder } = this;
-    const { start } = plan;
+    const { dark } = plan;
     const released = this.tracker.track(cueList, cueList.releaseState?.stepIndex ?? 0);
     const tracked = new TrackedReader(show, plan, cueList, released);
     const timings = new TimingList();
@@ -200,7 +200,7 @@ export class SheetMaker {
         preset = stored.preset;
         if (!shown) from = stored.value;
       }
-      builder.add(slot, from, timed ? (start[slot] as number) : from, place, preset, place);
+      builder.add(slot, from, timed ? (dark[slot] as number) : from, place, preset, place);
     }
     return builder.finish(timings.timings, timed ? timings.timings.length : 0);
   }

@@ -6,7 +6,7 @@ import type { Attribute } from '../../fixtures/records';
 import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
 import { showIndex, type Target } from '../../show/show-index';
-import { crossfadeValue, isColourMixKey, isGoboWheel, programmerRank } from '../attributes';
+import { crossfadeValue, isColourMixKey, isGoboWheel, programmerRank, valueInTheDark } from '../attributes';
 import type { GatheredLayers, Layer, LayerContent } from '../gather/layers';
 import { resolvePaletteValue } from '../palette-values';
 import type { EngineContribution, ValueMap } from '../records';
@@ -102,7 +102,7 @@ function giveCue(show: Show, { faderMode }: Layer<ValueMap>, { cue, elapsedMs }:
     const timing = effectiveValueTiming(cue, undefined, target.id, stored);
     const progress = timingProgress(timing, elapsedMs, false);
     const goal = resolvePaletteValue(show, target.id, key, stored);
-    const value = crossfadeValue(attribute, attribute.homeValue, goal, progress, faderMode);
+    const value = crossfadeValue(attribute, valueInTheDark(attribute, target.unit), goal, progress, faderMode);
     give({ target, key, attribute, value, fromPalette: Boolean(stored.paletteId) });
   });
 }
@@ -119,7 +119,7 @@ function giveStep(
     const before = previous?.[target.id]?.[key];
     const from =
       start?.values[target.id]?.[key] ??
-      (before ? resolvePaletteValue(show, target.id, key, before) : attribute.homeValue);
+      (before ? resolvePaletteValue(show, target.id, key, before) : valueInTheDark(attribute, target.unit));
     const to = resolvePaletteValue(show, target.id, key, stored);
     const timing = effectiveValueTiming(step.cue, step, target.id, stored);
     const progress = timingProgress(timing, elapsedMs, attribute.group === 'intensity' && to < from);
@@ -184,7 +184,8 @@ function giveRelease(show: Show, content: ContentOf<'release'>, give: Give): voi
   forEachReleased(show, content, ({ value, ...given }, progressAt) => {
     const progress = timed ? progressAt(elapsedMs) : 0;
     if (progress >= 1) return;
-    give({ value: value + (given.attribute.homeValue - value) * progress, ...given });
+    const end = valueInTheDark(given.attribute, given.target.unit);
+    give({ value: value + (end - value) * progress, ...given });
   });
 }
 
