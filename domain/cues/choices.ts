@@ -3,6 +3,7 @@ import type {
   CueListMode,
   FollowMode,
   FrameRate,
+  Priority,
   ReleaseBehaviour,
   TimecodeSource,
   TimingCurve,
@@ -33,3 +34,4 @@ export const releaseBehaviours: readonly ReleaseBehaviour[] = ['immediate', 'tim
 export const timecodeSources: readonly TimecodeSource[] = ['internal', 'ltc', 'mtc', 'artnet'];
 export const timecodeFrameRates: readonly FrameRate[] = [24, 25, 29.97, 30];
 export const fadeCurves: readonly TimingCurve[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out', 'step'];
+export const priorities: readonly Priority[] = ['low', 'normal', 'high', 'programmer', 'very-high'];

@@ -14,6 +14,7 @@ import {
   cueListModes,
   cueTrackingModes,
   fadeCurves,
+  priorities,
   releaseBehaviours,
 } from './choices';
 import { normaliseTimecodeSource } from './clock';
@@ -25,7 +26,6 @@ import type {
   CueValues,
   FrameRate,
   PlaybackReference,
-  Priority,
   ShowCuePlayback,
   ValueTiming,
 } from './records';
@@ -38,7 +38,6 @@ export interface CueReferences {
   showCues: readonly { id: string }[];
 }
 
-const priorities: readonly Priority[] = ['low', 'normal', 'high', 'programmer', 'very-high'];
 const timingFields = ['fadeTime', 'delayTime', 'fadeOutTime', 'delayOutTime'] as const;
 
 export function normaliseCue(stored: unknown, index: number, references: CueReferences): Cue {

@@ -1,7 +1,7 @@
 import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
-import { optionalText } from '../core/read';
+import { isMissing, optionalText } from '../core/read';
 import { flag } from './read';
 import type { OutputDevice, OutputPort, RouteProtocol, StoredNetworkInterface } from './records';
 import { clampOutputUniverse, normaliseRouteProtocol, wholeNumber } from './universes';
@@ -39,7 +39,7 @@ function normaliseOutputDevice(value: unknown, index: number): OutputDevice {
 
 function normaliseOutputPort(value: unknown, index: number, type: RouteProtocol): OutputPort {
   const stored = isRecord(value) ? value : {};
-  const protocol = stored.protocol === undefined ? type : normaliseRouteProtocol(stored.protocol);
+  const protocol = isMissing(stored.protocol) ? type : normaliseRouteProtocol(stored.protocol);
   return {
     ...stored,
     id: optionalText(stored.id) || `port-${index + 1}`,

@@ -1,5 +1,6 @@
 import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
+import type { Cue } from '../cues/records';
 import type { Attribute, Personality } from '../fixtures/records';
 import { createPatchLocation } from '../patch/locations';
 import { testAttribute, testFixture, testPersonality, testShow } from '../patch/test-records';
@@ -133,6 +134,19 @@ describe('after patching', () => {
     const red = second.palettes.find((palette) => palette.name === 'Red');
     expect([red?.values.f101?.red?.value, red?.values.f107?.red?.value]).toEqual([80, 100]);
     expect(second.palettes.map((palette) => palette.number)).toEqual(first.palettes.map((palette) => palette.number));
+  });
+
+  it('cues keep a colour that they took from a palette for another lamp', () => {
+    const red = { id: 'own', type: 'colour', number: 1, name: 'Red', values: { f1: valuesOf({ red: 80 }) } };
+    const values = { f2: { red: { value: 80, paletteId: 'own' } } };
+    const show = testShow({
+      personalities: [rgb],
+      fixtures: numbered(1, 2, 3, 4),
+      palettes: [red as unknown as Palette],
+      cues: [{ id: 'cue', values } as unknown as Cue],
+    });
+    createDefaultGroupsAndPalettes(show, rgb, show.fixtures.slice(3));
+    expect(Object.keys(show.palettes[0]?.values ?? {})).toEqual(['f1', 'f3', 'f4']);
   });
 
   it.each([

@@ -1,5 +1,5 @@
 import { createId } from '../core/ids';
-import { createRecord, groupBy } from '../core/maps';
+import { createRecord, groupBy, ownValue } from '../core/maps';
 import type { CueValue, CueValues } from '../cues/records';
 import { findPersonality } from '../fixtures/built-in-types';
 import type { Personality } from '../fixtures/records';
@@ -7,6 +7,7 @@ import { allCellTargetIds } from '../patch/attribute-targets';
 import { shortModelName } from '../patch/fixture-types';
 import type { Fixture } from '../patch/records';
 import { snapshot } from '../patch/snapshot';
+import { allStoredCues } from '../patch/transfer-values';
 import { fixtureAttributes } from '../programmer/attribute-banks';
 import type { Show } from '../show/records';
 import { baseFixtureId } from '../show/show-index';
@@ -144,7 +145,7 @@ export function countPaletteImport(
  * their values there: the operator may have adjusted them. Changes the show.
  */
 export function createDefaultGroupsAndPalettes(
-  show: Pick<Show, 'fixtures' | 'groups' | 'palettes' | 'personalities'>,
+  show: Pick<Show, 'fixtures' | 'groups' | 'palettes' | 'personalities' | 'cues' | 'chases' | 'cueLists'>,
   personality: Personality,
   newFixtures: readonly Fixture[],
 ): DefaultsCount {
@@ -164,15 +165,47 @@ export function createDefaultGroupsAndPalettes(
 
   const known = fixturesOfPalettes(snapshot(show.palettes), patched, snapshot(show.personalities));
   const isMissing = (key: string, fixtureId: string) => !known.get(key)?.has(fixtureId);
+  const fresh = new Set(newFixtures.map(({ id }) => id));
+  let borrowers: Map<string, Set<string>> | undefined;
   for (const family of families) {
     for (const palette of generatePalettes(show, family, patched, isMissing)) {
       const exists = known.has(paletteKey(palette.type, palette.name));
       if (exists) counts.updatedPalettes++;
       else counts.createdPalettes++;
+      const older = exists ? Object.keys(palette.values).filter((target) => !fresh.has(baseFixtureId(target))) : [];
+      if (older.length > 0) {
+        borrowers ??= borrowersOfPalettes(show);
+        const own = show.palettes.find(
+          (entry) => paletteKey(entry.type, entry.name) === paletteKey(family, palette.name),
+        );
+        for (const target of older) {
+          if (own && !ownValue(own.values, target) && borrowers.get(own.id)?.has(target)) delete palette.values[target];
+        }
+      }
       if (!exists || Object.keys(palette.values).length > 0) mergeGeneratedPalette(show, palette);
     }
   }
   return counts;
+}
+
+/**
+ * By palette id, the lamps for which cues have taken something from the palette. Where it holds nothing for such a lamp, the
+ * cue plays what it was then: a value of the lamp's own in the palette would change the cue.
+ */
+function borrowersOfPalettes(show: Pick<Show, 'cues' | 'chases' | 'cueLists'>): Map<string, Set<string>> {
+  const [cues, chases, cueLists] = [snapshot(show.cues), snapshot(show.chases), snapshot(show.cueLists)];
+  const borrowers = new Map<string, Set<string>>();
+  for (const { values } of allStoredCues({ cues, chases, cueLists })) {
+    for (const [target, entries] of Object.entries(values)) {
+      for (const key in entries) {
+        const paletteId = entries[key]?.paletteId;
+        if (!paletteId) continue;
+        const targets = borrowers.get(paletteId) ?? new Set();
+        borrowers.set(paletteId, targets.add(target));
+      }
+    }
+  }
+  return borrowers;
 }
 
 /**

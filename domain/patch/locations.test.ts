@@ -20,12 +20,12 @@ it('repairs stored locations, in their order and with ids of their own', () => {
   expect(normalisePatchLocations([])).toMatchObject([{ name: 'Truss 1', lengthMeters: 10, order: 1 }]);
   const [second, third, rear] = normalisePatchLocations([
     { id: 'a', name: ' Rear ', layoutType: 'curved-truss', lengthMeters: 400, order: 3, visualiserRotation: 270 },
-    { id: 'a', order: 1, sceneObjectId: ' ' },
+    { id: 'a', order: 1, sceneObjectId: ' ', lengthMeters: 0.5 },
     null,
   ]);
   expect(rear).toMatchObject({ id: 'a', name: 'Rear', layoutType: 'curve-down', lengthMeters: 100 });
   expect(rear?.visualiserRotation).toBe(180);
-  expect(second).toMatchObject({ name: 'Location 2', order: 1, sceneObjectId: undefined });
+  expect(second).toMatchObject({ name: 'Location 2', order: 1, sceneObjectId: undefined, lengthMeters: 0.5 });
   expect(third).toMatchObject({ name: 'Location 3', layoutType: 'straight-truss', order: 3 });
   expect(new Set([rear?.id, second?.id, third?.id]).size).toBe(3);
 });

@@ -17,6 +17,8 @@ export const patchLocationLayouts: readonly { id: PatchLayoutType; label: string
 ];
 
 export const defaultLocationLength = 10;
+/** Metres. A show keeps no others. */
+export const locationLengths = { min: 0.1, max: 100 };
 
 export function isPatchLocationLayoutType(value: unknown): value is PatchLayoutType {
   return patchLocationLayouts.some((layout) => layout.id === value);
@@ -52,7 +54,7 @@ export function normalisePatchLocations(value: unknown): PatchLocation[] {
       name: trimmedText(stored.name) || `Location ${index + 1}`,
       layoutType: normalisePatchLocationLayout(stored.layoutType),
       lengthMeters: isFiniteNumber(stored.lengthMeters)
-        ? clampNumber(stored.lengthMeters, 1, 100)
+        ? clampNumber(stored.lengthMeters, locationLengths.min, locationLengths.max)
         : defaultLocationLength,
       order: clampInteger(stored.order, index + 1),
       sceneObjectId: optionalTrimmedText(stored.sceneObjectId),

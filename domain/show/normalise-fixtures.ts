@@ -2,7 +2,7 @@
 
 import { createRecord, isRecord } from '../core/maps';
 import { clampInteger, isFiniteNumber } from '../core/numbers';
-import { asList, asObject, type Fields, finiteOr, idOr, textOr } from '../core/read';
+import { asList, asObject, type Fields, finiteOr, idOr, oneOf, textOr } from '../core/read';
 import type { Personality, PersonalityReference } from '../fixtures/records';
 import {
   collectUsedPersonalityIds,
@@ -10,13 +10,16 @@ import {
   findMatchingLibraryPersonality,
 } from '../fixtures/references';
 import { highestUniverse } from '../output/universes';
+import { universeSize } from '../patch/addresses';
 import { firstBreakFootprint } from '../patch/break-address';
 import { exchangeOriginalFixtures, exchangeReplacementIds } from '../patch/exchange';
-import type { DmxBreakPatch, Fixture, FixtureExchange } from '../patch/records';
+import type { DmxBreakPatch, Fixture, FixtureAttributeOption, FixtureExchange, OptionCurve } from '../patch/records';
 import { applyPowerDefaults } from '../power/personality-power';
 import { normaliseFixtureVisualiserSettings } from '../rig-drawings/visualiser-settings';
 import type { Show } from './records';
 import { UniqueNumbers } from './unique-numbers';
+
+const optionCurves: readonly OptionCurve[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out'];
 
 type PatchedTypes = Pick<Show, 'fixtures' | 'fixtureExchanges'>;
 
@@ -133,12 +136,35 @@ function selectedSegments({ selected, selectedSegmentIds }: Fields, type: Person
 /** The patch of further DMX breaks and what the output does with the fixture's attributes, by keys from the file. */
 function outputOptions(entry: Fields): Partial<Fixture> {
   return {
-    dmxBreaks: recordOf(entry.dmxBreaks, (patch) => {
-      const { universe, address } = asObject(patch);
-      return isFiniteNumber(universe) && isFiniteNumber(address) ? ({ universe, address } as DmxBreakPatch) : undefined;
-    }),
-    attributeOptions: recordOf(entry.attributeOptions, (option) => (isRecord(option) ? option : undefined)),
+    dmxBreaks: recordOf(entry.dmxBreaks, readBreakPatch),
+    attributeOptions: recordOf(entry.attributeOptions, readAttributeOption),
     freezeValues: recordOf(entry.freezeValues, (value) => finiteOr(value, undefined)),
+  };
+}
+
+/** A break that stands nowhere is not patched. */
+function readBreakPatch(stored: unknown): DmxBreakPatch | undefined {
+  const { universe, address } = asObject(stored);
+  return isWholeNumber(universe, highestUniverse) && isWholeNumber(address, universeSize)
+    ? { universe, address }
+    : undefined;
+}
+
+function isWholeNumber(value: unknown, max: number): value is number {
+  return Number.isInteger(value) && (value as number) >= 1 && (value as number) <= max;
+}
+
+/** The output calculates with it: a limit that is no number would put the lamp out. */
+function readAttributeOption(stored: unknown): FixtureAttributeOption | undefined {
+  if (!isRecord(stored)) return undefined;
+  const { freezeValue, offset, lowerLimit, upperLimit } = stored;
+  return {
+    ...stored,
+    curve: oneOf(optionCurves, stored.curve, undefined),
+    freezeValue: finiteOr(freezeValue, undefined),
+    offset: finiteOr(offset, undefined),
+    lowerLimit: finiteOr(lowerLimit, undefined),
+    upperLimit: finiteOr(upperLimit, undefined),
   };
 }
 

@@ -2,7 +2,8 @@
 
 import { isRecord } from '../core/maps';
 import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
-import { asList, finiteOr, idOr, textOr } from '../core/read';
+import { asList, finiteOr, idOr, oneOf, textOr } from '../core/read';
+import { priorities } from '../cues/choices';
 import type { SavedLayout } from '../layout/records';
 import { masterMaximumLevel } from '../playback/masters';
 import type { Master, Playback, PlaybackPage } from '../playback/records';
@@ -77,6 +78,7 @@ function readHandle(
     ...(isFiniteNumber(flashLevel) && { flashLevel: clampNumber(flashLevel) }),
     active: Boolean(stored.active),
     locked: Boolean(stored.locked),
+    priority: oneOf(priorities, stored.priority, 'normal'),
     activatedAt: finiteOr(stored.activatedAt, 0),
     keyProfile: isRecord(keyProfile) ? { ...empty.keyProfile, ...keyProfile } : empty.keyProfile,
   });

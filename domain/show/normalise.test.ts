@@ -72,6 +72,20 @@ describe('loaded fixtures', () => {
     expect(normaliseShow({ fixtures: [] }).fixtures).toEqual([]);
   });
 
+  it('keep only what the output can calculate with', () => {
+    const [lamp] = normaliseShow({
+      fixtures: [
+        fixture({
+          dmxBreaks: { 2: { universe: 0, address: 0 }, 3: { universe: 1, address: 9 } },
+          attributeOptions: { pan: { invert: true, lowerLimit: '5', offset: 2, curve: 'steep' } },
+        }),
+      ],
+    }).fixtures;
+    expect(lamp).toMatchObject({ dmxBreaks: { 3: { universe: 1, address: 9 } } });
+    expect(lamp?.dmxBreaks).not.toHaveProperty('2');
+    expect(lamp?.attributeOptions?.pan).toEqual({ invert: true, offset: 2 });
+  });
+
   it('select all cells when their list is missing', () => {
     const cells = { id: 'bar', attributes: [{ key: 'dimmer', channel: 1 }], segments: [{ id: 'a' }, { id: 'b' }] };
     const bar = (parts: object) => ({ personalityId: 'bar', ...parts });

@@ -129,7 +129,7 @@ describe('opening', () => {
     const { app } = start({ openShow: async () => ({ ok: true, path: '/x', show: { fixtures: 1 } }) });
     const before = app.show.getState();
     await openShowFromHost(app);
-    expect(status(app)).toMatch(/^Open failed: ./);
+    expect(status(app)).toMatch(/^Open failed: Show validation failed: The show-file version is missing/);
     expect(app.show.getState()).toBe(before);
     await openShowFromFile(app, { text: async () => '{' });
     expect(app.show.getState()).toBe(before);

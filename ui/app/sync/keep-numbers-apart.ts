@@ -6,6 +6,8 @@ const lists = [
   ['fixtures', 'fixtureNumber'],
   ['groups', 'number'],
   ['palettes', 'number'],
+  // A show with two of the same number can't be saved.
+  ['macros', 'number'],
 ] as const;
 
 interface Numbered {

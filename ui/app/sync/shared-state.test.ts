@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { seededRandom } from '../../../domain/core/order';
 import { makeList } from '../../../domain/cues/test-lists';
+import { normaliseMacro } from '../../../domain/macros/normalise';
 import { createNewShow } from '../../../domain/show/new-show';
 import type { SharedAppStatePatch } from '../../../host/bridge/channels';
 import { startApp } from '../../start/start';
@@ -127,17 +128,23 @@ describe('several windows on one show', () => {
     expect(host.published).toHaveLength(before + 2);
   });
 
-  it('shows both palettes when two windows record into the same free place', async () => {
+  it('shows both palettes when two windows record into the same free place, and both macros', async () => {
     const record = (app: TestApp, id: string) =>
-      editShow(app, ({ palettes }) => palettes.push({ ...palettes[0], id, number: 50 } as never));
+      editShow(app, ({ palettes, macros }) => {
+        palettes.push({ ...palettes[0], id, number: 50 } as never);
+        macros.push(normaliseMacro({ id, number: 50 }, 0));
+      });
     record(first, 'a');
     record(second, 'b');
     await pass(clock, 300);
-    const numbers = showOf(second).palettes.flatMap(({ id, number }) => (number >= 50 ? [[id, number]] : []));
-    expect(numbers.sort()).toEqual([
-      ['a', 50],
-      ['b', 51],
-    ]);
+    const { palettes, macros } = showOf(second);
+    for (const list of [palettes, macros]) {
+      const numbers = list.flatMap(({ id, number }) => (number >= 50 ? [[id, number]] : []));
+      expect(numbers.sort()).toEqual([
+        ['a', 50],
+        ['b', 51],
+      ]);
+    }
     expect(common(second)).toEqual(common(first));
   });
 

@@ -17,6 +17,7 @@ import {
   showOf,
   testPalette,
 } from '../programmer/test-desk';
+import { renameShow } from '../rename-show';
 import { dispatchAction } from './dispatch';
 import { serveActions } from './relay';
 
@@ -408,6 +409,16 @@ it('a show property reaches what the window keeps of it, and leaves alone what r
   expect(app.playback.getState().levels[id]?.fader).toBe(30);
   expect(listOf(app)?.currentStepIndex).toBe(2);
   expect(showOf(app).fixtures).toBe(untouched);
+  await dispatchAction(app, 'show.property.set', { path: 'fixtures.0.universe', value: 60_000 });
+  await dispatchAction(app, 'show.property.set', { path: 'name', value: 'Far' });
+  expect(showOf(app).dmxUniverses.map(({ universe }) => universe)).toEqual([1, 60_000]);
+});
+
+it('a show keeps its name when the field is emptied, or it could not be opened again', () => {
+  const app = createDesk();
+  const { name } = showOf(app);
+  renameShow(app, ' ');
+  expect([showOf(app).name, saidBy(app)]).toEqual([name, 'Show name cannot be empty']);
 });
 
 it('Undo takes back what darkened the stage, and nothing with it', async () => {

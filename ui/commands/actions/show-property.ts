@@ -26,7 +26,10 @@ export const setShowProperty: ActionHandler<'show.property.set'> = async (app, i
   const wanted = withProperty(before, parts, (current) =>
     structuredClone(resolveMacroValue(input.value, current, environment)),
   );
-  const next = await app.clock.inSlices(normaliseInSteps(wanted, app.show.getState().fixtureLibrary));
+  // All universes are there. By the count of them, those between would be made as well, unless somebody asks for that.
+  const count = parts[0] === 'dmxUniverseCount' ? wanted.dmxUniverseCount : undefined;
+  const whole = { ...wanted, dmxUniverseCount: count };
+  const next = await app.clock.inSlices(normaliseInSteps(whole, app.show.getState().fixtureLibrary));
   const { valid, errors } = await app.clock.inSlices(validateInSteps(next));
   if (!valid) throw new Error(`Show property update was rejected: ${errors.join(' ')}`);
   const present = wholeShow(app);

@@ -1,5 +1,6 @@
 import { createId } from '../../../domain/core/ids';
-import { defaultLocationLength } from '../../../domain/patch/locations';
+import { clampNumber } from '../../../domain/core/numbers';
+import { defaultLocationLength, locationLengths } from '../../../domain/patch/locations';
 import type { PatchLocation } from '../../../domain/patch/records';
 import { removePositionSheets } from '../../../domain/rig-drawings/drawings';
 import type { Show } from '../../../domain/show/records';
@@ -58,7 +59,7 @@ export function changeRigPositionType(app: App, id: string, layoutType: PatchLoc
 
 export function resizeRigPosition(app: App, id: string, length: number): void {
   editPosition(app, id, 'Resize rig position', (show, position) => {
-    position.lengthMeters = Math.max(0.1, length);
+    position.lengthMeters = clampNumber(length, locationLengths.min, locationLengths.max);
     syncTrussFromLocation(show, position);
   });
 }

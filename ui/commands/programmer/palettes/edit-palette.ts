@@ -1,5 +1,6 @@
 import { applyPaletteDraft, findPaletteDraftProblem, type PaletteDraft } from '../../../../domain/palettes/editing';
 import type { Palette } from '../../../../domain/palettes/records';
+import { updatePaletteReferences } from '../../../../domain/palettes/references';
 import type { App } from '../../../app/app';
 import { updateShow } from '../../../app/show-changes';
 
@@ -8,7 +9,14 @@ export function savePalette(app: App, palette: Palette, draft: PaletteDraft): st
   const problem = findPaletteDraftProblem(app.show.getState().show.palettes, palette, draft);
   if (problem) return problem;
   const name = `${palette.type} palette ${draft.number}`;
-  updateShow(app, (show) => applyPaletteDraft(show, palette.id, draft, app.clock.date()), `Edit ${name}`);
+  updateShow(
+    app,
+    (show) => {
+      applyPaletteDraft(show, palette.id, draft, app.clock.date());
+      updatePaletteReferences(show, [palette.id]);
+    },
+    `Edit ${name}`,
+  );
   app.status.say(`Updated ${name}`);
   return undefined;
 }

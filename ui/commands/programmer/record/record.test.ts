@@ -1,11 +1,14 @@
 import { describe, expect, it } from 'vitest';
 import { makeList } from '../../../../domain/cues/test-lists';
+import { draftPalette } from '../../../../domain/palettes/editing';
+import type { Palette } from '../../../../domain/palettes/records';
 import { editShow, type TestApp } from '../../../app/testing';
 import { deleteMarkedItems } from '../../modes/delete/delete-marked';
 import { markForDelete } from '../../modes/delete/marks';
 import { toggleGlobalMode } from '../../modes/global-modes';
 import { resolveRecordConflict } from '../../modes/record-conflict';
 import { setPlaybackRuntimeLevel } from '../../playback/levels';
+import { savePalette } from '../palettes/edit-palette';
 import { createDesk, saidBy, select, showOf } from '../test-desk';
 import { setProgrammerValue } from '../values';
 import { recordCueToCueList, recordCueToExecutor, recordCueToPlayback } from './cue';
@@ -80,7 +83,24 @@ describe('recording a palette', () => {
     expect(Object.keys(showOf(app).palettes[0]?.values['1'] ?? {})).toEqual(['red']);
   });
 
-  it('leaves cues as they look when it is changed and then deleted', () => {
+  it.each([
+    [
+      'recorded over',
+      (app: TestApp) => {
+        setProgrammerValue(app, '1', 'red', 40);
+        recordPalette(app, 'colour', 1);
+        resolveRecordConflict(app, 'replace');
+      },
+    ],
+    [
+      'edited',
+      (app: TestApp) => {
+        const palette = showOf(app).palettes[0] as Palette;
+        const draft = draftPalette(palette);
+        savePalette(app, palette, { ...draft, rows: draft.rows.map((row) => ({ ...row, value: 40 })) });
+      },
+    ],
+  ])('leaves cues as they look when it is %s and then deleted', (_, change) => {
     const app = createDesk();
     setProgrammerValue(app, '1', 'red', 100);
     recordPalette(app, 'colour');
@@ -92,9 +112,7 @@ describe('recording a palette', () => {
       },
     }));
     recordCueToCueList(app);
-    setProgrammerValue(app, '1', 'red', 40);
-    recordPalette(app, 'colour', 1);
-    resolveRecordConflict(app, 'replace');
+    change(app);
     markForDelete(app, 'palette', [palette?.id ?? '']);
     deleteMarkedItems(app, true);
     const { cues, cueLists, palettes } = showOf(app);

@@ -1,6 +1,6 @@
 import { Plus, RefreshCw, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { patchLocationLayouts } from '../../../../domain/patch/locations';
+import { locationLengths, patchLocationLayouts } from '../../../../domain/patch/locations';
 import type { PatchLocation } from '../../../../domain/patch/records';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
@@ -64,7 +64,7 @@ function RigPosition({ position, isOnly }: { position: PatchLocation; isOnly: bo
             <Field label="Length m">
               <NumberField
                 value={lengthMeters}
-                min={0.1}
+                {...locationLengths}
                 step={0.1}
                 onCommit={(length) => resizeRigPosition(app, id, length)}
               />
