@@ -34,12 +34,16 @@ export function fixtureKeyEntries(
     const [fixture] = group;
     if (!fixture) return [];
     const gel = fixtureGelName(fixture);
-    const label = `${fixture.manufacturer} ${fixture.model} — ${fixture.mode}${gel ? ` · ${gel}` : ''}`.trim();
+    const name = leftToRight(`${fixture.manufacturer} ${fixture.model}`);
+    const label = `${name} — ${leftToRight(fixture.mode)}${gel ? ` · ${gel}` : ''}`.trim();
     return [
       { label, quantity: group.length, personality: types.get(fixture.personalityId), colour: fixtureInk(fixture) },
     ];
   });
 }
+
+/** Hebrew and Arabic names would draw the numbers after them to their other side. */
+const leftToRight = (words: string) => (/[\u0590-\u08FF]/.test(words) ? `${words}\u200E` : words);
 
 const columns = [
   { key: 'id', header: 'ID', weight: 0.065 },
@@ -80,6 +84,8 @@ export interface ScheduleTable {
   widths: number[];
   fontSize: number;
   lineHeight: number;
+  /** Above and below the lines of a row together. */
+  space: number;
   /** The lines of each cell. */
   cells: string[][][];
   heights: number[];
@@ -88,27 +94,55 @@ export interface ScheduleTable {
 
 const headHeight = 12;
 const largestType = 1.9;
+/** Before letters get smaller than this, rows close up. */
+const smallestLegibleType = 1.5;
 
-/** Letters shrink until the table is no higher than that. */
+/** The schedule is set as large as the labels of the lamps. */
+const scheduleTypeOf = ({ labelSizeMm }: Pick<RigDrawingSettings, 'labelSizeMm'>) =>
+  largestType * Math.max(1, labelSizeMm / 2.5);
+
+/**
+ * Letters shrink until the table is no higher than that. A long one closes up first: each lamp gets one line, without the
+ * name of the position, which is the title of the sheet.
+ */
 export function layoutScheduleTable(
   rows: readonly ScheduleRow[],
   width: number,
   maxHeight = Number.POSITIVE_INFINITY,
+  largest = largestType,
 ): ScheduleTable {
   const shown = columns.filter((column) => !('optional' in column) || rows.some((row) => row[column.key].trim()));
   const weights = shown.reduce((sum, { weight }) => sum + weight, 0);
   const widths = shown.map(({ weight }) => (width * weight) / weights);
-  for (let fontSize = largestType, reductions = 0; ; fontSize *= 0.9, reductions += 1) {
+  const layOut = (fontSize: number, isClose: boolean): ScheduleTable => {
     const lineHeight = 1.4 * fontSize;
+    const space = isClose ? 0.5 * fontSize : fontSize;
     const cells = rows.map((row) =>
-      shown.map(({ key }, column) => (row[key] ? wrapText(row[key], (widths[column] ?? 0) - 2.2, fontSize) : [''])),
+      shown.map(({ key }, column) => {
+        const text = isClose ? inOneLine(key, row[key]) : row[key];
+        return text ? wrapText(text, (widths[column] ?? 0) - 2.2, fontSize) : [''];
+      }),
     );
-    const heights = cells.map((row) => Math.max(2, ...row.map((lines) => lines.length)) * lineHeight + fontSize);
+    const leastLines = isClose ? 1 : 2;
+    const heights = cells.map((row) => Math.max(leastLines, ...row.map((lines) => lines.length)) * lineHeight + space);
     const height = heights.reduce((sum, one) => sum + one, headHeight);
-    if (height <= maxHeight || reductions === 40) {
-      return { columns: shown, widths, fontSize, lineHeight, cells, heights, height };
-    }
+    return { columns: shown, widths, fontSize, lineHeight, space, cells, heights, height };
+  };
+  let table = layOut(largest, false);
+  while (table.height > maxHeight && table.fontSize * 0.9 >= smallestLegibleType) {
+    table = layOut(table.fontSize * 0.9, false);
   }
+  if (table.height <= maxHeight) return table;
+  table = layOut(largest, true);
+  for (let reductions = 0; table.height > maxHeight && reductions < 40; reductions += 1) {
+    table = layOut(table.fontSize * 0.9, true);
+  }
+  return table;
+}
+
+function inOneLine(column: keyof ScheduleRow, text: string): string {
+  const lines = text.split('\n');
+  return column === 'position' ? (lines.at(-1) ?? '') : lines.join(' · ');
 }
 
 export interface SheetPanels {
@@ -121,17 +155,23 @@ export interface SheetPanels {
   keyScale: number;
   scheduleY: number;
   scheduleHeight: number;
+  /** The largest letters of the schedule. */
+  scheduleType: number;
 }
 
 const keyType = 2.55;
 const keyLine = 3.5;
 const keyText = ({ quantity, label }: FixtureKeyEntry) => `${quantity} x ${label}`;
-const keyLines = (entry: FixtureKeyEntry, panelWidth: number) => wrapText(keyText(entry), panelWidth - 15, keyType);
+/** The panel is as wide as its longest entry, so what is broken here is what really has no room. */
+const keyLines = (entry: FixtureKeyEntry, panelWidth: number) =>
+  estimateTextWidth(keyText(entry), keyType) <= panelWidth - 15
+    ? [keyText(entry)]
+    : wrapText(keyText(entry), panelWidth - 15, keyType);
 const entryHeight = (lines: readonly string[]) => Math.max(8, keyLine * lines.length + 2);
 
 /** Shares the room inside the border between the drawing and the two lists. */
 export function layoutSheetPanels(
-  settings: Pick<RigDrawingSettings, 'keyPosition' | 'showKey' | 'showSchedule'>,
+  settings: Pick<RigDrawingSettings, 'keyPosition' | 'showKey' | 'showSchedule' | 'labelSizeMm'>,
   content: Box,
   entries: readonly FixtureKeyEntry[],
   rows: readonly ScheduleRow[],
@@ -154,10 +194,11 @@ export function layoutSheetPanels(
   // The key leaves the schedule at least half of the room.
   const room = (isRight ? 1 : 0.48) * content.height * (showSchedule ? 0.5 : 1);
   const keyHeight = Math.min(naturalKey, room);
-  const scheduleHeight = showSchedule
-    ? Math.min(Math.max(18, content.height - keyHeight), layoutScheduleTable(rows, panelWidth).height)
-    : 0;
-  const shared = { panelWidth, keyHeight, keyScale: naturalKey > 0 ? keyHeight / naturalKey : 1 };
+  const type = scheduleTypeOf(settings);
+  const naturalSchedule = showSchedule ? layoutScheduleTable(rows, panelWidth, undefined, type).height : 0;
+  const scheduleHeight = Math.min(Math.max(18, content.height - keyHeight), naturalSchedule);
+  const keyScale = naturalKey > 0 ? keyHeight / naturalKey : 1;
+  const shared = { panelWidth, keyHeight, keyScale, scheduleType: type };
   if (isRight) {
     return {
       ...shared,
@@ -212,8 +253,8 @@ export function drawFixtureSchedule(
   if (!isShown) return '';
   const { panelX: x, panelWidth: width, scheduleY: top, scheduleHeight } = panels;
   const rows = fixtures.map((fixture) => fixtureScheduleRow(show, fixture, chords?.get(fixture.id)));
-  const table = layoutScheduleTable(rows, width, scheduleHeight);
-  const { fontSize, lineHeight } = table;
+  const table = layoutScheduleTable(rows, width, scheduleHeight, panels.scheduleType);
+  const { fontSize, lineHeight, space } = table;
   const outline = { x, y: top, width, height: table.height };
   let edge = x;
   const edges = table.widths.map((column) => {
@@ -231,7 +272,7 @@ export function drawFixtureSchedule(
         (line, at) => `<tspan${place}${at ? ` dy="${mm(lineHeight)}"` : ''}>${svgText(line)}</tspan>`,
       );
       const look = `class="table-cell ${table.columns[column]?.key}" style="font-size:${mm(fontSize)}px"`;
-      return `<text y="${mm(rowTop + 1.5 * fontSize)}" ${look}>${spans.join('')}</text>`;
+      return `<text y="${mm(rowTop + fontSize + space / 2)}" ${look}>${spans.join('')}</text>`;
     });
     rowTop += height;
     return `${band}${texts.join('')}${drawLine(x, rowTop, x + width, rowTop, ' class="table-line"')}`;

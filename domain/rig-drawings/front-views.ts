@@ -3,7 +3,7 @@ import type { Fixture } from '../patch/records';
 import type { Dimensions } from '../scene/records';
 import { resolveFixtureDimensions } from '../visualiser/fixture-kinds';
 import { type Box, drawBox, drawLine, mm } from './svg';
-import { classifyFixtureSymbol, type FixtureSymbolClass } from './symbols';
+import { classifyFixtureSymbol, type FixtureSymbolClass, type SymbolSize } from './symbols';
 
 // Lamps as they look from the front, for types without a model of their own.
 
@@ -18,6 +18,18 @@ const usualSizes: Partial<Record<FixtureSymbolClass, Dimensions>> = {
 };
 const otherSize: Dimensions = { width: 0.34, height: 0.28, depth: 0.34 };
 
+/** Millimetres, before it is turned. */
+export function fixtureElevationSize(
+  personality: Personality | undefined,
+  fixture: Pick<Fixture, 'typeIcon' | 'manufacturer' | 'model'>,
+  mmPerMetre: number,
+): SymbolSize {
+  const size = personality
+    ? resolveFixtureDimensions(personality)
+    : (usualSizes[classifyFixtureSymbol(undefined, fixture)] ?? otherSize);
+  return { width: Math.max(1.2, size.width * mmPerMetre), height: Math.max(1.2, size.height * mmPerMetre) };
+}
+
 /** Centred on the point, and turned about it. */
 export function drawFixtureElevation(
   personality: Personality | undefined,
@@ -29,9 +41,7 @@ export function drawFixtureElevation(
   mmPerMetre: number,
 ): string {
   const symbol = classifyFixtureSymbol(personality, fixture);
-  const size = personality ? resolveFixtureDimensions(personality) : (usualSizes[symbol] ?? otherSize);
-  const width = Math.max(1.2, size.width * mmPerMetre);
-  const height = Math.max(1.2, size.height * mmPerMetre);
+  const { width, height } = fixtureElevationSize(personality, fixture, mmPerMetre);
   const box = { x: x - width / 2, y: y - height / 2, width, height };
   const { kind, pen = '', shapes } = drawBody(symbol, isCompact(personality ?? fixture), box);
   const turned = rotation ? ` transform="rotate(${mm(rotation)} ${mm(x)} ${mm(y)})"` : '';

@@ -39,17 +39,21 @@ const defaultHeight = 4;
 const toRadians = (degrees: number) => (degrees / 180) * Math.PI;
 
 /** Lamps that nobody has placed stand in rows of ten. */
-export function fixtureDrawingPlacement(entry: VisualiserLayoutPosition | undefined, index: number): DrawingPlacement {
+export function fixtureDrawingPlacement(
+  entry: VisualiserLayoutPosition | undefined,
+  index: number,
+  trimHeight = defaultHeight,
+): DrawingPlacement {
   if (!entry) {
     return {
       x: (index % 10) - 5,
       z: Math.floor(index / 10),
       rotation: 0,
       elevationRotation: 0,
-      elevation: defaultHeight,
+      elevation: trimHeight,
     };
   }
-  const { x, y, z } = fixturePosition3D(entry, defaultHeight);
+  const { x, y, z } = fixturePosition3D(entry, trimHeight);
   const turned = fixtureRotation3D(entry);
   return { x, z, rotation: 0 - turned.y, elevationRotation: turned.z, elevation: y };
 }
@@ -125,7 +129,6 @@ export function fixtureChord(
 }
 
 export function meanFixtureDepth(location: PatchLocation, placedFixtures: readonly PlacedFixture[]): number {
-  if (location.layoutType === 'vertical-boom') return 0;
   const isTruss = isTrussLayoutType(location.layoutType);
   return mean(
     placedFixtures.map(({ fixture, world }) => {
@@ -145,15 +148,17 @@ export function positionGeometry(
   placedFixtures: readonly PlacedFixture[],
 ): PositionGeometry {
   const object = byId(show.sceneObjects).get(location.sceneObjectId ?? '');
+  // Turns start from how a position lies when nobody has turned it.
+  const base = baseRotation(location);
   if (object) {
     const { x, y, rotation } = sceneObjectPlacement(object);
-    return withEnds(stageXFromPercent(x), stageZFromPercent(y), rotation, location.lengthMeters);
+    return withEnds(stageXFromPercent(x), stageZFromPercent(y), base + rotation, location.lengthMeters);
   }
   const { visualiserX, visualiserY, visualiserRotation } = location;
   return withEnds(
     isFiniteNumber(visualiserX) ? stageXFromPercent(visualiserX) : mean(placedFixtures.map(({ world }) => world.x)),
     isFiniteNumber(visualiserY) ? stageZFromPercent(visualiserY) : meanFixtureDepth(location, placedFixtures),
-    isFiniteNumber(visualiserRotation) ? visualiserRotation : baseRotation(location),
+    base + (isFiniteNumber(visualiserRotation) ? visualiserRotation : 0),
     location.lengthMeters,
   );
 }

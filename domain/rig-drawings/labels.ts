@@ -1,7 +1,9 @@
 import type { Fixture } from '../patch/records';
+import { boxesOverlap, type LabelSide, placeFixtureLabel } from './label-places';
 import type { RigDrawingSettings } from './records';
 import { type Box, drawBox, drawLine, drawText, inkColour, mm } from './svg';
-import { countLetters, wrapText } from './text-fit';
+import type { SymbolMark } from './symbols';
+import { countBroadLetters, countLetters, wrapText } from './text-fit';
 
 // A rigger scans numbers first and reads what belongs to one then: its number is white on black, its address heavy.
 
@@ -29,117 +31,35 @@ export function fixtureLabelLines(
   return lines;
 }
 
-export function boxesOverlap(a: Box, b: Box, margin: number): boolean {
-  return (
-    a.x < b.x + b.width + margin &&
-    a.x + a.width + margin > b.x &&
-    a.y < b.y + b.height + margin &&
-    a.y + a.height + margin > b.y
-  );
-}
-
-type PlaceLabel = (
-  anchorX: number,
-  anchorY: number,
-  width: number,
-  height: number,
-  symbolSize: number,
-  area: Box,
-  placed: readonly Box[],
-) => Box;
-
-/** The nearest free place under the lamp; the lowest one when none is free. */
-export const placeLabelBelow: PlaceLabel = (x, y, width, height, symbolSize, area, placed) => {
-  const gap = Math.max(0.75, 0.14 * symbolSize);
-  const lowest = area.y + area.height - height - 1;
-  const first = Math.max(area.y + 1, y + 0.58 * symbolSize + gap);
-  const places = placesBetween(first, lowest, height + gap).map((top) => Math.min(lowest, top));
-  const left = withinArea(x, width, area);
-  return firstFree({ x: left, width, height }, places, placed, gap, Math.max(area.y + 1, lowest));
-};
-
-/** The same over the lamp. */
-export const placeLabelAbove: PlaceLabel = (x, y, width, height, symbolSize, area, placed) => {
-  const gap = Math.max(0.65, 0.12 * symbolSize);
-  const highest = area.y + 1;
-  const first = Math.min(area.y + area.height - height - 1, y - 0.58 * symbolSize - gap - height);
-  const places = placesBetween(first, highest, height + gap).map((top) => Math.max(highest, top));
-  return firstFree({ x: withinArea(x, width, area), width, height }, places, placed, gap, highest);
-};
-
-const withinArea = (x: number, width: number, area: Box) =>
-  Math.max(area.x + 1, Math.min(area.x + area.width - width - 1, x - width / 2));
-
-function placesBetween(first: number, last: number, step: number): number[] {
-  const way = last < first ? -1 : 1;
-  const room = Math.abs(last - first);
-  return Array.from({ length: Math.max(1, Math.floor(room / step) + 1) }, (_, index) => first + way * index * step);
-}
-
-function firstFree(
-  label: Omit<Box, 'y'>,
-  places: readonly number[],
-  placed: readonly Box[],
-  gap: number,
-  last: number,
-): Box {
-  const box = { ...label, y: last };
-  for (const y of places) {
-    box.y = y;
-    if (!placed.some((other) => boxesOverlap(box, other, 0.55 * gap))) return box;
+/** From the edge of the lamp to the nearest edge of its label. */
+function drawLeader(box: Box, side: LabelSide, lamp: SymbolMark): string {
+  const way = side === 'above' || (side === 'beside' && box.x < lamp.x) ? -1 : 1;
+  const look = ' class="fixture-legend-leader"';
+  if (side === 'beside') {
+    const labelEdge = way > 0 ? box.x : box.x + box.width;
+    return drawLine(lamp.x + (way * lamp.width) / 2, lamp.y, labelEdge, box.y + box.height / 2, look);
   }
-  return { ...box, y: last };
+  const labelEdge = way > 0 ? box.y : box.y + box.height;
+  return drawLine(lamp.x, lamp.y + (way * lamp.height) / 2, box.x + box.width / 2, labelEdge, look);
 }
 
-const asideGap = 0.75;
-
-/** The free place nearest to the lamp on that side of it, for a label that would cover others straight ahead. */
-function placeAside(
-  { x: startX, width, height }: Box,
-  side: 'above' | 'below',
-  lampY: number,
-  symbolSize: number,
-  area: Box,
-  placed: readonly Box[],
-): Box | undefined {
-  const way = side === 'above' ? -1 : 1;
-  const distance = 0.58 * symbolSize + asideGap;
-  const first = side === 'above' ? lampY - distance - height : lampY + distance;
-  const [top, bottom] = [area.y + 1, area.y + area.height - height - 1];
-  const [left, right] = [area.x + 1, area.x + area.width - width - 1];
-  let best: Box | undefined;
-  let shortest = Number.POSITIVE_INFINITY;
-  for (let y = first; y >= top && y <= bottom; y += (way * (height + asideGap)) / 2) {
-    for (let step = 1; step * (width / 4) <= area.width; step += 1) {
-      for (const x of [startX - (step * width) / 4, startX + (step * width) / 4]) {
-        const far = Math.abs(x - startX) + Math.abs(y - first);
-        if (x < left || x > right || far >= shortest) continue;
-        const box = { x, y, width, height };
-        if (placed.some((other) => boxesOverlap(box, other, asideGap / 2))) continue;
-        best = box;
-        shortest = far;
-      }
-    }
-  }
-  return best;
-}
-
-interface DrawnLabel {
+export interface DrawnLabel {
   box: Box;
+  /** Whether there was no place left that no other label has. */
+  isCovering: boolean;
   leader: string;
   label: string;
 }
 
-const broadLetters = /[WMwm@%]/g;
-
 /** The label of a lamp, with the line that leads to it. `placed` gets its box. */
 export function drawFixtureLabel(
   lines: readonly LabelLine[],
-  side: 'above' | 'below',
-  lamp: { x: number; y: number; width: number; height: number },
+  side: LabelSide,
+  lamp: SymbolMark,
   labelSizeMm: number,
   area: Box,
   placed: Box[],
+  otherLamps: readonly Box[] = [],
 ): DrawnLabel {
   const fontSize = Math.max(1, labelSizeMm * 0.8);
   const lineHeight = 1.2 * fontSize;
@@ -149,20 +69,13 @@ export function drawFixtureLabel(
   const wrapped = lines.flatMap(({ role, text }) =>
     wrapText(text, room, fontSize).map((line) => ({ role, text: line })),
   );
-  const widthOf = (text: string) =>
-    (0.65 * countLetters(text) + 0.4 * (text.match(broadLetters)?.length ?? 0)) * fontSize;
+  const widthOf = (text: string) => (0.65 * countLetters(text) + 0.4 * countBroadLetters(text)) * fontSize;
   const widest = wrapped.reduce((most, { text }) => Math.max(most, widthOf(text)), 2.5 * fontSize);
-  const place = side === 'above' ? placeLabelAbove : placeLabelBelow;
-  const height = wrapped.length * lineHeight + 2 * marginY;
-  const symbolSize = Math.max(lamp.width, lamp.height);
-  const straight = place(lamp.x, lamp.y, widest + 2 * marginX, height, symbolSize, area, placed);
-  const box = placed.some((other) => boxesOverlap(straight, other, 0))
-    ? (placeAside(straight, side, lamp.y, symbolSize, area, placed) ?? straight)
-    : straight;
+  const size = [widest + 2 * marginX, wrapped.length * lineHeight + 2 * marginY] as const;
+  const box = placeFixtureLabel(side, lamp, size, area, placed, otherLamps);
+  const isCovering = placed.some((other) => boxesOverlap(box, other, 0));
   placed.push(box);
 
-  const lampEdge = lamp.y + ((side === 'above' ? -1 : 1) * lamp.height) / 2;
-  const labelEdge = side === 'above' ? box.y + box.height : box.y;
   const tabs = wrapped.filter(({ role }) => role === 'number');
   const tab = tabs.length > 0 && {
     ...box,
@@ -180,7 +93,8 @@ export function drawFixtureLabel(
   );
   return {
     box,
-    leader: drawLine(lamp.x, lampEdge, box.x + box.width / 2, labelEdge, ' class="fixture-legend-leader"'),
+    isCovering,
+    leader: drawLeader(box, side, lamp),
     label: [
       `<g class="fixture-legend" data-placement="${side}">`,
       drawBox(box, ` class="fixture-legend-box" rx=".5" fill="#fff" stroke="${inkColour}" stroke-width=".18"`),

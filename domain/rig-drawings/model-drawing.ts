@@ -1,9 +1,10 @@
+import { memoised } from '../core/identity';
 import { clampNumber } from '../core/numbers';
 import { identityMatrix, multiplyMatrices, rotationMatrix, transformPoint } from '../scene/matrix';
 import type { Vector3 } from '../scene/records';
 import type { GdtfFixtureModel, GdtfModelBody, GdtfModelPart } from '../visualiser/gdtf-models';
 import { primitiveTriangles, read3dsTriangles, readGlbTriangles, type Triangle } from './model-triangles';
-import { extentOf } from './svg';
+import { type Box, extentOf } from './svg';
 
 /** From the darkest on: light falls from above, from the right and from the front. */
 const shades = ['#252d33', '#293239', '#2f3941', '#354049', '#3b4650', '#414d57', '#48545e'] as const;
@@ -43,6 +44,27 @@ export function drawGdtfModel(
   }
   return `<g class="fixture-geometry fixture-gdtf-model" stroke="none">${paths.join('')}"/></g>`;
 }
+
+/** What that body covers of the paper. */
+export function gdtfModelOutline(
+  model: GdtfFixtureModel,
+  x: number,
+  y: number,
+  mmPerMetre: number,
+  rotation: Vector3,
+): Box {
+  const { left, right, top, bottom } = extentOfFaces(modelFaces(model, rotation));
+  return {
+    ...{ x: x + left * mmPerMetre, y: y - top * mmPerMetre },
+    ...{ width: (right - left) * mmPerMetre, height: (top - bottom) * mmPerMetre },
+  };
+}
+
+const extentOfFaces = memoised((faces: readonly Face[]) => {
+  const [left, right] = extentOf(faces.flatMap(({ points }) => points.map((point) => point.x)));
+  const [bottom, top] = extentOf(faces.flatMap(({ points }) => points.map((point) => point.y)));
+  return { left, right, top, bottom };
+});
 
 const nameOf = ({ name }: Pick<GdtfModelPart, 'name'>) => partKey(name);
 const partKey = (name: string) => name.slice(name.lastIndexOf('.') + 1).toLowerCase();

@@ -4,15 +4,18 @@ import { sceneObjectWorldBounds } from '../scene/bounds';
 import { byId } from '../show/show-index';
 import { buildGdtfFixtureModel } from '../visualiser/gdtf-models';
 import { fixtureRotation3D } from '../visualiser/placement';
-import { drawFixtureElevation } from './front-views';
-import { fixtureDrawingPlacement, medianOrDefault, stageXFromPercent } from './hanging-positions';
-import { drawGdtfModel } from './model-drawing';
+import { freePlaces, nameWriter, type WriteName } from './free-places';
+import { drawFixtureElevation, fixtureElevationSize } from './front-views';
+import { medianOrDefault, stageXFromPercent } from './hanging-positions';
+import { drawLampNumbers } from './lamp-numbers';
+import { drawGdtfModel, gdtfModelOutline } from './model-drawing';
+import { placeFixtures } from './placed-fixtures';
 import type { RigDrawingSettings, RigSheet, RigShow } from './records';
 import { fixedOrientation } from './sheet-frame';
-import { buildSheet, clipIdOf, type DrawingArea, layoutEntryOf } from './sheet-layout';
-import { drawElevationSceneObject, drawLinkedPositionTruss, drawTower, isTrussLike, trussPanels } from './structures';
-import { drawLine, drawText, extentOf, linePath, mm, steelColour, type ToSheet } from './svg';
-import { fixtureInk } from './symbols';
+import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
+import { drawBoom, drawElevationSceneObject, drawLinkedPositionTruss, isTrussLike, trussPanels } from './structures';
+import { drawLine, extentOf, linePath, mm, steelColour } from './svg';
+import { fixtureInk, symbolOutline } from './symbols';
 import { drawingFixtures, drawingSceneObjects } from './visibility';
 
 /** One position from the front, its lamps at their heights. */
@@ -21,10 +24,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
   const { id, name, layoutType, lengthMeters, visualiserX } = position;
   const isBoom = layoutType === 'vertical-boom';
   const isFloor = layoutType.includes('floor');
-  const placed = drawingFixtures(show, id).map((fixture, index) => {
-    const entry = layoutEntryOf(show, fixture);
-    return { fixture, entry, world: fixtureDrawingPlacement(entry, index) };
-  });
+  const placed = placeFixtures(show, drawingFixtures(show, id));
   // The position's own truss is there even when its layer is not.
   const linked = byId(show.sceneObjects).get(position.sceneObjectId ?? '');
   const isLinkedShown =
@@ -53,26 +53,43 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
   ]);
   const [bottom] = extentOf([0, ...heights.map((height) => height - 0.5), ...boxes.map(({ minY }) => minY)]);
 
-  const draw = ({ box, toX, toY, mmPerMetre }: DrawingArea) => {
+  const draw = (area: DrawingArea) => {
+    const { box, toX, toY, mmPerMetre } = area;
     const types = byId(show.personalities);
     const { trussStyle } = settings;
     const lamps = placed.map(({ fixture, entry, world }) => {
       const type = types.get(fixture.personalityId);
       const [x, y] = [toX(world.x), toY(world.elevation)];
       const rotation = entry ? fixtureRotation3D(entry) : { x: 0, y: 0, z: 0 };
-      const model = type && drawGdtfModel(buildGdtfFixtureModel(type), x, y, mmPerMetre, rotation);
-      return model ?? drawFixtureElevation(type, fixture, x, y, 0 - world.rotation, fixtureInk(fixture), mmPerMetre);
+      const model = type && buildGdtfFixtureModel(type);
+      const body = drawGdtfModel(model, x, y, mmPerMetre, rotation);
+      if (model && body)
+        return { fixture, drawing: body, outline: gdtfModelOutline(model, x, y, mmPerMetre, rotation) };
+      const turn = 0 - world.rotation;
+      return {
+        fixture,
+        drawing: drawFixtureElevation(type, fixture, x, y, turn, fixtureInk(fixture), mmPerMetre),
+        outline: symbolOutline({ x, y, ...fixtureElevationSize(type, fixture, mmPerMetre) }, turn),
+      };
     });
+    const places = freePlaces(
+      box,
+      lamps.map(({ outline }) => outline),
+    );
+    const numbers = drawLampNumbers(lamps, isBoom ? 'beside' : 'under', settings, places);
+    const writeName = nameWriter('object-label', places);
     const drawLinked = linked && isTrussLike(linked) ? drawLinkedPositionTruss : drawElevationSceneObject;
+    const structure = isLinkedShown
+      ? drawLinked(linked, toX, toY, mmPerMetre, trussStyle, writeName)
+      : drawUsualStructure(position, { centre, trim, length }, area, trussStyle, nameWriter('elevation-label', places));
     const ground = toY(0);
     return {
       drawing: [
-        ...scenery.map((object) => drawElevationSceneObject(object, toX, toY, mmPerMetre, trussStyle)),
+        ...scenery.map((object) => drawElevationSceneObject(object, toX, toY, mmPerMetre, trussStyle, writeName)),
         drawLine(box.x + 2, ground, box.x + box.width - 2, ground, ' class="ground-line"'),
-        isLinkedShown
-          ? drawLinked(linked, toX, toY, mmPerMetre, trussStyle)
-          : drawUsualStructure(position, { centre, trim, length }, toX, toY, mmPerMetre, trussStyle),
-        ...lamps,
+        structure,
+        ...lamps.map(({ drawing }) => drawing),
+        numbers,
       ].join('\n'),
       scaleBar: { length: isBoom ? length : lengthMeters },
     };
@@ -97,20 +114,13 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
 function drawUsualStructure(
   { name, layoutType, lengthMeters }: PatchLocation,
   { centre, trim, length }: { centre: number; trim: number; length: number },
-  toX: ToSheet,
-  toY: ToSheet,
-  mmPerMetre: number,
+  area: DrawingArea,
   trussStyle: RigDrawingSettings['trussStyle'],
+  writeName: WriteName,
 ): string {
   if (layoutType.includes('floor')) return '';
-  const label = (x: number, y: number) => drawText(x, y, 'elevation-label', name);
-  if (layoutType === 'vertical-boom') {
-    const box = { x: toX(centre - 0.2), y: toY(length), width: 0.4 * mmPerMetre, height: length * mmPerMetre };
-    const panels = Math.max(2, Math.ceil(length / 0.5));
-    const pens = { inner: 0.35, accent: 0.25, accentColour: '#a2adb5' };
-    const foot = drawLine(box.x, box.y + box.height, box.x + box.width, box.y + box.height, ' stroke-width=".35"');
-    return `<g class="elevation-position vertical-boom" fill="none" stroke="#46525c" stroke-width=".6" stroke-linecap="round">${drawTower(box, panels, undefined, pens)}${foot}</g>${label(box.x + box.width + 2, box.y - 2)}`;
-  }
+  if (layoutType === 'vertical-boom') return drawBoom(name, { centre, length }, area, writeName);
+  const { toX, toY, mmPerMetre } = area;
   const depth = trussStyle === 'pipe' || trussStyle === 'simple' ? 0 : Math.max(1, 0.3 * mmPerMetre);
   const box = {
     x: toX(centre - lengthMeters / 2),
@@ -129,5 +139,5 @@ function drawUsualStructure(
           chord(box.y + depth),
           ...trussPanels(box, panels, { verticals: isLadder ? panels + 1 : 0, diagonals: !isLadder }),
         ];
-  return `<g class="elevation-position elevation-truss" fill="none" stroke="${steelColour}" stroke-width="${mm(0.5)}"><path d="${lines.join('')}"/></g>${label(box.x + 1, box.y - 2)}`;
+  return `<g class="elevation-position elevation-truss" fill="none" stroke="${steelColour}" stroke-width="${mm(0.5)}"><path d="${lines.join('')}"/></g>${writeName(name, [box.x + 1, box.y - 2])}`;
 }

@@ -2,22 +2,18 @@ import type { PatchLocation } from '../patch/records';
 import { sceneObjectWorldBounds } from '../scene/bounds';
 import { byId } from '../show/show-index';
 import { isTrussLayoutType } from '../visualiser/trusses';
-import {
-  alignFixturesToPosition,
-  baseRotation,
-  fixtureChord,
-  fixtureDrawingPlacement,
-  positionGeometry,
-  withEnds,
-} from './hanging-positions';
-import { drawFixtureLabel, fixtureLabelLines } from './labels';
+import { freePlaces, nameWriter } from './free-places';
+import { alignFixturesToPosition, baseRotation, fixtureChord, positionGeometry, withEnds } from './hanging-positions';
+import { type DrawnLabel, drawFixtureLabel, fixtureLabelLines } from './labels';
+import { drawLampNumbers } from './lamp-numbers';
+import { placeFixtures } from './placed-fixtures';
 import { buildPositionElevationSheet } from './position-elevation';
 import type { RigSheet, RigShow } from './records';
 import { resolveOrientation } from './sheet-frame';
-import { buildSheet, clipIdOf, type DrawingArea, layoutEntryOf } from './sheet-layout';
-import { defineHangingMark, drawPositionStructure, drawSceneObjectPlan } from './structures';
+import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
+import { centreMarkOutline, defineHangingMark, drawPositionStructure, drawSceneObjectPlan } from './structures';
 import { type Box, extentOf } from './svg';
-import { fixtureInk, fixtureSymbolSize, placeFixtureSymbol } from './symbols';
+import { fixtureInk, fixtureSymbolSize, placeFixtureSymbol, symbolOutline } from './symbols';
 import { drawingFixtures, drawingSceneObjects } from './visibility';
 
 /** One position from above with a label for each lamp, or from the front. */
@@ -32,10 +28,7 @@ export function buildPositionSheet(
 function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   const { settings } = show.rigDrawings;
   const { id, name, lengthMeters: length } = position;
-  const placed = drawingFixtures(show, id).map((fixture, index) => ({
-    fixture,
-    world: fixtureDrawingPlacement(layoutEntryOf(show, fixture), index),
-  }));
+  const placed = placeFixtures(show, drawingFixtures(show, id));
   const geometry = positionGeometry(show, position, placed);
   const aligned = alignFixturesToPosition(position, geometry, placed);
   const { centreX, centreZ } = geometry;
@@ -55,6 +48,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   ];
   const half = depths.reduce((most, z) => Math.max(most, Math.abs(z - centreZ)), 1);
 
+  const isBoom = position.layoutType === 'vertical-boom';
   const isTruss = isTrussLayoutType(position.layoutType);
   const chords = new Map(
     isTruss ? placed.map(({ fixture, world }) => [fixture.id, fixtureChord(fixture, world, position, placed)]) : [],
@@ -64,35 +58,64 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     const types = byId(show.personalities);
     const sources = byId(show.powerSources);
     const labelArea: Box = { x: box.x + 5, y: box.y + 5, width: box.width - 10, height: box.height - 19 };
-    const labelled: Box[] = [];
-    const parts = [...aligned]
+    const lamps = [...aligned]
       .sort((a, b) => a.world.x - b.world.x || a.world.z - b.world.z)
       .map(({ fixture, world }) => {
         const type = types.get(fixture.personalityId);
         const size = fixtureSymbolSize(type, mmPerMetre, 'plan');
         const [x, y] = [toX(world.x), toY(world.z)];
+        const outline = symbolOutline({ x, y, ...size }, world.rotation);
+        return { fixture, type, x, y, size, rotation: world.rotation, outline };
+      });
+    const outlines = lamps.map(({ outline }) => outline);
+    const drawLabels = (labelSizeMm: number, isLast: boolean) => {
+      const boxes: Box[] = [];
+      const labels: DrawnLabel[] = [];
+      for (const { fixture, x, y, size, outline } of lamps) {
         const source = sources.get(fixture.powerSourceId ?? '');
         const label = drawFixtureLabel(
           fixtureLabelLines(fixture, settings, source?.name, source?.connector),
-          chords.get(fixture.id) === 'front' ? 'above' : 'below',
-          { x, y, ...size },
-          settings.labelSizeMm,
+          isBoom ? 'beside' : chords.get(fixture.id) === 'front' ? 'above' : 'below',
+          { x, y, ...(isBoom ? { width: outline.width, height: outline.height } : size) },
+          labelSizeMm,
           labelArea,
-          labelled,
+          boxes,
+          outlines,
         );
-        return { ...label, symbol: placeFixtureSymbol(type, x, y, world.rotation, fixtureInk(fixture), size) };
-      });
-    const group = (className: string, part: 'symbol' | 'leader' | 'label') =>
-      `<g class="${className}">${parts.map((one) => one[part]).join('')}</g>`;
+        if (label.isCovering && !isLast) return undefined;
+        labels.push(label);
+      }
+      return labels;
+    };
+    const labels = firstThatFits(settings.labelSizeMm, drawLabels);
+    const symbols = lamps.map(({ fixture, type, x, y, size, rotation }) =>
+      placeFixtureSymbol(type, x, y, rotation, fixtureInk(fixture), size),
+    );
+    // The labels of many lamps hide each other's lines, but not the numbers at the lamps.
+    const places = freePlaces(box, [
+      ...outlines,
+      ...labels.map((label) => label.box),
+      centreMarkOutline(toX(centreX), toY(centreZ), mmPerMetre),
+    ]);
+    const numbers = drawLampNumbers(lamps, 'beside', settings, places);
+    const writeName = nameWriter('object-label', places);
+    const group = (className: string, parts: readonly string[]) => `<g class="${className}">${parts.join('')}</g>`;
     const barEnd = box.x + box.width - length * mmPerMetre - 8;
     return {
       drawing: [
-        defineHangingMark(),
-        ...objects.map((object) => drawSceneObjectPlan(object, toX, toY, mmPerMetre)),
+        defineHangingMark(mmPerMetre),
+        ...objects.map((object) => drawSceneObjectPlan(object, toX, toY, mmPerMetre, writeName)),
         drawPositionStructure(show, position, aligned, toX, toY, settings, axis),
-        group('fixture-symbols', 'symbol'),
-        group('fixture-legend-leaders', 'leader'),
-        group('fixture-legends', 'label'),
+        group('fixture-symbols', symbols),
+        group(
+          'fixture-legend-leaders',
+          labels.map(({ leader }) => leader),
+        ),
+        numbers,
+        group(
+          'fixture-legends',
+          labels.map(({ label }) => label),
+        ),
       ].join('\n'),
       scaleBar: { length, x: Math.min(barEnd, Math.max(box.x + 8, toX(centreX) - (length * mmPerMetre) / 2)) },
     };
@@ -114,4 +137,20 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     clipId: clipIdOf('drawing-clip', id),
     draw,
   });
+}
+
+const leastLabelSize = 1.5;
+
+/** Labels get smaller until none covers another, as long as they can be read. */
+function firstThatFits(
+  wantedSize: number,
+  draw: (labelSizeMm: number, isLast: boolean) => DrawnLabel[] | undefined,
+): DrawnLabel[] {
+  const smaller = [0.85, 0.7, 0.6].map((part) => part * wantedSize).filter((size) => size >= leastLabelSize);
+  const sizes = [wantedSize, ...smaller];
+  for (const [index, size] of sizes.entries()) {
+    const labels = draw(size, index === sizes.length - 1);
+    if (labels) return labels;
+  }
+  return [];
 }

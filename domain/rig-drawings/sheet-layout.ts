@@ -1,8 +1,5 @@
 import { hashText } from '../core/hash';
-import { ownValue } from '../core/maps';
 import type { Fixture, TrussChord } from '../patch/records';
-import { layoutPlacements } from '../visualiser/layouts';
-import type { VisualiserLayoutPosition } from '../visualiser/records';
 import {
   drawFixtureKey,
   drawFixtureSchedule,
@@ -114,12 +111,6 @@ function placeDrawing(
     toX: (x) => originX + (x - left) * mmPerMetre,
     toY: (up) => originY + (high - up) * mmPerMetre,
   };
-}
-
-/** Lamps that nobody has placed are drawn where the stage shows them. */
-export function layoutEntryOf(show: RigShow, { id }: Fixture): VisualiserLayoutPosition | undefined {
-  const layout = show.visualiserLayouts.find((one) => one.id === show.activeVisualiserLayoutId);
-  return ownValue(layout ? layoutPlacements(show, layout) : show.visualiserLayout, id);
 }
 
 /** Ids of positions come from files, and this one stands in an address. */

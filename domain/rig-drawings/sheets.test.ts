@@ -66,6 +66,71 @@ it('labels every lamp, and no label covers another where there is room', () => {
   expect(labels.filter(({ x, y }) => !frame || x < frame.x || y < frame.y)).toEqual([]);
 });
 
+describe('a rigger finds every lamp', () => {
+  const numbersOf = (svg: string) => [
+    ...svg.matchAll(/<text x="([-\d.]+)" y="([-\d.]+)" class="lamp-number"[^>]*>([^<]+)/g),
+  ];
+  const boom = (count: number) =>
+    testRig([
+      {
+        ...{ name: 'Boom', layoutType: 'vertical-boom', lengthMeters: 4, z: 0, height: 2 },
+        lamps: [{ name: 'Side', type: 'profile', count, spread: 0 }],
+      },
+    ]);
+
+  it('which no label covers, on a truss with three chords and on a boom', () => {
+    const truss = testRig([
+      {
+        ...{ name: 'Truss', layoutType: 'straight-truss', lengthMeters: 12, z: 0, height: 6 },
+        lamps: [
+          { name: 'Middle', type: 'profile', count: 6, spread: 10, chord: 'middle' },
+          { name: 'Rear', type: 'wash', count: 7, spread: 11, chord: 'rear' },
+        ],
+      },
+    ]);
+    const unplaced = boom(6);
+    for (const layout of unplaced.visualiserLayouts) layout.fixtures = {};
+    for (const show of [truss, unplaced]) {
+      const { svg } = sheetOf(show, 'position-1');
+      const labels = boxesOf(svg, 'fixture-legend-box');
+      // A line begins at the edge of its lamp.
+      const lamps = [...svg.matchAll(/<path d="M([\d.]+) ([\d.]+)[^>]*fixture-legend-leader/g)].map(([, x, y]) => {
+        return { x: Number(x), y: Number(y), width: 0, height: 0 };
+      });
+      expect(lamps).toHaveLength(show.fixtures.length);
+      expect(lamps.filter((lamp) => labels.some((label) => covers(label, lamp)))).toEqual([]);
+      expect(numbersOf(svg)).toHaveLength(show.fixtures.length);
+    }
+    const heights = numbersOf(sheetOf(unplaced, 'position-1', 'vertical').svg).map(([, , y]) => y);
+    expect(new Set(heights).size).toBe(6);
+  });
+
+  it('by its number from the front, and on the plan of the whole rig when it hangs on no position', () => {
+    const show = testRig();
+    expect(numbersOf(sheetOf(show, 'position-2', 'vertical').svg)).toHaveLength(12);
+    expect(numbersOf(sheetOf(show, 'whole-rig-plan').svg)).toEqual([]);
+    const [first] = show.fixtures;
+    if (first) first.locationId = undefined;
+    expect(numbersOf(sheetOf(show, 'whole-rig-plan').svg).map(([, , , text]) => text)).toEqual(['#1 U1/41']);
+  });
+
+  it('on small paper too: labels and schedule close up before they cover each other or get unreadable', () => {
+    const show = largeTestRig(30, 1);
+    show.rigDrawings.settings.paperSize = 'A4';
+    const { svg } = sheetOf(show, 'position-1');
+    expect(Number(/class="table-cell id" style="font-size:([\d.]+)/.exec(svg)?.[1])).toBeGreaterThanOrEqual(1.5);
+    const labels = boxesOf(svg, 'fixture-legend-box');
+    expect(labels).toHaveLength(30);
+    expect(labels.filter((label, index) => labels.slice(index + 1).some((other) => covers(label, other)))).toEqual([]);
+  });
+});
+
+it('writes the height of each truss on a line of its own', () => {
+  const { svg } = sheetOf(largeTestRig(60, 6), 'whole-rig-elevation');
+  const lines = [...svg.matchAll(/class="trim-dimension"><path d="M([\d.]+)/g)].map(([, x]) => x);
+  expect([lines.length, new Set(lines).size]).toEqual([6, 6]);
+});
+
 it('shows a truss level that hangs at an angle with its lamps', () => {
   const show = testRig();
   show.sceneObjects = [];
@@ -99,7 +164,7 @@ describe('the sheets of a position', () => {
     // On the whole rig's it hangs where it hangs, however few lamps are on it.
     show.fixtures = show.fixtures.slice(0, 9);
     const { svg, scale } = sheetOf(show, 'whole-rig-elevation');
-    expect(svg.match(/>Mid truss</g)).toHaveLength(1);
+    for (const drawn of [svg, sheetOf(show, 'whole-rig-plan').svg]) expect(drawn.match(/>Mid truss</g)).toHaveLength(1);
     const left = [...svg.matchAll(/class="elevation-position"[^>]*><path d="M([\d.]+)/g)].map(([, x]) => Number(x));
     expect(left[1]).toBe(left[0]);
     expect(Number(left[3]) - Number(left[0])).toBeCloseTo(1000 / scale, 1);
@@ -221,6 +286,7 @@ it.each([
   ['', 10, ['-']],
   ['a'.repeat(30), 12, ['a'.repeat(12), 'a'.repeat(12), 'a'.repeat(6)]],
   ['one two\nthree', 9, ['one two', 'three']],
+  ['WWWWWW', 5, ['WWW', 'WWW']],
   ['漢字漢字漢字', 5, ['漢字漢', '字漢字']],
 ])('breaks %j into lines of %i letters', (text, letters, lines) => {
   expect(wrapText(text, letters * 0.65 + 0.01, 1)).toEqual(lines);
@@ -242,7 +308,12 @@ it('prints strange sheets as pictures on their own paper', () => {
 it('comes apart into drawings that show the same when they lie on each other', () => {
   const show = largeTestRig(200, 2);
   const [riser] = show.sceneObjects;
-  if (riser) show.sceneObjects = Array.from({ length: 600 }, (_, index) => ({ ...riser, id: `riser-${index}` }));
+  if (riser)
+    show.sceneObjects = Array.from({ length: 600 }, (_, index) => ({
+      ...riser,
+      id: `riser-${index}`,
+      name: `Riser ${index}`,
+    }));
   const wordsOf = (svgs: readonly string[]) => svgs.flatMap((svg) => svg.match(/[^<>]+(?=<\/t(ext|span)>)/g) ?? []);
   for (const positionId of ['position-1', 'whole-rig-plan']) {
     const { svg } = sheetOf(show, positionId);

@@ -3,6 +3,7 @@ import { sceneObjectWorldBounds } from '../scene/bounds';
 import type { SceneObject } from '../scene/records';
 import type { Show } from '../show/records';
 import { isTrussLayoutType } from '../visualiser/trusses';
+import type { TextPlace, WriteName } from './free-places';
 import { type PlacedFixture, type PositionGeometry, positionGeometry } from './hanging-positions';
 import type { RigDrawingSettings } from './records';
 import {
@@ -10,7 +11,6 @@ import {
   defineStamp,
   drawBox,
   drawLine,
-  drawText,
   inkOf,
   linePath,
   mm,
@@ -27,12 +27,21 @@ type TrussStyle = RigDrawingSettings['trussStyle'];
 
 const hangingMark = 'hanging-mark';
 
+/** Marks are as large on every sheet, but not where they would hide lamps that are smaller than they. */
+const markScale = (mmPerMetre: number) => Math.min(1, mmPerMetre / 16);
+
 /** For sheets with a position from above. */
-export const defineHangingMark = () =>
-  defineStamp(
-    hangingMark,
-    `<path d="M-1.1 0a1.1 1.1 0 1 0 2.2 0a1.1 1.1 0 1 0-2.2 0M0 0V4" fill="none" stroke="${steelColour}" stroke-width=".45"/>`,
-  );
+export function defineHangingMark(mmPerMetre: number): string {
+  const mark = 'M-1.1 0a1.1 1.1 0 1 0 2.2 0a1.1 1.1 0 1 0-2.2 0M0 0V4';
+  const size = ` transform="scale(${mm(markScale(mmPerMetre))})"`;
+  return defineStamp(hangingMark, `<path d="${mark}" fill="none" stroke="${steelColour}" stroke-width=".45"${size}/>`);
+}
+
+/** The mark over the middle of a position on a plan. */
+export function centreMarkOutline(x: number, y: number, mmPerMetre: number): Box {
+  const unit = markScale(mmPerMetre);
+  return { x: x - 2 * unit, y: y - 6 * unit, width: 4 * unit, height: 5 * unit };
+}
 
 /** The position itself on a plan, with a mark where each fixture hangs. */
 export function drawPositionStructure(
@@ -60,7 +69,9 @@ export function drawPositionStructure(
   });
   const marks = placedFixtures.map(({ world }) => `${mm(toX(world.x))} ${mm(toY(world.z))}`);
   const [middleX, middleY] = [(startX + endX) / 2, (startY + endY) / 2];
-  const centre = `M${mm(middleX - 2)} ${mm(middleY - 4)}L${mm(middleX)} ${mm(middleY - 1)}L${mm(middleX + 2)} ${mm(middleY - 4)}M${mm(middleX)} ${mm(middleY - 1)}V${mm(middleY - 6)}`;
+  const mark = centreMarkOutline(middleX, middleY, Math.abs(toX(1) - toX(0)));
+  const [tip, wing] = [mark.y + mark.height, mark.y + 0.4 * mark.height];
+  const centre = `M${mm(mark.x)} ${mm(wing)}L${mm(middleX)} ${mm(tip)}L${mm(mark.x + mark.width)} ${mm(wing)}M${mm(middleX)} ${mm(tip)}V${mm(mark.y)}`;
   const lines = [...(trussStyle === 'simple' ? [side(0)] : [side(1), side(-1)]), ...rungs];
   return [
     `<g class="position-structure" data-centre-y="${mm(middleY)}" data-rotation="${mm(rotation)}"`,
@@ -83,8 +94,22 @@ const strokeOf = ({ colour }: SceneObject) => inkOf(colour, sceneryColour);
 const boxLook = (object: SceneObject) =>
   ` fill="${fillOf(object)}" fill-opacity=".12" stroke="${sceneryColour}" stroke-width=".35"`;
 
+/** In the upper corner of a box, in its lower one or along its top; else as far down as a name goes to find room. */
+const namePlaces = ({ x, y, width, height }: Box): TextPlace[] => [
+  [x + 1, y + 3],
+  [x + 1, y + Math.max(3, height - 1)],
+  [x + 0.55 * width, y + 3],
+  ...[6, 9, 12].map((down): TextPlace => [x + 1, y + down]),
+];
+
 /** A piece of scenery from above. */
-export function drawSceneObjectPlan(object: SceneObject, toX: ToSheet, toY: ToSheet, mmPerMetre: number): string {
+export function drawSceneObjectPlan(
+  object: SceneObject,
+  toX: ToSheet,
+  toY: ToSheet,
+  mmPerMetre: number,
+  writeName: WriteName,
+): string {
   const { minX, maxX, minZ, maxZ } = sceneObjectWorldBounds(object);
   const box = {
     x: toX(minX),
@@ -98,7 +123,7 @@ export function drawSceneObjectPlan(object: SceneObject, toX: ToSheet, toY: ToSh
     object.properties?.shape === 'circular'
       ? `<ellipse cx="${mm(box.x + radii.rx)}" cy="${mm(box.y + radii.ry)}" rx="${mm(radii.rx)}" ry="${mm(radii.ry)}"${boxLook(object)}/>`
       : drawBox(box, `${boxLook(object)}${isHung ? ' stroke-dasharray="2 1"' : ''}`);
-  const name = drawText(box.x + 1, box.y + 3, 'object-label', object.name);
+  const name = writeName(object.name, ...namePlaces(box));
   return `<g class="scene-object scene-${svgText(object.kind)}">${shape}${name}</g>`;
 }
 
@@ -112,19 +137,21 @@ export function drawElevationSceneObject(
   toY: ToSheet,
   mmPerMetre: number,
   trussStyle: TrussStyle,
+  writeName: WriteName,
 ): string {
   const { minX, maxX, minY, maxY } = sceneObjectWorldBounds(object);
   const box = frontBox(object, toX, toY, mmPerMetre, 0.8);
   const classes = 'scene-object elevation-object';
-  const nameAt = (x: number, y: number) => drawText(x, y, 'object-label', object.name);
+  const { x, y, width, height } = box;
   if (!isTrussLike(object)) {
-    return `<g class="${classes}">${drawBox(box, boxLook(object))}${nameAt(box.x + 1, box.y + 3)}</g>`;
+    return `<g class="${classes}">${drawBox(box, boxLook(object))}${writeName(object.name, ...namePlaces(box))}</g>`;
   }
   const stroke = strokeOf(object);
-  const { x, y, width, height } = box;
+  // Between its chords a name would be crossed out by the steel.
+  const nameOutside = () => writeName(object.name, [x + 1, y - 1], [x + 1, y + height + 3], [x + width + 1, y + 2.5]);
   if (trussStyle === 'pipe' || trussStyle === 'simple') {
     const pipe = drawLine(x, y + height / 2, x + width, y + height / 2);
-    return `${trussGroup(`${classes} elevation-truss`, stroke, 0.6, pipe)}${nameAt(x + 1, y + 3)}`;
+    return `${trussGroup(`${classes} elevation-truss`, stroke, 0.6, pipe)}${nameOutside()}`;
   }
   if (isUpright(box)) {
     const weight = Math.max(0.8, Math.min(2.2, 0.09 * width));
@@ -137,7 +164,7 @@ export function drawElevationSceneObject(
       { inner: Math.max(0.45, 0.48 * pen), accent: 0.25, accentColour: '#a2adb5' },
     );
     const group = trussGroup(`${classes} elevation-truss elevation-truss-vertical`, stroke, pen, tower);
-    return `${group}${nameAt(x + width + 1, y + 3)}`;
+    return `${group}${writeName(object.name, ...namePlaces({ ...box, x: x + width }))}`;
   }
   const panels = Math.max(2, Math.ceil((maxX - minX) / 0.5));
   const isLadder = trussStyle === 'ladder';
@@ -147,7 +174,7 @@ export function drawElevationSceneObject(
     ...trussPanels(box, panels, { verticals: isLadder ? panels + 1 : 0, diagonals: !isLadder }),
   ];
   const truss = `<path d="${lines.join('')}"/>`;
-  return `${trussGroup(`${classes} elevation-truss`, stroke, 0.45, truss)}${nameAt(x + 1, y + 3)}`;
+  return `${trussGroup(`${classes} elevation-truss`, stroke, 0.45, truss)}${nameOutside()}`;
 }
 
 /** The truss that a position hangs on, on the position's own elevation. */
@@ -157,16 +184,16 @@ export function drawLinkedPositionTruss(
   toY: ToSheet,
   mmPerMetre: number,
   trussStyle: TrussStyle,
+  writeName: WriteName,
 ): string {
   const { minX, maxX, minY, maxY } = sceneObjectWorldBounds(object);
   const box = frontBox(object, toX, toY, mmPerMetre, 1);
   const { x, y, width, height } = box;
   const stroke = strokeOf(object);
-  const nameAt = (left: number, base: number) => drawText(left, base, 'object-label', object.name);
   if (trussStyle === 'pipe' || trussStyle === 'simple') {
     const [middleX, middleY] = [x + width / 2, y + height / 2];
     const pipe = isUpright(box) ? drawLine(middleX, y, middleX, y + height) : drawLine(x, middleY, x + width, middleY);
-    return `${trussGroup('linked-position-truss', stroke, 0.7, pipe)}${nameAt(x + width + 1, y + 3)}`;
+    return `${trussGroup('linked-position-truss', stroke, 0.7, pipe)}${writeName(object.name, ...namePlaces({ ...box, x: x + width }))}`;
   }
   if (isUpright(box)) {
     const tower = drawTower(
@@ -176,7 +203,7 @@ export function drawLinkedPositionTruss(
       { inner: 0.65, accent: 1, accentColour: '#9aa5ad' },
     );
     const group = trussGroup('linked-position-truss elevation-truss-vertical', stroke, 1.15, tower);
-    return `${group}${nameAt(x + width + 1, y + 3)}`;
+    return `${group}${writeName(object.name, ...namePlaces({ ...box, x: x + width }))}`;
   }
   const chords = { x, y: y + 0.22 * height, width, height: 0.56 * height };
   const low = chords.y + chords.height;
@@ -185,7 +212,7 @@ export function drawLinkedPositionTruss(
   // Steel that is thinner than its pens on the paper would be one black bar.
   const pen = Math.min(1.15, Math.max(0.35, chords.height * 0.3));
   const truss = `<path d="${linePath(x, chords.y, x + width, chords.y)}${linePath(x, low, x + width, low)}"/><path d="${inner.join('')}" stroke-width="${mm(pen * 0.565)}"/>`;
-  return `${trussGroup('linked-position-truss', stroke, pen, truss)}${nameAt(x + 1, chords.y - 1)}`;
+  return `${trussGroup('linked-position-truss', stroke, pen, truss)}${writeName(object.name, [x + 1, chords.y - 1])}`;
 }
 
 function frontBox(object: SceneObject, toX: ToSheet, toY: ToSheet, mmPerMetre: number, least: number): Box {
@@ -217,6 +244,24 @@ export function trussPanels(
       index % 2 ? linePath(at(index), y, at(index + 1), low) : linePath(at(index), low, at(index + 1), y),
     ),
   ];
+}
+
+const boomWidth = 0.4;
+
+/** A boom from the front, with its foot on the ground. */
+export function drawBoom(
+  name: string,
+  { centre, length }: { centre: number; length: number },
+  { toX, toY, mmPerMetre }: { toX: ToSheet; toY: ToSheet; mmPerMetre: number },
+  writeName: WriteName,
+): string {
+  const size = { width: boomWidth * mmPerMetre, height: length * mmPerMetre };
+  const box = { x: toX(centre - boomWidth / 2), y: toY(length), ...size };
+  const panels = Math.max(2, Math.ceil(length / 0.5));
+  const pens = { inner: 0.35, accent: 0.25, accentColour: '#a2adb5' };
+  const foot = drawLine(box.x, box.y + box.height, box.x + box.width, box.y + box.height, ' stroke-width=".35"');
+  const label = writeName(name, [box.x + box.width + 2, box.y - 2], [box.x, box.y - 2], [box.x, box.y - 5]);
+  return `<g class="elevation-position vertical-boom" fill="none" stroke="#46525c" stroke-width=".6" stroke-linecap="round">${drawTower(box, panels, undefined, pens)}${foot}</g>${label}`;
 }
 
 interface TowerPens {

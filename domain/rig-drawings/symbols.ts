@@ -3,7 +3,7 @@ import type { Personality } from '../fixtures/records';
 import type { GdtfGeometry } from '../gdtf/records';
 import type { Fixture } from '../patch/records';
 import { resolveFixtureDimensions } from '../visualiser/fixture-kinds';
-import { defineStamp, inkOf, mm, svgText } from './svg';
+import { type Box, defineStamp, inkOf, mm, svgText } from './svg';
 import { fixtureGelColour } from './visualiser-settings';
 
 export type FixtureSymbolClass =
@@ -25,6 +25,12 @@ export type FixtureSymbolClass =
 export interface SymbolSize {
   width: number;
   height: number;
+}
+
+/** A symbol on the paper by its middle. */
+export interface SymbolMark extends SymbolSize {
+  x: number;
+  y: number;
 }
 
 type NamedFixture = Pick<Fixture, 'typeIcon' | 'manufacturer' | 'model'>;
@@ -90,9 +96,19 @@ export function fixtureSymbolSize(
   };
 }
 
+/** What a symbol covers of the paper. */
+export function symbolOutline({ x, y, width, height }: SymbolMark, rotation: number): Box {
+  const turn = (rotation / 180) * Math.PI;
+  const [cos, sin] = [Math.abs(Math.cos(turn)), Math.abs(Math.sin(turn))];
+  const [across, down] = [width * cos + height * sin, width * sin + height * cos];
+  return { x: x - across / 2, y: y - down / 2, width: across, height: down };
+}
+
 /** Pens in millimetres of paper, however large the symbol is. */
 const outlinePen = 0.55;
 const detailPen = 0.4;
+/** Thinner pens for symbols smaller than this, or they would all be the same blot. */
+const smallSymbol = 4;
 
 export function drawFixtureSymbol(
   symbol: FixtureSymbolClass,
@@ -102,7 +118,9 @@ export function drawFixtureSymbol(
   colour: string,
   size: number | SymbolSize = 8,
 ): string {
-  return drawShapes(symbol, colour, symbolShapes(symbol, x, y, rotation, size));
+  const { width, height } = typeof size === 'number' ? { width: size, height: size } : size;
+  const pen = Math.min(1, Math.min(width, height) / smallSymbol);
+  return drawShapes(symbol, colour, symbolShapes(symbol, x, y, rotation, { width, height }), pen);
 }
 
 interface Shapes {
@@ -111,10 +129,10 @@ interface Shapes {
   details: string;
 }
 
-function drawShapes(symbol: FixtureSymbolClass, colour: string, { body, details }: Shapes): string {
+function drawShapes(symbol: FixtureSymbolClass, colour: string, { body, details }: Shapes, pen: number): string {
   // A full lens tells a wash from a spot where colour can't.
   const fill = symbol === 'moving-wash' ? colour : 'none';
-  return `<path d="${body}" fill="#fff" stroke="${colour}" stroke-width="${outlinePen}"/><path d="${details}" fill="${fill}" stroke="${colour}" stroke-width="${detailPen}"/>`;
+  return `<path d="${body}" fill="#fff" stroke="${colour}" stroke-width="${mm(pen * outlinePen)}"/><path d="${details}" fill="${fill}" stroke="${colour}" stroke-width="${mm(pen * detailPen)}"/>`;
 }
 
 function symbolShapes(
@@ -122,9 +140,8 @@ function symbolShapes(
   x: number,
   y: number,
   rotation: number,
-  size: number | SymbolSize,
+  { width, height }: SymbolSize,
 ): Shapes {
-  const { width, height } = typeof size === 'number' ? { width: size, height: size } : size;
   // A profile lies along its longer side, or its drawing would be as long as the lamp is wide.
   const isAcross = symbol === 'profile' && height > width;
   const hand = isAcross

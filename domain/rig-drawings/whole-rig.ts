@@ -4,13 +4,16 @@ import { sceneObjectWorldBounds } from '../scene/bounds';
 import type { SceneObject } from '../scene/records';
 import { byId } from '../show/show-index';
 import { isTrussLayoutType } from '../visualiser/trusses';
-import { fixtureDrawingPlacement, medianOrDefault, type PlacedFixture, positionGeometry } from './hanging-positions';
+import { type FreePlaces, freePlaces, nameWriter, type WriteName } from './free-places';
+import { medianOrDefault, type PlacedFixture, positionGeometry } from './hanging-positions';
+import { drawLampNumbers } from './lamp-numbers';
+import { placeFixtures } from './placed-fixtures';
 import type { RigDrawingSettings, RigSheet, RigShow } from './records';
 import { fixedOrientation } from './sheet-frame';
-import { buildSheet, type DrawingArea, layoutEntryOf, type SheetPlan } from './sheet-layout';
+import { buildSheet, type DrawingArea, type SheetPlan } from './sheet-layout';
 import { defineHangingMark, drawElevationSceneObject, drawPositionStructure, drawSceneObjectPlan } from './structures';
-import { type Box, drawLine, drawText, extentOf, linePath, mm, steelColour, type ToSheet } from './svg';
-import { fixtureInk, fixtureSymbolSize, placeFixtureSymbols } from './symbols';
+import { drawLine, drawText, extentOf, linePath, mm, steelColour } from './svg';
+import { fixtureInk, fixtureSymbolSize, placeFixtureSymbols, symbolOutline } from './symbols';
 import { drawingFixtures, drawingSceneObjects, wholeRigElevationId, wholeRigPlanId } from './visibility';
 
 /** Where everything is, in metres of the stage. */
@@ -20,12 +23,7 @@ export function measureWholeRig(
   fixtures: readonly Fixture[] = drawingFixtures(show),
 ) {
   const order = new Map(show.fixtures.map((fixture, index) => [fixture, index]));
-  const placed = fixtures.map(
-    (fixture): PlacedFixture => ({
-      fixture,
-      world: fixtureDrawingPlacement(layoutEntryOf(show, fixture), order.get(fixture) ?? 0),
-    }),
-  );
+  const placed = placeFixtures(show, fixtures, (fixture) => order.get(fixture) ?? 0);
   const byPosition = groupBy(placed, ({ fixture }) => fixture.locationId);
   const positions = show.patchLocations.map((position) => {
     const own = byPosition.get(position.id) ?? [];
@@ -48,6 +46,7 @@ export function buildWholeRigPlanSheet(show: RigShow): RigSheet {
   const { settings } = show.rigDrawings;
   const objects = drawingSceneObjects(show, wholeRigPlanId);
   const { placed, positions, minX, maxX, minZ, maxZ } = measureWholeRig(show, objects);
+  const { scenery } = ownTrusses(show, objects);
   return buildSheet(show, {
     ...wholeRigSheet(show, placed),
     positionId: wholeRigPlanId,
@@ -57,33 +56,60 @@ export function buildWholeRigPlanSheet(show: RigShow): RigSheet {
     sheetNumber: 1,
     extent: { left: minX, right: maxX, low: minZ, high: maxZ },
     clipId: 'whole-rig-plan-clip',
-    draw: ({ toX, toY, mmPerMetre }) => ({
-      drawing: [
-        defineHangingMark(),
-        ...objects.map((object) => drawSceneObjectPlan(object, toX, toY, mmPerMetre)),
-        ...positions.map(({ position, placed: own, geometry }) =>
-          drawPositionStructure(show, position, own, toX, toY, settings, geometry),
-        ),
-        drawSymbols(show, placed, 'plan', toX, toY, mmPerMetre),
-      ].join('\n'),
-      scaleBar: {},
-    }),
+    draw(area) {
+      const { toX, toY, mmPerMetre } = area;
+      const lamps = drawLamps(show, placed, 'plan', area);
+      const writePosition = nameWriter('elevation-label', lamps.places);
+      const names = positions.map(({ position, geometry }) => {
+        const ends = [geometry.start, geometry.end].map(({ x, z }) => ({ x: toX(x), y: toY(z) }));
+        const [left, right] = ends.sort((one, other) => one.x - other.x || one.y - other.y) as [Point, Point];
+        const side = 1 + 0.15 * mmPerMetre;
+        const along = [0, 12, 24].flatMap((far) => [
+          [left.x + far, left.y - side] as const,
+          [left.x + far, left.y + side + 2] as const,
+        ]);
+        return writePosition(position.name, ...along.slice(0, 2), [right.x + 1.5, right.y + 1], ...along.slice(2));
+      });
+      const writeName = nameWriter('object-label', lamps.places);
+      return {
+        drawing: [
+          defineHangingMark(mmPerMetre),
+          ...scenery.map((object) => drawSceneObjectPlan(object, toX, toY, mmPerMetre, writeName)),
+          ...positions.map(({ position, placed: own, geometry }) =>
+            drawPositionStructure(show, position, own, toX, toY, settings, geometry),
+          ),
+          ...names,
+          lamps.drawing,
+        ].join('\n'),
+        scaleBar: {},
+      };
+    },
   });
+}
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+/** Each position is drawn for itself; its own truss among the scenery would read as a second one. */
+function ownTrusses(show: RigShow, objects: readonly SceneObject[]) {
+  const links = new Set(show.patchLocations.map(({ sceneObjectId = '' }) => sceneObjectId));
+  const trusses = new Set(show.sceneObjects.flatMap(({ id, kind }) => (kind === 'truss' && links.has(id) ? [id] : [])));
+  return { trusses, scenery: objects.filter(({ id }) => !trusses.has(id)) };
 }
 
 export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
   const { trussStyle } = show.rigDrawings.settings;
   const objects = drawingSceneObjects(show, wholeRigElevationId);
   const { placed, positions, boxes, minX, maxX } = measureWholeRig(show, objects);
-  // Each position is drawn as a bar below; its own truss beside that would read as a second one.
-  const trusses = new Set(show.sceneObjects.flatMap(({ id, kind }) => (kind === 'truss' ? [id] : [])));
-  const ownTrusses = new Set(show.patchLocations.map(({ sceneObjectId = '' }) => sceneObjectId));
-  const scenery = objects.filter(({ id }) => !trusses.has(id) || !ownTrusses.has(id));
-  const hung = positions.map(({ position, placed: own, geometry }) => ({
-    position,
-    trim: trimOf(position, own),
-    centre: trusses.has(position.sceneObjectId ?? '') ? geometry.centreX : meanX(own),
-  }));
+  const { trusses, scenery } = ownTrusses(show, objects);
+  const hung = positions.map(({ position, placed: own, geometry }) => {
+    const centre = trusses.has(position.sceneObjectId ?? '') ? geometry.centreX : meanX(own);
+    const half = position.lengthMeters / 2;
+    return { position, trim: trimOf(position, own), left: centre - half, right: centre + half };
+  });
+  const [left, right] = extentOf([minX, maxX, ...hung.flatMap((bar) => [bar.left, bar.right])]);
   const [, top] = extentOf([
     ...[2, ...hung.map(({ trim }) => trim + 0.8), ...placed.map(({ world }) => world.elevation + 0.8)],
     ...boxes.map(({ maxY }) => maxY),
@@ -95,17 +121,31 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
     title: 'Whole Rig Elevation',
     drawingType: 'GENERAL ARRANGEMENT - FRONT ELEVATION',
     sheetNumber: 2,
-    extent: { left: minX, right: maxX, low: 0, high: top },
+    extent: { left, right, low: 0, high: top },
     clipId: 'whole-rig-elevation-clip',
     draw(area) {
       const { box, toX, toY, mmPerMetre } = area;
       const ground = toY(0);
+      const lamps = drawLamps(show, placed, 'elevation', area);
+      const writePosition = nameWriter('elevation-label', lamps.places);
+      for (const { position, trim, ...bar } of hung) {
+        const length = position.lengthMeters * mmPerMetre;
+        lamps.places.take({ x: toX(bar.left), y: toY(trim) - 1.1, width: length, height: 2.2 });
+      }
+      const heights = freePlaces(box);
+      const bars = hung.map((bar, index) => {
+        const drawn = drawHungPosition(bar, area, trussStyle, writePosition);
+        return isTrussLayoutType(bar.position.layoutType)
+          ? drawn + drawTrimDimension(bar, index, area, heights)
+          : drawn;
+      });
+      const writeName = nameWriter('object-label', lamps.places);
       return {
         drawing: [
-          ...scenery.map((object) => drawElevationSceneObject(object, toX, toY, mmPerMetre, trussStyle)),
+          ...scenery.map((object) => drawElevationSceneObject(object, toX, toY, mmPerMetre, trussStyle, writeName)),
           drawLine(box.x + 2, ground, box.x + box.width - 2, ground, ' class="ground-line"'),
-          ...hung.map((position, index) => drawHungPosition(position, index, area, trussStyle)),
-          drawSymbols(show, placed, 'elevation', toX, toY, mmPerMetre),
+          ...bars,
+          lamps.drawing,
         ].join('\n'),
         scaleBar: {},
       };
@@ -123,29 +163,31 @@ const wholeRigSheet = (
   lists: { key: true, schedule: false },
 });
 
-function drawSymbols(
+/** All lamps, and the places that they leave. Those on no position have no other sheet, so the plan says who they are. */
+function drawLamps(
   show: RigShow,
   placed: readonly PlacedFixture[],
   view: 'plan' | 'elevation',
-  toX: ToSheet,
-  toY: ToSheet,
-  mmPerMetre: number,
-): string {
+  { box, toX, toY, mmPerMetre }: DrawingArea,
+): { drawing: string; places: FreePlaces } {
   const types = byId(show.personalities);
   const isPlan = view === 'plan';
-  return placeFixtureSymbols(
-    placed.map(({ fixture, world }) => {
-      const personality = types.get(fixture.personalityId);
-      return {
-        personality,
-        x: toX(world.x),
-        y: toY(isPlan ? world.z : world.elevation),
-        rotation: isPlan ? world.rotation : 0,
-        colour: fixtureInk(fixture),
-        size: fixtureSymbolSize(personality, mmPerMetre, view),
-      };
-    }),
+  const symbols = placed.map(({ fixture, world }) => {
+    const personality = types.get(fixture.personalityId);
+    const size = fixtureSymbolSize(personality, mmPerMetre, view);
+    const mark = { x: toX(world.x), y: toY(isPlan ? world.z : world.elevation) };
+    const rotation = isPlan ? world.rotation : 0;
+    const outline = symbolOutline({ ...mark, ...size }, rotation);
+    return { fixture, personality, ...mark, rotation, colour: fixtureInk(fixture), size, outline };
+  });
+  const places = freePlaces(
+    box,
+    symbols.map(({ outline }) => outline),
   );
+  const positions = byId(show.patchLocations);
+  const alone = isPlan ? symbols.filter(({ fixture }) => !positions.has(fixture.locationId ?? '')) : [];
+  const numbers = drawLampNumbers(alone, 'beside', show.rigDrawings.settings, places, true);
+  return { drawing: placeFixtureSymbols(symbols) + numbers, places };
 }
 
 function trimOf({ layoutType }: PatchLocation, placed: readonly PlacedFixture[]): number {
@@ -159,15 +201,24 @@ function trimOf({ layoutType }: PatchLocation, placed: readonly PlacedFixture[])
 const meanX = (placed: readonly PlacedFixture[]) =>
   placed.reduce((sum, { world }) => sum + world.x, 0) / (placed.length || 1);
 
-/** A bar at its height, with the height written beside it where a rigger has to set it. */
+interface HungPosition {
+  position: PatchLocation;
+  /** Metres, like its ends. */
+  trim: number;
+  left: number;
+  right: number;
+}
+
+/** A bar at its height. */
 function drawHungPosition(
-  { position, trim, centre }: { position: PatchLocation; trim: number; centre: number },
-  index: number,
-  { box, toX, toY }: DrawingArea,
+  { position, trim, ...ends }: HungPosition,
+  area: DrawingArea,
   trussStyle: RigDrawingSettings['trussStyle'],
+  writeName: WriteName,
 ): string {
-  const { name, layoutType, lengthMeters } = position;
-  const [left, right, y] = [toX(centre - lengthMeters / 2), toX(centre + lengthMeters / 2), toY(trim)];
+  const { name, lengthMeters } = position;
+  const { toX, toY } = area;
+  const [left, right, y] = [toX(ends.left), toX(ends.right), toY(trim)];
   const segments = Math.max(2, Math.ceil(lengthMeters));
   const lines =
     trussStyle === 'pipe'
@@ -181,13 +232,27 @@ function drawHungPosition(
           }),
         ];
   const bar = `<g class="elevation-position" fill="none" stroke="${steelColour}" stroke-width=".45"><path d="${lines.join('')}"/></g>`;
-  const label = drawText(left + 1, y - 3.2, 'elevation-label', name);
-  if (!isTrussLayoutType(layoutType)) return bar + label;
-  return bar + label + drawTrimDimension(box, left - 5 - 3 * (index % 3), toY(0), y, trim);
+  const beside = [-3.2, 5.2, -6.4, 8.4, -9.6, 11.6].map((down) => [left + 1, y + down] as const);
+  const label = writeName(name, ...beside.slice(0, 2), [right + 1.5, y + 1], ...beside.slice(2));
+  return bar + label;
 }
 
-function drawTrimDimension(box: Box, wantedX: number, ground: number, y: number, trim: number): string {
-  const x = Math.max(box.x + 3, wantedX);
+/** The height that a rigger has to set, beside the truss. Each has a line of its own as long as there is room. */
+function drawTrimDimension(
+  { trim, left, right }: HungPosition,
+  index: number,
+  { box, toX, toY }: DrawingArea,
+  heights: FreePlaces,
+): string {
+  const [ground, y] = [toY(0), toY(trim)];
+  const steps = [0, 1, 2].map((step) => 5 + 3 * ((index + step) % 3));
+  const columns = [
+    ...steps.map((far) => Math.max(box.x + 3, toX(left) - far)),
+    ...steps.map((far) => Math.min(box.x + box.width - 3, toX(right) + far)),
+  ];
+  const strip = (at: number) => ({ x: at - 0.5, y, width: 2.9, height: ground - y });
+  const x = columns.find((at) => heights.isFree(strip(at))) ?? columns[0] ?? 0;
+  heights.take(strip(x));
   const arrow = (tip: number, way: number) =>
     `M${mm(x - 1.5)} ${mm(tip + way * 2)}L${mm(x)} ${mm(tip)}L${mm(x + 1.5)} ${mm(tip + way * 2)}`;
   const [textX, textY] = [x + 2.2, (ground + y) / 2];

@@ -28,7 +28,9 @@ export function SheetList({ sheets, selected, onSelect }: SheetListProps) {
         >
           <b>{sheet.name}</b>
           <span>
-            {sheet.fixtureCount} fixtures · 1:{sheet.scale}
+            <span>
+              {sheet.fixtureCount} fixtures · 1:{sheet.scale}
+            </span>
             {sheet.stale && ' · Update required'}
           </span>
         </button>

@@ -109,6 +109,7 @@ export function SettingsTab() {
             {number('symbolSizeMm', 'Symbol size mm', { min: 3, step: 0.5 })}
             {choice('trussStyle', 'Truss style')}
           </div>
+          <p className="caption">Labels and schedule: 2.5 mm for a desk, 3.5 mm to be read at arm's length.</p>
           <h4>Title block</h4>
           <div className="drawing-fields pairs">
             {text('venue', 'Venue')}

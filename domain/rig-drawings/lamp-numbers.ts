@@ -1,0 +1,76 @@
+import type { Fixture } from '../patch/records';
+import type { FreePlaces } from './free-places';
+import type { RigDrawingSettings } from './records';
+import { type Box, drawText, mm } from './svg';
+
+/** A lamp with what it covers of the paper. */
+export interface DrawnLamp {
+  fixture: Fixture;
+  outline: Box;
+}
+
+/** Where a number may stand: so far across and down from its lamp. */
+const sides = {
+  beside: [
+    [1, 0],
+    [-1, 0],
+    [0, 1],
+    [0, -1],
+  ],
+  /** From the front lamps hang one behind the other. */
+  under: [
+    [0, 1],
+    [0, 2],
+    [0, -1],
+    [1, 0],
+    [-1, 0],
+  ],
+} as const;
+
+const gap = 0.4;
+
+/** The number of each lamp right at the lamp; none where it would cover something. */
+export function drawLampNumbers(
+  lamps: readonly DrawnLamp[],
+  where: keyof typeof sides,
+  {
+    showFixtureId,
+    showAddress,
+    labelSizeMm,
+  }: Pick<RigDrawingSettings, 'showFixtureId' | 'showAddress' | 'labelSizeMm'>,
+  places: FreePlaces,
+  withAddress = false,
+): string {
+  const fontSize = Math.max(1, labelSizeMm * 0.8);
+  const size = ` style="font-size:${mm(fontSize)}px"`;
+  const grounds: string[] = [];
+  const numbers = lamps.map(({ fixture, outline }) => {
+    const { fixtureNumber, universe, address } = fixture;
+    const words = [showFixtureId && `#${fixtureNumber}`, withAddress && showAddress && `U${universe}/${address}`];
+    const text = words.filter(Boolean).join(' ');
+    // Where lamps hang close, the bare number may still find its place.
+    for (const shown of [text, text.replace('#', '')]) {
+      const width = 0.68 * fontSize * shown.length;
+      const box = boxesAround(outline, width, 0.8 * fontSize, sides[where]).find(places.isFree);
+      if (!box || !shown) continue;
+      places.take(box);
+      grounds.push(
+        `M${mm(box.x - gap)} ${mm(box.y)}h${mm(width + 2 * gap)}v${mm(box.height + 0.2)}h${mm(-width - 2 * gap)}z`,
+      );
+      return drawText(box.x, box.y + box.height, 'lamp-number', shown, size);
+    }
+    return '';
+  });
+  // One piece of paper under all of them: rims around so many letters would take a page its time.
+  return `<g class="lamp-numbers"><path d="${grounds.join('')}" fill="#fff"/>${numbers.join('')}</g>`;
+}
+
+const boxesAround = (lamp: Box, width: number, height: number, places: readonly (readonly [number, number])[]): Box[] =>
+  places.map(([across, down]) => ({
+    x: lamp.x + (lamp.width - width) / 2 + across * ((lamp.width + width) / 2 + gap),
+    y:
+      lamp.y +
+      (lamp.height - height) / 2 +
+      Math.sign(down) * (lamp.height / 2 + (Math.abs(down) - 0.5) * (height + 2 * gap)),
+    ...{ width, height },
+  }));

@@ -1,0 +1,44 @@
+import { ownValue } from '../core/maps';
+import type { Fixture } from '../patch/records';
+import { layoutPlacements, trimHeightOf } from '../visualiser/layouts';
+import type { VisualiserLayoutPosition } from '../visualiser/records';
+import { fixtureDrawingPlacement, type PlacedFixture } from './hanging-positions';
+import type { RigShow } from './records';
+import { extentOf } from './svg';
+
+/** Where fixtures are drawn: each where the stage shows it, placed by somebody or not. */
+export function placeFixtures(
+  show: RigShow,
+  fixtures: readonly Fixture[],
+  placeInRows: (fixture: Fixture, index: number) => number = (_, index) => index,
+): (PlacedFixture & { entry?: VisualiserLayoutPosition })[] {
+  const layout = show.visualiserLayouts.find((one) => one.id === show.activeVisualiserLayoutId);
+  const placements = layout ? layoutPlacements(show, layout) : show.visualiserLayout;
+  const placed = fixtures.map((fixture, index) => {
+    const entry = ownValue(placements, fixture.id);
+    const world = fixtureDrawingPlacement(entry, placeInRows(fixture, index), trimHeightOf(show, fixture));
+    return { fixture, entry, world };
+  });
+  for (const { id, layoutType, lengthMeters } of show.patchLocations) {
+    if (layoutType !== 'vertical-boom') continue;
+    raiseBoom(
+      placed.filter(({ fixture }) => fixture.locationId === id),
+      lengthMeters,
+    );
+  }
+  return placed;
+}
+
+/**
+ * A plan shows a boom lying down with its lamps along it. Until somebody says how high they hang they would all be drawn
+ * at one point from the front, so they are as high there as they lie on the plan. Changes the placements.
+ */
+function raiseBoom(lamps: readonly PlacedFixture[], length: number): void {
+  const widthOf = (key: 'x' | 'z' | 'elevation') => {
+    const [low, high] = extentOf(lamps.map(({ world }) => world[key]));
+    return { low, width: high - low };
+  };
+  const along = widthOf('z');
+  if (lamps.length < 2 || along.width < 0.1 || widthOf('x').width > 0.1 || widthOf('elevation').width > 0.01) return;
+  for (const { world } of lamps) world.elevation = length * (0.1 + (0.8 * (world.z - along.low)) / along.width);
+}
