@@ -1,15 +1,15 @@
 import { defineConfig } from 'vitest/config';
 import { pageScript } from './scripts/page-script.mjs';
 
-const unit = { environment: 'node', testTimeout: 20_000 } as const;
+// The files of a worker share what they import. None may leave anything behind in it.
+const unit = { environment: 'node', testTimeout: 20_000, isolate: false } as const;
 
 export default defineConfig({
   test: {
     projects: [
       {
         plugins: [pageScript()],
-        // It has no state but what it is given: its files share what they import.
-        test: { ...unit, name: 'domain', include: ['domain/**/*.test.ts'], isolate: false },
+        test: { ...unit, name: 'domain', include: ['domain/**/*.test.ts'] },
       },
       {
         plugins: [pageScript()],
