@@ -5,6 +5,7 @@ import {
   activeFunction,
   type LampChannel,
   type LampFunction,
+  type LampRole,
   type LampStretch,
   lampChannel,
   physicalWithin,
@@ -71,6 +72,7 @@ export class LampOptics {
   readonly animations: readonly WheelState[];
   readonly prisms: readonly WheelState[];
   private readonly channels: readonly LampChannel[];
+  private readonly wayChannels: readonly LampChannel[];
   private readonly bladeParts: readonly Attribute[];
 
   constructor(attributes: readonly Attribute[]) {
@@ -80,6 +82,8 @@ export class LampOptics {
     this.channels = others
       .map((attribute) => lampChannel(attribute, attributes))
       .filter(({ functions }) => functions.some(({ role }) => role));
+    const turning = this.channels.filter(({ functions }) => functions.some(({ role }) => isWayRole(role)));
+    this.wayChannels = turning.every((channel) => this.onlyTurns(channel)) ? turning : [];
     this.gobos = this.wheelsOf('gobo');
     this.animations = this.wheelsOf('animation');
     this.prisms = this.wheelsOf('prism');
@@ -87,8 +91,12 @@ export class LampOptics {
 
   /** What is read, and what decides which function of a channel applies. */
   get attributes(): Attribute[] {
-    const masters = this.channels.flatMap(({ functions }) => functions.flatMap(({ master }) => master ?? []));
-    return [...new Set([...this.channels.map(({ attribute }) => attribute), ...this.bladeParts, ...masters])];
+    return [...new Set([...this.channels.map(({ attribute }) => attribute), ...this.bladeParts, ...this.masters])];
+  }
+
+  /** Those that say where the head looks and have no say in anything else, if no others do. */
+  get wayAttributes(): Attribute[] {
+    return this.wayChannels.map(({ attribute }) => attribute);
   }
 
   /** Whatever gobo wheels and animation wheels can put into the beam. */
@@ -104,15 +112,36 @@ export class LampOptics {
 
   read(read: ReadPercent): this {
     this.reset();
-    for (const channel of this.channels) {
+    this.readChannels(this.channels, read);
+    if (this.bladeParts.length > 0) readFramingBlades(this.bladeParts, read, this.blades);
+    return this;
+  }
+
+  /** Reads `wayAttributes` alone. */
+  readWay(read: ReadPercent): this {
+    this.pan = undefined;
+    this.tilt = undefined;
+    this.readChannels(this.wayChannels, read);
+    return this;
+  }
+
+  private readChannels(channels: readonly LampChannel[], read: ReadPercent): void {
+    for (const channel of channels) {
       const percent = clampPercent(read(channel.attribute));
       const raw = Math.round((percent / 100) * channel.maximum);
       const active = activeFunction(channel, raw, read);
       const stretch = active?.role && stretchAt(active, raw);
       if (stretch) this.apply(channel, active, stretch, raw, percent);
     }
-    if (this.bladeParts.length > 0) readFramingBlades(this.bladeParts, read, this.blades);
-    return this;
+  }
+
+  private get masters(): Attribute[] {
+    return this.channels.flatMap(({ functions }) => functions.flatMap(({ master }) => master ?? []));
+  }
+
+  private onlyTurns({ attribute, functions }: LampChannel): boolean {
+    const isPlain = functions.every(({ role, master }) => !master && (!role || isWayRole(role)));
+    return isPlain && !this.masters.includes(attribute);
   }
 
   private wheelsOf(device: string): WheelState[] {
@@ -220,6 +249,8 @@ export class LampOptics {
     }
   }
 }
+
+const isWayRole = (role: LampRole | undefined) => role?.device === 'pan' || role?.device === 'tilt';
 
 const records = new WeakMap<readonly Attribute[], LampOptics>();
 

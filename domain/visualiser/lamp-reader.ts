@@ -62,9 +62,10 @@ class Reader implements LampReader {
       this.pictures.set(slot, { number: gobos(slot.slot, look.imageUrl), look });
     }
 
-    const used = new Set([...this.optics.attributes, ...this.lights.flatMap((light) => light.attributes)]);
+    const lit = this.lights.flatMap((light) => light.attributes);
+    const used = new Set([...this.optics.attributes, ...lit]);
     const patched = [...copies.values()].filter((attribute) => attribute.channel > 0 && used.has(attribute));
-    this.channels = new LiveChannels(patched);
+    this.channels = new LiveChannels(patched, this.optics.wayAttributes);
     this.optics.read(readLive);
     this.hasZoom = this.optics.zoom !== undefined;
     this.hasFocus = this.optics.focus !== undefined;
@@ -78,6 +79,10 @@ class Reader implements LampReader {
     return this.channels.home;
   }
 
+  get uses() {
+    return this.channels.uses;
+  }
+
   read(
     bytes: Uint8Array,
     start: number,
@@ -89,10 +94,9 @@ class Reader implements LampReader {
     this.channels.read(bytes, start);
     const optics = this.optics.read(readLive);
     this.writeLight(values, valuesStart, cells, cellsStart);
+    this.writeWay(values, valuesStart);
     const { blades } = optics;
     const at = valuesStart;
-    values[at + lampValue.pan] = (optics.pan ?? 0) * radians;
-    values[at + lampValue.tilt] = (optics.tilt ?? 0) * radians;
     values[at + lampValue.zoom] = optics.zoom ?? this.zoom;
     values[at + lampValue.iris] = optics.iris;
     values[at + lampValue.focus] = optics.focus ?? 0.5;
@@ -107,6 +111,17 @@ class Reader implements LampReader {
     values[at + lampValue.frameAngle] = blades.rotation * radians;
     this.writeGobos(values, at);
     this.writePrism(values, at);
+  }
+
+  readWay(bytes: Uint8Array, start: number, values: Float32Array, valuesStart: number): void {
+    this.channels.readWay(bytes, start);
+    this.optics.readWay(readLive);
+    this.writeWay(values, valuesStart);
+  }
+
+  private writeWay(values: Float32Array, start: number): void {
+    values[start + lampValue.pan] = (this.optics.pan ?? 0) * radians;
+    values[start + lampValue.tilt] = (this.optics.tilt ?? 0) * radians;
   }
 
   private writeLight(values: Float32Array, valuesStart: number, cells: Float32Array, cellsStart: number): void {

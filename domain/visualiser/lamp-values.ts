@@ -90,6 +90,9 @@ export interface LampChannels {
   length: number;
 }
 
+/** What a byte has a say in, as a sum: where the head looks, or anything else. */
+export const lampUse = { way: 1, light: 2 } as const;
+
 /** Reads the lamps of one fixture type. Makes next to no objects while it reads. */
 export interface LampReader {
   /** 0 for a lamp without cells, else how many of its `lampCellCount` cells are used. */
@@ -101,6 +104,8 @@ export interface LampReader {
   readonly breaks: readonly LampChannels[];
   /** Bytes of a lamp at home: for channels that are not patched. */
   readonly home: Uint8Array;
+  /** What each of these bytes has a say in. */
+  readonly uses: Uint8Array;
   /**
    * Fills a lamp's row in `values`, and its colours in `cells`. `bytes` may be the universe itself for a fixture with a
    * single DMX break; `start` is the index of its first channel.
@@ -113,4 +118,6 @@ export interface LampReader {
     cells: Float32Array,
     cellsStart: number,
   ): void;
+  /** Fills in only where the head looks. */
+  readWay(bytes: Uint8Array, start: number, values: Float32Array, valuesStart: number): void;
 }

@@ -1,6 +1,6 @@
 import type { Attribute } from '../fixtures/records';
 import { attributeChannels, dmxBreakOf } from '../fixtures/shared-channels';
-import type { LampChannels } from './lamp-values';
+import { type LampChannels, lampUse } from './lamp-values';
 
 /** An attribute with the value that its channels have at this moment. */
 export interface LiveAttribute extends Attribute {
@@ -21,9 +21,13 @@ interface LiveChannel {
 export class LiveChannels {
   readonly breaks: readonly LampChannels[];
   readonly home: Uint8Array;
+  /** What each byte has a say in, as `lampUse`. */
+  readonly uses: Uint8Array;
   private readonly channels: readonly LiveChannel[];
+  private readonly wayChannels: readonly LiveChannel[];
 
-  constructor(attributes: readonly LiveAttribute[]) {
+  /** `way` are those that only say where the head looks. */
+  constructor(attributes: readonly LiveAttribute[], way: readonly Attribute[]) {
     this.breaks = breaksOf(attributes);
     this.home = new Uint8Array(this.breaks.reduce((sum, { length }) => sum + length, 0));
     this.channels = attributes.map((attribute) => {
@@ -37,16 +41,30 @@ export class LiveChannels {
       }
       return { attribute, offsets, scale: 100 / maximum };
     });
+    this.wayChannels = this.channels.filter(({ attribute }) => way.includes(attribute));
+    this.uses = new Uint8Array(this.home.length);
+    for (const { attribute, offsets } of this.channels) {
+      const use = way.includes(attribute) ? lampUse.way : lampUse.light;
+      for (const offset of offsets) this.uses[offset] = (this.uses[offset] ?? 0) | use;
+    }
   }
 
   read(bytes: Uint8Array, start: number): void {
-    for (const { attribute, offsets, scale } of this.channels) {
-      let raw = 0;
-      for (let index = 0; index < offsets.length; index++) {
-        raw = raw * 256 + (bytes[start + (offsets[index] ?? 0)] ?? 0);
-      }
-      attribute.percent = raw * scale;
+    readChannels(this.channels, bytes, start);
+  }
+
+  readWay(bytes: Uint8Array, start: number): void {
+    readChannels(this.wayChannels, bytes, start);
+  }
+}
+
+function readChannels(channels: readonly LiveChannel[], bytes: Uint8Array, start: number): void {
+  for (const { attribute, offsets, scale } of channels) {
+    let raw = 0;
+    for (let index = 0; index < offsets.length; index++) {
+      raw = raw * 256 + (bytes[start + (offsets[index] ?? 0)] ?? 0);
     }
+    attribute.percent = raw * scale;
   }
 }
 

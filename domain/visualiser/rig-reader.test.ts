@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { DmxFrame } from '../engine/records';
 import { testAttribute, testFixture, testPersonality } from '../patch/test-records';
-import { lampCellValueCount, lampValue, lampValueCount } from './lamp-values';
+import { lampCellValueCount, lampUse, lampValue, lampValueCount } from './lamp-values';
 import { RigReader } from './rig-reader';
 
 const frame = (universe: number, ...bytes: number[]): DmxFrame => {
@@ -25,9 +25,34 @@ it('reads again only the lamps whose channels changed', () => {
   expect(changed()).toEqual([]);
   const channels = frames[0]?.channels as Uint8Array;
   channels[5] = 102;
+  // Nobody sees its speed.
   channels[4] = 9;
   expect(changed()).toEqual([1]);
   expect(numberOf(rig, 1, 'intensity')).toBeCloseTo(0.4);
+});
+
+it('lets a head turn as if all of it were read again', () => {
+  const personality = testPersonality('head', 'dimmer pan tilt zoom');
+  const lamps = [1, 5].map((address) => ({ personality, fixture: testFixture(`f${address}`, { address }) }));
+  const channels = [255, 10, 20, 30, 128, 40, 50, 60];
+  const kept = new RigReader(lamps, () => 0);
+  kept.read([frame(1, ...channels)]);
+  for (const [channel, value] of [
+    [1, 200],
+    [6, 0],
+    [5, 99],
+    [7, 200],
+    [2, 255],
+  ] as const) {
+    channels[channel] = value;
+    kept.read([frame(1, ...channels)]);
+    const fresh = new RigReader(lamps, () => 0);
+    fresh.read([frame(1, ...channels)]);
+    expect([...kept.changes]).toEqual(
+      channel < 4 ? [lampUse.way, 0] : [0, channel === 7 ? lampUse.light : lampUse.way],
+    );
+    expect(kept.values).toEqual(fresh.values);
+  }
 });
 
 it('finds the bytes of a lamp at several addresses, and leaves at home what has none', () => {

@@ -11,6 +11,7 @@ import {
   type LampReader,
   lampCellCount,
   lampCellValueCount,
+  lampUse,
   lampValue,
   lampValueCount,
 } from './lamp-values';
@@ -51,6 +52,8 @@ export class RigReader {
   /** Places of the lamps that the last reading changed. Only the first `changedCount` entries count. */
   readonly changed: Uint32Array;
   changedCount = 0;
+  /** Of each lamp what the last reading changed, as `lampUse`. */
+  readonly changes: Uint8Array;
   private readonly lamps: readonly Lamp[];
   /** The channels of all lamps as they were last read, so that a changed one is found by comparing. */
   private readonly bytes: Uint8Array;
@@ -74,6 +77,7 @@ export class RigReader {
     this.cells = new Float32Array(lamps.length * lampCellValueCount);
     this.cellCounts = Uint8Array.from(this.lamps, ({ reader }) => reader.cellCount);
     this.changed = new Uint32Array(lamps.length);
+    this.changes = new Uint8Array(lamps.length);
   }
 
   /** Takes the frames of a moment; gives the number of lamps that changed. The first time, all do. */
@@ -83,8 +87,11 @@ export class RigReader {
     this.changedCount = 0;
     for (let place = 0; place < this.lamps.length; place++) {
       const lamp = this.lamps[place] as Lamp;
-      if (!this.copyChannels(lamp) && !this.isNew) continue;
-      this.readLamp(lamp, place);
+      const changes = this.copyChannels(lamp) | (this.isNew ? lampUse.light : 0);
+      this.changes[place] = changes;
+      if (changes === 0) continue;
+      if (changes === lampUse.way) lamp.reader.readWay(this.bytes, lamp.start, this.values, place * lampValueCount);
+      else this.readLamp(lamp, place);
       this.changed[this.changedCount] = place;
       this.changedCount += 1;
     }
@@ -92,10 +99,10 @@ export class RigReader {
     return this.changedCount;
   }
 
-  /** Answers whether any of them has another value now. */
-  private copyChannels({ spans, start }: Lamp): boolean {
+  /** Answers what those that have another value now have a say in. */
+  private copyChannels({ reader: { uses }, spans, start }: Lamp): number {
     const { bytes } = this;
-    let hasChanged = false;
+    let changes = 0;
     for (const span of spans) {
       const channels = this.frames.get(span.universe);
       if (!channels) continue;
@@ -104,10 +111,10 @@ export class RigReader {
         const value = channels[span.from + index] as number;
         if (bytes[own + index] === value) continue;
         bytes[own + index] = value;
-        hasChanged = true;
+        changes |= uses[span.start + index] as number;
       }
     }
-    return hasChanged;
+    return changes;
   }
 
   private readLamp({ reader, settings, start }: Lamp, place: number): void {

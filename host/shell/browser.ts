@@ -31,6 +31,8 @@ const FLAGS = [
   '--autoplay-policy=no-user-gesture-required',
   // 3D without a graphics card, and fingers as fingers.
   '--enable-unsafe-swiftshader',
+  // And again after a graphics driver has failed twice.
+  '--disable-domain-blocking-for-3d-apis',
   '--touch-events=enabled',
   '--disable-pinch',
   '--overscroll-history-navigation=0',

@@ -53,7 +53,12 @@ export default function VisualiserWorkspace({ panel }: WorkspaceProps) {
         </SpaceView>
       ) : (
         <div className="stage-picture">
-          <PlanView ref={view} layoutId={layoutId} mimics={panel?.visualiser2DFixtureMimicSize ?? 'large'} />
+          <PlanView
+            ref={view}
+            layoutId={layoutId}
+            mimics={panel?.visualiser2DFixtureMimicSize ?? 'large'}
+            hasKeysAbove={!panel}
+          />
           {isEmpty && (
             <EmptyState
               icon={Lightbulb}

@@ -1,18 +1,15 @@
 import { type Ref, useEffect, useImperativeHandle, useRef, useState } from 'react';
 import { useApp } from '../../../app/context';
 import { useElementVisible } from '../../../shared/page/element-visible';
-import type { MimicSize } from './paint';
-import { PlanPicture } from './picture';
+import { type PlanOptions, PlanPicture } from './picture';
 import { usePlanHand } from './use-plan-hand';
 
-interface PlanViewProps {
-  layoutId: string | undefined;
-  mimics: MimicSize;
+interface PlanViewProps extends PlanOptions {
   ref: Ref<{ fitAll(): void }>;
 }
 
 /** The stage from above, with the lamps where they hang and stand. React only holds the canvases. */
-export function PlanView({ layoutId, mimics, ref }: PlanViewProps) {
+export function PlanView({ layoutId, mimics, hasKeysAbove, ref }: PlanViewProps) {
   const app = useApp();
   const [element, setElement] = useState<HTMLElement | null>(null);
   const picture = useRef<PlanPicture>(undefined);
@@ -38,8 +35,8 @@ export function PlanView({ layoutId, mimics, ref }: PlanViewProps) {
     };
   }, [app, element]);
   useEffect(() => {
-    if (element) picture.current?.show({ layoutId, mimics });
-  }, [element, layoutId, mimics]);
+    if (element) picture.current?.show({ layoutId, mimics, hasKeysAbove });
+  }, [element, layoutId, mimics, hasKeysAbove]);
   useEffect(() => (element && isVisible ? picture.current?.start() : undefined), [element, isVisible]);
 
   return (

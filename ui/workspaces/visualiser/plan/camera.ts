@@ -20,7 +20,7 @@ const farthest = 2;
 const leastWidth = 8;
 const leastDepth = 4;
 /** Room for the symbols at the edge, and for the keys that float on the picture. */
-const margin = { side: 44, top: 36, bottom: 96 };
+const margin = { side: 44, top: 36, topWithKeys: 80, bottom: 96 };
 
 export function toScreen({ scale, centre }: PlanCamera, { width, height }: Size, { x, y }: PlanPoint): PlanPoint {
   return { x: width / 2 + (x - centre.x) * scale, y: height / 2 + (y - centre.y) * scale };
@@ -30,8 +30,8 @@ export function toStage({ scale, centre }: PlanCamera, { width, height }: Size, 
   return { x: centre.x + (x - width / 2) / scale, y: centre.y + (y - height / 2) / scale };
 }
 
-/** The rig as large as it can be, with room for the names to its left. */
-export function fitPlan({ lamps, places }: PlanScene, size: Size, nameRoom: number): PlanCamera {
+/** The rig as large as it can be, with room for the names to its left and for keys above it. */
+export function fitPlan({ lamps, places }: PlanScene, size: Size, nameRoom: number, hasKeys: boolean): PlanCamera {
   const points = [...lamps, ...places.flatMap(({ outline, label }) => outline ?? [label])];
   const x = extent(
     points.map((point) => point.x),
@@ -42,12 +42,13 @@ export function fitPlan({ lamps, places }: PlanScene, size: Size, nameRoom: numb
     leastDepth,
   );
   const left = margin.side + nameRoom;
+  const top = hasKeys ? margin.topWithKeys : margin.top;
   const scale = clampNumber(
-    Math.min((size.width - left - margin.side) / x.size, (size.height - margin.top - margin.bottom) / y.size),
+    Math.min((size.width - left - margin.side) / x.size, (size.height - top - margin.bottom) / y.size),
     farthest,
     closest,
   );
-  const aside = { x: (left - margin.side) / 2 / scale, y: (margin.top - margin.bottom) / 2 / scale };
+  const aside = { x: (left - margin.side) / 2 / scale, y: (top - margin.bottom) / 2 / scale };
   return { scale, centre: { x: x.middle - aside.x, y: y.middle - aside.y } };
 }
 

@@ -27,6 +27,8 @@ import { createPlanScene, type PlanPoint, type PlanScene } from './scene';
 export interface PlanOptions {
   layoutId: string | undefined;
   mimics: MimicSize;
+  /** Keys float on its upper edge. */
+  hasKeysAbove: boolean;
 }
 
 /** Pools are soft: a quarter of the pixels does. */
@@ -58,7 +60,7 @@ export class PlanPicture {
   private readonly contexts: readonly [ground: Context, pools: Context, lamps: Context, lights: Context];
   private readonly lights = new PlanLights();
   private readonly font: string;
-  private options: PlanOptions = { layoutId: undefined, mimics: 'large' };
+  private options: PlanOptions = { layoutId: undefined, mimics: 'large', hasKeysAbove: false };
   private size: Size = { width: 0, height: 0 };
   private camera: PlanCamera = { scale: 40, centre: { x: 0, y: 0 } };
   /** The operator has chosen what to look at. */
@@ -235,7 +237,7 @@ export class PlanPicture {
     const [ground] = this.contexts;
     ground.font = `500 12px ${this.font}`;
     const names = hasNames ? scene.places.map(({ name }) => ground.measureText(name).width) : [];
-    this.camera = fitPlan(scene, this.size, Math.min(width / 4, Math.max(0, ...names)));
+    this.camera = fitPlan(scene, this.size, Math.min(width / 4, Math.max(0, ...names)), this.options.hasKeysAbove);
   }
 
   private place(scene: PlanScene): DrawnLamp[] {

@@ -23,8 +23,12 @@ export class House {
   }
 
   /** Makes room for a hall or a floor that a show brings along. */
-  adapt(objects: readonly SceneObject[], bounds: Box3): void {
-    const hasFloor = objects.some(({ kind, visible, assetDataUrl }) => visible && assetDataUrl && floors.has(kind));
+  adapt(objects: readonly SceneObject[], things: readonly Box3[]): void {
+    const bounds = new Box3();
+    for (const thing of things) bounds.union(thing);
+    const hasFloor =
+      objects.some(({ kind, visible, assetDataUrl }) => visible && assetDataUrl && floors.has(kind)) ||
+      things.some(isWholeFloor);
     for (const mesh of this.meshes) {
       mesh.visible = mesh.name === wallsName ? hall.containsBox(bounds) : !hasFloor;
     }
@@ -40,6 +44,10 @@ export class House {
 }
 
 const floors: ReadonlySet<SceneObject['kind']> = new Set(['stage', 'floor', 'venue']);
+/** Two floors at the same height would show through each other. */
+const isWholeFloor = ({ min, max }: Box3): boolean =>
+  Math.abs(max.y) < 0.1 && Math.min(max.x, -min.x) >= stageWidth / 2 && Math.min(max.z, -min.z) >= stageDepth / 2;
+
 const wallsName = 'walls';
 /** What lies within the walls of the stage's hall. */
 const hall = new Box3(new Vector3(-32, -1.2, -24), new Vector3(32, 20.8, 36));

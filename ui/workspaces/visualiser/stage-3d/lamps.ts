@@ -3,6 +3,7 @@ import { defaultBeamState } from '../../../../domain/visualiser/lamp-output';
 import {
   type GoboNumbers,
   lampCellValueCount,
+  lampUse,
   lampValueCount,
   lampValue as V,
 } from '../../../../domain/visualiser/lamp-values';
@@ -76,6 +77,10 @@ export class StageLamps {
     for (let index = 0; index < reader.changedCount; index++) {
       const place = reader.changed[index] ?? 0;
       const row = rows[place] ?? 0;
+      if (reader.changes[place] === lampUse.way) {
+        this.turn(place, row);
+        continue;
+      }
       copy(reader.values, place, this.wanted, row, lampValueCount);
       if (this.cellCounts[row]) copy(reader.cells, place, this.cells, row, lampCellValueCount);
       this.take(row);
@@ -105,6 +110,15 @@ export class StageLamps {
   move(seconds: number): boolean {
     this.motion.move(seconds);
     return this.motion.isMoving;
+  }
+
+  /** A head that only looks elsewhere. */
+  private turn(place: number, row: number): void {
+    const { wanted, reader } = this;
+    const [from, to] = [place * lampValueCount, row * lampValueCount];
+    wanted[to + V.pan] = reader.values[from + V.pan] ?? 0;
+    wanted[to + V.tilt] = reader.values[from + V.tilt] ?? 0;
+    this.motion.start(row);
   }
 
   /** Takes over what changes at once, and starts the motors for the rest. */

@@ -83,6 +83,46 @@ describe('a beam', () => {
     expect(write({}, { zoom: Number.NaN }).count).toBe(0);
   });
 
+  it('is the same, whatever its lamps did before', () => {
+    const sources = [0, 1, 2, 3].map((row) => ({ ...lamp, row, yoke: frameAt(row, 6, row % 2 ? 3 : -3) }));
+    const choices: [keyof typeof V, number[]][] = [
+      ['intensity', [0, 0.5, 1]],
+      ['pan', [0, 1, 2]],
+      ['tilt', [0, 0.5, 2]],
+      ['zoom', [10, 30]],
+      ['gobo', [0, 1]],
+      ['goboSpeed', [0, 0, 1]],
+      ['prism', [1, 1, 3]],
+      ['strobeHz', [0, 0, 7]],
+    ];
+    const values = Float32Array.from(sources.flatMap(() => [...valuesOf({ gobo: 0 })]));
+    const cells = new Float32Array(sources.length * lampCellValueCount);
+    const coverage = [0.5, 0];
+    const kept = new BeamWriter();
+    kept.follow(sources);
+    let random = 1;
+    const next = (count: number) => {
+      random = (random * 48271) % 2147483647;
+      return random % count;
+    };
+    for (let picture = 1; picture <= 500; picture++) {
+      // Now and then nothing changes, and after a while the second gobo is there.
+      if (picture === 250) coverage[1] = 0.4;
+      for (let change = next(3); change > 0; change--) {
+        const [name, all] = choices[next(choices.length)] ?? ['pan', [0]];
+        values[next(sources.length) * lampValueCount + V[name]] = all[next(all.length)] ?? 0;
+      }
+      const fresh = new BeamWriter();
+      fresh.follow(sources);
+      for (const writer of [kept, fresh]) {
+        writer.coverage = coverage;
+        writer.write(values, cells, picture / 60, 1 / 60);
+      }
+      const seen = ({ beams, count, bounce }: BeamWriter) => [beams.slice(0, count * beamNumbers), bounce];
+      expect(seen(kept)).toEqual(seen(fresh));
+    }
+  });
+
   it('of a filament comes and goes slowly, and is warmer when it is dim', () => {
     const writer = new BeamWriter();
     const dim = write({ tungsten: true }, { intensity: 0.1 }, writer);

@@ -55,11 +55,20 @@ export class BeamWriter {
   coverage: ArrayLike<number> = [];
   private filaments = new Float32Array(0);
   private sources: readonly BeamSource[] = [];
+  /** What the lamp of each source did last. */
+  private known = new Float32Array(0);
+  /** The source whose light a row of `beams` still is in the next picture, if the lamp does the same; else below 0. */
+  private writers = new Int32Array(64);
+  /** Where the light of each source lands: its field of the floor, or below 0. */
+  private fields = new Int8Array(0);
 
   follow(sources: readonly BeamSource[]): void {
     this.sources = sources.map(sideBySide);
     // Those that were only moved go on glowing.
     if (this.filaments.length !== sources.length) this.filaments = new Float32Array(sources.length).fill(-1);
+    this.known = new Float32Array(sources.length * lampValueCount);
+    this.fields = new Int8Array(sources.length);
+    this.writers.fill(-1);
   }
 
   /** `now` in seconds; `frame` is how long the last picture was there. */
@@ -72,6 +81,7 @@ export class BeamWriter {
       const source = this.sources[index];
       if (source) this.writeSource(source, index, values, cells, now, frame);
     }
+    this.writers.fill(-1, this.count);
   }
 
   private writeSource(
@@ -85,24 +95,37 @@ export class BeamWriter {
     const row = source.row * lampValueCount;
     const isBar = source.length > 0;
     const hz = at(values, row + V.strobeHz);
-    const flashes = shutterShare(hz, at(values, row + V.strobeDuty), now, frame, at(values, row + V.strobeRandom) > 0);
+    const isStrobing = hz > 0;
     // The cells of a bar bring brightness and colour along.
     const dimmed = at(values, row + V.intensity);
     if (dimmed > 0) this.power += source.flux * dimmed;
-    let level = flashes * (isBar ? Math.sign(dimmed) : dimmed);
+    let level = isBar ? Math.sign(dimmed) : dimmed;
+    if (isStrobing) {
+      level *= shutterShare(hz, at(values, row + V.strobeDuty), now, frame, at(values, row + V.strobeRandom) > 0);
+      if (dimmed > 0) this.isMoving = true;
+    }
     for (let index = 0; index < 3; index++) colour[index] = isBar ? 1 : at(values, row + V.red + index);
+    const wanted = level;
     if (source.tungsten) level = this.glow(index, level, frame);
-    if (hz > 0 && dimmed > 0) this.isMoving = true;
     if (!(level > 1e-4)) return;
-    if (turns(values, row)) this.isMoving = true;
+    const isTurning = turns(values, row);
+    if (isTurning) this.isMoving = true;
+    const isLasting = !isStrobing && !isTurning && level === wanted && this.hasGobos(values, row);
+
+    const news = this.compare(index, values, row);
+    const facets = Math.max(1, Math.min(8, Math.floor(at(values, row + V.prism))));
+    const power = source.flux * level;
+    if (news === 'nothing' && this.isWrittenBy(index, facets)) {
+      this.count += facets;
+      this.land(source, index, cells, power);
+      return;
+    }
 
     placeFrame(pan(source.yoke, at(values, row + V.pan)), source.head, head);
     tiltFrame(head, at(values, row + V.tilt));
     placeFrame(head, source.lens, lens);
-
-    const facets = Math.max(1, Math.min(8, Math.floor(at(values, row + V.prism))));
+    this.fields[index] = landingField();
     const open = Math.tan(Math.min(1.2, (Math.max(0.5, at(values, row + V.zoom)) * Math.PI) / 360));
-    const power = (source.flux * level) / facets;
     for (let facet = 0; facet < facets; facet++) {
       for (let axis = 0; axis < 3; axis++) {
         down[axis] = -at(lens, 3 + axis);
@@ -112,18 +135,55 @@ export class BeamWriter {
         const turn = at(values, row + V.prismAngle) + at(values, row + V.prismSpeed) * now;
         bend(turn + (facet / facets) * 2 * Math.PI, 0.085 + open * 0.35);
       }
-      this.writeBeam(source, values, row, open, power, now);
+      this.makeRoom();
+      const start = this.count * beamNumbers;
+      if (news === 'light' || this.writers[this.count] !== index) {
+        this.writeLight(start, source, values, row, open, power / facets, now);
+      }
+      writeWay(this.beams, start);
+      // One number that is none would spread over the whole picture.
+      const isSound = isSoundRow(this.beams, start);
+      this.writers[this.count] = isLasting && isSound ? index : -1;
+      if (isSound) this.count++;
     }
-    this.land(source, cells, power * facets);
+    this.land(source, index, cells, power);
+  }
+
+  /** What its lamp does that it didn't do before. */
+  private compare(index: number, values: Float32Array, row: number): 'nothing' | 'way' | 'light' {
+    const { known } = this;
+    const start = index * lampValueCount;
+    let news: 'nothing' | 'way' | 'light' = 'nothing';
+    for (let column = 0; column < lampValueCount; column++) {
+      const value = at(values, row + column);
+      if (known[start + column] === value) continue;
+      known[start + column] = value;
+      const isWay = column === V.pan || column === V.tilt;
+      if (news !== 'light') news = isWay ? 'way' : 'light';
+    }
+    return news;
+  }
+
+  /** The next rows are still as this source wrote them. */
+  private isWrittenBy(index: number, rows: number): boolean {
+    for (let row = this.count; row < this.count + rows; row++) if (this.writers[row] !== index) return false;
+    return true;
+  }
+
+  /** None is on its way any more. */
+  private hasGobos(values: Float32Array, row: number): boolean {
+    const [first, second] = [at(values, row + V.gobo), at(values, row + V.gobo2)];
+    return (first < 0 || this.gobo(first) >= 0) && (second < 0 || this.gobo(second) >= 0);
   }
 
   /** What a filament that follows the level shines with; it reddens as it dims. Colours `colour`. */
   private glow(index: number, wanted: number, frame: number): number {
     const last = at(this.filaments, index);
     // The first picture shows it as it is.
-    const level = last < 0 ? wanted : filamentLevel(last, wanted, frame);
-    this.filaments[index] = level;
+    let level = last < 0 ? wanted : filamentLevel(last, wanted, frame);
     if (Math.abs(level - wanted) > 1e-3) this.isMoving = true;
+    else level = wanted;
+    this.filaments[index] = level;
     blackBody(3200 * Math.max(0.02, level) ** 0.1235, white);
     // The eye is at home between tungsten and daylight.
     colour[0] = at(colour, 0) * Math.min(1, at(white, 0));
@@ -132,27 +192,26 @@ export class BeamWriter {
     return level;
   }
 
-  private writeBeam(source: BeamSource, values: Float32Array, row: number, open: number, power: number, now: number) {
+  /** All numbers of a row but those of `writeWay`. */
+  private writeLight(
+    start: number,
+    source: BeamSource,
+    values: Float32Array,
+    row: number,
+    open: number,
+    power: number,
+    now: number,
+  ): void {
+    const { beams } = this;
     const iris = at(values, row + V.iris) || 1;
     const frost = at(values, row + V.frost);
     const whole = open * (1 + frost * 0.6) + frost * 0.05;
-    const slope = whole * iris;
     const half = source.length / 2;
     const scale = half ? power / (4 * whole) : power / (Math.PI * whole * whole);
-    const near = source.lensRadius / whole;
     const gobo = this.gobo(at(values, row + V.gobo));
 
-    const beams = this.room();
-    const start = this.count * beamNumbers;
-    const x = at(lens, 9);
-    const y = at(lens, 10);
-    const z = at(lens, 11);
-    const dx = at(down, 0);
-    const dy = at(down, 1);
-    const dz = at(down, 2);
-    texel(beams, start, 0, x - dx * near, y - dy * near, z - dz * near, slope);
-    texel(beams, start, 1, dx, dy, dz, near);
-    texel(beams, start, 2, at(across, 0), at(across, 1), at(across, 2), near + reach(y, dy, slope));
+    beams[start + slopeAt] = whole * iris;
+    beams[start + nearAt] = source.lensRadius / whole;
     texel(beams, start, 3, at(colour, 0) * scale, at(colour, 1) * scale, at(colour, 2) * scale, source.lensRadius);
     const focus = 1 / (2.5 * 12 ** at(values, row + V.focus));
     const defocus = (source.lensRadius * 0.9) / Math.max(whole, 0.02);
@@ -170,29 +229,24 @@ export class BeamWriter {
     const size2 = iris * (at(values, row + V.gobo2Scale) || 1);
     const shift = at(values, row + V.gobo2Shift) / size2;
     texel(beams, start, 10, gobo2, Math.cos(turn2) * size2, Math.sin(turn2) * size2, shift);
-    // One number that is none would spread over the whole picture.
-    if (isSound(beams, start)) this.count++;
   }
 
   private gobo(number: number): number {
     return (this.coverage[number] ?? 0) > 0 ? number : -1;
   }
 
-  private room(): Float32Array {
-    if ((this.count + 1) * beamNumbers > this.beams.length) {
-      const larger = new Float32Array(this.beams.length * 2);
-      larger.set(this.beams);
-      this.beams = larger;
-    }
-    return this.beams;
+  private makeRoom(): void {
+    if ((this.count + 1) * beamNumbers <= this.beams.length) return;
+    const { beams, writers } = this;
+    this.beams = new Float32Array(beams.length * 2);
+    this.beams.set(beams);
+    this.writers = new Int32Array(writers.length * 2).fill(-1);
+    this.writers.set(writers);
   }
 
-  private land(source: BeamSource, cells: Float32Array, power: number): void {
-    const dy = -at(lens, 4);
-    if (!(dy < -0.1)) return;
-    const way = at(lens, 10) / -dy;
-    const column = Math.max(0, Math.min(3, Math.floor((at(lens, 9) - at(lens, 3) * way + 10) / 5)));
-    const field = (at(lens, 11) - at(lens, 5) * way < 0 ? column : column + 4) * 4;
+  private land(source: BeamSource, index: number, cells: Float32Array, power: number): void {
+    const field = (this.fields[index] ?? -1) * 4;
+    if (field < 0) return;
     // A cell in the middle speaks for the bar.
     const cell = source.row * lampCellValueCount + (source.cells >> 1) * 4;
     for (let index = 0; index < 3; index++) {
@@ -260,6 +314,32 @@ function texel(beams: Float32Array, start: number, index: number, a: number, b: 
   beams[place + 3] = d;
 }
 
+/** In a row of numbers: how fast the beam widens, and how far its tip lies behind the lens. */
+const slopeAt = 3;
+const nearAt = 7;
+
+/** Where a beam with this light comes from, and where it goes. */
+function writeWay(beams: Float32Array, start: number): void {
+  const slope = at(beams, start + slopeAt);
+  const near = at(beams, start + nearAt);
+  const y = at(lens, 10);
+  const dx = at(down, 0);
+  const dy = at(down, 1);
+  const dz = at(down, 2);
+  texel(beams, start, 0, at(lens, 9) - dx * near, y - dy * near, at(lens, 11) - dz * near, slope);
+  texel(beams, start, 1, dx, dy, dz, near);
+  texel(beams, start, 2, at(across, 0), at(across, 1), at(across, 2), near + reach(y, dy, slope));
+}
+
+/** The field of the floor that the lens looks at; below 0 when it looks up. */
+function landingField(): number {
+  const dy = -at(lens, 4);
+  if (!(dy < -0.1)) return -1;
+  const way = at(lens, 10) / -dy;
+  const column = Math.max(0, Math.min(3, Math.floor((at(lens, 9) - at(lens, 3) * way + 10) / 5)));
+  return at(lens, 11) - at(lens, 5) * way < 0 ? column : column + 4;
+}
+
 /** Where the beam's axis leaves the hall, so that nothing is drawn beneath the floor. */
 function reach(height: number, dy: number, slope: number): number {
   if (dy > -0.02) return longestBeam;
@@ -284,7 +364,7 @@ function writeBlade(beams: Float32Array, to: number, values: Float32Array, row: 
   beams[to + 2] = ((1 - (a + b)) * Math.cos(slant)) / iris;
 }
 
-function isSound(beams: Float32Array, start: number): boolean {
+function isSoundRow(beams: Float32Array, start: number): boolean {
   let sum = 0;
   for (let index = start; index < start + beamNumbers; index++) sum += at(beams, index);
   return Number.isFinite(sum);

@@ -63,11 +63,12 @@ export function rayAt(place: Vector2, camera: Camera): Ray {
   return caster.ray;
 }
 
-/** The nearest thing of the set under a ray. */
+/** The nearest thing of the set under a ray that is seen. */
 export function pickObject(objects: readonly (readonly [string, Group])[], from: Ray) {
   caster.ray.copy(from);
   let nearest: { id: string; distance: number } | undefined;
   for (const [id, group] of objects) {
+    if (!group.visible) continue;
     const [hit] = caster.intersectObject(group, true);
     if (hit && (!nearest || hit.distance < nearest.distance)) nearest = { id, distance: hit.distance };
   }

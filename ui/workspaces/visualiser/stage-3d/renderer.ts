@@ -31,8 +31,11 @@ export interface LampRows {
 /** Milliseconds for which the next view waits for one that is closed. */
 const longestShader = 3000;
 
-/** Shows the rig in a blackout. The first lamps outshine it, or colours would be pale beside it. */
-const rigLight = 0.04;
+/**
+ * Shows the rig in a blackout, and a lamp that is looked at by itself. It fades with each kilolumen of the lamps, or their
+ * colours would be pale beside it.
+ */
+const workLights = { stage: { light: 0.12, fading: 3 }, studio: { light: 1, fading: 0.12 } } as const;
 
 /** Share of the light on a field of the floor that comes back from it. */
 const floorReflection = 0.0225;
@@ -145,12 +148,10 @@ export class StageRenderer {
 
   /** Between the lamps it is so dark that their light alone counts; in a blackout the rig is just seen. */
   private light(): void {
-    const { ambient, work } = this.inputs.room;
+    const { ambient } = this.inputs.room;
     if (this.isWireframe) ambient.value.setScalar(1.2);
     else if (this.isStudio) ambient.value.setScalar(0.03);
     else ambient.value.set(0.012, 0.012, 0.015);
-    if (this.isWireframe) work.value = 0;
-    else work.value = this.isStudio ? 1 : rigLight;
   }
 
   showLamps(bodies: readonly Body[], sources: readonly BeamSource[]): void {
@@ -167,7 +168,7 @@ export class StageRenderer {
 
   /** Seconds; `frame` is how long the last picture was there. */
   draw(lamps: LampRows, camera: PerspectiveCamera, now: number, frame: number): void {
-    const { beams, room } = this.inputs;
+    const { beams, room, exposure } = this.inputs;
     if (!this.isSoftware) this.renderer.info.reset();
     this.writer.coverage = beams.gobos.coverage;
     const started = performance.now();
@@ -181,7 +182,9 @@ export class StageRenderer {
     for (const [field, { value }] of room.bounce.entries()) {
       value.fromArray(this.writer.bounce, field * 4).multiplyScalar(floorReflection);
     }
-    if (!this.isStudio && !this.isWireframe) room.work.value = rigLight / (1 + this.writer.power);
+    const { light, fading } = workLights[this.isStudio ? 'studio' : 'stage'];
+    room.work.value = this.isWireframe ? 0 : light / (1 + fading * this.writer.power);
+    exposure.blackout.value = this.isStudio || this.isWireframe ? 0 : 1 / (1 + 20 * this.writer.power);
     showEdges(this.scene, this.isWireframe);
     const { beams: showsBeams = true, grid: showsGrid = false } = this.settings ?? {};
     this.pipeline?.render(this.scene, camera, { beams: this.writer.count, showsBeams, showsGrid });

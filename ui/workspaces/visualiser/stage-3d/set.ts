@@ -15,6 +15,7 @@ import { isMatrix } from '../../../../domain/scene/matrix';
 import { findSceneModelDimensions } from '../../../../domain/scene/model-sizes';
 import type { MvrAsset, SceneObject } from '../../../../domain/scene/records';
 import { fromMillimetres, type ModelPart, partsOfModel, readModel } from './models';
+import { findShell, isInTheWay } from './room-shell';
 import { createSetPiece } from './set-pieces';
 import { marks, solidMaterial } from './shaders/solid';
 
@@ -30,6 +31,8 @@ interface SetObject {
 export class StageSet {
   private readonly objects = new Map<string, SetObject>();
   private assets: readonly MvrAsset[] = [];
+  /** Where everything stands, and the walls around it; nothing after a change. */
+  private room?: { boxes: Map<Group, Box3>; shell: ReturnType<typeof findShell> };
 
   /** `changed` is called when a model has arrived. */
   constructor(
@@ -64,6 +67,14 @@ export class StageSet {
     if (!group || !isMatrix(matrix)) return;
     group.matrix.fromArray(matrix);
     group.matrixWorldNeedsUpdate = true;
+    this.room = undefined;
+  }
+
+  /** Leaves out the walls and the ceiling through which an eye looks into a hall from outside. */
+  openFor(eye: Vector3): void {
+    this.room ??= this.measure();
+    const { boxes, shell } = this.room;
+    for (const [group, box] of boxes) group.visible = !isInTheWay(shell, box, eye);
   }
 
   /** The things that may be picked, each with its id. */
@@ -75,10 +86,10 @@ export class StageSet {
     return this.objects.get(id)?.group;
   }
 
-  get bounds(): Box3 {
-    const bounds = new Box3();
-    for (const { group } of this.objects.values()) bounds.expandByObject(group);
-    return bounds;
+  /** The room that each thing takes. */
+  get boxes(): Box3[] {
+    this.room ??= this.measure();
+    return [...this.room.boxes.values()];
   }
 
   /** What throws shadows: things that stand about, not floors, walls and the thin bars of a truss. */
@@ -89,6 +100,11 @@ export class StageSet {
 
   dispose(): void {
     for (const id of [...this.objects.keys()]) this.remove(id);
+  }
+
+  private measure() {
+    const boxes = new Map(this.groups.map(([, group]) => [group, new Box3().setFromObject(group)]));
+    return { boxes, shell: findShell([...boxes.values()]) };
   }
 
   private add(object: SceneObject): SetObject {
@@ -131,6 +147,7 @@ export class StageSet {
       if (picture) shown.pictures.push(picture);
       shown.group.add(mesh);
     }
+    this.room = undefined;
   }
 
   private empty(shown: SetObject): void {
@@ -149,6 +166,7 @@ export class StageSet {
     if (!shown) return;
     this.objects.delete(id);
     shown.group.removeFromParent();
+    this.room = undefined;
     this.empty(shown);
   }
 }

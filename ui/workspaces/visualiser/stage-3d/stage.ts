@@ -64,7 +64,7 @@ export class Stage {
     renderer.scene.add(this.house.group);
     this.set = new StageSet(renderer.scene, () => {
       this.castShadows();
-      this.house.adapt(this.state.showObjects, this.set.bounds);
+      this.house.adapt(this.state.showObjects, this.set.boxes);
       changed();
     });
   }
@@ -82,7 +82,7 @@ export class Stage {
     }
     if (this.set.show(showObjects, new Set(selectedShowObjectIds), assets)) {
       this.castShadows();
-      this.house.adapt(showObjects, this.set.bounds);
+      this.house.adapt(showObjects, this.set.boxes);
     }
     this.arrange();
   }
@@ -135,6 +135,11 @@ export class Stage {
       if (!selectedOnly || selected.has(id)) bounds.expandByObject(group);
     }
     return bounds;
+  }
+
+  /** Lets an eye look into a hall from outside. */
+  openFor(eye: Vector3): void {
+    this.set.openFor(eye);
   }
 
   /** Where the handles of the selection stand; nothing when nothing can be moved. */

@@ -323,6 +323,7 @@ export class StageView {
       const { rate } = renderer.inputs.exposure;
       rate.value = camera.hasJumped ? 1 : 1 - Math.exp(-seconds * adaptation);
       camera.hasJumped = false;
+      stage.openFor(camera.camera.position);
       renderer.draw(stage.rows, camera.camera, this.surroundings.clock.now() / 1000, seconds);
       this.isOverlayStale ||= hasMoved || this.isStale;
       this.isStale = false;

@@ -86,7 +86,7 @@ export function composeMaterial(
       const shine = colour.xyz.mul(own).mul(1.2);
       const picture = mix(colour.xyz.mul(received).div(Math.PI), shine, step(0.0001, own)).toVar();
       // The haze itself glows in the light of the room, and veils what lies behind.
-      const thick = min(distance.sub(view.near), 30);
+      const thick = distance.sub(view.near).sub(view.clearAir).clamp(0, 30);
       const veil = float(1)
         .sub(exp(inputs.haze.mul(thick).negate()))
         .toVar();

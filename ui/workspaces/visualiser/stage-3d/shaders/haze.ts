@@ -44,6 +44,8 @@ export interface HazeOptions {
 interface Span {
   from: Float;
   to: Float;
+  /** Metres from its beginning in which no haze hangs. */
+  clear: Float;
 }
 
 /**
@@ -98,7 +100,7 @@ export function hazeAlong(
       .mul(0.6)
       .add(0.4)
       .div(4 * Math.PI);
-    const left = exp(inputs.haze.mul(distance.add(middle)).negate());
+    const left = exp(inputs.haze.mul(distance.sub(span.clear).max(0).add(middle)).negate());
     const colour = beam.light.toVar();
     If(isBar, () => {
       colour.mulAssign(barColour(inputs, beam, from.x.add(to.x).mul(0.5), barSpread(beam, middle)));

@@ -85,6 +85,7 @@ export function hazeMaterial(
     const span = {
       from: (isMirror ? start.y.negate().div(direction.y.max(0.001)) : float(0)).toVar(),
       to: (isMirror ? float(60) : view.distance(depths, here, direction).sub(view.near)).toVar(),
+      clear: view.clearAir,
     };
     return shown(hazeAlong(inputs, beam, blades, start, direction, span, options));
   })();

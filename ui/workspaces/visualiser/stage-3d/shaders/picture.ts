@@ -21,6 +21,8 @@ export class Exposure {
   readonly rate = uniform(1);
   /** How much of a difference the eye makes up for: a dim look stays dimmer than a bright one. */
   readonly share = uniform(0.55);
+  /** 1 in a blackout: then white walls are as dark as a black stage. */
+  readonly blackout = uniform(0);
   /** What the eye is used to, in one pixel. Another quality goes on from there. */
   readonly eye = new RenderTarget(1, 1, { type: HalfFloatType, depthBuffer: false });
 
@@ -108,10 +110,9 @@ export interface PictureSources {
 export function pictureMaterial({ light, glare, eye, colours }: PictureSources, exposure: Exposure): NodeMaterial {
   return fillMaterial(
     Fn(() => {
-      const adapted = float(-0.4)
-        .sub(texture(eye, vec2(0.5)).x)
-        .mul(exposure.share)
-        .clamp(-1.5, 3);
+      const seen = texture(eye, vec2(0.5)).x.toVar();
+      const lit = float(-0.4).sub(seen).mul(exposure.share);
+      const adapted = mix(lit, float(-5).sub(seen), exposure.blackout).clamp(-1.5, 3);
       const bright = mix(texture(light, here).xyz, texture(glare, here).xyz, 0.06);
       const shown = toned(bright.mul(exposure.factor).mul(exp2(adapted)).toVar()).toVar();
       const pixel = pixelOf(colours).toVar();

@@ -1,6 +1,19 @@
 import { normalize, select, texture, uniform } from 'three/tsl';
 import { Matrix4, type PerspectiveCamera, type Texture, Vector2, Vector3 } from 'three/webgpu';
+import { stageDepth, stageWidth } from '../../../../../domain/visualiser/placement';
 import { type Float, here, type Vec2, type Vec3 } from './nodes';
+
+/** Metres of haze around the stage: the first rows of the audience look through it too. */
+const hazeAround = 8;
+const stageHeight = 8;
+
+function distanceToStage({ x, y, z }: Vector3): number {
+  return Math.hypot(
+    Math.max(0, Math.abs(x) - stageWidth / 2),
+    Math.max(0, y - stageHeight),
+    Math.max(0, Math.abs(z) - stageDepth / 2),
+  );
+}
 
 /** The camera as every pass sees it, those included that only fill the picture. */
 export class ViewUniforms {
@@ -9,6 +22,8 @@ export class ViewUniforms {
   readonly forward = uniform(new Vector3());
   readonly near = uniform(0.1);
   readonly far = uniform(100);
+  /** Metres behind the near plane in which no haze hangs: it fills the stage, not the whole way to a camera far away. */
+  readonly clearAir = uniform(0);
   /** How much a metre at a distance of one takes of the picture. */
   readonly zoom = uniform(new Vector2(1, 1));
   // The ray through the upper left corner, and the ways from there along both edges.
@@ -22,6 +37,7 @@ export class ViewUniforms {
     camera.getWorldDirection(this.forward.value);
     this.near.value = camera.near;
     this.far.value = camera.far;
+    this.clearAir.value = Math.max(0, distanceToStage(this.eye.value) - hazeAround - camera.near);
     const { elements } = camera.projectionMatrix;
     this.zoom.value.set(elements[0] ?? 1, elements[5] ?? 1);
     this.ray(camera, -1, 1, this.corner.value);
