@@ -210,16 +210,23 @@ try {
   }
   console.log(`page.longest ${Math.max(...held.map(median)).toFixed(0)} ms`);
 
-  const perSecond = await measure<number>(`
-    const region = one('.stack');
-    const start = performance.now();
-    for (let count = 0; count < 180; count += 1) {
-      region.scrollTop += 120;
-      await frame();
-    }
-    return 180_000 / (performance.now() - start);
-  `);
-  console.log(`scroll ${perSecond.toFixed(0)} frames/s`);
+  const scrolled: number[] = [];
+  for (let turn = 0; turn < 3; turn += 1) {
+    scrolled.push(
+      await measure<number>(`
+        const region = one('.stack');
+        const start = await frame();
+        let end = start;
+        for (let count = 0; count < 180; count += 1) {
+          region.scrollTop += 120;
+          end = await frame();
+        }
+        return 180_000 / (end - start);
+      `),
+    );
+  }
+  console.log(`scroll.first ${(scrolled[0] ?? 0).toFixed(0)} frames/s`);
+  console.log(`scroll ${median(scrolled).toFixed(0)} frames/s`);
   const saved = await measure<number>(`
     return longestDuring(async () => {
       press(named('Save'));

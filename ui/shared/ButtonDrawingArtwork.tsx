@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, useLayoutEffect, useRef } from 'react';
 import type { ButtonDrawing } from '../../domain/button-drawings/records';
 import { buttonDrawingUrl } from './page/fit-drawing';
 import { showPicture } from './page/show-pictures';
@@ -21,10 +21,8 @@ export const ButtonDrawingArtwork = memo(function ButtonDrawingArtwork({
   label = '',
 }: ButtonDrawingArtworkProps) {
   const url = buttonDrawingUrl(drawings, drawingId, ownSvg);
-  if (!url) return null;
-  return (
-    <span className="button-drawing-artwork" aria-hidden={!label || undefined}>
-      <img ref={(image) => (image ? showPicture(image, url) : undefined)} alt={label} draggable={false} />
-    </span>
-  );
+  const place = useRef<HTMLSpanElement>(null);
+  // Not as an element of React, which listens to each picture.
+  useLayoutEffect(() => (place.current && url ? showPicture(place.current, url, label) : undefined), [url, label]);
+  return url ? <span ref={place} className="button-drawing-artwork" aria-hidden={!label || undefined} /> : null;
 });

@@ -1,11 +1,13 @@
 import { X } from 'lucide-react';
-import { memo } from 'react';
+import { type FocusEvent, type MouseEvent, memo, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { changeRow, changeRowTime, type ValueRow, type ValueTime } from '../../../domain/cues/value-rows';
 import type { ValueTarget } from '../../../domain/cues/value-targets';
 import { attributeFamilyLabels } from '../../../domain/fixtures/attributes';
 import type { AttributeFamily } from '../../../domain/fixtures/records';
 import { NumberField, OptionalNumberField } from '../../fields';
-import { Cell, CheckBox, cssVariables, IconKey, Row, Select } from '../../shared';
+import { Cell, CheckBox, classes, cssVariables, IconKey, Row, Select } from '../../shared';
+import { formatDecimal } from '../../shared/format';
 import type { SelectOption } from '../../shared/Select';
 import { attributeFamilyColour } from '../../shared/tables/attributes';
 import { attributeOption } from './use-value-targets';
@@ -55,8 +57,9 @@ export const ValueRowLine = memo(function ValueRowLine({
   const { id, attribute, value } = row;
   const { number, label, groups } = target;
   const name = `${label} ${attribute}`;
+  const [isMet, meeting] = useMeeting();
   return (
-    <Row selected={selected} data-place={place} className={begins ? 'begins' : 'again'}>
+    <Row {...meeting} selected={selected} data-place={place} className={begins ? 'begins' : 'again'}>
       <Cell>
         <CheckBox
           aria-label={`Select ${name}`}
@@ -69,7 +72,14 @@ export const ValueRowLine = memo(function ValueRowLine({
         {label.slice(number.length)}
       </Cell>
       <Cell className="words value-groups">{groups.map((group) => group.name).join(', ') || '-'}</Cell>
-      <AttributeCell id={id} label={label} attribute={attribute} attributes={attributes} onChange={onChange} />
+      <AttributeCell
+        id={id}
+        label={label}
+        attribute={attribute}
+        attributes={attributes}
+        isMet={isMet}
+        onChange={onChange}
+      />
       <Cell className="words value-type" style={bank && cssVariables({ family: attributeFamilyColour(bank) })}>
         {bank ? attributeFamilyLabels[bank] : 'Other'}
       </Cell>
@@ -83,7 +93,7 @@ export const ValueRowLine = memo(function ValueRowLine({
         />
       </Cell>
       {showSource && <ValueSource paletteId={row.paletteId} />}
-      {showTiming && <TimeCells id={id} name={name} timing={row.timing} onChange={onChange} />}
+      {showTiming && <TimeCells id={id} name={name} timing={row.timing} isMet={isMet} onChange={onChange} />}
       <Cell>
         <IconKey icon={X} look="quiet" label="Remove attribute" onClick={() => onChange(id, () => undefined)} />
       </Cell>
@@ -91,23 +101,57 @@ export const ValueRowLine = memo(function ValueRowLine({
   );
 });
 
+/**
+ * Whether a hand is near a row: the pointer over it, or the focus in it, which comes in through its first or its last
+ * control. Until then most of its fields are words, because fields are what the page works at while thousands scroll by.
+ */
+function useMeeting() {
+  const [isMet, setMet] = useState(false);
+  return [
+    isMet,
+    {
+      // At once: the press may come right behind.
+      onMouseEnter: () => flushSync(() => setMet(true)),
+      onMouseLeave: ({ currentTarget }: MouseEvent) => setMet(currentTarget.contains(document.activeElement)),
+      onFocus: () => setMet(true),
+      onBlur: ({ currentTarget, relatedTarget }: FocusEvent) =>
+        setMet(currentTarget.matches(':hover') || currentTarget.contains(relatedTarget)),
+    },
+  ] as const;
+}
+
 interface AttributeCellProps extends Pick<ValueRow, 'id' | 'attribute'> {
   label: string;
+  isMet: boolean;
   attributes: readonly SelectOption<string>[];
   onChange: ChangeRow;
 }
 
+/** Letters in the column of attributes. Only longer names are cut off, which costs the page. */
+const SURE_TO_FIT = 12;
+
 /** Memoised like the times: choosing ten thousand rows, or giving them a value, does not touch them. */
-const AttributeCell = memo(function AttributeCell({ id, label, attribute, attributes, onChange }: AttributeCellProps) {
+const AttributeCell = memo(function AttributeCell({
+  id,
+  label,
+  attribute,
+  attributes,
+  isMet,
+  onChange,
+}: AttributeCellProps) {
   // A value may be for something that no type of the show has any more.
-  const isKnown = attributes.some((option) => option.value === attribute);
+  const known = attributes.find((option) => option.value === attribute);
+  if (!isMet) {
+    const words = (known ?? attributeOption(attribute)).label;
+    return <Cell className={classes('at-rest', words.length > SURE_TO_FIT && 'long')}>{words}</Cell>;
+  }
   return (
     <Cell>
       <Select
         aria-label={`${label} attribute`}
         isOneOfMany
         value={attribute}
-        options={isKnown ? attributes : [attributeOption(attribute), ...attributes]}
+        options={known ? attributes : [attributeOption(attribute), ...attributes]}
         onChange={(next) => onChange(id, (row) => changeRow(row, { attribute: next }))}
       />
     </Cell>
@@ -116,10 +160,18 @@ const AttributeCell = memo(function AttributeCell({ id, label, attribute, attrib
 
 interface TimeCellsProps extends Pick<ValueRow, 'id' | 'timing'> {
   name: string;
+  isMet: boolean;
   onChange: ChangeRow;
 }
 
-const TimeCells = memo(function TimeCells({ id, name, timing, onChange }: TimeCellsProps) {
+const TimeCells = memo(function TimeCells({ id, name, timing, isMet, onChange }: TimeCellsProps) {
+  if (!isMet) {
+    return times.map(({ time, inherited }) => (
+      <Cell key={time} figure className={classes('at-rest', timing?.[time] === undefined && 'inherited')}>
+        {timing?.[time] === undefined ? inherited : formatDecimal(timing[time])}
+      </Cell>
+    ));
+  }
   return times.map(({ time, label, inherited }) => (
     <Cell key={time} figure>
       <OptionalNumberField
