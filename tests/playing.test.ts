@@ -54,7 +54,7 @@ test('a look is recorded onto handles, a list is put on a fader, and both play',
   }
   // All fingers at once, and only what they move is drawn.
   await slide(page, [2, 3], 20);
-  expect(await slide(page, [2, 3], 60)).toEqual(['INPUT', 'OUTPUT']);
+  expect(await slide(page, [2, 3], 60)).toEqual(['INPUT', 'SPAN']);
   await page.until(
     `document.querySelector('[aria-label="Playbacks"] .playback:nth-child(3) output').textContent === '60%'`,
   );

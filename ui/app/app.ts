@@ -34,6 +34,11 @@ export interface Page {
   showTheme(theme: Theme): void;
   /** Calls back at once, or when the operator has left the drawer in which a field is being edited. */
   afterTyping(done: () => void): void;
+  /**
+   * Works out now where everything is, so that the next picture has only to be painted. In between, a controller's message
+   * gets its turn.
+   */
+  layOut(): void;
   /** Offers a file as a download. */
   download(name: string, content: WrittenShow, type?: string): void;
   /** Opens a document in a window of its own. False when the browser has prevented it. */

@@ -85,6 +85,7 @@ export function createTestPage(page: Partial<Page> = {}) {
       this.theme = theme;
     },
     afterTyping: (done: () => void) => done(),
+    layOut: () => {},
     download(name: string, content: Uint8Array | string, type?: string) {
       this.downloads.push({ name, show: type ? content : readDocument(content) });
     },

@@ -47,7 +47,9 @@ export function PlaybackStrip({
     <div {...div} className={classes('playback', marks, className)}>
       <div className="actions">{actions}</div>
       <div className="travel">{fader}</div>
-      <output>{typeof level === 'number' ? `${Math.round(level)}%` : level}</output>
+      <output>
+        <span>{typeof level === 'number' ? `${Math.round(level)}%` : level}</span>
+      </output>
       {cues && (
         <section className="cue-window" aria-label={cues.label}>
           {cues.steps.map(({ text, progress, startsOver }, place) => (

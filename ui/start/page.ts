@@ -48,6 +48,7 @@ export function pageSurroundings(): Surroundings {
       },
       showTheme,
       afterTyping,
+      layOut: () => void document.body.offsetHeight,
       download,
       openDocument,
       findControl: findMidiControlElement,

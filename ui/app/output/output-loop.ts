@@ -1,3 +1,4 @@
+import { letOthersIn } from '../../../domain/core/steps';
 import { OutputEngineClient, type OutputWorker } from '../../../domain/engine/client';
 import { findMovement, levelSettling } from '../../../domain/engine/movement';
 import type { OutputEngineResult } from '../../../domain/engine/runtime';
@@ -211,5 +212,6 @@ export class OutputLoop {
     this.pending = undefined;
     this.flushedAt = this.app.clock.monotonic();
     this.app.output.setState({ displayed: pending });
+    void letOthersIn().then(() => this.app.page.layOut());
   }
 }
