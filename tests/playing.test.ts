@@ -91,7 +91,7 @@ test('a look is recorded onto handles, a list is put on a fader, and both play',
   await page.until(`${current} === '2 Cue 2'`);
 });
 
-test('a list follows by itself when the clock of the computer is set back', async () => {
+test('a list starts once however long Enter is held, and follows by itself when the clock is set back', async () => {
   const application = await startApplication();
   const page = await application.window();
   await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
@@ -107,7 +107,11 @@ test('a list follows by itself when the clock of the computer is set back', asyn
   await page.press('a', 'u');
   await page.evaluate(`document.querySelector('[aria-label="Cue fade in"]').select()`);
   await page.press('4', 'Enter');
-  await page.click('.workspace-drawer .go');
+  await page.evaluate(`document.querySelector('.workspace-drawer .go').focus()`);
+  for (const autoRepeat of [false, true, true]) {
+    const enter = { key: 'Enter', text: '\r', windowsVirtualKeyCode: 13 };
+    await page.send('Input.dispatchKeyEvent', { type: 'keyDown', autoRepeat, ...enter });
+  }
   const shows = (cue: string) => `document.querySelector('.workspace-drawer').innerText.includes('Current: ${cue}')`;
   await page.until(shows('1 Cue 1'));
   await page.evaluate(`{ const { now } = Date; Date.now = () => now() - 3_600_000; }`);

@@ -80,6 +80,15 @@ export function timingProgress(timing: FullTiming, elapsedMs: number, fadesOut: 
   return fade === 0 ? 1 : applyFadeCurve((elapsedMs - delay) / fade, timing.curve);
 }
 
+/**
+ * How much of the way is done that was left when a step's times were changed, `since` milliseconds after its start. Light
+ * that has arrived stays; the rest of a fade goes on from where it stood.
+ */
+export function restProgress(elapsedMs: number, since: number, progressAt: (elapsedMs: number) => number): number {
+  const before = since > 0 ? progressAt(since) : 0;
+  return before >= 1 ? 1 : Math.max(0, (progressAt(elapsedMs) - before) / (1 - before));
+}
+
 /** How far a release has brought a value home. Values without an out time of their own take the release's. */
 export function releaseProgress(timing: FullTiming | undefined, elapsedMs: number, releaseMs: number): number {
   const delay = (timing?.delayOutTime ?? 0) * 1000;
@@ -166,8 +175,6 @@ export interface CueListStepState {
   step: CueListStep;
   stepIndex: number;
   elapsedMs: number;
-  /** Linear progress 0..1 of the step's own delay and fade. */
-  progress: number;
 }
 
 /** Nothing while the list is idle, or waits for the timecode of its step. */
@@ -176,8 +183,7 @@ export function activeCueListState(cueList: CueList, time: number, activatedAt?:
   const stepIndex = currentStepIndex(cueList);
   const step = cueList.steps[stepIndex];
   if (!step || !isStepReached(cueList, step, time)) return undefined;
-  const elapsed = stepElapsedMs(cueList, activatedAt, time);
-  return { cueList, step, stepIndex, elapsedMs: elapsed, progress: stepFadeProgress(step, elapsed) };
+  return { cueList, step, stepIndex, elapsedMs: stepElapsedMs(cueList, activatedAt, time) };
 }
 
 export function stepLabel(step: CueListStep): string {

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { Cue, CueList } from '../cues/records';
+import type { Cue, CueList, CueListStep } from '../cues/records';
 import { Desk } from './testing/desk';
 import {
   attribute,
@@ -75,6 +75,33 @@ describe('cue-list fades', () => {
     desk.after(1.1);
     desk.fader('pb', 70);
     expect(desk.after(0.1).source(1, 1)).toMatchObject({ source: 'LTP hold', value: 100 });
+  });
+
+  const correct = (desk: Desk, change: (step: CueListStep) => Partial<CueListStep>) => {
+    const steps = desk.show.cueLists.flatMap((list) => list.steps.map((each) => ({ ...each, ...change(each) })));
+    desk.changeCueList('list', { steps });
+  };
+
+  it('keeps the light where it is when the times of the running step are corrected', () => {
+    const desk = listDesk([{ dimmer: 0 }, { dimmer: 80, pan: 100 }], { fadeIn: 4 });
+    desk.goTo('list', 0);
+    desk.after(5);
+    desk.goTo('list', 1);
+    expect(desk.after(2).value('f1', 'dimmer')).toBe(40);
+    correct(desk, () => ({ fadeTime: 12 }));
+    expect(desk.after(0).value('f1', 'dimmer')).toBe(40);
+    expect(desk.after(5).value('f1', 'dimmer')).toBeCloseTo(60);
+    expect(desk.after(5).value('f1', 'dimmer')).toBe(80);
+    correct(desk, () => ({ fadeTime: 60, delayTime: 20 }));
+    desk.run(3, (result) => expect([result.value('f1', 'dimmer'), result.value('f1', 'pan')]).toEqual([80, 100]));
+  });
+
+  it('shows a corrected value of the running step at once', () => {
+    const desk = listDesk([{ dimmer: 80 }], { fadeIn: 1, fadeOut: 30 });
+    desk.goTo('list', 0);
+    expect(desk.after(2).value('f1', 'dimmer')).toBe(80);
+    correct(desk, ({ cue: running }) => ({ cue: { ...running, values: cueValues({ f1: { dimmer: 30 } }) } }));
+    expect(desk.after(0).value('f1', 'dimmer')).toBe(30);
   });
 
   it('moves dark heads ahead and leaves them in place at GO', () => {

@@ -1,10 +1,20 @@
-import { activeCueListState, currentStepIndex, elapsedMs, stepElapsedMs } from '../cues/cue-timing';
-import type { CueList } from '../cues/records';
+import { isSameData } from '../core/identity';
+import {
+  activeCueListState,
+  type CueListStepState,
+  currentStepIndex,
+  elapsedMs,
+  restProgress,
+  stepElapsedMs,
+  stepFadeProgress,
+} from '../cues/cue-timing';
+import type { CueList, CueListStep } from '../cues/records';
 import { effectDefinitionById } from '../effects/library';
 import type { EffectInstance } from '../effects/records';
 import type { Playback, RuntimeLevels } from '../playback/records';
 import type { Programmer } from '../programmer/records';
 import type { Show } from '../show/records';
+import { type CueColumns, cueColumns } from './cue-columns';
 import { longestFadeIn } from './fade-times';
 import { eitherFades, isCueListPlayback, playbackCue, playbackCueList, playbackLevel } from './playbacks';
 import { programmerColumns, readProgrammerColumns } from './programmer-columns';
@@ -151,11 +161,12 @@ export function updateCueListFades<Values>(
   const present = new Set<string>();
   for (const cueList of show.cueLists) {
     present.add(cueList.id);
-    const { phase, startedAt } = phaseOf(cueList, time);
+    const { phase, startedAt, state } = phaseOf(cueList, time);
     const releasedMs = phase === 'release' ? releaseElapsedMs(cueList, startedAt, time) : undefined;
     const fade = fades.get(cueList.id);
     if (!fade) {
-      fades.set(cueList.id, { phase, startedAt, releasedMs, releasedBefore: releasedMs });
+      const step = state?.step;
+      fades.set(cueList.id, { phase, startedAt, step, since: 0, arrived: 0, releasedMs, releasedBefore: releasedMs });
       continue;
     }
     const restarted = !cueList.showCuePlayback && startedAt > fade.startedAt + restartStep;
@@ -167,16 +178,61 @@ export function updateCueListFades<Values>(
       // A show cue may place a list right into a release, which then plays from its stored look.
       const placed = phase === 'release' && cueList.showCuePlayback && start.level === 0;
       fade.start = placed ? undefined : start;
+      fade.since = 0;
+      fade.arrived = 0;
+    } else if (state && fade.step && !cueList.showCuePlayback && hasOtherTimes(fade.step, state.step)) {
+      // They must not move light that has arrived, nor make a fade jump to where it would be with them.
+      fade.arrived = stepArrival({ ...state, step: fade.step }, fade);
+      fade.start = shown(cueList.id, fade);
+      fade.since = state.elapsedMs;
     }
+    fade.step = state?.step;
     fade.phase = phase;
     fade.startedAt = startedAt;
   }
   for (const id of fades.keys()) if (!present.has(id)) fades.delete(id);
 }
 
-function phaseOf(cueList: CueList, time: number): { phase: string; startedAt: number } {
+function hasOtherTimes(before: CueListStep, after: CueListStep): boolean {
+  if (before === after) return false;
+  const [old, present] = [timesOf(before), timesOf(after)];
+  return !isSameData(old.times, present.times) || areOtherTimings(old.columns, present.columns);
+}
+
+function timesOf({ cue, fadeTime, delayTime }: CueListStep) {
+  const { fadeIn, fadeOut, delayIn, delayOut, fixtureTimings } = cue;
+  return {
+    times: { fadeTime, delayTime, fadeIn, fadeOut, delayIn, delayOut, fixtureTimings },
+    columns: cueColumns(cue.values),
+  };
+}
+
+/** Where values have come or gone, theirs are no correction. */
+function areOtherTimings(before: CueColumns, after: CueColumns): boolean {
+  if (before.timing.length !== after.timing.length) return false;
+  return (
+    !isSameData(before.timings, after.timings) || before.timing.some((entry, place) => entry !== after.timing[place])
+  );
+}
+
+/** How much of what comes in with a step as a whole is there, 0..1. */
+export function stepArrival(
+  { step, elapsedMs }: Pick<CueListStepState, 'step' | 'elapsedMs'>,
+  { since, arrived }: Pick<CueListFade<unknown>, 'since' | 'arrived'> = { since: 0, arrived: 0 },
+): number {
+  return arrived + (1 - arrived) * restProgress(elapsedMs, since, (elapsed) => stepFadeProgress(step, elapsed));
+}
+
+interface Phase {
+  phase: string;
+  startedAt: number;
+  /** While the list plays a step. */
+  state?: CueListStepState;
+}
+
+function phaseOf(cueList: CueList, time: number): Phase {
   const state = activeCueListState(cueList, time);
-  if (state) return { phase: `step ${state.step.id}`, startedAt: cueList.stepStartedAt ?? 0 };
+  if (state) return { phase: `step ${state.step.id}`, startedAt: cueList.stepStartedAt ?? 0, state };
   if (isReleasing(cueList)) return { phase: 'release', startedAt: cueList.releaseState?.startedAt ?? 0 };
   return { phase: 'idle', startedAt: 0 };
 }

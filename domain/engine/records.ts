@@ -1,4 +1,4 @@
-import type { ColourMode, FaderMode, PlaybackReference } from '../cues/records';
+import type { ColourMode, CueListStep, FaderMode, PlaybackReference } from '../cues/records';
 
 /** Target id to attribute key to percent. */
 export type ValueMap = Record<string, Record<string, number>>;
@@ -89,6 +89,12 @@ export interface CueListFade<Values = ValueMap> {
   start?: CueListShown<Values>;
   /** In the last calculation; absent when it gave nothing. */
   shown?: CueListShown<Values>;
+  /** The step as it stood in the last calculation. */
+  step?: CueListStep;
+  /** Milliseconds into the step at which somebody changed it; 0 for never. `start` is the look of that moment. */
+  since: number;
+  /** How much of the step's effects had come in by then, 0..1. */
+  arrived: number;
   /** Milliseconds that its release has lasted now, and had in the last calculation. */
   releasedMs?: number;
   releasedBefore?: number;

@@ -106,3 +106,17 @@ test('a pixel look of an older show becomes a cue', () => {
   expect(handle(show, 2)).toMatchObject({ assignedType: 'cue', assignedId: show.cues[1]?.id });
   expect(handle(show, 2).pixelMapperPaletteId).toBeUndefined();
 });
+
+test.each([
+  ['a list that runs by itself stays at full', true, 100],
+  ['an idle list waits for the fader', false, 0],
+])('on a handle %s', (_, active, level) => {
+  const show = createShow();
+  for (const list of show.cueLists) list.active = active;
+  Object.assign(handle(show), { assignedType: 'empty', assignedId: undefined, level: 0 });
+  expect(edit(show, { contents: 'cue-list', assignedId: 'list', name: 'Rain' })).toBe(active);
+  expect(handle(show)).toMatchObject({ assignedId: 'list', level });
+  // Further handles of the same list leave it as it is.
+  edit(show, { contents: 'cue-list', assignedId: 'list', name: 'Rain' }, 2);
+  expect(handle(show, 2).level).toBe(0);
+});

@@ -156,9 +156,17 @@ export function applyPlaybackDraft(
   playback.hideButtonText = draft.hideButtonText;
   storeButtonImage(show, playback, draft);
   if (contents !== 'master') Object.assign(playback, { masterMin: undefined, masterMax: undefined });
+  const takesOver = contents === 'cue-list' && runsFreely(show, draft.assignedId);
   hold[contents](show, playback, draft, now, masterLevel);
+  // The list has played at full. On a handle at 0 it would take the light off the stage.
+  if (takesOver) Object.assign(playback, { level: 100, active: true, activatedAt: now });
   stopAbandonedCueLists(show, before, now);
-  return contents === 'empty' || contents === 'macro' || contents === 'master';
+  return takesOver || contents === 'empty' || contents === 'macro' || contents === 'master';
+}
+
+function runsFreely({ cueLists, playbacks }: Show, cueListId: string | undefined): boolean {
+  const isHeld = playbacks.some((handle) => handle.assignedType === 'cue-list' && handle.assignedId === cueListId);
+  return !isHeld && cueLists.some(({ id, active }) => id === cueListId && active);
 }
 
 type Hold = (show: Show, playback: Playback, draft: PlaybackDraft, now: number, masterLevel: number) => void;

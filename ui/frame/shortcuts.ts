@@ -13,6 +13,11 @@ export function installShortcuts(app: App): () => void {
   const typeDigit = createFadeTimeEntry(app);
   const press = (event: KeyboardEvent) => {
     if (event.defaultPrevented) return;
+    // However long Enter is held on Go, it is one GO: the cues must not run away.
+    if (event.repeat && event.key === 'Enter' && event.target instanceof HTMLButtonElement) {
+      event.preventDefault();
+      return;
+    }
     const command = commandOf(event);
     // An editor with a history of its own has undo and redo; one that also has files of its own has them all.
     const editor = document.querySelector<HTMLElement>('[data-own-history]');

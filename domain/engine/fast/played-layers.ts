@@ -1,9 +1,9 @@
-import { releaseProgress, timingProgress } from '../../cues/cue-timing';
+import { releaseProgress, restProgress, timingProgress } from '../../cues/cue-timing';
 import type { CueList } from '../../cues/records';
 import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
 import { programmerRank } from '../attributes';
-import type { GatheredLayers, Layer } from '../gather/layers';
+import type { GatheredLayers, Layer, LayerContent } from '../gather/layers';
 import { programmerColumns } from '../programmer-columns';
 import type { PlayedLayer } from './arrangement';
 import type { FinishedFade } from './finished-fades';
@@ -194,15 +194,24 @@ function setProgress({ sheet, progress }: PlayedLayer, { content }: Layer<Float6
     if (content.kind === 'release') {
       done = releaseDone(sheet, place, content.cueList, content.elapsedMs);
     } else if (timing) {
-      const elapsed =
-        content.kind === 'step' ? content.state.elapsedMs : content.kind === 'cue' ? content.elapsedMs : 0;
-      done = timingProgress(timing, elapsed, fadesOut);
+      done =
+        content.kind === 'step'
+          ? stepDone(sheet, place, content)
+          : timingProgress(timing, content.kind === 'cue' ? content.elapsedMs : 0, fadesOut);
     }
     if (progress[place] === done) continue;
     progress[place] = done;
     hasMoved = true;
   }
   return hasMoved;
+}
+
+type StepContent = Extract<LayerContent<Float64Array>, { kind: 'step' | 'presets' }>;
+
+function stepDone({ timings }: Sheet, place: number, { state, since }: StepContent): number {
+  const { timing, fadesOut } = timings[place] ?? {};
+  if (!timing) return 1;
+  return restProgress(state.elapsedMs, since, (elapsed) => timingProgress(timing, elapsed, fadesOut === true));
 }
 
 function releaseDone({ timings }: Sheet, place: number, { releaseState }: CueList, elapsedMs: number): number {
@@ -236,8 +245,7 @@ function setGates(
     if (gates) finished.push({ sheet, gates, fadesToFader: faderMode === 'fade-to-fader', fadeFrom, level });
   } else if (content.kind === 'presets') {
     const { step, darkGates } = sheet as PresetSheet;
-    const { elapsedMs } = content.state;
-    const done = step.timings.map(({ timing, fadesOut }) => (timing ? timingProgress(timing, elapsedMs, fadesOut) : 1));
+    const done = step.timings.map((_, place) => stepDone(step, place, content));
     for (const { gate, lamps } of darkGates) {
       set(
         gate,

@@ -11,7 +11,7 @@ import type { EffectInstance } from '../../effects/records';
 import { isEffectOn } from '../../effects/run';
 import type { Playback } from '../../playback/records';
 import { priorityRank } from '../attributes';
-import { isReleasing, releaseElapsedMs } from '../playback-state';
+import { isReleasing, releaseElapsedMs, stepArrival } from '../playback-state';
 import { isCueListPlayback, playbackCue, playbackLevel } from '../playbacks';
 import { type TrackedEffect, trackedCueListEffects } from '../tracking';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
@@ -158,22 +158,31 @@ function gatherDirectEffects<Values>(moment: Moment<Values>, runs: Runs<Values>)
     const state = playbackCueListState(show, playback, percent, time);
     if (!state) continue;
     const source = `${playback.label || state.cueList.name}: ${stepLabel(state.step)}`;
-    gatherStepEffects(state, playback.activatedAt, { source, baseValues: state.step.cue.values, ...role }, runs);
+    gatherStepEffects(
+      moment,
+      state,
+      playback.activatedAt,
+      { source, baseValues: state.step.cue.values, ...role },
+      runs,
+    );
   }
 }
 
 /** Effects of the present step come in with it; those that track on from earlier steps run at full. */
 function gatherStepEffects<Values>(
-  { cueList, stepIndex, progress }: CueListStepState,
+  { playbackState }: Moment<Values>,
+  state: CueListStepState,
   activatedAt: number,
   role: Role<Values>,
   runs: Runs<Values>,
 ): void {
+  const { cueList, stepIndex } = state;
+  const arrived = stepArrival(state, playbackState?.cueLists.get(cueList.id));
   for (const tracked of trackedCueListEffects(cueList, stepIndex)) {
     const isCurrent = tracked.originStepIndex === stepIndex;
     const fallback = isCurrent ? (cueList.stepStartedAt ?? activatedAt) / 1000 : trackedStart(cueList, tracked);
     const start = timecodeAlignedStart(cueList, tracked.originStepIndex, runs.time, fallback);
-    runs.add(tracked.effect, start, isCurrent ? { ...role, level: role.level * progress, arrived: progress } : role);
+    runs.add(tracked.effect, start, isCurrent ? { ...role, level: role.level * arrived, arrived } : role);
   }
 }
 
@@ -243,6 +252,7 @@ function gatherFreeCueList<Values>(moment: Moment<Values>, cueList: CueList, run
   if (!state) return;
   const activatedAt = cueList.stepStartedAt ?? 0;
   gatherStepEffects(
+    moment,
     state,
     0,
     {

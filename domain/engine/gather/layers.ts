@@ -8,7 +8,7 @@ import {
 import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../../cues/records';
 import type { Playback } from '../../playback/records';
 import { priorityRank } from '../attributes';
-import { isReleasing, releaseElapsedMs } from '../playback-state';
+import { isReleasing, releaseElapsedMs, stepArrival } from '../playback-state';
 import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
 import type { CueListShown } from '../records';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
@@ -19,9 +19,9 @@ export type LayerContent<Values> =
   /** A cue on a playback, on its way from home. */
   | { kind: 'cue'; cue: Cue; elapsedMs: number }
   /** A step of a cue list, on its way from what the list showed before. */
-  | { kind: 'step'; state: CueListStepState; start?: CueListShown<Values> }
+  | { kind: 'step'; state: CueListStepState; start?: CueListShown<Values>; since: number }
   /** Positions and colours of the next step, for targets that are dark. */
-  | { kind: 'presets'; state: CueListStepState; start?: CueListShown<Values>; nextIndex: number }
+  | { kind: 'presets'; state: CueListStepState; start?: CueListShown<Values>; since: number; nextIndex: number }
   /** A cue that something refers to: no times, no fades. */
   | { kind: 'referenced-cue'; cue: Cue }
   | { kind: 'referenced-step'; cueList: CueList; stepIndex: number }
@@ -176,22 +176,22 @@ function gatherStep<Values>(
   const { cueList, stepIndex } = state;
   const fade = moment.playbackState?.cueLists.get(cueList.id);
   const references = fadedPlaybackReferences(state, fade);
-  add(gathered, role, { kind: 'step', state, start: fade?.start });
+  const { start, since = 0 } = fade ?? {};
+  add(gathered, role, { kind: 'step', state, start, since });
   gatherReferences(moment, references, role, gathered);
   const nextIndex = followingStepIndex(cueList, stepIndex);
   const next = cueList.steps[nextIndex];
-  if (next && presetsNext(state, next.mark)) {
+  if (next && presetsNext(cueList, stepArrival(state, fade), next.mark)) {
     const source = `${cueList.name}: ${next.mark ? 'Mark' : 'Move In Dark'} → ${stepLabel(next)}`;
     // One millisecond later than the step, so that the preset wins over its value of the same attribute.
     const presets = { ...role, source, activatedAt: role.activatedAt + 1, fadeFrom: undefined };
-    add(gathered, presets, { kind: 'presets', state, start: fade?.start, nextIndex }, cueList.name);
+    add(gathered, presets, { kind: 'presets', state, start, since, nextIndex }, cueList.name);
   }
   noteCueList(gathered, role, references);
 }
 
-function presetsNext({ cueList, progress }: CueListStepState, marked: boolean): boolean {
-  if (marked) return true;
-  return cueList.moveInDark === 'early' || (cueList.moveInDark === 'late' && progress >= 1);
+function presetsNext({ moveInDark }: CueList, arrived: number, marked: boolean): boolean {
+  return marked || moveInDark === 'early' || (moveInDark === 'late' && arrived >= 1);
 }
 
 function gatherReferences<Values>(

@@ -4,6 +4,7 @@ import type { PixelMapperSnapshot } from '../../pixel-mapper/records';
 import type { Playback } from '../../playback/records';
 import { showIndex } from '../../show/show-index';
 import { priorityRank, programmerRank } from '../attributes';
+import { stepArrival } from '../playback-state';
 import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
 import { trackedPixelMapperLook } from '../tracking';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
@@ -116,19 +117,21 @@ function addContents<Values>(moment: Moment<Values>, looks: Looks, { playback, p
 
 /** The look of the present step comes in with it; one that tracks on from an earlier step stays at full. */
 function addStepLook<Values>(
-  { time }: Moment<Values>,
+  { time, playbackState }: Moment<Values>,
   looks: Looks,
-  { cueList, stepIndex, progress }: CueListStepState,
+  state: CueListStepState,
   name: string,
   role: Role,
   activatedAt: number,
 ): void {
+  const { cueList, stepIndex } = state;
   const tracked = trackedPixelMapperLook(cueList, stepIndex);
   if (!tracked) return;
+  const arrived = stepArrival(state, playbackState?.cueLists.get(cueList.id));
   const isCurrent = tracked.originStepIndex === stepIndex;
   const fallback = isCurrent ? (cueList.stepStartedAt ?? activatedAt) : activatedAt;
   const { startedAt } = timecodeAlignedStart(cueList, tracked.originStepIndex, time, fallback / 1000);
-  looks.add(tracked.pixelMapper, name, startedAt, isCurrent ? { ...role, level: role.level * progress } : role);
+  looks.add(tracked.pixelMapper, name, startedAt, isCurrent ? { ...role, level: role.level * arrived } : role);
 }
 
 function addReferences<Values>(moment: Moment<Values>, looks: Looks, { playback, percent, role }: Handle): void {

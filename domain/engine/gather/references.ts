@@ -1,4 +1,10 @@
-import { type CueListStepState, clampStepIndex, effectiveValueTiming, timingProgress } from '../../cues/cue-timing';
+import {
+  type CueListStepState,
+  clampStepIndex,
+  effectiveValueTiming,
+  restProgress,
+  timingProgress,
+} from '../../cues/cue-timing';
 import type { Cue, CueList, PlaybackReference } from '../../cues/records';
 import type { Playback } from '../../playback/records';
 import type { Show } from '../../show/records';
@@ -22,11 +28,13 @@ export function fadedPlaybackReferences(
     pairs.set(reference.playbackId, { from: pairs.get(reference.playbackId)?.from, to: reference });
   }
   const timing = effectiveValueTiming(step.cue, step, '', {});
+  const arrived = (fadesOut: boolean) =>
+    restProgress(elapsedMs, fade?.since ?? 0, (elapsed) => timingProgress(timing, elapsed, fadesOut));
   const references: PlaybackReference[] = [];
   for (const { from, to } of pairs.values()) {
     const old = from?.level ?? 0;
     const goal = to?.level ?? 0;
-    const level = old + (goal - old) * timingProgress(timing, elapsedMs, goal < old);
+    const level = old + (goal - old) * arrived(goal < old);
     if (level > 0) references.push({ ...((to ?? from) as PlaybackReference), level });
   }
   return references;

@@ -1,5 +1,5 @@
 import { createRecord } from '../../core/maps';
-import { effectiveValueTiming, releaseProgress, timingProgress } from '../../cues/cue-timing';
+import { effectiveValueTiming, releaseProgress, restProgress, timingProgress } from '../../cues/cue-timing';
 import type { CueList, CueValue, CueValues } from '../../cues/records';
 import { fixtureUnits } from '../../fixtures/fixture-units';
 import type { Attribute } from '../../fixtures/records';
@@ -109,7 +109,7 @@ function giveCue(show: Show, { faderMode }: Layer<ValueMap>, { cue, elapsedMs }:
 
 function giveStep(
   show: Show,
-  { state, start }: Pick<ContentOf<'step'>, 'state' | 'start'>,
+  { state, start, since }: Pick<ContentOf<'step'>, 'state' | 'start' | 'since'>,
   faderMode: Layer<ValueMap>['faderMode'],
   give: Give,
 ): void {
@@ -122,7 +122,8 @@ function giveStep(
       (before ? resolvePaletteValue(show, target.id, key, before) : valueInTheDark(attribute, target.unit));
     const to = resolvePaletteValue(show, target.id, key, stored);
     const timing = effectiveValueTiming(step.cue, step, target.id, stored);
-    const progress = timingProgress(timing, elapsedMs, attribute.group === 'intensity' && to < from);
+    const fadesOut = attribute.group === 'intensity' && to < from;
+    const progress = restProgress(elapsedMs, since, (elapsed) => timingProgress(timing, elapsed, fadesOut));
     const value = crossfadeValue(attribute, from, to, progress, faderMode);
     give({ target, key, attribute, value, fromPalette: Boolean(stored.paletteId) });
   });
@@ -130,11 +131,11 @@ function giveStep(
 
 function givePresets(
   show: Show,
-  { state, start, nextIndex }: ContentOf<'presets'>,
+  { state, start, since, nextIndex }: ContentOf<'presets'>,
   faderMode: Layer<ValueMap>['faderMode'],
   give: Give,
 ): void {
-  const lights = stepLights(show, { state, start }, faderMode);
+  const lights = stepLights(show, { state, start, since }, faderMode);
   giveStored(show, trackedStepValues(state.cueList, nextIndex), (given) => {
     const { target, key, attribute } = given;
     if (attribute.group === 'intensity' || !isDark(target, lights)) return;
@@ -150,7 +151,7 @@ const darkLimit = 0.01;
 /** For each target whose light a step sets, whether it is on at this moment. */
 function stepLights(
   show: Show,
-  content: Pick<ContentOf<'step'>, 'state' | 'start'>,
+  content: Pick<ContentOf<'step'>, 'state' | 'start' | 'since'>,
   faderMode: Layer<ValueMap>['faderMode'],
 ): ReadonlyMap<string, boolean> {
   const { cueList, stepIndex } = content.state;

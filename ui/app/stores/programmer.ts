@@ -1,4 +1,5 @@
 import type { AttributeFamily } from '../../../domain/fixtures/records';
+import type { FadeEntry } from '../../../domain/programmer/recall';
 import type { Programmer } from '../../../domain/programmer/records';
 import type { Moment } from '../run-on';
 
@@ -33,6 +34,8 @@ export interface PaletteFade {
 export interface ProgrammerFade extends PaletteFade {
   /** A programmer from the time of the fade, as it would be by now. */
   catchUp(programmer: Programmer): Programmer;
+  /** The same programmer once the fade is over, and the values that are still on their way there. */
+  atEnd(programmer: Programmer): { programmer: Programmer; moving: readonly FadeEntry[] };
 }
 
 export interface Fades {

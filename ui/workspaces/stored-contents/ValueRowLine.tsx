@@ -3,8 +3,11 @@ import { type FocusEvent, type MouseEvent, memo, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { changeRow, changeRowTime, type ValueRow, type ValueTime } from '../../../domain/cues/value-rows';
 import type { ValueTarget } from '../../../domain/cues/value-targets';
+import { resolvePaletteValue } from '../../../domain/engine/palette-values';
 import { attributeFamilyLabels } from '../../../domain/fixtures/attributes';
 import type { AttributeFamily } from '../../../domain/fixtures/records';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
 import { NumberField, OptionalNumberField } from '../../fields';
 import { Cell, CheckBox, classes, cssVariables, IconKey, Row, Select } from '../../shared';
 import { formatDecimal } from '../../shared/format';
@@ -54,7 +57,9 @@ export const ValueRowLine = memo(function ValueRowLine({
   onChange,
   onSelect,
 }: ValueRowLineProps) {
-  const { id, attribute, value } = row;
+  const { id, attribute } = row;
+  const app = useApp();
+  const value = useSlice(app.show, ({ show }) => resolvePaletteValue(show, row.fixtureId, attribute, row));
   const { number, label, groups } = target;
   const name = `${label} ${attribute}`;
   const [isMet, meeting] = useMeeting();

@@ -6,6 +6,7 @@ import type { CueListStep, TimingCurve, ValueTiming } from '../../../domain/cues
 import { cueListStepLabel } from '../../../domain/cues/transport';
 import type { ValueTarget } from '../../../domain/cues/value-targets';
 import { paletteColourHex } from '../../../domain/engine/master-colours';
+import { resolvePaletteValue } from '../../../domain/engine/palette-values';
 import type { TrackingSheetRow } from '../../../domain/engine/tracking-sheet';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
@@ -44,10 +45,15 @@ export const SheetRow = memo(function SheetRow({
   onShowOrigin,
 }: SheetRowProps) {
   const app = useApp();
-  const { fixtureId, attribute, status, value, paletteId, fixtureTiming, attributeTiming, effectiveTiming } = row;
+  const { fixtureId, attribute, status, paletteId, fixtureTiming, attributeTiming, effectiveTiming } = row;
   const { cue } = step;
   const palette = useSlice(app.show, ({ show }) => byId(show.palettes).get(paletteId ?? ''));
   const colour = useSlice(app.show, ({ show }) => paletteColourHex(show, paletteId));
+  const value = useSlice(
+    app.show,
+    ({ show }) =>
+      row.value !== undefined && resolvePaletteValue(show, fixtureId, attribute, { value: row.value, paletteId }),
+  );
   const isOwn = status === 'stored' || status === 'referenced';
   const store = (changed: typeof cue) => {
     if (changed !== cue) updateCueListStep(app, cueListId, step.id, { cue: changed });
@@ -72,7 +78,7 @@ export const SheetRow = memo(function SheetRow({
         )}
       </Cell>
       <Cell figure className="value">
-        {value === undefined ? '—' : formatDecimal(value)}
+        {value === false ? '—' : formatDecimal(value)}
       </Cell>
       <Cell className="reference">
         {colour && <i style={cssVariables({ gel: colour })} />}

@@ -66,6 +66,11 @@ export function fadeProgrammer(app: App, from: Programmer, fade: Fade, createWri
       for (const picture of [...ended, latest]) draw(edit, picture, duration, writeAgain);
       return { ...programmer, values: edit.values };
     },
+    atEnd(programmer) {
+      const edit = new ValueEdit(programmer.values);
+      draw(edit, { ...latest, seconds: Number.MAX_SAFE_INTEGER }, duration, createWriter());
+      return { programmer: { ...programmer, values: edit.values }, moving: latest.entries };
+    },
   };
 }
 

@@ -5,19 +5,32 @@ import type { Show } from '../../../../domain/show/records';
 import type { App } from '../../../app/app';
 import { latestOutput } from '../latest-output';
 
-/** The values that a recording stores in the record mode of the top bar. */
+/**
+ * The values that a recording stores in the record mode of the top bar. A palette that is still fading in is recorded as it
+ * will look, not half-way.
+ */
 export function valuesToRecord(app: App): CueValues {
   const { fixtures, personalities } = app.show.getState().show;
   const { activeSources, valuesBeforeOptions, frames } = latestOutput(app);
-  return collectRecordValues({
-    mode: app.modes.getState().recordMode,
+  const mode = app.modes.getState().recordMode;
+  const { live } = app.programmer.getState();
+  const { programmer, moving } = app.fades.programmer?.atEnd(live) ?? { programmer: live, moving: [] };
+  const values = collectRecordValues({
+    mode,
     fixtures,
     personalities,
-    programmer: app.programmer.getState().live,
+    programmer,
     activeSources,
     valuesBeforeOptions,
     frames,
   });
+  // A blind programmer is not on stage.
+  if (mode === 'stage' && live.blind) return values;
+  for (const { targetId, key, to } of moving) {
+    const recorded = values[targetId]?.[key];
+    if (recorded) recorded.value = to;
+  }
+  return values;
 }
 
 /** What the pixel mapper shows, to be stored. */

@@ -9,7 +9,8 @@ import { toggleGlobalMode } from '../../modes/global-modes';
 import { resolveRecordConflict } from '../../modes/record-conflict';
 import { setPlaybackRuntimeLevel } from '../../playback/levels';
 import { savePalette } from '../palettes/edit-palette';
-import { createDesk, saidBy, select, showOf } from '../test-desk';
+import { pressPalette } from '../palettes/press';
+import { createDesk, programmed, saidBy, select, showOf, testPalette } from '../test-desk';
 import { setProgrammerValue } from '../values';
 import { recordCueToCueList, recordCueToExecutor, recordCueToPlayback } from './cue';
 import { chooseGroupTargets, recordGroup } from './group';
@@ -186,6 +187,26 @@ describe('recording a cue', () => {
     ]);
     expect(playbacks.at(-1)).toMatchObject({ handleNumber: 13, assignedType: 'cue' });
   });
+
+  it.each(['channel', 'fixture'] as const)(
+    'in mode %s takes a palette that still fades in as it will look',
+    (recordMode) => {
+      const wide = testPalette('Wide', { zoom: 80 }, { type: 'beam' });
+      const app = createDesk((show) => {
+        show.palettes = [wide];
+      });
+      app.modes.setState({ recordMode });
+      app.timing.setState({ fadeTime: 2, fixtureOffset: 1 });
+      select(app, '1', '2');
+      pressPalette(app, wide);
+      app.clock.advance(510);
+      recordCueToCueList(app);
+      const values = showOf(app).cueLists.at(-1)?.steps[0]?.cue.values;
+      expect([values?.['1']?.zoom, values?.['2']?.zoom]).toEqual(Array(2).fill({ value: 80, paletteId: 'Wide' }));
+      app.clock.advance(500);
+      expect(programmed(app)).toMatchObject({ '1 zoom': 80 });
+    },
+  );
 
   it('into a cue list finds its place and number', () => {
     const app = createDesk((show) => {
