@@ -89,6 +89,39 @@ test('a look is recorded onto handles, a list is put on a fader, and both play',
   await page.until(`${current} === '1 Cue 1'`);
   await page.click(control('playback-handle:4:flash'));
   await page.until(`${current} === '2 Cue 2'`);
+
+  // A flash that is held while the page changes lets go, and does not press the GO that comes up under the finger.
+  await page.click(control('playback-page:page-2:select'));
+  await page.click(control('global:record'));
+  await page.click('[aria-label="4 Empty playback slot"]');
+  await said(page, 'to playback');
+  const flash = await page.evaluate<object>(
+    `(({ x, y, width, height }) => ({ x: x + width / 2, y: y + height / 2 }))(document.querySelector('${control('playback-handle:4:flash')}').getBoundingClientRect())`,
+  );
+  await page.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [flash] });
+  await page.until(
+    `document.querySelector('[aria-label="Playbacks"] .playback:nth-child(4) output').textContent === '100%'`,
+  );
+  await page.evaluate(`document.querySelector('${control('playback-page:page-1:select')}').click()`);
+  await page.until(current);
+  await page.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await page.click(control('playback-page:page-2:select'));
+  await page.until(
+    `document.querySelector('[aria-label="Playbacks"] .playback:nth-child(4) output').textContent === '0%'`,
+  );
+  expect(await page.evaluate(`document.querySelector('.topbar-status').textContent`)).not.toContain('Cue list Go');
+
+  // Two hands that part on the desk don't zoom it.
+  for (const [type, apart] of [
+    ['touchStart', 50],
+    ['touchMove', 150],
+    ['touchMove', 300],
+  ] as const) {
+    const touchPoints = [-apart, apart].map((x, id) => ({ id, x: 700 + x, y: 300 }));
+    await page.send('Input.dispatchTouchEvent', { type, touchPoints });
+  }
+  await page.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  expect(await page.evaluate('visualViewport.scale')).toBe(1);
 });
 
 test('a list starts once however long Enter is held, and follows by itself when the clock is set back', async () => {

@@ -147,4 +147,22 @@ describe('held values', () => {
     desk.goTo('list', 2);
     expect(desk.after(0).value('f1', 'pan')).toBe(40);
   });
+
+  it('leaves heads and colours alone when one of two raised faders is trimmed', () => {
+    const looks = [20, 80].map((pan, place) => cue(cueValues({ f1: { pan, dimmer: 100 } }), { id: `cue${place}` }));
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'spot', 1)],
+      cues: looks,
+      playbacks: looks.map(({ id }, place) =>
+        playback(`pb${place}`, { assignedType: 'cue', assignedId: id, activatedAt: 1 + place }),
+      ),
+    });
+    desk.after(0);
+    const pan = (level: number) => {
+      desk.fader('pb1', level);
+      return desk.after(0.1).value('f1', 'pan');
+    };
+    expect([95, 60, 1, 0].map(pan)).toEqual([80, 80, 80, 20]);
+  });
 });

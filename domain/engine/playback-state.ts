@@ -74,11 +74,12 @@ export function updateLtpPlaybackState<Values>(
   state: PlaybackTracking<Values>,
   heldValues: () => Values,
 ): ReadonlySet<string> {
-  const present = new Set<string>();
-  for (const playback of show.playbacks) {
-    if (playback.assignedType !== 'cue' && !isCueListPlayback(playback)) continue;
-    present.add(playback.id);
-    updatePlayback(show, playback, playbackLevel(playback, runtimeLevels), time, state, heldValues);
+  const tracked = show.playbacks.filter((each) => each.assignedType === 'cue' || isCueListPlayback(each));
+  const present = new Map(tracked.map((playback) => [playback.id, playbackLevel(playback, runtimeLevels)]));
+  let raised = 0;
+  for (const level of present.values()) if (level > 0) raised++;
+  for (const playback of tracked) {
+    updatePlayback(show, playback, present.get(playback.id) as number, raised < 2, time, state, heldValues);
   }
   for (const id of state.levels.keys()) {
     if (present.has(id)) continue;
@@ -92,6 +93,7 @@ function updatePlayback<Values>(
   show: Show,
   playback: Playback,
   level: number,
+  isAlone: boolean,
   time: number,
   state: PlaybackTracking<Values>,
   heldValues: () => Values,
@@ -108,7 +110,8 @@ function updatePlayback<Values>(
     state.fadeFrom.set(id, heldValues());
   } else if (level < last - levelStep) {
     if (fadesToFader) state.releasing.delete(id);
-    else if (!isMoving(show, playback, cueList, time)) state.releasing.add(id);
+    // Other looks that are up would take over heads and colours, and give them back as soon as the fader rests.
+    else if (isAlone && !isMoving(show, playback, cueList, time)) state.releasing.add(id);
     state.fellAt.set(id, time);
   } else if (level > last + levelStep) {
     if (state.releasing.has(id) || last <= levelStep) state.fadeFrom.set(id, heldValues());

@@ -1,4 +1,4 @@
-import { memoised } from '../core/identity';
+import { mapUnchanged, memoised } from '../core/identity';
 import type { Playback } from './records';
 
 export function isPlaybackAssigned(playback: Playback): boolean {
@@ -38,6 +38,13 @@ export function swapPlaybackHandles(
 
 /** What a handle says that plays nothing. */
 export const dark = { level: 0, flashLevel: 0, active: false };
+
+/** Nobody holds a key of a show that was just opened, whatever was held when it was stored. */
+export function letGoOfKeys(handles: Playback[]): Playback[] {
+  return mapUnchanged(handles, (handle) =>
+    handle.flashLevel ? { ...handle, flashLevel: 0, flashExecutorId: undefined, active: handle.level > 0 } : handle,
+  );
+}
 
 /** The handles that hold a cue list go down with it. Changes the handles. */
 export function darkenCueListHandles(handles: readonly Playback[], cueListId: string): void {

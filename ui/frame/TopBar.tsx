@@ -76,12 +76,14 @@ function OutputText(): ReactNode {
   const frozen = useSlice(app.show, ({ show }) => show.freezeOutput);
   const blackout = useSlice(app.show, ({ show }) => show.blackout);
   const unsent = useSlice(app.show, ({ show }) => unsentText(unsentUniverses(show)));
+  // Why the stage doesn't follow the hand is seen at a glance.
+  const reasons = [unsent, blackout && 'Blackout', frozen && 'Output frozen'].filter(Boolean).join(' · ');
   // What was sent last stands for as long as the output is frozen, so its text would say nothing true.
-  const rest = [blackout && 'Blackout', frozen ? 'Output frozen' : sent].filter(Boolean).join(' · ');
+  const rest = frozen ? '' : sent;
   return (
     <>
-      {unsent && <b>{unsent}</b>}
-      {unsent && rest && ' · '}
+      {reasons && <b>{reasons}</b>}
+      {reasons && rest && ' · '}
       {rest}
     </>
   );

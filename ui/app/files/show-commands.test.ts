@@ -135,6 +135,14 @@ describe('opening', () => {
     expect(app.show.getState()).toBe(before);
   });
 
+  it('opens with no key held, also when one was held while it was saved', async () => {
+    const held = createNewShow({ name: 'Tour' });
+    Object.assign(held.playbacks[0] ?? {}, { level: 0, flashLevel: 100, active: true });
+    const { app } = start({ openShow: async () => ({ ok: true, show: serialiseShow(held), path: '/tour' }) });
+    await openShowFromHost(app);
+    expect(app.show.getState().show.playbacks[0]).toMatchObject({ level: 0, flashLevel: 0, active: false });
+  });
+
   it('keeps the show that was chosen last, although a larger one is ready after it', async () => {
     const { app } = start({});
     const file = (name: string) => ({ text: async () => JSON.stringify(serialiseShow(createNewShow({ name }))) });
