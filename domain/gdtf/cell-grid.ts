@@ -35,7 +35,22 @@ export function fitCellGrid(positions: Vector[]): GridPoint[] {
   const unit = smallestDistance(points);
   const left = Math.min(...points.map((point) => point.x));
   const top = Math.min(...points.map((point) => point.y));
-  return points.map(({ x, y }) => ({ x: roundCoordinate((x - left) / unit), y: roundCoordinate((y - top) / unit) }));
+  return separate(
+    points.map(({ x, y }) => ({ x: roundCoordinate((x - left) / unit), y: roundCoordinate((y - top) / unit) })),
+  );
+}
+
+/** Rings around one centre, and cells behind others, would hide each other: those go in a row of their own below. */
+function separate(points: GridPoint[]): GridPoint[] {
+  const below = Math.max(...points.map((point) => point.y)) + 1;
+  const taken = new Set<string>();
+  let moved = 0;
+  return points.map((point) => {
+    const spot = `${point.x} ${point.y}`;
+    if (taken.has(spot)) return { x: moved++, y: below };
+    taken.add(spot);
+    return point;
+  });
 }
 
 function flatten(offsets: Vector[]): GridPoint[] {

@@ -121,6 +121,21 @@ test.each<[string, [number, number, number][], number[][]]>([
       [1, 0],
     ],
   ],
+  [
+    'rings around one centre, none on another',
+    [
+      [0, 0, 0],
+      [0, 0, 0.1],
+      [0, 0, 0],
+      [0, 0, 0],
+    ],
+    [
+      [0, 1],
+      [0, 0],
+      [0, 2],
+      [1, 2],
+    ],
+  ],
 ])('draws %s', (_, beams, expected) => {
   const built = buildCellLayout(bar(beams));
   expect(points(built)).toEqual(expected);

@@ -24,6 +24,12 @@ export type ImportedRig = Pick<MvrImportResult, 'scene' | 'showObjects' | 'fixtu
 
 const identityOf = ({ id, mvrUuid }: { id: string; mvrUuid?: string }) => deterministicMvrUuid(mvrUuid ?? id);
 
+/** The objects of the former scene that are not in this one. */
+export function goneObjects(before: readonly SceneObject[], after: readonly SceneObject[]): SceneObject[] {
+  const kept = new Set(after.map(identityOf));
+  return before.filter((object) => !kept.has(identityOf(object)));
+}
+
 /** The plan takes the place of the show's scene, and its lamps are patched. Changes the show. */
 export function* applyMvrRig(show: Show, incoming: ImportedRig): Steps<void> {
   const rig = withoutPowerLayer(incoming);

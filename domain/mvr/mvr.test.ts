@@ -12,6 +12,7 @@ import { normaliseSceneObjects } from '../scene/objects';
 import type { Show } from '../show/records';
 import { withFixturePlacement3D } from '../visualiser/placement';
 import { ensureTrussSceneObject } from '../visualiser/trusses';
+import { goneObjects } from './apply';
 import { formatMvrMatrix, mvrMatrixToPlacement, parseMvrMatrix } from './coordinates';
 import { sendExportedShow } from './exported-parts';
 import { readAddress } from './fixture';
@@ -214,6 +215,9 @@ describe('a rig that goes out and comes back', () => {
   it('is the same in the same show and in an empty one', async () => {
     const rig = ownRig();
     const first = await again(rig);
+    const { sceneObjects } = rig;
+    expect(goneObjects(sceneObjects, first.sceneObjects)).toEqual([]);
+    expect(goneObjects(sceneObjects, (await importRig(rig, testMvr({}))).sceneObjects)).toEqual(sceneObjects);
     const described = describeRig(first) as { objects: unknown[]; fixtures: unknown[]; locations: unknown[] };
     expect(described).toMatchObject({ locations: [['Front', 'Front']], layers: ['Rig', 'Set'], classes: ['Steel'] });
     const before = describeRig(rig) as typeof described;

@@ -1,6 +1,8 @@
+import { personalityIdentityKey } from '../fixtures/identity';
 import type { Personality } from '../fixtures/records';
 import { baseName, gdtfFileName } from './paths';
 import type { MvrFixture } from './records';
+import { deterministicMvrUuid } from './uuid';
 
 // Which fixture type a scene file means.
 
@@ -27,3 +29,7 @@ export function isSameMvrType(known: Personality, incoming: Personality): boolea
   const [file, otherFile] = [known.sourceFile, incoming.sourceFile];
   return Boolean(file && otherFile) && typeFileKey(file ?? '') === typeFileKey(otherFile ?? '');
 }
+
+/** Types that were made here have no uuid. They go out with the same one each time, and are known by it when they return. */
+export const withTypeUuid = (type: Personality): Personality =>
+  type.sourceUuid ? type : { ...type, sourceUuid: deterministicMvrUuid(personalityIdentityKey(type)) };

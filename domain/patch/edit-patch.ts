@@ -63,6 +63,7 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
   const moves = ['universe', 'address', 'personalityId'].some((field) => field in change);
   const channels = moves ? new ChannelMap(show.fixtures, show.personalities) : undefined;
   const updated = new Map<string, Fixture>();
+  const movedOn: string[] = [];
   let status = problem;
   for (const fixture of show.fixtures) {
     if (problem || !wanted.has(fixture.id)) continue;
@@ -76,6 +77,9 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
     if ('fixtureNumber' in change) {
       const others = show.fixtures.map((entry) => updated.get(entry.id) ?? entry);
       next.fixtureNumber = nextFreeFixtureNumber(others, change.fixtureNumber, fixture.id);
+      const number = Number(change.fixtureNumber);
+      if (next.fixtureNumber > number)
+        movedOn.push(`Fixture ${number} is taken: ${next.name} is ${next.fixtureNumber}`);
     }
     if (channels) {
       // Further DMX breaks stay where they are, unless those of another type take their places.
@@ -92,6 +96,9 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
       }
       if (placed) Object.assign(next, placed.position);
       else {
+        const place = `${next.universe}.${next.address}`;
+        if (address !== next.address)
+          movedOn.push(`No room at ${place}: ${next.name} is at ${next.universe}.${address}`);
         next.address = address;
         channels.add(next, moved);
       }
@@ -99,6 +106,7 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
     updated.set(fixture.id, next);
   }
   if (updated.size === 0) return { status };
+  status ??= movedOn.length > 1 ? `${movedOn.length} fixtures moved on to free places` : movedOn[0];
   const [only] = updated.values();
   return {
     undoLabel: `Edit ${updated.size === 1 && only ? only.name : `${updated.size} fixtures`}`,

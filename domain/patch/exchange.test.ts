@@ -237,10 +237,10 @@ describe('editing the patch', () => {
 
   const show = rig(lamps(1, 2, 3));
 
-  it.each<[string[], Parameters<typeof updateFixtures>[2], unknown[]]>([
-    [['f1'], { fixtureNumber: 2 }, [{ fixtureNumber: 4 }, {}, {}]],
-    [['f1'], { address: 511 }, [{ address: 1 }, {}, {}]],
-    [['f1'], { address: '22' }, [{ address: 24 }, {}, {}]],
+  it.each<[string[], Parameters<typeof updateFixtures>[2], unknown[], string?]>([
+    [['f1'], { fixtureNumber: 2 }, [{ fixtureNumber: 4 }, {}, {}], 'Fixture 2 is taken: NAME is 4'],
+    [['f1'], { address: 511 }, [{ address: 1 }, {}, {}], 'No room at 1.511: NAME is at 1.1'],
+    [['f1'], { address: '22' }, [{ address: 24 }, {}, {}], 'No room at 1.22: NAME is at 1.24'],
     [
       ['f1', 'f2', 'f3'],
       { universe: 2 },
@@ -251,8 +251,10 @@ describe('editing the patch', () => {
       { locationId: undefined, typeColour: '#fff' },
       [{ typeColour: '#ff0000' }, { typeColour: '#fff' }, {}],
     ],
-  ])('%o %o', (ids, change, expected) => {
-    const next = apply(show, updateFixtures(show, ids, change));
+  ])('%o %o', (ids, change, expected, status) => {
+    const edit = updateFixtures(show, ids, change);
+    expect(edit.status).toBe(status?.replace('NAME', show.fixtures[0]?.name ?? ''));
+    const next = apply(show, edit);
     expect(next.fixtures).toMatchObject(expected);
     expect(next.dmxUniverses).toHaveLength(change.universe ? 2 : 1);
   });

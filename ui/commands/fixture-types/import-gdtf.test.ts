@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { testGdtf } from '../../../domain/gdtf/test-file';
 import { createTestApp, type TestApp } from '../../app/testing';
 import { addFixtures } from '../patch/fixtures';
-import { pickFixtureType } from '../patch/patch-form';
+import { patchForm, pickFixtureType } from '../patch/patch-form';
 import { gdtfImport, importGdtfModes, loadGdtfFromDisk } from './import-gdtf';
 
 const gdtfFile = (...modes: (readonly [name: string, attributes: string])[]) =>
@@ -41,6 +41,22 @@ describe('a fixture file', () => {
     const { show } = app.show.getState();
     const type = show.personalities.find(({ id }) => id === lamp()?.personalityId);
     expect(type?.attributes.map(({ key }) => key)).toEqual(['dimmer', 'pan', 'tilt']);
+  });
+
+  it('is refused while its lamps have no room for it', async () => {
+    const app = createTestApp();
+    await importFile(app, gdtfFile(['Basic', 'Dimmer Pan']));
+    pickFixtureType(app);
+    pickFixtureType(app, imported(app)[0]);
+    patchForm(app).setState({ count: 2 });
+    addFixtures(app);
+    const { show, fixtureLibrary } = app.show.getState();
+    expect(await importFile(app, gdtfFile(['Basic', 'Dimmer Pan Tilt']))).toBe(false);
+    expect(gdtfImport(app).getState().problem).toBe(
+      'The imported mode would overlap another patched fixture. Adjust its patch first.',
+    );
+    expect(app.show.getState()).toMatchObject({ show, fixtureLibrary });
+    expect(await importFile(app, gdtfFile(['Basic', 'Pan Dimmer']))).toBe(true);
   });
 
   it('brings its wheels and models also where modes of an older one stay', async () => {

@@ -1,6 +1,7 @@
 import { keepPersonalityIds } from '../../../domain/fixtures/library';
 import { convertGdtfModes } from '../../../domain/gdtf/fixture-types';
 import type { ParsedGdtfFixture } from '../../../domain/gdtf/records';
+import { whyNoRoomForSaved } from '../../../domain/patch/room-for-types';
 import type { App } from '../../app/app';
 import { readGdtf } from '../../app/files/gdtf-reader';
 import { savePersonalities } from './save';
@@ -29,7 +30,11 @@ export async function importGdtfModes(app: App): Promise<boolean> {
   if (!preview.manufacturer.trim() || !preview.name.trim()) {
     return refuse('The GDTF file does not name its manufacturer and fixture.');
   }
-  if (!savePersonalities(app, keepPersonalityIds(app.show.getState().fixtureLibrary, converted))) {
+  const { show, fixtureLibrary } = app.show.getState();
+  const types = keepPersonalityIds(fixtureLibrary, converted);
+  const obstacle = whyNoRoomForSaved(show, types, 'The imported mode');
+  if (obstacle) return refuse(obstacle);
+  if (!savePersonalities(app, types)) {
     return refuse('The selected GDTF modes do not contain any controllable DMX attributes.');
   }
   closeTypeImport(gdtfImport(app));

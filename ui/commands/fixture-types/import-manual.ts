@@ -1,6 +1,7 @@
 import { keepPersonalityIds } from '../../../domain/fixtures/library';
 import { type ManualImportResult, parseFixtureManual } from '../../../domain/fixtures/manuals/manual';
 import { createPersonalitiesFromManual } from '../../../domain/fixtures/manuals/personalities';
+import { whyNoRoomForSaved } from '../../../domain/patch/room-for-types';
 import type { App } from '../../app/app';
 import { readPdfManualText } from '../../app/files/pdf-manual';
 import { savePersonalities } from './save';
@@ -27,7 +28,11 @@ export function importManualModes(app: App): boolean {
   };
   const chosen = createPersonalitiesFromManual(preview).filter(({ id }) => selectedModes.includes(id));
   if (chosen.length === 0) return refuse('Select at least one PDF manual DMX mode to import.');
-  if (!savePersonalities(app, keepPersonalityIds(app.show.getState().fixtureLibrary, chosen))) {
+  const { show, fixtureLibrary } = app.show.getState();
+  const types = keepPersonalityIds(fixtureLibrary, chosen);
+  const obstacle = whyNoRoomForSaved(show, types, 'The imported mode');
+  if (obstacle) return refuse(obstacle);
+  if (!savePersonalities(app, types)) {
     return refuse('The selected PDF modes do not contain any controllable DMX attributes.');
   }
   const count = chosen.length === 1 ? '1 PDF manual personality' : `${chosen.length} PDF manual personalities`;

@@ -1,13 +1,9 @@
-import { isSameData } from '../../../domain/core/identity';
 import { messageOf } from '../../../domain/core/text';
 import { mergeFixtureLibraries } from '../../../domain/fixtures/library-merge';
 import type { Personality } from '../../../domain/fixtures/records';
 import { collectUsedPersonalityIds } from '../../../domain/fixtures/references';
 import { isUseOf, listTypeUses } from '../../../domain/fixtures/uses';
-import { universeSize } from '../../../domain/patch/addresses';
-import { findAddressConflicts } from '../../../domain/patch/conflicts';
-import type { Show } from '../../../domain/show/records';
-import { byId } from '../../../domain/show/show-index';
+import { whyNoRoom } from '../../../domain/patch/room-for-types';
 import type { App } from '../../app/app';
 import { persistFixtureLibrary } from '../../app/files/fixture-library';
 import { markLibraryPersonalitiesDeleted } from '../../app/storage/fixture-library-cache';
@@ -38,7 +34,7 @@ export async function applyGdtfDocument(
     return refuse('Repatch fixtures before deleting a mode used by this show or a fixture exchange.');
   }
   const without = (library: readonly Personality[]) => library.filter(({ id }) => !replaced.has(id));
-  const obstacle = whyNotPatched(show, mergeFixtureLibraries(without(show.personalities), types), kept);
+  const obstacle = whyNoRoom(show, mergeFixtureLibraries(without(show.personalities), types), kept);
   if (obstacle) return refuse(obstacle);
   try {
     await persistFixtureLibrary(app, mergeFixtureLibraries(without(fixtureLibrary), types));
@@ -53,21 +49,6 @@ export async function applyGdtfDocument(
   // Before the others are saved: one of them may have the name of a mode that went.
   markLibraryPersonalitiesDeleted(app.storage, removed, fixtureLibrary);
   return savePersonalities(app, [...types]);
-}
-
-/** What the new types would do to the fixtures that are patched. Overlaps that are there already may stay. */
-function whyNotPatched(show: Show, personalities: Personality[], changed: ReadonlySet<string>): string | undefined {
-  const present = findAddressConflicts(show.fixtures, show.personalities);
-  const conflicts = findAddressConflicts(show.fixtures, personalities);
-  if (conflicts.some((conflict) => !present.some((known) => isSameData(known, conflict)))) {
-    return 'The edited mode would overlap another patched fixture. Adjust its patch first.';
-  }
-  const known = byId(personalities);
-  const isTooLong = show.fixtures.some(({ personalityId, address }) => {
-    const type = changed.has(personalityId) ? known.get(personalityId) : undefined;
-    return type && address + (type.metadata?.gdtfBreakFootprints?.[1] ?? type.footprint) - 1 > universeSize;
-  });
-  return isTooLong ? 'The edited mode extends beyond channel 512. Adjust its patch first.' : undefined;
 }
 
 /** Takes all of these out of the library, or none when a fixture needs one of them. */

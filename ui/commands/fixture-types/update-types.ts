@@ -7,6 +7,7 @@ import {
   matchRevisionModes,
 } from '../../../domain/fixtures/revisions';
 import { convertGdtfModes } from '../../../domain/gdtf/fixture-types';
+import { whyNoRoomForSaved } from '../../../domain/patch/room-for-types';
 import { byId } from '../../../domain/show/show-index';
 import type { GdtfShareRevision } from '../../../host/bridge/channels';
 import type { App } from '../../app/app';
@@ -105,6 +106,8 @@ async function readNewestModes(
   const modes = await app.clock.inSlices(convertGdtfModes(file, names, app.clock.date()));
   const matched = matchRevisionModes(fixture.personalities, modes).filter(canBeSaved);
   if (matched.length === 0) throw new Error('none of its DMX modes matched the library personalities');
+  const obstacle = whyNoRoomForSaved(app.show.getState().show, matched, 'the new mode');
+  if (obstacle) throw new Error(obstacle.replace(/\.$/, ''));
   return matched;
 }
 

@@ -4,8 +4,9 @@ import { letOthersIn } from '../../../domain/core/steps';
 import { counted, messageOf } from '../../../domain/core/text';
 import { personalityModeKey } from '../../../domain/fixtures/identity';
 import type { Personality } from '../../../domain/fixtures/records';
-import { applyMvrRig, type ImportedRig } from '../../../domain/mvr/apply';
+import { applyMvrRig, goneObjects, type ImportedRig } from '../../../domain/mvr/apply';
 import type { ReadMvr } from '../../../domain/mvr/messages';
+import { withTypeUuid } from '../../../domain/mvr/type-match';
 import type { App } from '../../app/app';
 import { installPackagedFixtureTypes } from '../../app/files/fixture-library';
 import { readMvr } from '../../app/files/mvr-files';
@@ -17,7 +18,9 @@ export async function importMvrIntoShow(app: App, file: File): Promise<void> {
   try {
     app.status.say(`Reading ${file.name}…`);
     const read = await readMvr(app, file);
+    const former = app.show.getState().show.sceneObjects;
     await onImportMvr(app, read);
+    const gone = goneObjects(former, app.show.getState().show.sceneObjects).length;
     const { scene, showObjects, fixtures, types } = read;
     const counts = [
       `${scene.nodes.length} MVR scene nodes`,
@@ -25,7 +28,8 @@ export async function importMvrIntoShow(app: App, file: File): Promise<void> {
       `${fixtures.length} fixture placements`,
       `and ${counted(types.length, 'GDTF mode')}`,
     ];
-    app.status.say([`Imported ${counts.join(', ')}`, ...warningText(read.warnings)].join('. '));
+    const replaced = gone > 0 ? [`Replaced ${counted(gone, 'earlier object')}`] : [];
+    app.status.say([`Imported ${counts.join(', ')}`, ...replaced, ...warningText(read.warnings)].join('. '));
   } catch (error) {
     app.status.say(`MVR import failed: ${messageOf(error)}`);
   }
@@ -52,7 +56,8 @@ export function takeTypes(app: App, read: ReadMvr): ImportedRig {
     if (!ids.has(key)) ids.set(key, type.id);
     return withFields(type, { id: ids.get(key) ?? type.id });
   };
-  app.show.getState().fixtureLibrary.forEach(named);
+  const { fixtureLibrary } = app.show.getState();
+  for (const type of [...fixtureLibrary, ...fixtureLibrary.map(withTypeUuid)]) named(type);
   const types = read.types.map(named);
   const known = new Set(app.show.getState().fixtureLibrary.map(({ id }) => id));
   const missing = types.filter(({ id }) => !known.has(id));

@@ -1,5 +1,5 @@
-import { isPercentInChannelFunction } from '../../../domain/fixtures/channel-functions';
-import type { Attribute, AttributePreset, ChannelFunction } from '../../../domain/fixtures/records';
+import type { Attribute, ChannelFunction } from '../../../domain/fixtures/records';
+import { NEAR, presetsAt } from '../../../domain/programmer/attribute-presets';
 import { attributeRange } from '../../../domain/programmer/display-colour';
 import { useApp } from '../../app/context';
 import { type MoveOptions, moveAttribute, setAttribute } from '../../commands/programmer/attributes';
@@ -21,9 +21,6 @@ export interface AttributeControlProps {
   animations: AnimationSystems;
   fan: ReturnType<typeof useFan>;
 }
-
-/** Percent by which a value may miss a range that it was rounded into. */
-const NEAR = 0.5;
 
 /** One attribute of all edited fixtures. */
 export function AttributeControl(props: AttributeControlProps) {
@@ -89,14 +86,8 @@ const positionWords = new Set(['min', 'minimum', 'max', 'maximum', 'center', 'ce
 function offeredPresets(attribute: Attribute, value: number | undefined): OfferedPreset[] {
   const { key, presets = [] } = attribute;
   const isPosition = key === 'pan' || key === 'tilt';
+  const active = value === undefined ? [] : presetsAt(attribute, value);
   return presets
-    .map((preset) => ({ ...preset, label: preset.label.trim() }))
-    .filter(({ label }) => label && !(isPosition && positionWords.has(label.toLowerCase())))
-    .map((preset) => ({ ...preset, isActive: value !== undefined && isWithinPreset(attribute, preset, value) }));
-}
-
-function isWithinPreset(attribute: Attribute, { label, value: middle }: AttributePreset, value: number): boolean {
-  const set = attribute.gdtf?.channelSets?.find((entry) => entry.label.trim() === label);
-  if (!set) return Math.abs(value - middle) <= NEAR;
-  return [value - NEAR, value, value + NEAR].some((near) => isPercentInChannelFunction(attribute, set, near));
+    .map((preset) => ({ ...preset, label: preset.label.trim(), isActive: active.includes(preset) }))
+    .filter(({ label }) => label && !(isPosition && positionWords.has(label.toLowerCase())));
 }

@@ -1,5 +1,8 @@
 import { counted } from '../../../../domain/core/text';
 import type { ParsedGdtfFixture, ParsedGdtfMode } from '../../../../domain/gdtf/records';
+import type { Fixture } from '../../../../domain/patch/records';
+import { useApp } from '../../../app/context';
+import { useSlice } from '../../../app/store';
 import { ItemEditorDialog, Notice } from '../../../shared';
 import { Facts } from './Facts';
 import type { ReviewProps } from './FileImport';
@@ -11,6 +14,8 @@ import './library.css';
 export function GdtfImportDialog(props: ReviewProps<ParsedGdtfFixture>) {
   const { preview, selectedModeIds, problem, onSelectedModeIds, onImport, onClose } = props;
   const { manufacturer, name, thumbnailUrl, thumbnailFileName, modes, wheels, warnings } = preview;
+  const app = useApp();
+  const patched = useSlice(app.show, ({ show }) => countPatched(show.fixtures, preview, selectedModeIds));
   return (
     <ItemEditorDialog
       title="Import GDTF Fixture"
@@ -36,6 +41,9 @@ export function GdtfImportDialog(props: ReviewProps<ParsedGdtfFixture>) {
         <section>
           <h3>DMX Modes</h3>
           <ModeChecks modes={modes.map(describeMode)} selectedIds={selectedModeIds} onSelect={onSelectedModeIds} />
+          {patched > 0 && (
+            <Notice tone="warning">{`${counted(patched, 'patched fixture')} will follow this file.`}</Notice>
+          )}
           {problem && <Notice tone="error">{problem}</Notice>}
         </section>
         <section>
@@ -63,6 +71,17 @@ export function GdtfImportDialog(props: ReviewProps<ParsedGdtfFixture>) {
     </ItemEditorDialog>
   );
 }
+
+/** Those that are of a mode that the file takes the place of. */
+const countPatched = (
+  fixtures: readonly Fixture[],
+  { manufacturer, name, modes }: ParsedGdtfFixture,
+  ids: readonly string[],
+) => {
+  const names = new Set(modes.filter(({ id }) => ids.includes(id)).map((mode) => mode.name));
+  return fixtures.filter((own) => own.manufacturer === manufacturer && own.model === name && names.has(own.mode))
+    .length;
+};
 
 const namedAttributes = 8;
 

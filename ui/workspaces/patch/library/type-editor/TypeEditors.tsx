@@ -1,5 +1,6 @@
 import type { LibraryFixture } from '../../../../../domain/fixtures/library';
 import type { Personality } from '../../../../../domain/fixtures/records';
+import { whyNoRoomForSaved } from '../../../../../domain/patch/room-for-types';
 import { useApp } from '../../../../app/context';
 import { deleteFixtureType, saveFixtureDetails, saveMode } from '../../../../commands/fixture-types/edit-types';
 import { FixtureTypeDialog } from './FixtureTypeDialog';
@@ -28,7 +29,9 @@ export default function TypeEditors({ fixture, mode, onClose }: EditedType & { o
   return (
     <PersonalityEditorDialog
       initialPersonality={mode}
-      onSave={(edited) => said(saveMode(app, edited))}
+      onSave={(edited) =>
+        whyNoRoomForSaved(app.show.getState().show, [edited], 'The edited mode') ?? said(saveMode(app, edited))
+      }
       onDelete={async () => {
         if (await deleteFixtureType(app, mode.id)) onClose();
       }}

@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest';
+import { prepareMvrFixtureTypes } from '../../../domain/mvr/fixture-types';
+import { importMvrFile } from '../../../domain/mvr/read';
+import { testFixture, testPersonality } from '../../../domain/patch/test-records';
+import { createTestApp, createTestPage } from '../../app/testing';
+import { exportMvrPackage } from './export-mvr';
+import { importMvrIntoShow } from './import-mvr';
+
+it('takes along what the lamps do that came from a manual', async () => {
+  const page = createTestPage();
+  const app = createTestApp({ page });
+  const names = { manufacturer: 'Acme', model: 'Beam', mode: '2ch', sourceFile: 'beam.pdf' };
+  const personalities = [testPersonality('beam', 'dimmer pan', names)];
+  const fixtures = [testFixture('a', { personalityId: 'beam' })];
+  app.show.setState(({ show }) => ({ show: { ...show, personalities, fixtures }, fixtureLibrary: personalities }));
+
+  // The second press comes while the first is under way.
+  await Promise.all([exportMvrPackage(app), exportMvrPackage(app)]);
+  expect(page.downloads).toHaveLength(1);
+  const file = new File([page.downloads[0]?.show as Uint8Array<ArrayBuffer>], 'rig.mvr');
+  const read = await importMvrFile(file);
+  const [type] = await prepareMvrFixtureTypes(read);
+  expect(type).toMatchObject({ manufacturer: 'Acme', model: 'Beam', mode: '2ch', footprint: 2 });
+  expect(type?.attributes.map(({ key }) => key)).toEqual(['dimmer', 'pan']);
+  expect(read.fixtures[0]?.gdtfSpec).toBe('Acme@Beam.gdtf');
+
+  // It comes back to the lamp and the library that it went out from.
+  await importMvrIntoShow(app, file);
+  const { show, fixtureLibrary } = app.show.getState();
+  expect(show.fixtures).toMatchObject([{ id: 'a', personalityId: 'beam' }]);
+  expect([fixtureLibrary, show.personalities].map((types) => types.map(({ id }) => id))).toEqual([['beam'], ['beam']]);
+});
