@@ -78,6 +78,7 @@ it('the picker finds targets by a piece of their names, or step by step', () => 
     'fixture-attribute:fixture-default-mac-viper:pan:centre',
   ]);
   expect(findTargets(catalogue, 'master')).toHaveLength(80);
+  expect(findTargets(catalogue, 'playback demo level')[0]?.id).toBe('playback:pb-1-1:level');
   const [first, second, third, none] = pathColumns(catalogue, ['Playback-Handle', '2']);
   expect(first?.find(({ part }) => part === 'Safety')).toEqual({ part: 'Safety', count: 2 });
   expect(second?.slice(8, 11).map(({ part, count }) => [part, count])).toEqual([

@@ -4,13 +4,19 @@ import { type CatalogueTarget, searchTextOf, type TargetGroup } from './catalogu
 
 const MOST_FOUND = 80;
 
-/** The first targets whose path, label and id hold the text in one piece. */
+/** The first targets whose path, label and id hold the text in one piece, or else its words: "playback 1 level". */
 export function findTargets(groups: readonly TargetGroup[], text: string): CatalogueTarget[] {
   const wanted = text.toLowerCase();
+  const found = findAll(groups, [wanted]);
+  return found.length > 0 ? found : findAll(groups, wanted.split(/\s+/));
+}
+
+function findAll(groups: readonly TargetGroup[], pieces: readonly string[]): CatalogueTarget[] {
+  const holdsAll = (searched: string) => pieces.every((piece) => searched.includes(piece));
   const found: CatalogueTarget[] = [];
   for (const group of groups) {
-    if (!group.searchText.includes(wanted)) continue;
-    found.push(...group.options.filter((target) => searchTextOf(target).includes(wanted)));
+    if (!holdsAll(group.searchText)) continue;
+    found.push(...group.options.filter((target) => holdsAll(searchTextOf(target))));
     if (found.length >= MOST_FOUND) break;
   }
   return found.slice(0, MOST_FOUND);

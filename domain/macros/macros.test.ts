@@ -1,11 +1,12 @@
 import { describe, expect, it } from 'vitest';
+import type { Fixture } from '../patch/records';
 import { createDefaultShow } from '../show/defaults';
 import { validateActionInput } from './action-input';
-import { actionCatalog, actionCatalogById } from './catalogue';
+import { type ActionId, actionCatalog, actionCatalogById } from './catalogue';
 import { normaliseMacro } from './normalise';
 import { parseMacroJson, writeMacroJson } from './references';
 import { buildMacroStateSnapshot } from './state';
-import { withStepIds } from './steps';
+import { macroStepSummary, withStepIds } from './steps';
 import { validateMacro, validateMacroSteps } from './validation';
 
 describe('stored macros', () => {
@@ -155,6 +156,28 @@ describe('steps as people write them', () => {
     expect(text).toContain('"list": [1, 2],\n      "at": $level');
     expect(parseMacroJson(text)).toEqual(macro.steps);
   });
+});
+
+it('a step says what it does in names, not in ids', () => {
+  const show = createDefaultShow();
+  show.fixtures = [{ id: 'fixture-1', name: 'Lectern' } as Fixture];
+  const action = (actionId: ActionId, input: Record<string, unknown>) => ({
+    id: 'a',
+    disabled: false,
+    kind: 'action' as const,
+    actionId,
+    input,
+  });
+  const summaries = [
+    action('fixture.select', { fixtureIds: ['fixture-1', 'gone'], mode: 'replace' }),
+    action('programmer.values.set', { updates: [{ fixtureId: 'fixture-1', attribute: 'dimmer', value: 60 }] }),
+    action('cueList.go', { cueListId: show.cueLists[0]?.id, arguments: {} }),
+  ].map((step) => macroStepSummary(step, show));
+  expect(summaries).toEqual([
+    'fixtures Lectern, gone · mode replace',
+    'updates Lectern dimmer 60',
+    `cue list ${show.cueLists[0]?.name}`,
+  ]);
 });
 
 describe('the desk as macros see it', () => {

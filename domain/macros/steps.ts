@@ -2,6 +2,9 @@ import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 import { textOr } from '../core/read';
 import { counted } from '../core/text';
+import { playbackAssignmentLabel } from '../playback/contents';
+import type { Show } from '../show/records';
+import { byId } from '../show/show-index';
 import { type ActionDefinition, actionCatalogById } from './catalogue';
 import type { Macro, MacroStep, MacroValue } from './records';
 import { isMacroValueExpression } from './values';
@@ -64,11 +67,13 @@ export function macroStepTitle(step: MacroStep): string {
 }
 
 /** What it does, in one line. */
-export function macroStepSummary(step: MacroStep, macros: readonly Macro[]): string {
+export function macroStepSummary(step: MacroStep, show: Show): string {
   switch (step.kind) {
     case 'action':
       return Object.entries(step.input)
-        .map(([field, value]) => `${field} ${inWords(value)}`)
+        .map(([field, value]) => [fieldInWords(field), inWords(value, show)])
+        .filter(([, words]) => words)
+        .map((parts) => parts.join(' '))
         .join(' · ');
     case 'wait':
       return `${inWords(step.durationMs)} ms`;
@@ -79,7 +84,7 @@ export function macroStepSummary(step: MacroStep, macros: readonly Macro[]): str
     case 'variable':
       return inWords(step.value);
     case 'macro': {
-      const macro = macros.find(({ id }) => id === step.macroId);
+      const macro = byId(show.macros).get(step.macroId);
       return macro ? `${macro.number} ${macro.name}` : 'Macro not found';
     }
   }
@@ -93,11 +98,30 @@ export function nestedSteps(step: Extract<MacroStep, { kind: 'if' | 'loop' }>): 
 
 const signs = { add: '+', subtract: '−', multiply: '×', percent: '%' };
 
-function inWords(value: unknown): string {
-  if (Array.isArray(value)) return value.map(inWords).join(', ');
+function inWords(value: unknown, show?: Show): string {
+  if (Array.isArray(value)) return value.map((item) => inWords(item, show)).join(', ');
+  if (typeof value === 'string') return (show && nameOf(value, show)) ?? value;
   if (!isRecord(value)) return String(value);
   if (isMacroValueExpression(value)) return valueInWords(value);
-  return Object.values(value).map(inWords).join(' ');
+  return Object.values(value)
+    .map((part) => inWords(part, show))
+    .join(' ');
+}
+
+/** "fixtureIds" reads "fixtures": what follows are their names. */
+const fieldInWords = (field: string) =>
+  field.replace(/Id(s?)$/, '$1').replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
+
+/** Recorded steps name things by ids, which say nothing to people. */
+function nameOf(id: string, show: Show): string | undefined {
+  const playback = byId(show.playbacks).get(id);
+  if (playback) return playbackAssignmentLabel(show, playback);
+  const { fixtures, groups, palettes, cueLists, effects, macros } = show;
+  for (const list of [fixtures, groups, palettes, cueLists, effects, macros]) {
+    const name = byId<{ id: string; name: string }>(list).get(id)?.name;
+    if (name) return name;
+  }
+  return undefined;
 }
 
 function valueInWords(value: MacroValue): string {

@@ -23,6 +23,9 @@ export function Sidebar() {
   const windowWidth = useWindowWidth();
   const width = useSlice(app.layout, (state) => sidebarWidth(state, windowWidth));
   const collapsed = useSlice(app.layout, (state) => state.sidebarCollapsed);
+  const isRecording = useSlice(app.macros, ({ recordingMacroId }) => recordingMacroId !== null);
+  /** What is done from now on goes into a macro, wherever one works. */
+  const records = (id: string) => id === 'macros' && isRecording;
 
   return (
     <aside className={classes('sidebar', collapsed && 'collapsed')} aria-label="Workspaces">
@@ -35,10 +38,13 @@ export function Sidebar() {
           <button
             key={id}
             type="button"
-            title={label}
+            title={records(id) ? 'Recording a macro' : label}
             aria-label={label}
             aria-expanded={id === open}
-            className={classes(id === open && 'active', groupStarts.has(id) && 'begins-group') || undefined}
+            className={
+              classes(id === open && 'active', records(id) && 'recording', groupStarts.has(id) && 'begins-group') ||
+              undefined
+            }
             {...control(`Open ${label} panel`, 'workspace:<id>', { id })}
             onClick={() => toggleDrawer(app, id)}
           >

@@ -1,5 +1,6 @@
 import type { AppCommand } from '../../host/bridge/channels';
 import type { App } from '../app/app';
+import { ask } from '../app/ask';
 import { saveCurrentShow } from '../app/files/show-commands';
 import { redoShow, undoShow } from '../app/history';
 import type { WindowChrome } from '../app/stores/window';
@@ -23,4 +24,12 @@ const commands: Record<AppCommand, (app: App) => unknown> = {
 
 export function runCommand(app: App, command: AppCommand): void {
   if (!app.window.getState().locked) commands[command]?.(app);
+}
+
+/** The menu stays while the window is locked. Whoever saves from it must not believe that it was done. */
+export function runMenuCommand(app: App, command: AppCommand): void {
+  runCommand(app, command);
+  if (!app.window.getState().locked) return;
+  const text = 'Press the padlock and enter the PIN to save, to change settings or to edit the show.';
+  void ask(app, { title: 'The interface is locked', text, action: 'OK', isNotice: true });
 }

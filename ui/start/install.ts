@@ -4,7 +4,7 @@ import { learnFromScreen } from '../commands/control/learn-from-screen';
 import { followScreenControls, selectControl } from '../commands/control/screen';
 import { followInterfaceLock } from '../commands/lock/access';
 import { followUpdates } from '../commands/updates';
-import { runCommand } from '../frame/commands';
+import { runMenuCommand } from '../frame/commands';
 import { installShortcuts } from '../frame/shortcuts';
 import { installDragToScroll } from '../shared/page/drag-to-scroll';
 import { installFingerPresses } from '../shared/page/finger-presses';
@@ -26,7 +26,7 @@ export function installPage(app: App): () => void {
     followInterfaceLock(app),
     followUpdates(app),
     installShortcuts(app),
-    app.bridge?.onAppCommand((command) => runCommand(app, command)),
+    app.bridge?.onAppCommand((command) => runMenuCommand(app, command)),
     installDragToScroll(document),
     installFingerPresses(document),
     installBlurOnOutsidePointer(document, () => selectControl(app, undefined)),

@@ -6,7 +6,7 @@ import { messageOf } from '../../../domain/core/text';
 import type { ControlApiStatus } from '../../bridge/channels';
 import { type Clock, systemClock, wait } from '../../output/clock';
 import { HTTP_LIMITS, type Listen, listenOn, MOST_CONNECTIONS, pathOf } from '../http';
-import { portOr } from '../port';
+import { explainPort, portOr } from '../port';
 import type { SendAction } from './action-relay';
 import { EventStreams } from './event-streams';
 import { answer, answerJson, readBody } from './messages';
@@ -128,7 +128,7 @@ export function createControlApiServer(options: ControlApiServerOptions) {
     try {
       settings = { ...settings, port: await listen(starting, port, hostOf(lanEnabled)) };
     } catch (reason) {
-      error = messageOf(reason);
+      error = explainPort(reason);
       throw new Error(error, { cause: reason });
     }
     starting.on('error', (reason) => console.warn('Control API error:', reason));

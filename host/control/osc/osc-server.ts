@@ -7,6 +7,7 @@ import { type Clock, systemClock } from '../../output/clock';
 import { listNetworkInterfaces } from '../../output/network-interfaces';
 import type { OpenUdpSocket, UdpSocket } from '../../output/udp-socket';
 import { oscDefaults } from '../../settings/service-settings';
+import { explainPort } from '../port';
 import { makeAnnouncement, startAnnouncement } from './announcement';
 import { type OscContent, parsePacket } from './packet';
 import { describeHost, describeNamespace, type QueryService, startQueryService } from './query-service';
@@ -37,7 +38,7 @@ export function createOscServer(onMessage: (message: OscMessage) => void, option
 
   const listenAddress = () => (settings.lanEnabled ? '0.0.0.0' : LOOPBACK);
   const fail = (reason: unknown) => {
-    error = messageOf(reason);
+    error = explainPort(reason);
   };
 
   /** Where others reach this computer. */

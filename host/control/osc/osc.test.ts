@@ -132,8 +132,8 @@ it('goes on without OSCQuery when its port is taken, and tries again when it is 
   for (let call = 0; call < 2; call++) {
     expect(await configure(settings)).toMatchObject({
       ok: false,
-      error: expect.stringContaining('EADDRINUSE'),
-      status: { running: true, oscQueryUrl: '', error: expect.stringContaining('EADDRINUSE') },
+      error: expect.stringContaining(`Port ${taken.port} is used`),
+      status: { running: true, oscQueryUrl: '', error: expect.stringContaining(`Port ${taken.port} is used`) },
     });
   }
   await send('/go\0,\0\0\0');

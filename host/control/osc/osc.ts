@@ -1,6 +1,5 @@
 import { join } from 'node:path';
 import { asObject } from '../../../domain/core/read';
-import { messageOf } from '../../../domain/core/text';
 import { events } from '../../bridge/channels';
 import type { RequestHandlers } from '../../bridge/requests';
 import { explain, FileQueue } from '../../files';
@@ -9,7 +8,7 @@ import type { RuntimeShutdown } from '../../runtime-shutdown';
 import { savePrivateConfig } from '../../settings/json-config';
 import { loadServiceSettings, oscDefaults } from '../../settings/service-settings';
 import type { Windows } from '../../windows/windows';
-import { portOr } from '../port';
+import { explainPort, portOr } from '../port';
 import { createOscServer } from './osc-server';
 
 export interface OscOptions {
@@ -61,7 +60,7 @@ export function createOsc({ userData, windows, shutdown, openSocket }: OscOption
         inTurn(() => handleConfigureOsc(request)).catch((error) => ({
           ok: false as const,
           status: server.status(),
-          error: messageOf(error),
+          error: explainPort(error),
         })),
     },
   } satisfies Partial<RequestHandlers>;

@@ -15,7 +15,7 @@ import type { MavrinConfig, MavrinEvent } from '../../bridge/channels';
 import { type Clock, systemClock } from '../../output/clock';
 import { answer } from '../api/messages';
 import { HTTP_LIMITS, type Listen, listenOn, MOST_CONNECTIONS, pathOf } from '../http';
-import { portOr } from '../port';
+import { explainPort, portOr } from '../port';
 import { PhoneConnection, type Written } from './connection';
 import { adoptDevices, newDevice, type PairedDevice } from './devices';
 import { acceptUpgrade, refuseUpgrade } from './handshake';
@@ -337,7 +337,7 @@ export function createMavrinServer(options: MavrinServerOptions) {
         if (settings.enabled) await startServer();
         return succeeded();
       } catch (reason) {
-        error = messageOf(reason);
+        error = explainPort(reason);
         await stopServer();
         return { ok: false as const, error, status: publicStatus() };
       } finally {

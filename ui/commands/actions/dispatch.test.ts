@@ -210,9 +210,10 @@ const cases: Record<ActionId, Case> = {
     error: 'output.blackout.set requires a value.',
   },
   'output.freeze.set': {
-    input: { value: true },
+    // As a text, other programs mean it as well.
+    input: { value: 'false' },
     look: (app) => showOf(app).freezeOutput,
-    expected: true,
+    expected: false,
     refused: {},
     error: 'output.freeze.set requires a value.',
   },
@@ -281,10 +282,23 @@ const cases: Record<ActionId, Case> = {
   },
   'macro.create': {
     input: {
-      macro: { name: 'New', steps: [{ id: 'a', kind: 'action', actionId: 'cueList.go', input: { id: '$l' } }] },
+      macro: {
+        name: 'New',
+        steps: [
+          { id: 'a', kind: 'action', actionId: 'cueList.go', input: { id: '$l' } },
+          { kind: 'loop', count: 2, steps: [{ kind: 'wait', durationMs: 5 }] },
+          { kind: 'loop', count: 2, steps: [{ kind: 'wait', durationMs: 5 }] },
+        ],
+      },
     },
     look: (app) => [showOf(app).macros[2], app.macros.getState().selectedMacroId === showOf(app).macros[2]?.id],
-    expected: [expect.objectContaining({ number: 3, steps: [expect.objectContaining({ input: { id: '$l' } })] }), true],
+    expected: [
+      expect.objectContaining({
+        number: 3,
+        steps: expect.arrayContaining([expect.objectContaining({ input: { id: '$l' } })]),
+      }),
+      true,
+    ],
     refused: { macro: { number: 2 } },
     error: 'Macro 2 already exists',
   },

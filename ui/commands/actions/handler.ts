@@ -51,7 +51,7 @@ export function levelFrom(
   return clampNumber(level, 0, max);
 }
 
-/** On, off, or the other way round. */
+/** On, off, or the other way round. Other programs and variables also write it as a text: "false" is no yes. */
 export function switched(value: unknown, current: boolean): boolean {
-  return value === 'toggle' ? !current : Boolean(value);
+  return value === 'toggle' ? !current : value !== 'false' && Boolean(value);
 }

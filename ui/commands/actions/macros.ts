@@ -5,6 +5,7 @@ import { asList, asObject, asText, hasText } from '../../../domain/core/read';
 import type { macroActions } from '../../../domain/macros/actions/macros';
 import { normaliseMacro } from '../../../domain/macros/normalise';
 import type { Macro } from '../../../domain/macros/records';
+import { withStepIds } from '../../../domain/macros/steps';
 import { emptyHandle } from '../../../domain/playback/handles';
 import type { Show } from '../../../domain/show/records';
 import type { App } from '../../app/app';
@@ -39,7 +40,8 @@ export const macroHandlers: ActionHandlers<keyof typeof macroActions> = {
     const number = isFiniteNumber(wanted.number) ? wanted.number : Math.max(0, ...macros.map((own) => own.number)) + 1;
     const id = hasText(wanted.id) ? wanted.id : createId('macro');
     const now = app.clock.date();
-    const macro = normaliseMacro({ ...wanted, id, number, createdAt: now, updatedAt: now }, macros.length);
+    const steps = withStepIds(wanted.steps);
+    const macro = normaliseMacro({ ...wanted, steps, id, number, createdAt: now, updatedAt: now }, macros.length);
     if (macros.some((own) => own.id === id || own.number === macro.number)) {
       throw new Error(`Macro ${macro.number} already exists`);
     }
@@ -53,7 +55,7 @@ export const macroHandlers: ActionHandlers<keyof typeof macroActions> = {
     const stored = macroOf(app, input);
     const { id, createdAt, number } = stored;
     const changed = { ...stored, ...asObject(input.patch), id, createdAt, updatedAt: app.clock.date() };
-    const macro = normaliseMacro(changed, number - 1);
+    const macro = normaliseMacro({ ...changed, steps: withStepIds(changed.steps) }, number - 1);
     if (macrosOf(app).some((own) => own.id !== id && own.number === macro.number)) {
       throw new Error(`Macro ${macro.number} already exists`);
     }

@@ -19,13 +19,15 @@ import { learnMidiMessage, midiLearn } from './learn';
 /** Opens the MIDI devices. At the start nobody has asked, and `quiet` leaves the status line alone. */
 export async function connectMidi(app: App, quiet = false): Promise<void> {
   const say = (text: string) => quiet || app.status.say(text);
-  const fail = (midiStatus: string) => controllers(app).setState({ midiStatus, midiConnected: false });
+  const refuse = (midiStatus: string, said = midiStatus) => {
+    controllers(app).setState({ midiStatus, midiConnected: false });
+    say(said);
+  };
+  const unavailable = 'MIDI access is unavailable on this system';
   try {
     const request = app.page.requestMidi();
     if (!request) {
-      const text = 'MIDI access is unavailable on this system';
-      fail(text);
-      say(text);
+      refuse(unavailable);
       return;
     }
     const access = await request;
@@ -36,8 +38,9 @@ export async function connectMidi(app: App, quiet = false): Promise<void> {
     say('MIDI connected');
   } catch (error) {
     const reason = messageOf(error) || 'MIDI access was denied';
-    fail(reason);
-    say(`MIDI error: ${reason}`);
+    // A system without MIDI. What the browser says then means nothing to an operator.
+    if (error instanceof DOMException && error.name === 'InvalidStateError') refuse(unavailable);
+    else refuse(reason, `MIDI error: ${reason}`);
   }
 }
 

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { normaliseMacro } from '../../../domain/macros/normalise';
 import { upsertExecutor } from '../../../domain/playback/executors';
 import type { Executor } from '../../../domain/playback/records';
 import { updateShowRuntime } from '../../app/show-changes';
@@ -53,6 +54,25 @@ test('of two flash executors on one playback the one that was pressed last holds
   expect(flash()).toBe(80);
   pressFlashExecutor(app, 2, 0);
   expect(flash()).toBe(0);
+});
+
+test('an executor runs the macro of its playback', async () => {
+  const app = createDesk((show) => {
+    const steps = [{ kind: 'action', actionId: 'output.blackout.set', input: { value: 'toggle' } }];
+    show.macros = [normaliseMacro({ id: 'dark', steps }, 0)];
+    Object.assign(show.playbacks.find(({ id }) => id === TWO) ?? {}, { assignedType: 'macro', assignedId: 'dark' });
+    upsertExecutor(show, 1, { playbackId: TWO });
+    upsertExecutor(show, 2, { playbackId: TWO, action: 'flash' });
+  });
+  const isDark = () => app.show.getState().show.blackout;
+  fireExecutor(app, 1);
+  await vi.waitFor(() => expect(isDark()).toBe(true));
+  // A click on one that flashes also says when it is pressed and let go.
+  pressFlashExecutor(app, 2, 100);
+  pressFlashExecutor(app, 2, 0);
+  fireExecutor(app, 2);
+  await vi.waitFor(() => expect(isDark()).toBe(false));
+  expect([levelsOf(app, TWO)?.fader ?? 0, levelsOf(app, TWO)?.flash ?? 0]).toEqual([0, 0]);
 });
 
 test('Edit mode makes an executor on a free slot, and its editor says what it refuses', () => {

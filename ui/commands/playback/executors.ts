@@ -6,6 +6,7 @@ import { linkPlaybackExecutor } from './executor-links';
 import { setPlaybackFader } from './faders';
 import { setPlaybackFlash, timedFlashPlayback } from './flashes';
 import { currentLevel, findPlayback } from './levels';
+import { runMacroOf } from './press';
 
 // An executor is a key that plays a playback in its own way and in its own time.
 
@@ -30,6 +31,9 @@ export function fireExecutor(app: App, number: number): void {
     return;
   }
   const { id: executorId, action, fadeIn, fadeOut, timedDuration: duration } = executor;
+  // One that flashes has run it when it was pressed down.
+  if (playback.assignedType === 'macro' && action === 'flash') return;
+  if (runMacroOf(app, playback)) return;
   if (action === 'timed-flash') {
     clearOtherExecutors(app, executor);
     timedFlashPlayback(app, playback.id, { fadeIn, fadeOut, duration, executorId });
@@ -47,6 +51,8 @@ export function pressFlashExecutor(app: App, number: number, level: number): voi
   const { id: executorId, playbackId, fadeIn, fadeOut } = executor;
   if (level > 0) {
     if (app.modes.getState().globalMode !== 'none') return;
+    const playback = findPlayback(app, playbackId);
+    if (playback && runMacroOf(app, playback)) return;
     clearOtherExecutors(app, executor);
   } else {
     // Whoever took the flash over keeps it. A mode that came on meanwhile does not keep the light on.

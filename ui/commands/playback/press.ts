@@ -23,8 +23,14 @@ export function pressPlaybackHandle(app: App, playback: Playback): void {
   const record = () =>
     playback.assignedType === 'master' ? addFixturesToMaster(app, playback) : recordCueToPlayback(app, id);
   if (pressItem(app, { kind: 'playback', id, label, slot: handleNumber, record })) return;
-  if (playback.assignedType === 'macro' && playback.assignedId) void startMacro(app, playback.assignedId);
-  else selectPlayback(app, playback);
+  if (!runMacroOf(app, playback)) selectPlayback(app, playback);
+}
+
+/** A macro has no light that could be raised: a press runs it. */
+export function runMacroOf(app: App, { assignedType, assignedId }: Playback): boolean {
+  if (assignedType !== 'macro' || !assignedId) return false;
+  void startMacro(app, assignedId);
+  return true;
 }
 
 function selectPlayback(app: App, playback: Playback): void {

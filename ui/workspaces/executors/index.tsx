@@ -90,6 +90,7 @@ interface ExecutorTileProps {
 const ExecutorTile = memo(function ExecutorTile({ executor, playback, isTarget }: ExecutorTileProps) {
   const app = useApp();
   const { number, name, action, buttonDrawingId } = executor;
+  const isMacro = playback.assignedType === 'macro';
   const level = useSlice(app.playback, ({ levels }) => Math.round(playbackLevel(playback, levels)));
   const contents = useSlice(app.show, ({ show }) => contentsName(show, playback));
   const drawings = useSlice(app.show, ({ show }) => show.buttonDrawings);
@@ -109,8 +110,8 @@ const ExecutorTile = memo(function ExecutorTile({ executor, playback, isTarget }
       {buttonDrawingId && <ButtonDrawingArtwork drawings={drawings} drawingId={buttonDrawingId} />}
       <span className="count">
         <span>{contents ?? playback.label}</span>
-        <span>{actionWords[action]}</span>
-        <b>{`${level}%`}</b>
+        <span>{isMacro ? 'Run' : actionWords[action]}</span>
+        {!isMacro && <b>{`${level}%`}</b>}
       </span>
     </Tile>
   );

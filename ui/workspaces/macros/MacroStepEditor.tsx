@@ -19,6 +19,8 @@ import {
   nestedSteps,
   type StepKind,
 } from '../../../domain/macros/steps';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
 import { NumberDial, TextField } from '../../fields';
 import { CheckBox, classes, Dial, Icon, IconKey, MacroSyntaxHelp, Select } from '../../shared';
 import { macroCalculationHelp } from '../../shared/tables/macros';
@@ -59,7 +61,7 @@ export function MacroStepEditor(props: MacroStepEditorProps) {
           <span className="number">{number}</span>
           <Icon of={icon} />
           <b>{macroStepTitle(step)}</b>
-          {!isOpen && <small>{macroStepSummary(step, otherMacros)}</small>}
+          {!isOpen && <Summary step={step} />}
         </button>
         <CheckBox
           aria-label="Enabled"
@@ -85,6 +87,11 @@ export function MacroStepEditor(props: MacroStepEditorProps) {
       )}
     </li>
   );
+}
+
+function Summary({ step }: { step: MacroStep }) {
+  const summary = useSlice(useApp().show, ({ show }) => macroStepSummary(step, show));
+  return <small title={summary}>{summary}</small>;
 }
 
 type StepFieldsProps = Pick<MacroStepEditorProps, 'step' | 'catalogue' | 'otherMacros' | 'onChange'>;

@@ -36,12 +36,12 @@ export function RunDraftDialog({ macro, onClose, onRun }: RunDraftDialogProps) {
 
 function DraftedSteps({ steps }: { steps: readonly MacroStep[] }) {
   const app = useApp();
-  const macros = useSlice(app.show, ({ show }) => show.macros);
+  const show = useSlice(app.show, (state) => state.show);
   return (
     <ol className="drafted-steps">
       {steps.map((step) => (
         <li key={step.id}>
-          <b>{macroStepTitle(step)}</b> {macroStepSummary(step, macros)}
+          <b>{macroStepTitle(step)}</b> {macroStepSummary(step, show)}
           {step.kind === 'loop' && <DraftedSteps steps={step.steps} />}
           {step.kind === 'if' && <DraftedSteps steps={[...step.then, ...step.else]} />}
         </li>

@@ -90,7 +90,9 @@ function PortField({ label, ...field }: PortFieldProps) {
 }
 
 function stateText(status: OscStatus | undefined): string {
-  const { oscQueryBroadcast, running, port, oscQueryUrl, error = '' } = status ?? {};
+  const { enabled, oscQueryBroadcast, running, port, oscQueryUrl, error = '' } = status ?? {};
+  // It is enabled: why it does not run is all there is to say.
+  if (enabled && !running && error) return error;
   const url = oscQueryUrl ? ` · OSCQuery ${oscQueryUrl}` : '';
   const state = oscQueryBroadcast
     ? 'Kestrane advertises _oscjson._tcp over Bonjour/mDNS for OSCQuery discovery.'
