@@ -12,29 +12,19 @@ const applicationIcon: Plugin = {
   },
 };
 
-/** The workspaces come beside the page's first script, not after it. What they load with `lazy` waits until it is wanted. */
-const workspacesBeside: Plugin = {
-  name: 'workspaces-beside',
+/** All that the console begins with comes beside the page's first script, not after it. What is loaded with `lazy` waits. */
+const filesBeside: Plugin = {
+  name: 'files-beside',
   transformIndexHtml: {
     order: 'post',
-    handler(_html, { bundle = {}, chunk }) {
-      const files = new Set<string>();
-      const add = (file: string) => {
-        const one = bundle[file];
-        if (one?.type !== 'chunk' || one === chunk || files.has(file)) return;
-        files.add(file);
-        one.imports.forEach(add);
-      };
-      for (const file of chunk?.dynamicImports ?? []) {
-        const one = bundle[file];
-        if (one?.type === 'chunk' && one.moduleIds.some((id) => id.includes('/ui/workspaces/'))) add(file);
-      }
-      return [...files].map((file) => ({
-        tag: 'link',
-        attrs: { rel: 'modulepreload', crossorigin: true, href: `/${file}` },
-        injectTo: 'head',
-      }));
-    },
+    handler: (_html, { bundle = {}, chunk }) =>
+      Object.values(bundle)
+        .filter((file) => file.name === 'workspaces' || chunk?.imports.includes(file.fileName))
+        .map(({ fileName }) => ({
+          tag: 'link',
+          attrs: { rel: 'modulepreload', crossorigin: true, href: `/${fileName}` },
+          injectTo: 'head',
+        })),
   },
 };
 
@@ -70,7 +60,7 @@ function fileOf(id: string, modules: Modules): string | null {
 // The pages of the windows.
 export default defineConfig({
   root: 'ui',
-  plugins: [react(), applicationIcon, workspacesBeside],
+  plugins: [react(), applicationIcon, filesBeside],
   // Its loaders ask for the other half of the library, which would come along a second time.
   resolve: { alias: [{ find: /^three$/, replacement: 'three/webgpu' }] },
   worker: {

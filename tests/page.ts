@@ -28,6 +28,11 @@ const KEY_CODES: Record<string, number> = {
 };
 const MODIFIERS: Record<string, number> = { Alt: 1, Control: 2, Meta: 4, Shift: 8 };
 
+/** What was pressed may close the page before it answers. */
+function unlessGone(error: Error): void {
+  if (!/has gone|has ended/.test(error.message)) throw error;
+}
+
 /** A page as its operator has it: what they see, press and type. `send` speaks the browser's protocol with the page. */
 export class Page {
   constructor(readonly send: Send) {}
@@ -74,10 +79,7 @@ export class Page {
       this.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: type === 'mouseMoved' ? 0 : 1 });
     await send('mouseMoved');
     await send('mousePressed');
-    // What was clicked may close the page before it answers.
-    await send('mouseReleased').catch((error: Error) => {
-      if (!/has gone|has ended/.test(error.message)) throw error;
-    });
+    await send('mouseReleased').catch(unlessGone);
   }
 
   /** The button with this text, in the page or in a menu or dialog of the shell. */
@@ -112,7 +114,7 @@ export class Page {
       const windowsVirtualKeyCode = KEY_CODES[key] ?? key.toUpperCase().charCodeAt(0);
       const event = { key, text, modifiers, windowsVirtualKeyCode };
       await this.send('Input.dispatchKeyEvent', { type: text ? 'keyDown' : 'rawKeyDown', ...event });
-      await this.send('Input.dispatchKeyEvent', { type: 'keyUp', ...event });
+      await this.send('Input.dispatchKeyEvent', { type: 'keyUp', ...event }).catch(unlessGone);
     }
   }
 

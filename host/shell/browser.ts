@@ -26,7 +26,8 @@ const FLAGS = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
-  '--disable-features=CalculateNativeWinOcclusion,IntensiveWakeUpThrottling,Translate',
+  // The last one would start a process for a page that may never come.
+  '--disable-features=CalculateNativeWinOcclusion,IntensiveWakeUpThrottling,Translate,SpareRendererForSitePerProcess',
   // The music of a cue list plays when its clock runs, and inputs are heard from the start: nobody has pressed anything yet.
   '--autoplay-policy=no-user-gesture-required',
   // 3D without a graphics card, and fingers as fingers.

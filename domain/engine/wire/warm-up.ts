@@ -6,7 +6,7 @@ import { PageWire } from './page-wire';
  * Plays a small made-up show, so that the first GO of the evening meets code that has run before: cold, it would take
  * several frames.
  */
-export function warmUpEngine(heads = 300, frames = 120): void {
+export function warmUpEngine(heads = 40, frames = 40): void {
   let now = 1_700_000_000_000;
   let show = createSampleRig({ heads, cueLists: 3, steps: 4, fade: 0.5 }, now);
   const host = new OutputWorkerHost();

@@ -14,7 +14,7 @@ import { onBackCueList } from '../playback/cue-lists';
 import { setMasterLevel } from '../playback/masters';
 import { startWatchers } from '../watchers/watchers';
 import { addTimecodeClock, changeTimecodeClock, deleteTimecodeClock, startTimecodeClock } from './clocks';
-import { refreshAudioInputs } from './inputs';
+import { followAudioInputs } from './inputs';
 import { hearMidiTimecode } from './midi-timecode';
 import { audioState, readings } from './state';
 import { handleTimecodeFrame } from './timecode';
@@ -59,16 +59,23 @@ function createDesk(clocks: Show['timecodeClocks'], list: Partial<CueList>) {
   return { ...inputs, app, cueList, status, stop };
 }
 
-it('an input has the channels that the host knows of, though the page writes its name in another way', async () => {
+it('an input that is plugged in has the channels that the host knows of, though the page writes its name in another way', async () => {
   const clock = createTestClock();
   const devices = [{ uid: 'usb-1', name: 'Stage Box', inputChannels: 32 }];
   const bridge = createTestHost(clock).connect('window-1', {
     inspectAudioInputChannels: async () => ({ ok: true, devices }),
   });
-  const list = async () => ['Stage  box (1235:8214)', 'Microphone'].map((name) => ({ id: name, name }));
-  const page = createTestPage({ audioInputs: { ...createInputs().audioInputs, list } });
-  const app = createTestApp({ clock, bridge, page });
-  await refreshAudioInputs(app);
+  const plugged = ['Microphone'];
+  const list = async () => plugged.map((name) => ({ id: name, name }));
+  const { state, audioInputs } = createInputs();
+  const app = createTestApp({ clock, bridge, page: createTestPage({ audioInputs: { ...audioInputs, list } }) });
+  followAudioInputs(app);
+  await settle();
+  expect(audioState(app).getState().inputs).toMatchObject([{ channelCount: 0 }]);
+
+  plugged.unshift('Stage  box (1235:8214)');
+  state.changed();
+  await settle();
   expect(audioState(app).getState().inputs).toMatchObject([{ channelCount: 32 }, { channelCount: 0 }]);
 });
 

@@ -17,8 +17,16 @@ export async function refreshAudioInputs(app: App, { ask = false } = {}): Promis
     audioState(app).setState({ inputs });
     if (ask) app.status.say(`${counted(inputs.length, 'audio input')} found`);
   } catch (error) {
+    audioState(app).setState(({ inputs = [] }) => ({ inputs }));
     if (ask) app.status.say(`Audio inputs: ${messageOf(error)}`);
   }
+}
+
+/** Keeps their list right until it is stopped. The browser starts two more processes for it, so only who chooses asks. */
+export function followAudioInputs(app: App): () => void {
+  const refresh = () => void refreshAudioInputs(app);
+  refresh();
+  return app.page.audioInputs.onChange(refresh);
 }
 
 /** Only some systems tell; the browser never does before it listens. */
@@ -33,7 +41,7 @@ const isCalled = (name: string) => (device: AudioInputDeviceInfo) =>
 
 /** How many channels there are to choose from. `heard` is what an open input has said. */
 export function channelsOf(app: App, inputId: string, heard = 0): number {
-  const { inputs } = audioState(app).getState();
+  const { inputs = [] } = audioState(app).getState();
   const input = inputId ? inputs.find(({ id }) => id === inputId) : inputs[0];
   return Math.max(1, input?.channelCount || heard);
 }

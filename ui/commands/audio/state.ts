@@ -15,7 +15,8 @@ export interface ClockState {
 
 /** What there is to see of the audio inputs of this window. */
 export interface AudioState {
-  inputs: readonly AudioInputRecord[];
+  /** Absent until somebody wants to choose one. */
+  inputs?: readonly AudioInputRecord[];
   /** By the id of the timecode clock. */
   clocks: Readonly<Record<string, ClockState>>;
   tempoStatus: string;
@@ -27,7 +28,6 @@ export const tempoIsOff = 'Automatic tempo detection off';
 
 export const audioState = perApp(() =>
   createStore<AudioState>(() => ({
-    inputs: [],
     clocks: {},
     tempoStatus: tempoIsOff,
     pixelMapperStatus: 'Pixel mapper audio stopped',

@@ -1,6 +1,7 @@
+import { useEffect } from 'react';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { channelsOf } from '../../commands/audio/inputs';
+import { channelsOf, followAudioInputs } from '../../commands/audio/inputs';
 import { audioState } from '../../commands/audio/state';
 import { Field, Select } from '../../shared';
 
@@ -19,6 +20,7 @@ interface AudioInputFieldsProps {
 export function AudioInputFields(props: AudioInputFieldsProps) {
   const { inputLabel, inputId, channel, heardChannels, offersSum = false, onInput, onChannel } = props;
   const app = useApp();
+  useEffect(() => followAudioInputs(app), [app]);
   const inputs = useSlice(audioState(app), (state) => state.inputs);
   const count = channelsOf(app, inputId, heardChannels);
   const channels = Array.from({ length: count }, (_, index) => ({
@@ -26,9 +28,10 @@ export function AudioInputFields(props: AudioInputFieldsProps) {
     label: `Channel ${index + 1}`,
   }));
   if (offersSum && count > 1) channels.push({ value: 'sum', label: 'Sum stereo channels (1 + 2)' });
-  const known = inputs.map(({ id, name }) => ({ value: id, label: name }));
+  const known = (inputs ?? []).map(({ id, name }) => ({ value: id, label: name }));
   // One that is not plugged in at present stays chosen.
-  if (inputId && !inputs.some(({ id }) => id === inputId)) known.push({ value: inputId, label: 'Not connected' });
+  const isMissing = inputId !== '' && !known.some(({ value }) => value === inputId);
+  if (isMissing) known.push({ value: inputId, label: inputs ? 'Not connected' : 'Looking for it' });
   return (
     <>
       <Field label={inputLabel}>
