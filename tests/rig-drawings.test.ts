@@ -84,6 +84,7 @@ test('the plan of an office stands on the stage, lights, is changed and goes bac
   expect(await inspect(page)).toEqual([]);
   await page.click('.scene-library-grid > .key:last-child');
   await said(page, 'Added Drum Kit as an embedded GLB model');
+  await page.until(`document.activeElement.textContent === 'Add Object'`);
   await fill(page, 'Z m', '-2');
   const row = `[...document.querySelectorAll('.scene-row')].find(({ textContent }) => textContent.startsWith('Front truss'))`;
   await page.evaluate(`document.querySelector('.scene-tree').focus()`);

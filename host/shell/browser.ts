@@ -94,6 +94,12 @@ function switchOffPasswordStore(profile: string): void {
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const program = findBrowser();
   if (!program) throw new Error('Kestrane needs Chromium, Chrome or Edge, and found none on this computer');
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+  if (!options.headless && process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) {
+    throw new Error(
+      'Kestrane found no display for its windows. It runs without one when it is started with --headless.',
+    );
+  }
   // Left by a crash, they make the browser wait in a dialog. Nobody else uses this profile: the host holds its own lock.
   for (const file of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
     rmSync(path.join(options.profile, file), { force: true });
@@ -109,7 +115,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   // The sandbox refuses to work for root.
   if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
   // Under Wayland no application may place its windows.
-  if (process.env.WAYLAND_DISPLAY && process.env.DISPLAY) flags.push('--ozone-platform=x11');
+  if (WAYLAND_DISPLAY && DISPLAY) flags.push('--ozone-platform=x11');
 
   const child = spawn(program, [...flags, ...options.arguments], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],

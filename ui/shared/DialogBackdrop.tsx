@@ -1,4 +1,4 @@
-import { type ComponentProps, useEffect, useRef } from 'react';
+import { type ComponentProps, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { takeFocus } from './page/take-focus';
 
@@ -20,13 +20,15 @@ export function DialogBackdrop({
   const backdrop = useRef<HTMLDivElement>(null);
   const wayOut = useRef(onEscape);
   wayOut.current = onEscape;
+  // Asked before a field of the dialog can take the focus for itself.
+  const [before] = useState(() => document.activeElement);
 
   useEffect(() => {
     const here = backdrop.current;
     if (!here) return;
     coverPage(true);
     // The dialog itself, not its first field: that would call the on-screen keyboard before anybody has read a word.
-    const giveFocusBack = takeFocus(here, here.querySelector<HTMLElement>('[role="dialog"]') ?? here);
+    const giveFocusBack = takeFocus(here, here.querySelector<HTMLElement>('[role="dialog"]') ?? here, before);
 
     const press = (event: KeyboardEvent) => {
       if (!isOnTop(here)) return;
@@ -53,7 +55,7 @@ export function DialogBackdrop({
       coverPage(layers().some((layer) => layer !== here));
       giveFocusBack();
     };
-  }, []);
+  }, [before]);
 
   return createPortal(
     <div

@@ -38,6 +38,7 @@ export function EffectPicker({ onStart, onClose }: EffectPickerProps) {
       <header>
         <h3>New Effect</h3>
         <Badge tone={selected > 0 ? 'selected' : 'off'}>{`${selected} selected`}</Badge>
+        {selected === 0 && <small>Select fixtures first.</small>}
         <IconKey icon={X} look="quiet" label="Close effect picker" onClick={onClose} />
       </header>
       <div className="tiles goes-on">

@@ -85,6 +85,7 @@ export function PixelBar({ choice, isEdit, canEditCells, onEdit }: PixelBarProps
         icon={enabled ? Pause : Play}
         latched={enabled}
         className="enable"
+        title={enabled ? 'Disable pixel mapper' : 'Enable pixel mapper'}
         onClick={() =>
           setPixelMapper(app, { enabled: !enabled }, enabled ? 'Disable pixel mapper' : 'Enable pixel mapper')
         }

@@ -49,8 +49,14 @@ export default function RigDrawingsWorkspace() {
         />
         <div className="workspace-actions">
           {Actions && <Actions />}
-          <ImportFileKey icon={FileInput} label="Import MVR" accept=".mvr,.zip" load={importMvrIntoShow} />
-          <Key icon={FileOutput} onClick={() => exportMvrPackage(app)}>
+          <ImportFileKey
+            icon={FileInput}
+            label="Import MVR"
+            title="Import MVR"
+            accept=".mvr,.zip"
+            load={importMvrIntoShow}
+          />
+          <Key icon={FileOutput} title="Export MVR" onClick={() => exportMvrPackage(app)}>
             Export MVR
           </Key>
           <Key icon={RefreshCw} look="primary" disabled={generating} onClick={() => generateRigDrawings(app)}>
