@@ -1,7 +1,7 @@
 import { sheetStyle } from './sheet-style';
 
 /** A page takes in so many pieces of text within some milliseconds. */
-const textsAtOnce = 150;
+const textsAtOnce = 100;
 
 /**
  * A sheet as drawings that lie on each other and show the same together. A browser takes in each picture at one go, and one
