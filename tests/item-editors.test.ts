@@ -35,6 +35,8 @@ test('fixtures, groups, executors and views open in Edit mode, and their keys fo
   await page.press('Enter');
   await said(page, 'Updated fixture 1');
   expect(await name('.tile.fixture')).toBe('Lead');
+  // What changes within half a second is one step to undo.
+  await page.evaluate('new Promise((resolve) => setTimeout(resolve, 500))');
 
   await page.click(control('workspace:groups'));
   await edit(page, '.tile.group');
