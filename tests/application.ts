@@ -98,10 +98,7 @@ export class Application {
         console.log(`The application said:\n${this.log}`);
         throw error;
       });
-    const page = new Page((method, params) => this.send(method, params, id));
-    // Tests look at what comes to rest. Without a graphics card, the pictures on the way there cost more than the press.
-    await page.send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-reduced-motion', value: 'reduce' }] });
-    return page;
+    return new Page((method, params) => this.send(method, params, id));
   }
 
   async end(signal: NodeJS.Signals = 'SIGTERM'): Promise<number | null> {

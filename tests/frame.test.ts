@@ -440,6 +440,8 @@ test.each(['dark', 'light'])('every place can be read, named and reached with th
   const page = await openConsole(application);
   await page.evaluate(`kestrane.updateDesktopPreferences({ theme: '${theme}' })`);
   await page.until(`document.documentElement.dataset.theme === '${theme}'`);
+  // Everything is judged where it comes to rest.
+  await page.send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-reduced-motion', value: 'reduce' }] });
   const findings: Record<string, string[]> = {};
   const look = async (place: string) => {
     const found = await inspect(page);
