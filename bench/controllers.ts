@@ -14,8 +14,10 @@ import { serialiseShow } from '../domain/show/serialise';
 import { createTestApp } from '../ui/app/testing';
 import { controllers } from '../ui/commands/control/controllers';
 import { refreshFeedback } from '../ui/commands/control/feedback';
-import { end, evaluate, press, start, until, userData } from './application';
+import { end, evaluate, press, send, start, until, userData } from './application';
 import { createTouringShow, scaledSize } from './touring-show';
+
+type Arrival = [at: number, fader: number, value: number];
 
 const FADERS = 32;
 const MAPPINGS = 500;
@@ -54,10 +56,27 @@ mkdirSync(join(userData, 'autosaves'), { recursive: true });
 const stored = serialiseShow(show, show.views, { packageFixturePersonalities: true });
 writeFileSync(join(userData, 'autosaves/current.json'), JSON.stringify(stored));
 await start();
+// Its worker notes when it has dealt with a message that it has heard by itself.
+await inEngine(`(() => {
+  const { set } = Object.getOwnPropertyDescriptor(MessagePort.prototype, 'onmessage');
+  let heard = [];
+  const listen = (port, hear) => set.call(port, (event) => {
+    hear(event);
+    const at = performance.timeOrigin + performance.now();
+    const { bytes, result } = event.data;
+    if (bytes) heard.push([at, bytes[1], bytes[2]]);
+    for (const { address, args } of result?.messages ?? []) {
+      heard.push([at, Number(address.slice(1)), Math.round(args[0] * 127)]);
+    }
+  });
+  Object.defineProperty(MessagePort.prototype, 'onmessage', { set(hear) { listen(this, hear); } });
+  const bench = new BroadcastChannel('bench');
+  bench.onmessage = () => { bench.postMessage(heard); heard = []; };
+})()`);
 await press('Recover');
 await until(`!document.querySelector('[role="dialog"]') && document.body.innerText.includes('Touring show')`);
 
-// The page notes when a level is among what it gives to the engine, and how many pictures it draws.
+// There is no MIDI here. A worker plays the device, to the page and to the engine's worker.
 await evaluate(`(() => {
   const ids = ${JSON.stringify(faders.map(({ id }) => id))};
   const last = [];
@@ -66,20 +85,51 @@ await evaluate(`(() => {
   window.frames = 0;
   const count = () => { frames += 1; requestAnimationFrame(count); };
   count();
+  // The page notes when a level is among what it gives to the engine.
   const { postMessage } = Worker.prototype;
-  Worker.prototype.postMessage = function (message, ...rest) {
+  Worker.prototype.postMessage = function (message, ports) {
+    if (message.type === 'hear' && !message.channel) {
+      const { port1, port2 } = new MessageChannel();
+      device.postMessage(0, [port1]);
+      return postMessage.call(this, message, [port2]);
+    }
     for (const [place, id] of message.runtimeLevels ? ids.entries() : []) {
       const level = message.runtimeLevels[id];
       if (level === last[place]) continue;
       seen.push([now(), place, Math.round((level?.fader ?? 0) * 1.27)]);
       last[place] = level;
     }
-    return postMessage.call(this, message, ...rest);
+    return postMessage.call(this, message, ports);
   };
   const input = { id: 'wing', name: 'Wing' };
   const access = { inputs: new Map([['wing', input]]), outputs: new Map() };
   navigator.requestMIDIAccess = async () => access;
-  window.play = (...bytes) => input.onmidimessage({ data: bytes });
+  const source = '(' + (() => {
+    const sleeper = new Int32Array(new SharedArrayBuffer(4));
+    const now = () => performance.timeOrigin + performance.now();
+    let engine;
+    onmessage = ({ data: total, ports }) => {
+      engine ??= ports[0];
+      if (!total) return;
+      const begin = now();
+      const played = [];
+      while (played.length < total) {
+        while (now() < begin + played.length) Atomics.wait(sleeper, 0, 0, 0.5);
+        const bytes = [0xb0, played.length % ${FADERS}, 127 - Math.abs(126 - (Math.floor(played.length / ${FADERS}) % 252))];
+        played.push(now());
+        engine.postMessage({ inputId: 'wing', bytes });
+        postMessage({ bytes });
+      }
+      postMessage({ played });
+    };
+  }) + ')()';
+  window.device = new Worker(URL.createObjectURL(new Blob([source])));
+  device.onmessage = ({ data: { bytes, played } }) => {
+    if (bytes) input.onmidimessage({ data: bytes });
+    else window.played = played;
+  };
+  window.engine = new BroadcastChannel('bench');
+  engine.onmessage = ({ data }) => { window.heard = data; };
 })()`);
 await press('Controller Mapping', '.controller-mappings');
 await evaluate(`document.querySelector('.controller-ports summary').click()`);
@@ -89,22 +139,13 @@ await evaluate('kestrane.configureOsc({ enabled: true })');
 await press('Controller Mapping');
 await until(`!document.querySelector('.workspace-drawer')`);
 
-/** The value of a fader at its n-th message. No two are the same within four seconds. */
-const valueAt = (step: number) => step % 128;
+/** The value of a fader at its n-th message: it goes up and down without being closed. */
+const valueAt = (step: number) => 127 - Math.abs(126 - (step % 252));
 
 await move('midi', async (total) => {
-  // Nobody but the page can play its devices, and its timers come every 4 ms only: that is in the figure.
-  const begin = await evaluate<number>(`new Promise((resolve) => {
-    const begin = now();
-    let sent = 0;
-    const timer = setInterval(() => {
-      for (; sent < ${total} && begin + sent <= now(); sent += 1) {
-        play(0xb0, sent % ${FADERS}, Math.floor(sent / ${FADERS}) % 128);
-      }
-      if (sent === ${total}) { clearInterval(timer); resolve(begin); }
-    }, 1);
-  })`);
-  return Array.from({ length: total }, (_, place) => begin + place);
+  await evaluate(`window.played = undefined, device.postMessage(${total})`);
+  await until('window.played');
+  return evaluate<number[]>('played');
 });
 
 await move('osc', playOsc);
@@ -150,34 +191,57 @@ async function followEvents() {
   return heard;
 }
 
-/** `send` plays so many messages, to one fader after the other, and tells when each was sent. */
-async function move(name: string, send: (total: number) => Promise<number[]>): Promise<void> {
+/** `play` sends so many messages, to one fader after the other, and tells when each was sent. */
+async function move(name: string, play: (total: number) => Promise<number[]>): Promise<void> {
   const framesBefore = await evaluate<number>('seen.length = 0, frames');
   const begin = performance.now();
-  const sent = await send(seconds * 1000);
+  const sent = await play(seconds * 1000);
   const frames = (await evaluate<number>('frames')) - framesBefore;
   const rate = (frames * 1000) / (performance.now() - begin);
   await pause(1000);
-  const seen = await evaluate<[at: number, fader: number, value: number][]>('seen');
+  await evaluate(`window.heard = undefined, engine.postMessage(0)`);
+  await until('window.heard');
+  const seen = await evaluate<Arrival[]>('seen');
+  const heard = await evaluate<Arrival[]>('heard');
   const delays: number[] = [];
   let lost = 0;
   for (let fader = 0; fader < FADERS; fader += 1) {
     const times = sent.filter((_, place) => place % FADERS === fader);
-    let next = 0;
-    for (const [at, , value] of seen.filter(([, place]) => place === fader)) {
-      // A value that came has taken the place of those before it.
-      let step = next;
-      while (step < times.length && valueAt(step) !== value) step += 1;
-      if (step === times.length) continue;
-      for (; next <= step; next += 1) delays.push(at - (times[next] ?? 0));
-    }
-    if (next < times.length) lost += 1;
+    const [page, engine] = [seen, heard].map((list) => arrivals(list, fader, times.length));
+    times.forEach((time, step) => {
+      delays.push(
+        Math.min(page?.[step] ?? Number.POSITIVE_INFINITY, engine?.[step] ?? Number.POSITIVE_INFINITY) - time,
+      );
+    });
+    if (page && page.length < times.length) lost += 1;
   }
   delays.sort((a, b) => a - b);
   print(`${name}.median`, delays[Math.floor(delays.length / 2)] ?? Number.NaN, 'ms');
   print(`${name}.p99`, delays[Math.floor(delays.length * 0.99)] ?? Number.NaN, 'ms');
   print(`${name}.lost`, lost);
   print(`${name}.frames`, rate, 'a second');
+}
+
+/** Evaluates this in the engine's worker. */
+async function inEngine(expression: string): Promise<void> {
+  await send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: false });
+  const { targetInfos } = await send<{ targetInfos: { targetId: string; url: string }[] }>('Target.getTargets', {
+    filter: [{}],
+  });
+  const worker = targetInfos.find(({ url }) => url.includes('output-engine'));
+  const message = JSON.stringify({ id: 1, method: 'Runtime.evaluate', params: { expression } });
+  await send('Target.sendMessageToTarget', { targetId: worker?.targetId, message });
+}
+
+/** When each message of a fader was there. A value that came has taken the place of those before it. */
+function arrivals(list: readonly Arrival[], fader: number, count: number): number[] {
+  const times: number[] = [];
+  for (const [at, , value] of list.filter(([, place]) => place === fader)) {
+    let step = times.length;
+    while (step < count && valueAt(step) !== value) step += 1;
+    if (step < count) while (times.length <= step) times.push(at);
+  }
+  return times;
 }
 
 /** A text of whole words of four bytes, a type, and a number. */

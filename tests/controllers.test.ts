@@ -40,7 +40,40 @@ const plugIn = `(() => {
   navigator.requestMIDIAccess = async () => wing;
   wing.onstatechange?.();
 })()`;
+/** The same wing in the frame that hears it past the page, which has to wait for this. */
+const plugIntoFrame = `navigator.requestMIDIAccess = async () => {
+  const input = { id: 'wing' };
+  self.play = (...bytes) => input.onmidimessage({ data: new Uint8Array(bytes) });
+  parent.postMessage('plugged in', '*');
+  return { inputs: new Map([[input.id, input]]) };
+}`;
 const unplug = '(wing.inputs.clear(), wing.outputs.clear(), wing.onstatechange())';
+
+/** Speaks the browser's protocol with the frame that hears MIDI. */
+async function listener(page: Page) {
+  await page.until(`document.querySelector('[src="/midi"]')`);
+  const { frameTree } = await page.send<{ frameTree: { childFrames: { frame: { id: string } }[] } }>(
+    'Page.getFrameTree',
+  );
+  const targetId = frameTree.childFrames[0]?.frame.id;
+  let id = 0;
+  return (method: string, params = {}) => {
+    id += 1;
+    return page.send('Target.sendMessageToTarget', { targetId, message: JSON.stringify({ id, method, params }) });
+  };
+}
+
+async function whileBusy(page: Page, act: () => Promise<void>): Promise<void> {
+  let isBusy = true;
+  const busy = page
+    .evaluate('(() => { const end = performance.now() + 2000; while (performance.now() < end); })()')
+    .then(() => {
+      isBusy = false;
+    });
+  await act();
+  expect(isBusy).toBe(true);
+  await busy;
+}
 
 test('a fader is learnt by touching it, lights its lamp, and its motor follows the mouse; the same over OSC', async () => {
   const packets = await collectPackets(6454, '127.0.0.71');
@@ -52,6 +85,8 @@ test('a fader is learnt by touching it, lights its lamp, and its motor follows t
     expect.poll(() => Math.abs((packets.at(-1)?.[17 + dimmer] ?? -99) - level)).toBeLessThan(3);
   await openShow(page, show);
   await page.evaluate(plugIn);
+  const attach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: false };
+  await page.send('Target.setAutoAttach', attach);
 
   await page.click(control('workspace:midi-mapping'));
   await page.choose('Learn');
@@ -72,6 +107,22 @@ test('a fader is learnt by touching it, lights its lamp, and its motor follows t
 
   await page.evaluate('play(0xb0, 7, 64)');
   await shines(128);
+
+  // The lamps follow a controller while the page has no time for it.
+  const frame = await listener(page);
+  await frame('Page.enable');
+  await frame('Page.addScriptToEvaluateOnNewDocument', { source: plugIntoFrame });
+  await page.evaluate(`onmessage = ({ data }) => { window.frameSays = data; }, 0`);
+  await frame('Runtime.runIfWaitingForDebugger');
+  await page.until(`window.frameSays === 'plugged in'`);
+  await whileBusy(page, async () => {
+    await frame('Runtime.evaluate', { expression: 'play(0xb0, 7, 16)' });
+    await shines(32);
+  });
+  // It has not heard that itself.
+  await shines(128);
+  await page.send('Target.setAutoAttach', { ...attach, autoAttach: false });
+
   await page.clickAt(x, top);
   await shines(255);
   await page.until(`sent.at(-1) === '176 7 127'`);
@@ -93,4 +144,11 @@ test('a fader is learnt by touching it, lights its lamp, and its motor follows t
   await page.until(`document.querySelector('.controller-ports').textContent.includes('OSC listening on UDP 9000')`);
   await run('oscsend', ['127.0.0.1', '9000', '/kestrane/control', 'f', '0.75']);
   await shines(191);
+
+  await whileBusy(page, async () => {
+    await run('oscsend', ['127.0.0.1', '9000', '/kestrane/control', 'f', '0.25']);
+    await shines(64);
+  });
+  await page.until(`document.querySelector('${fader}').value === '25'`);
+  await shines(64);
 });

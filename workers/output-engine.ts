@@ -1,9 +1,18 @@
+import type { ControllerMessage } from '../domain/control/faders-ahead';
 import { letOthersIn } from '../domain/core/steps';
-import type { LevelsMessage, OutputEngineRequest, RecordsMessage } from '../domain/engine/wire/messages';
+import type {
+  CaughtUpMessage,
+  FadersMessage,
+  HearMessage,
+  LevelsMessage,
+  OutputEngineRequest,
+  RecordsMessage,
+} from '../domain/engine/wire/messages';
 import { OutputWorkerHost } from '../domain/engine/wire/output-worker';
 import { warmUpEngine } from '../domain/engine/wire/warm-up';
 import type { UniverseBytes } from '../domain/output/sender';
 import type { SendFramesMessage } from '../domain/output/sender-messages';
+import { hearControllers } from './controllers';
 
 warmUpEngine();
 const host = new OutputWorkerHost();
@@ -17,7 +26,22 @@ const period = 33;
 let heardAt = 0;
 let next: ReturnType<typeof setTimeout> | undefined;
 
-type Message = OutputEngineRequest | LevelsMessage | RecordsMessage | SendFramesMessage;
+/** Controllers say more in a second than lamps can show. */
+const levelsPeriod = 10;
+/** The page gets so much time to hear the same: it has to answer only when it is late. */
+const pagePatience = 20;
+let calculatedAt = 0;
+let isLevelDue = false;
+let isPageAsked = false;
+
+type Message =
+  | OutputEngineRequest
+  | LevelsMessage
+  | RecordsMessage
+  | SendFramesMessage
+  | FadersMessage
+  | CaughtUpMessage
+  | HearMessage;
 
 addEventListener('message', ({ data, ports }: MessageEvent<Message>) => {
   if (data.type === 'send-frames') {
@@ -28,6 +52,21 @@ addEventListener('message', ({ data, ports }: MessageEvent<Message>) => {
   }
   if (data.type === 'records') {
     host.take(data);
+    return;
+  }
+  if (data.type === 'faders') {
+    host.ahead.faders = data.faders;
+    return;
+  }
+  if (data.type === 'hear') {
+    if (ports[0]) hearControllers(data, ports[0], hear);
+    return;
+  }
+  if (data.type === 'caught-up') {
+    isPageAsked = false;
+    host.catchUp(data.heard);
+    askPage();
+    showLevels();
     return;
   }
   clearTimeout(next);
@@ -45,6 +84,36 @@ addEventListener('message', ({ data, ports }: MessageEvent<Message>) => {
   // Other windows only look.
   if (sender) next = setTimeout(carryOn, patience);
 });
+
+/** Faders move before the page has heard of it: it may be busy for long. */
+function hear(message: ControllerMessage): void {
+  const now = performance.now();
+  if (!host.hear(message, (now - heardAt) / 1000)) return;
+  heardAt = now;
+  clearTimeout(next);
+  next = setTimeout(carryOn, patience);
+  askPage();
+  showLevels();
+}
+
+function askPage(): void {
+  if (isPageAsked || !host.ahead.isAhead) return;
+  isPageAsked = true;
+  setTimeout(() => postMessage({ type: 'ahead', heard: host.ahead.heard }), pagePatience);
+}
+
+function showLevels(): void {
+  if (isLevelDue) return;
+  isLevelDue = true;
+  setTimeout(
+    () => {
+      isLevelDue = false;
+      calculatedAt = performance.now();
+      send(host.calculateAhead());
+    },
+    Math.max(0, calculatedAt + levelsPeriod - performance.now()),
+  );
+}
 
 /** A page that builds shaders or reads a large file is late, and a fade or an effect can't wait for it. */
 function carryOn(): void {

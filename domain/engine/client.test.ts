@@ -5,7 +5,14 @@ import type { OutputEngineInput, OutputEngineResult } from './runtime';
 import { bytes } from './testing/desk';
 import { cue, cueList, cueValues, effect, fixture, master, playback, programmer, show, step } from './testing/records';
 import { types } from './testing/rig';
-import type { LevelsMessage, OutputEngineReply, OutputEngineRequest, OutputResultReply } from './wire/messages';
+import type {
+  AheadReply,
+  CaughtUpMessage,
+  LevelsMessage,
+  OutputEngineReply,
+  OutputEngineRequest,
+  OutputResultReply,
+} from './wire/messages';
 import { OutputWorkerHost } from './wire/output-worker';
 import { PageWire } from './wire/page-wire';
 
@@ -14,12 +21,14 @@ type Listener = (event: never) => void;
 /** A worker that answers when the test says so. */
 class FakeWorker implements OutputWorker {
   readonly requests: OutputEngineRequest[] = [];
+  readonly caughtUp: number[] = [];
   isTerminated = false;
   private readonly host = new OutputWorkerHost();
   private readonly listeners = new Map<string, Listener>();
 
-  postMessage(message: OutputEngineRequest | LevelsMessage, transfer: ArrayBuffer[]): void {
+  postMessage(message: OutputEngineRequest | LevelsMessage | CaughtUpMessage, transfer: ArrayBuffer[]): void {
     if (message.type === 'levels') this.host.takeLevels(message);
+    else if (message.type === 'caught-up') this.caughtUp.push(message.heard);
     else this.requests.push(structuredClone(message, { transfer }));
   }
   addEventListener(type: string, listener: Listener): void {
@@ -34,6 +43,9 @@ class FakeWorker implements OutputWorker {
   /** What the lamps get before the page has its next picture. */
   showAhead(): number | undefined {
     return this.host.calculateAhead()?.channels[0];
+  }
+  say(reply: AheadReply): void {
+    this.listeners.get('message')?.({ data: reply } as never);
   }
   answer(request = this.last, changes: Partial<OutputEngineReply> = {}): void {
     const reply = { ...structuredClone(this.host.answer(request).reply), ...changes };
@@ -168,6 +180,18 @@ describe('the way to the output worker', () => {
     worker.answer();
     worker.answer();
     expect(dimmer().at(-1)).toBe(255);
+  });
+
+  it('tells that it has caught up with a controller together with what came of it', () => {
+    const full = { ...first, show: dimmed, runtimeLevels: { pb: { fader: 100 } } };
+    client.request(full);
+    client.request({ ...full, show: { ...dimmed, blackout: true }, controlRevision: 2 });
+    worker.say({ type: 'ahead', heard: 7 });
+    expect(worker.caughtUp).toEqual([]);
+    worker.answer();
+    expect([worker.requests.length, worker.caughtUp]).toEqual([2, [7]]);
+    worker.say({ type: 'ahead', heard: 8 });
+    expect(worker.caughtUp).toEqual([7, 8]);
   });
 
   it('gives the blind preview only while the programmer is blind', () => {

@@ -12,13 +12,23 @@ import {
   type OutputPair,
   type OutputRuntimeState,
 } from './runtime';
-import type { LevelsMessage, OutputEngineReply, OutputEngineRequest, RecordsMessage } from './wire/messages';
+import type {
+  AheadReply,
+  CaughtUpMessage,
+  LevelsMessage,
+  OutputEngineReply,
+  OutputEngineRequest,
+  RecordsMessage,
+} from './wire/messages';
 import { PageWire } from './wire/page-wire';
 
 /** The part of a worker that the client uses. */
 export interface OutputWorker {
-  postMessage(message: OutputEngineRequest | LevelsMessage | RecordsMessage, transfer: ArrayBuffer[]): void;
-  addEventListener(type: 'message', listener: (event: { data: OutputEngineReply }) => void): void;
+  postMessage(
+    message: OutputEngineRequest | LevelsMessage | RecordsMessage | CaughtUpMessage,
+    transfer: ArrayBuffer[],
+  ): void;
+  addEventListener(type: 'message', listener: (event: { data: OutputEngineReply | AheadReply }) => void): void;
   addEventListener(type: 'error', listener: (event: { message?: string; preventDefault?: () => void }) => void): void;
   terminate(): void;
 }
@@ -46,6 +56,8 @@ export class OutputEngineClient {
   private readonly onError: (message: string) => void;
   private activeInput?: OutputEngineInput;
   private pendingInput?: OutputEngineInput;
+  /** What the worker has heard of controllers, and the pending input shows. */
+  private pendingHeard?: number;
   private latestControlRevision = 0;
   private activeRequestStartedAt = 0;
   private deliveredAt: number;
@@ -84,7 +96,9 @@ export class OutputEngineClient {
   /** To be called before the page is busy for a while: the lamps get the levels of an input that waits. */
   sendLevels(): void {
     const levels = this.pendingInput && this.wire.packLevels(this.pendingInput);
-    if (levels) this.worker?.postMessage(levels, []);
+    if (!levels) return;
+    this.worker?.postMessage(levels, []);
+    this.tellCaughtUp();
   }
 
   /** Brings the worker what is new in a show that is about to come. */
@@ -103,6 +117,7 @@ export class OutputEngineClient {
       const startedAt = this.now();
       const { message, transfer } = this.wire.pack(input);
       this.worker.postMessage(message, transfer);
+      this.tellCaughtUp();
       this.activeInput = input;
       this.activeRequestStartedAt = startedAt;
     } catch (error) {
@@ -110,7 +125,20 @@ export class OutputEngineClient {
     }
   }
 
-  private handleMessage(reply: OutputEngineReply): void {
+  /** What came with the page's last input, or before it. */
+  private tellCaughtUp(): void {
+    const { pendingHeard: heard } = this;
+    this.pendingHeard = undefined;
+    if (heard !== undefined) this.worker?.postMessage({ type: 'caught-up', heard }, []);
+  }
+
+  private handleMessage(reply: OutputEngineReply | AheadReply): void {
+    if (reply.type === 'ahead') {
+      // The page has had the same messages before this one.
+      this.pendingHeard = reply.heard;
+      if (!this.pendingInput) this.tellCaughtUp();
+      return;
+    }
     const active = this.activeInput;
     if (this.disposed || !active || reply.sequence !== this.wire.sequence) return;
     const pending = this.pendingInput;

@@ -605,6 +605,8 @@ export const requests = {
     primary(),
   ),
   getOscStatus: request<() => BridgeResult<{ status: OscStatus }>>('osc:get-status'),
+  /** What has come since the last answer; waits for the first message. For the worker that makes the light. */
+  hearOsc: request<() => BridgeResult<{ messages: OscMessage[] }>>('osc:hear', primary()),
   setOscMappings: request<(mappings: OscMapping[]) => BridgeResult>('osc:set-mappings', primary()),
   configureOsc: request<(config: OscSettings) => BridgeResult<{ status: OscStatus }>>(
     'osc:configure',
@@ -720,6 +722,8 @@ export type KestraneBridge = {
    * `{ channel, args, id }` and receives `{ id, result }` or `{ id, error }`; without an `id` there is no answer.
    */
   openPort(): InstanceType<typeof MessagePort>;
+  /** What all MIDI inputs say from now on, as `{ inputId, bytes }`, for a worker: a busy page can't hold it up. */
+  openMidi?(): InstanceType<typeof MessagePort>;
   /**
    * Where the worker of the primary window connects to send its light past everything else that the host does. It sends
    * what `FrameMessageWriter` makes, and gets a `DmxFrameAnswer` as JSON for each, in the same order.

@@ -71,5 +71,6 @@ export function createBridge(transport: PageTransport): KestraneBridge {
     };
   }
   methods.setShowDirtyState = (dirty: unknown) => transport.notify(notices.setShowDirtyState.channel, [Boolean(dirty)]);
-  return Object.freeze({ ...methods, lightAddress: transport.lightAddress }) as unknown as KestraneBridge;
+  const { openMidi, lightAddress } = transport;
+  return Object.freeze({ ...methods, openMidi, lightAddress }) as unknown as KestraneBridge;
 }

@@ -190,6 +190,8 @@ export interface PageTransport {
    * `{ channel, args, id }` and receives `{ id, result }` or `{ id, error }`; without an `id` there is no answer.
    */
   openPort(): InstanceType<typeof MessagePort>;
+  /** What all MIDI inputs say from now on, as `{ inputId, bytes }`, for a worker: a busy page can't hold it up. */
+  openMidi?(): InstanceType<typeof MessagePort>;
   /** Where a `WebSocket` reaches the process that drives the lamps: see `host/output/light-worker.ts`. */
   lightAddress?: string;
 }

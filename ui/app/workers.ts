@@ -16,6 +16,7 @@ import type { GdtfWriterWorker } from './files/gdtf-writer';
 import type { ModelReaderWorker } from './files/model-files';
 import type { MvrReaderWorker, MvrWriterWorker } from './files/mvr-files';
 import type { WriterWorker } from './files/show-writer';
+import type { ControllerListener } from './output/controllers';
 import type { FrameSource, SenderWorker } from './output/sending';
 
 /** The background threads of a window, each by the name of its file in `workers/`, and how it is spoken to. */
@@ -23,7 +24,7 @@ export interface Workers {
   /** Makes shows into bytes. Without it the page does that. */
   'show-writer': WriterWorker;
   /** Calculates the light. Without it the page does that. */
-  'output-engine': OutputWorker & FrameSource;
+  'output-engine': OutputWorker & FrameSource & ControllerListener;
   /** Sends the light. */
   'dmx-sender': SenderWorker;
   /** Reads fixture files. Without it the page does that. */

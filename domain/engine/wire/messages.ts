@@ -1,5 +1,6 @@
 // What crosses between a page and its output worker.
 
+import type { MappedFader } from '../../control/faders-ahead';
 import type { RuntimeLevels } from '../../playback/records';
 import type { FixtureMacroOutput } from '../../programmer/records';
 import type { Label } from '../fast/labels';
@@ -41,6 +42,27 @@ export interface LevelsMessage {
 export interface RecordsMessage {
   type: 'records';
   fresh: ShowChange['fresh'];
+}
+
+/** The faders that the worker may move by itself when it hears a controller. */
+export interface FadersMessage {
+  type: 'faders';
+  faders: readonly MappedFader[];
+}
+
+/**
+ * Comes with a port on which controllers can be heard: the host answers this request with what has come, MIDI tells by
+ * itself and has no `channel`.
+ */
+export interface HearMessage {
+  type: 'hear';
+  channel?: string;
+}
+
+/** The answer to an `AheadReply`: the levels of the page hold again. */
+export interface CaughtUpMessage {
+  type: 'caught-up';
+  heard: number;
 }
 
 /** The undo history stays on the page. */
@@ -88,6 +110,12 @@ export interface OutputErrorReply {
   showRevision: number;
   controlRevision: number;
   message: string;
+}
+
+/** The worker has heard so many messages of controllers: the page answers once it has dealt with them too. */
+export interface AheadReply {
+  type: 'ahead';
+  heard: number;
 }
 
 export type OutputEngineReply = OutputResultReply | OutputErrorReply;

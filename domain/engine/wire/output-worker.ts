@@ -1,3 +1,4 @@
+import { type ControllerMessage, FadersAhead } from '../../control/faders-ahead';
 import { messageOf } from '../../core/text';
 import type { UniverseBytes } from '../../output/sender';
 import type { RuntimeLevels } from '../../playback/records';
@@ -35,7 +36,10 @@ export class OutputWorkerHost {
   private showRevision = -1;
   private programmer?: Programmer;
   private highlight?: Programmer;
+  /** As the page has them, and with what it has yet to hear from controllers. */
+  private pageLevels: RuntimeLevels = {};
   private runtimeLevels: RuntimeLevels = {};
+  readonly ahead = new FadersAhead();
   /** The lamps have not got them. */
   private hasNewLevels = false;
   private options: OutputEngineOptions = {};
@@ -127,8 +131,26 @@ export class OutputWorkerHost {
     this.effectTime = this.shownTime;
   }
 
-  private moveLevels(runtimeLevels: RuntimeLevels): void {
-    this.runtimeLevels = runtimeLevels;
+  /** A controller's message, so many seconds after the last controls. False when the page alone has to do with it. */
+  hear(message: ControllerMessage, seconds: number): boolean {
+    if (!this.ahead.hear(message, this.pageLevels, performance.now())) return false;
+    this.startFrom(this.effectTime + seconds);
+    this.moveLevels();
+    this.hasNewLevels = true;
+    return true;
+  }
+
+  /** The page has dealt with so many of them. */
+  catchUp(heard: number): void {
+    this.ahead.forget(heard);
+    this.moveLevels();
+    this.hasNewLevels = true;
+  }
+
+  private moveLevels(levels = this.pageLevels): void {
+    if (levels !== this.pageLevels) this.ahead.show(levels, performance.now());
+    this.pageLevels = levels;
+    this.runtimeLevels = this.ahead.over(levels);
     this.levelsMovedAt = this.effectTime;
   }
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { asObject } from '../../../domain/core/read';
-import { events } from '../../bridge/channels';
+import { events, type OscMessage } from '../../bridge/channels';
 import type { RequestHandlers } from '../../bridge/requests';
 import { explain, FileQueue } from '../../files';
 import type { OpenUdpSocket } from '../../output/udp-socket';
@@ -22,9 +22,14 @@ export interface OscOptions {
 export function createOsc({ userData, windows, shutdown, openSocket }: OscOptions) {
   const file = join(userData, 'osc.json');
   let config = loadServiceSettings(userData).osc;
-  const server = createOscServer((message) => windows.primary()?.send(events.onOscMessage.channel, message), {
-    openSocket,
-  });
+  const engine = new HeardMessages();
+  const server = createOscServer(
+    (message) => {
+      windows.primary()?.send(events.onOscMessage.channel, message);
+      engine.add(message);
+    },
+    { openSocket },
+  );
 
   // Each change with its file and its sockets, and the end after the last one.
   const queue = new FileQueue();
@@ -50,6 +55,7 @@ export function createOsc({ userData, windows, shutdown, openSocket }: OscOption
 
   const requests = {
     getOscStatus: () => ({ ok: true, status: server.status() }),
+    hearOsc: async () => ({ ok: true, messages: await engine.next() }),
     setOscMappings: (_, mappings) => {
       server.setMappings(mappings);
       return { ok: true };
@@ -72,4 +78,34 @@ export function createOsc({ userData, windows, shutdown, openSocket }: OscOption
       inTurn(() => server.configure(config)).catch((error) => console.warn('Could not start the OSC server:', error));
     },
   };
+}
+
+/** After so long without a question nobody listens: what has come since would move faders back. */
+const PATIENCE_MS = 100;
+
+/** What the engine hears beside the page. It asks again after each answer. */
+class HeardMessages {
+  private messages: OscMessage[] = [];
+  private answer: (() => void) | undefined;
+  private answeredAt = Number.NEGATIVE_INFINITY;
+
+  add(message: OscMessage): void {
+    if (performance.now() - this.answeredAt > PATIENCE_MS && !this.answer) this.messages = [];
+    this.messages.push(message);
+    this.answer?.();
+  }
+
+  next(): Promise<OscMessage[]> {
+    if (performance.now() - this.answeredAt > PATIENCE_MS) this.messages = [];
+    // Who asks anew has forgotten the question before.
+    this.answer?.();
+    return new Promise((resolve) => {
+      this.answer = () => {
+        this.answer = undefined;
+        this.answeredAt = performance.now();
+        resolve(this.messages.splice(0));
+      };
+      if (this.messages.length > 0) this.answer();
+    });
+  }
 }

@@ -28,6 +28,7 @@ export default function preload(setup: PageSetup, createBridge: (transport: Page
       return new JsonBytes(new TextEncoder().encode(text));
     },
     openPort: () => openPort(`${bridgeAddress}&port=host`),
+    openMidi,
     lightAddress: `${bridgeAddress}&port=light`,
   });
 }
@@ -55,6 +56,19 @@ function openPort(address: string): MessagePort {
   const worker = new Worker(source, { name: 'kestrane-port' });
   URL.revokeObjectURL(source);
   worker.postMessage({ address, port: port2 } satisfies PortStart, [port2]);
+  return port1;
+}
+
+/** MIDI reaches windows alone, and this one may be busy. A frame that is shut off from it has a process of its own. */
+function openMidi(): MessagePort {
+  const { port1, port2 } = new MessageChannel();
+  const frame = document.createElement('iframe');
+  frame.setAttribute('sandbox', 'allow-scripts');
+  frame.allow = 'midi *';
+  frame.hidden = true;
+  frame.src = '/midi';
+  frame.onload = () => frame.contentWindow?.postMessage('', '*', [port2]);
+  document.documentElement.append(frame);
   return port1;
 }
 

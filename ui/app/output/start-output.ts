@@ -1,6 +1,7 @@
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import type { App } from '../app';
 import { watch } from '../store';
+import { hearControllers } from './controllers';
 import { shareHeldLook } from './held-look';
 import { OutputLoop } from './output-loop';
 import { Sending } from './sending';
@@ -34,10 +35,12 @@ export function startOutput(app: App): () => void {
   const isPrimary = () => app.window.getState().context?.isPrimary === true;
   follow(isPrimary());
   const stopWatching = watch(app.window, isPrimary, follow);
+  const stopHearing = app.bridge && engine && hearControllers(app, app.bridge, engine);
   const stopSharing = app.bridge && app.startWorker && shareSendStatus(app);
   const stopTelling = app.bridge && app.startWorker && shareHeldLook(app, loop);
   return () => {
     stopWatching();
+    stopHearing?.();
     stopSharing?.();
     stopTelling?.();
     loop.stop();

@@ -1,6 +1,7 @@
 import type { App } from '../../app/app';
 import { watch } from '../../app/store';
 import { isPrimary } from '../../app/window-context';
+import { moveFadersAhead } from './ahead';
 import { controllers, controllerTraffic } from './controllers';
 import { followDesk } from './feedback';
 import { midiLearn } from './learn';
@@ -24,6 +25,7 @@ export function startControllers(app: App): () => void {
     watch(app.window, () => isPrimary(app), follow),
     watch(midiLearn(app), ({ active }) => active, connectToLearn),
     followDesk(app),
+    moveFadersAhead(app),
     forgetDeletedMappings(app),
   ];
   return () => {
