@@ -289,6 +289,9 @@ test('a PIN locks all windows, and opens one', async () => {
   expect(await shows(page)).toEqual(['.sidebar', '.topbar', '.workspace-drawer', '.playback']);
   await page.click('[aria-label="Lock interface"]');
   expect(await shows(page)).toEqual(['.playback', '.limited-panel-notice']);
+  // What the desk has to say is still seen.
+  await page.click('.playback [title="Go"]');
+  await page.until(`document.querySelector('[role="status"]').textContent === 'Cue list Go'`);
 
   const enter = async (one: Page, pin: string) => {
     await one.until(`document.activeElement.type === 'password' && !document.querySelector('.pin-question :disabled')`);

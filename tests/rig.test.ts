@@ -83,6 +83,8 @@ test('a lamp of a running show is set right and exchanged, and comes back', asyn
   await page.evaluate(`document.querySelector('[aria-label="Curve of Dimmer"]').focus()`);
   await page.press('ArrowDown');
   await page.click('[aria-label="Freeze Zoom"]');
+  // It freezes where it stands, unless somebody says otherwise.
+  expect(await page.evaluate(`document.querySelector('[aria-label="Value of Zoom"]').value`)).toBe('20');
   await page.click('[aria-label="Value of Zoom"]');
   await page.press('Control+a', '4', '0', 'Enter');
   expect(await inspect(page)).toEqual([]);

@@ -80,13 +80,23 @@ export function timingProgress(timing: FullTiming, elapsedMs: number, fadesOut: 
   return fade === 0 ? 1 : applyFadeCurve((elapsedMs - delay) / fade, timing.curve);
 }
 
-/**
- * How much of the way is done that was left when a step's times were changed, `since` milliseconds after its start. Light
- * that has arrived stays; the rest of a fade goes on from where it stood.
- */
-export function restProgress(elapsedMs: number, since: number, progressAt: (elapsedMs: number) => number): number {
-  const before = since > 0 ? progressAt(since) : 0;
-  return before >= 1 ? 1 : Math.max(0, (progressAt(elapsedMs) - before) / (1 - before));
+/** How fast a fade goes on whose times were changed on its way. All in milliseconds. */
+export interface FadePace {
+  /** Into the step, at which that was. */
+  since: number;
+  /** By how much it had come on its way by then, in the times with which it began. */
+  reached: number;
+  rate: number;
+  /** What the step takes with those times. What takes longer goes on from there as fast as ever. */
+  whole: number;
+}
+
+/** Milliseconds that a fade has come on its way. */
+export function pacedMs(elapsedMs: number, pace: FadePace | undefined): number {
+  if (!pace) return elapsedMs;
+  const { since, reached, rate, whole } = pace;
+  const paced = reached + (elapsedMs - since) * rate;
+  return paced > whole ? whole + (paced - whole) / rate : paced;
 }
 
 /** How far a release has brought a value home. Values without an out time of their own take the release's. */

@@ -217,20 +217,21 @@ export function calculateFirstOutput(
   input: OutputEngineInput,
   onError: (message: string) => void = () => {},
 ): OutputEngineResult {
-  const timing = { calculationMs: 0, roundTripMs: 0 };
   try {
-    return new TimedOutput(calculateLiveAndVisualiserOutput(input), timing);
+    return new TimedOutput(calculateLiveAndVisualiserOutput(input), noTiming);
   } catch (error) {
     onError(messageOf(error));
-    const frames = input.show.dmxUniverses.map(({ universe }) => ({
-      universe,
-      channels: new Uint8Array(512),
-      sources: {},
-    }));
-    const engine = new PlainResult(frames, [], {}, {}, {});
-    const pair = { engine, visualiserEngine: engine };
-    return { ...pair, beneathHighlight: pair, effectPhases: new Map(), timing };
+    return darkOutput(input.show);
   }
+}
+
+const noTiming = { calculationMs: 0, roundTripMs: 0 };
+
+export function darkOutput({ dmxUniverses }: Show): OutputEngineResult {
+  const frames = dmxUniverses.map(({ universe }) => ({ universe, channels: new Uint8Array(512), sources: {} }));
+  const engine = new PlainResult(frames, [], {}, {}, {});
+  const pair = { engine, visualiserEngine: engine };
+  return { ...pair, beneathHighlight: pair, effectPhases: new Map(), timing: noTiming };
 }
 
 /**

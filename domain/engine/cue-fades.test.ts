@@ -96,6 +96,52 @@ describe('cue-list fades', () => {
     desk.run(3, (result) => expect([result.value('f1', 'dimmer'), result.value('f1', 'pan')]).toEqual([80, 100]));
   });
 
+  it('takes the rest of a fade at the pace of shorter times', () => {
+    const desk = listDesk([{ dimmer: 0 }, { dimmer: 80 }], { fadeIn: 20 });
+    desk.goTo('list', 0);
+    desk.after(0);
+    desk.goTo('list', 1);
+    expect(desk.after(10).value('f1', 'dimmer')).toBe(40);
+    correct(desk, () => ({ fadeTime: 8 }));
+    expect([0, 2, 2].map((pause) => desk.after(pause).value('f1', 'dimmer'))).toEqual([40, 60, 80]);
+  });
+
+  const slowly = ({ cue: { values, ...others } }: CueListStep) => {
+    const inner = Object.entries(values.f1 ?? {}).map(([key, value]) => [key, { ...value, timing: { fadeTime: 90 } }]);
+    return { fadeTime: 90, cue: { ...others, fadeIn: 90, fadeOut: 90, values: { f1: Object.fromEntries(inner) } } };
+  };
+
+  it.each<[string, (desk: Desk) => void, Look]>([
+    ['a step whose fader is down', (desk) => desk.fader('pb', 0), { dimmer: 80, pan: 100 }],
+    ['values that track on from an earlier one', (desk) => desk.goTo('list', 2), { dimmer: 80, pan: 100 }],
+    ['a release on its way', (desk) => release(desk, 1, 10), { dimmer: 40, pan: 75 }],
+    ['a release that is over', (desk) => release(desk, 1, 2), { dimmer: 0, pan: 50 }],
+  ])('leaves the light alone when times are changed: %s', (_, begin, look) => {
+    const desk = listDesk([{ dimmer: 10, pan: 0 }, { dimmer: 80, pan: 100 }, {}]);
+    desk.goTo('list', 1);
+    desk.after(20);
+    begin(desk);
+    desk.after(5);
+    correct(desk, slowly);
+    desk.after(0);
+    desk.fader('pb', 100);
+    const result = desk.after(0);
+    for (const [key, value] of Object.entries(look)) expect([key, result.value('f1', key)]).toEqual([key, value]);
+  });
+
+  it('leaves a raised cue where it is when its times are changed', () => {
+    const desk = listDesk([]);
+    const raised = cue(cueValues({ f1: { dimmer: 80 } }), { id: 'raised', fadeIn: 4 });
+    const playbacks = [playback('solo', { assignedType: 'cue', assignedId: 'raised', activatedAt: desk.now })];
+    desk.change({ cues: [raised], playbacks });
+    const dimmer = (pause: number) => desk.after(pause).value('f1', 'dimmer');
+    expect(dimmer(2)).toBe(40);
+    desk.change({ cues: [{ ...raised, fadeIn: 60 }] });
+    expect([dimmer(0), dimmer(1), dimmer(1)]).toEqual([40, 60, 80]);
+    desk.change({ cues: [{ ...raised, fadeIn: 90, values: cueValues({ f1: { dimmer: 70 } }) }] });
+    expect(dimmer(0)).toBe(70);
+  });
+
   it('shows a corrected value of the running step at once', () => {
     const desk = listDesk([{ dimmer: 80 }], { fadeIn: 1, fadeOut: 30 });
     desk.goTo('list', 0);
@@ -168,6 +214,32 @@ describe('cue-list fades', () => {
     idle.after(0);
     release(idle, 0, 3);
     expect(idle.after(0.1).value('f1', 'dimmer')).toBe(0);
+  });
+
+  it.each<[string, Look, number]>([
+    ['spot', { dimmer: 100, pan: 80 }, 100],
+    ['rgb', { red: 100 }, 100],
+    ['rgb', { red: 100, dimmer: 100 }, 100],
+    ['cmy', { cyan: 0 }, 100],
+    ['spot', { dimmer: 100, pan: 80 }, 1],
+    ['rgb', { red: 100 }, 0],
+  ])('goes on from the light of a release: %s %j, with the fader at %d by now', (type, look, fader) => {
+    const desk = listDesk([look, look], { fadeIn: 4, fadeOut: 4 });
+    desk.change({ fixtures: [fixture('f1', type, 1)] });
+    const light = (pause: number) => {
+      const byte = desk.after(pause).frames[0]?.channels[type === 'spot' ? 2 : 0] ?? 0;
+      return type === 'cmy' ? 255 - byte : byte;
+    };
+    desk.fader('pb', 30);
+    desk.goTo('list', 0);
+    desk.run(5);
+    release(desk, 0, 4);
+    const before = light(2);
+    desk.fader('pb', fader);
+    expect(light(0)).toBe(before);
+    desk.goTo('list', 1);
+    expect(Math.abs(light(0.01) - before)).toBeLessThan(2);
+    expect(light(4)).toBe(Math.round(fader * 2.55));
   });
 
   it.each<[string, number[]]>([

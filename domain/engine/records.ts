@@ -1,4 +1,5 @@
-import type { ColourMode, CueListStep, FaderMode, PlaybackReference } from '../cues/records';
+import type { CueListStepState, FadePace } from '../cues/cue-timing';
+import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../cues/records';
 
 /** Target id to attribute key to percent. */
 export type ValueMap = Record<string, Record<string, number>>;
@@ -89,15 +90,27 @@ export interface CueListFade<Values = ValueMap> {
   start?: CueListShown<Values>;
   /** In the last calculation; absent when it gave nothing. */
   shown?: CueListShown<Values>;
-  /** The step as it stood in the last calculation. */
-  step?: CueListStep;
-  /** Milliseconds into the step at which somebody changed it; 0 for never. `start` is the look of that moment. */
-  since: number;
-  /** How much of the step's effects had come in by then, 0..1. */
-  arrived: number;
+  /** The step as it played in the last calculation. */
+  last?: CueListStepState | undefined;
+  /** The same as it stood before its times were changed: its fades keep those with which they began. */
+  times?: CueListStepState | undefined;
+  pace?: FadePace | undefined;
   /** Milliseconds that its release has lasted now, and had in the last calculation. */
   releasedMs?: number;
   releasedBefore?: number;
+  /** The list as it stood when its release began, which keeps its times, too. */
+  released?: CueList | undefined;
+  /** The light of a release that met a step under a lower fader: it goes out with that step, or by itself. */
+  leaving?: { released: CueList; start: CueListShown<Values> } | undefined;
+}
+
+/** A raised cue, which fades in with the times that it had when it came up. */
+export interface RaisedCue {
+  cue: Cue;
+  /** As the show has it now. */
+  present: Cue;
+  /** All of it had come in when it was changed, and stays whatever its times say. */
+  hasArrived: boolean;
 }
 
 /** What playbacks and cue lists carry from one calculation to the next. */
@@ -114,6 +127,8 @@ export interface PlaybackTracking<Values> {
   fadeFrom: Map<string, Values>;
   /** Fade-to-fader playbacks that have come down to 0 since the last calculation, with their level before. */
   fadedOut: Map<string, number>;
+  /** For each playback that holds a cue. */
+  cues: Map<string, RaisedCue>;
   cueLists: Map<string, CueListFade<Values>>;
   /** Milliseconds: when the programmer last let go of something that has been looked at. */
   releasedAt: number;

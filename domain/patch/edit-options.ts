@@ -66,12 +66,6 @@ export function readFixtureOptions(
   };
 }
 
-/** Of an attribute that nobody has given an option yet. */
-export function createOptionRecord(attribute: Attribute | undefined): OptionRecord {
-  const { homeValue = 0, min = 0, max = 100 } = attribute ?? {};
-  return { value: homeValue, lowerLimit: min, upperLimit: max, curve: 'linear' };
-}
-
 /** Gives every fixture the options of the form that its type has, in place of its own. */
 export function saveFixtureOptions(show: Show, form: FixtureOptionsForm, liveValue: LiveValue): ShowEdit {
   const wanted = new Set(form.fixtureIds);

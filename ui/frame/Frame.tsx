@@ -5,7 +5,7 @@ import { useSlice } from '../app/store';
 import { midiLearn } from '../commands/control/learn';
 import { OnScreenKeyboard } from '../fields';
 import { PanelGrid } from '../panels/PanelGrid';
-import { classes, cssVariables } from '../shared';
+import { classes, cssVariables, StatusLine } from '../shared';
 import { View } from '../workspaces/View';
 import { Dialogs } from './dialogs/Dialogs';
 import './frame.css';
@@ -83,12 +83,15 @@ function Console() {
   );
 }
 
-/** Beside the menu that the host draws. */
+/** Beside the menu that the host draws. While the top bar is away, the desk speaks here. */
 function WindowStrip() {
   const app = useApp();
   const name = useSlice(app.show, ({ show }) => show.name);
+  const locked = useSlice(app.window, (state) => state.locked);
+  const said = useSlice(app.status.store, ({ text }) => text);
   return (
     <div className="window-strip">
+      {locked && <StatusLine>{said}</StatusLine>}
       <span className="show-name">{name}</span>
       <LockKey />
     </div>

@@ -22,6 +22,7 @@ import { startControllers } from '../commands/control/start';
 import { followMissingTypes } from '../commands/fixture-types/missing-types';
 import { refreshOlderImports } from '../commands/fixture-types/older-imports';
 import { endAbandonedFixtureMacros } from '../commands/macros/fixture-macros';
+import { endLostFlashes } from '../commands/playback/flashes';
 import { followShowIdentity } from '../commands/playback/release';
 import { startRemote } from '../commands/remote/start';
 import { startWatchers } from '../commands/watchers/watchers';
@@ -53,6 +54,7 @@ const steps: Step[] = [
   followMissingTypes,
   refreshOlderImports,
   endAbandonedFixtureMacros,
+  endLostFlashes,
   followActiveView,
   autosave,
   serveActions,

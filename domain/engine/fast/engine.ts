@@ -2,12 +2,13 @@ import type { RuntimeLevels } from '../../playback/records';
 import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
 import { programmerRank } from '../attributes';
+import { updateCueListFades } from '../cue-list-fades';
 import { fixtureMacroChannels } from '../fixture-macros';
 import { type EffectRun, gatherPlaybackEffects, gatherProgrammerEffects } from '../gather/effect-runs';
 import { gatherLayers } from '../gather/layers';
 import type { Moment } from '../gather/moment';
 import { gatherPixelLooks, type PixelLook } from '../gather/pixel-looks';
-import { newlyReleased, updateCueListFades, updateLtpPlaybackState } from '../playback-state';
+import { newlyReleased, updateLtpPlaybackState } from '../playback-state';
 import type { EngineOptions } from '../records';
 import { arrange, stackLayers } from './arrangement';
 import type { EffectStage } from './effect-stage';
@@ -16,7 +17,14 @@ import { goalsOf } from './finished-fades';
 import type { HeldSlots } from './held-slots';
 import { isSame } from './kept-sheets';
 import { held, inherited, LabelTable, nobody } from './labels';
-import { applyColourMasters, applyVirtualDimmers, ColourLevels, fixtureFactors, lightScales } from './light';
+import {
+  applyColourMasters,
+  applyVirtualDimmers,
+  ColourLevels,
+  dimPicture,
+  fixtureFactors,
+  lightScales,
+} from './light';
 import type { EngineMemory } from './memory';
 import { mergeLayers } from './merge';
 import type { MergeLists } from './merge-lists';
@@ -83,7 +91,9 @@ export class OutputEngine {
     const { tracking } = memory;
     const heldSlots = memory.held as HeldSlots;
     updateLtpPlaybackState(show, runtimeLevels, time, tracking, () => heldSlots.capture());
-    updateCueListFades(show, time, tracking.cueLists, (id, { shown }) => shown ?? memory.shownBy(id));
+    updateCueListFades(show, runtimeLevels, time, tracking.cueLists, (id, { shown = memory.shownBy(id) }, share) =>
+      share < 1 ? { ...shown, values: dimPicture(plan, shown.values, share) } : shown,
+    );
     for (const fade of tracking.cueLists.values()) fade.shown = undefined;
 
     const gathered: Gathered = {

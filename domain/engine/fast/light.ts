@@ -8,7 +8,7 @@ import { masterFactors, masterFixtureSet } from '../masters';
 import type { PlayedLayer } from './arrangement';
 import { held, inherited, type LabelTable, nobody } from './labels';
 import { limit, type MergeLists } from './merge-lists';
-import type { Plan, VirtualDimmer } from './plan';
+import { colour, intensity, type Plan, type UnitPlan, type VirtualDimmer } from './plan';
 
 /** Finds the level at which colours alone open their fixture. */
 export class ColourLevels {
@@ -93,6 +93,29 @@ export function applyVirtualDimmers(
       if (source[slot] === nobody) source[slot] = number;
     }
   }
+}
+
+/** The same picture with a share of its light. */
+export function dimPicture({ types, base, flags, dark }: Plan, values: Float64Array, share: number): Float64Array {
+  const dimmed = values.slice();
+  for (const [fixture, { units }] of types.entries()) {
+    const first = base[fixture] as number;
+    const isSet = ({ slots }: UnitPlan) => {
+      const dimmer = slots.get('dimmer');
+      return dimmer !== undefined && !Number.isNaN(values[first + dimmer] as number);
+    };
+    for (const unitPlan of units) {
+      const isDimmed = isSet(unitPlan) || isSet(units[0] as UnitPlan);
+      const light = unitPlan.unit.colourIsLight && !isDimmed ? intensity | colour : intensity;
+      for (const offset of unitPlan.slots.values()) {
+        const slot = first + offset;
+        if (!((flags[slot] as number) & light)) continue;
+        const start = dark[slot] as number;
+        dimmed[slot] = start + ((values[slot] as number) - start) * share;
+      }
+    }
+  }
+  return dimmed;
 }
 
 /** Pulls the colours of each master's fixtures toward its own. White, amber and UV stay. */

@@ -67,6 +67,7 @@ export class EngineMemory {
     for (const [id, fade] of this.tracking.cueLists) {
       fade.shown = moveShown(this.shownBy(id));
       if (fade.start) fade.start = moveShown(fade.start);
+      if (fade.leaving) fade.leaving = { ...fade.leaving, start: moveShown(fade.leaving.start) };
     }
     for (const [id, values] of this.tracking.fadeFrom) this.tracking.fadeFrom.set(id, move(values));
     this.held = this.held ? this.held.renumber(plan, move) : new HeldSlots(plan);

@@ -1,4 +1,4 @@
-import { releaseProgress, restProgress, timingProgress } from '../../cues/cue-timing';
+import { releaseProgress, timingProgress } from '../../cues/cue-timing';
 import type { CueList } from '../../cues/records';
 import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
@@ -93,9 +93,11 @@ export class LayerPlayer {
       return sheets.keep(`release ${cueList.id}`, dependsOn, () => maker.release(show, cueList, start?.values, timed));
     }
     const { cueList, stepIndex } = content.state;
+    const { fading } = content;
     const shown = content.start?.values;
-    const step = sheets.keep(`step ${cueList.id}`, [cueList.steps, stepIndex, shown, palettes], () =>
-      maker.step(show, cueList, stepIndex, shown),
+    const dependsOn = [cueList.steps, stepIndex, fading.cueList.steps, shown, palettes];
+    const step = sheets.keep(`step ${cueList.id}`, dependsOn, () =>
+      maker.step(show, cueList, stepIndex, fading, shown),
     );
     if (content.kind === 'step') return step;
     const { nextIndex } = content;
@@ -208,10 +210,9 @@ function setProgress({ sheet, progress }: PlayedLayer, { content }: Layer<Float6
 
 type StepContent = Extract<LayerContent<Float64Array>, { kind: 'step' | 'presets' }>;
 
-function stepDone({ timings }: Sheet, place: number, { state, since }: StepContent): number {
+function stepDone({ timings }: Sheet, place: number, { fading }: StepContent): number {
   const { timing, fadesOut } = timings[place] ?? {};
-  if (!timing) return 1;
-  return restProgress(state.elapsedMs, since, (elapsed) => timingProgress(timing, elapsed, fadesOut === true));
+  return timing ? timingProgress(timing, fading.elapsedMs, fadesOut === true) : 1;
 }
 
 function releaseDone({ timings }: Sheet, place: number, { releaseState }: CueList, elapsedMs: number): number {

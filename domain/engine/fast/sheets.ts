@@ -1,6 +1,7 @@
 // The sheets of everything that gives values.
 
 import { ownValue } from '../../core/maps';
+import type { CueListStepState } from '../../cues/cue-timing';
 import type { Cue, CueList, CueListStep, CueValues, ValueTiming } from '../../cues/records';
 import type { ProgrammerValues } from '../../programmer/records';
 import type { Show } from '../../show/records';
@@ -93,19 +94,27 @@ export class SheetMaker {
     return this.builder.finish(arrived);
   }
 
-  /** From what the list showed (or, unknown, from the step before) to what tracks into the step. */
-  step(show: Show, cueList: CueList, stepIndex: number, shown: Float64Array | undefined): Sheet {
+  /** From what the list showed (or, unknown, from the step before) to what tracks into the step, in the times of `fading`. */
+  step(
+    show: Show,
+    cueList: CueList,
+    stepIndex: number,
+    fading: CueListStepState,
+    shown: Float64Array | undefined,
+  ): Sheet {
     const { plan, builder, tracker } = this;
     const { byKind, coloursFrom, dark } = plan;
     const previous = shown ? undefined : new TrackedReader(show, plan, cueList, tracker.track(cueList, stepIndex - 1));
     const tracked = new TrackedReader(show, plan, cueList, tracker.track(cueList, stepIndex));
-    const step = cueList.steps[stepIndex] as CueListStep;
+    const { step } = fading;
+    const timed = fading.cueList.steps === cueList.steps ? undefined : this.readTimes(show, fading);
     const fixtureTimings = new FixtureTimings(plan, step.cue);
     const timings = new TimingList();
     for (let place = 0; place < byKind.length; place++) {
       const slot = byKind[place] as number;
       if (!tracked.has(slot)) continue;
-      const { value: to, timing, preset } = tracked.read(slot);
+      const { value: to, timing: present, preset } = tracked.read(slot);
+      const timing = timed?.has(slot) ? timed.read(slot).timing : present;
       let from = dark[slot] as number;
       if (shown) {
         const before = shown[slot] as number;
@@ -115,6 +124,12 @@ export class SheetMaker {
       builder.add(slot, from, to, timings.place(step.cue, step, fixtureTimings.of(slot), timing, fadesOut), preset);
     }
     return builder.finish(timings.timings);
+  }
+
+  private readTimes(show: Show, { cueList, stepIndex }: CueListStepState): TrackedReader {
+    // The tracker has a place for the list as it is now.
+    const before = { ...cueList, id: `${cueList.id} before` };
+    return new TrackedReader(show, this.plan, before, this.tracker.track(before, stepIndex));
   }
 
   /** Positions and colours of the next step, for targets that are dark or fade to it. */

@@ -11,7 +11,7 @@ import type { EffectInstance } from '../../effects/records';
 import { isEffectOn } from '../../effects/run';
 import type { Playback } from '../../playback/records';
 import { priorityRank } from '../attributes';
-import { isReleasing, releaseElapsedMs, stepArrival } from '../playback-state';
+import { isReleasing, releaseElapsedMs, stepArrival } from '../cue-list-fades';
 import { isCueListPlayback, playbackCue, playbackLevel } from '../playbacks';
 import { type TrackedEffect, trackedCueListEffects } from '../tracking';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';

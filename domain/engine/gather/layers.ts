@@ -8,7 +8,7 @@ import {
 import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../../cues/records';
 import type { Playback } from '../../playback/records';
 import { priorityRank } from '../attributes';
-import { isReleasing, releaseElapsedMs, stepArrival } from '../playback-state';
+import { fadingState, isReleasing, leavingLevel, releaseElapsedMs, stepArrival } from '../cue-list-fades';
 import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
 import type { CueListShown } from '../records';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
@@ -19,9 +19,15 @@ export type LayerContent<Values> =
   /** A cue on a playback, on its way from home. */
   | { kind: 'cue'; cue: Cue; elapsedMs: number }
   /** A step of a cue list, on its way from what the list showed before. */
-  | { kind: 'step'; state: CueListStepState; start?: CueListShown<Values>; since: number }
+  | { kind: 'step'; state: CueListStepState; fading: CueListStepState; start?: CueListShown<Values> }
   /** Positions and colours of the next step, for targets that are dark. */
-  | { kind: 'presets'; state: CueListStepState; start?: CueListShown<Values>; since: number; nextIndex: number }
+  | {
+      kind: 'presets';
+      state: CueListStepState;
+      fading: CueListStepState;
+      start?: CueListShown<Values>;
+      nextIndex: number;
+    }
   /** A cue that something refers to: no times, no fades. */
   | { kind: 'referenced-cue'; cue: Cue }
   | { kind: 'referenced-step'; cueList: CueList; stepIndex: number }
@@ -80,7 +86,10 @@ export function gatherLayers<Values>(moment: Moment<Values>): GatheredLayers<Val
     else gatherFadedOut(moment, playback, gathered);
   }
   for (const cueList of freeCueLists(moment.show)) gatherFreeCueList(moment, cueList, gathered);
-  for (const cueList of moment.show.cueLists) if (isReleasing(cueList)) gatherRelease(moment, cueList, gathered);
+  for (const cueList of moment.show.cueLists) {
+    gatherLeaving(moment, cueList.id, gathered);
+    if (isReleasing(cueList)) gatherRelease(moment, cueList, gathered);
+  }
   return gathered;
 }
 
@@ -135,7 +144,9 @@ function gatherPlayback<Values>(
       source,
       ...common,
     };
-    add(gathered, role, { kind: 'cue', cue, elapsedMs: elapsedMs(time, playback.activatedAt) });
+    const raised = playbackState?.cues.get(playback.id);
+    const elapsed = raised?.hasArrived ? Number.POSITIVE_INFINITY : elapsedMs(time, playback.activatedAt);
+    add(gathered, role, { kind: 'cue', cue: raised?.cue ?? cue, elapsedMs: elapsed });
     gatherReferences(moment, cue.playbackReferences ?? [], role, gathered);
     return;
   }
@@ -176,8 +187,8 @@ function gatherStep<Values>(
   const { cueList, stepIndex } = state;
   const fade = moment.playbackState?.cueLists.get(cueList.id);
   const references = fadedPlaybackReferences(state, fade);
-  const { start, since = 0 } = fade ?? {};
-  add(gathered, role, { kind: 'step', state, start, since });
+  const common = { state, fading: fadingState(state, fade), start: fade?.start };
+  add(gathered, role, { kind: 'step', ...common });
   gatherReferences(moment, references, role, gathered);
   const nextIndex = followingStepIndex(cueList, stepIndex);
   const next = cueList.steps[nextIndex];
@@ -185,7 +196,7 @@ function gatherStep<Values>(
     const source = `${cueList.name}: ${next.mark ? 'Mark' : 'Move In Dark'} → ${stepLabel(next)}`;
     // One millisecond later than the step, so that the preset wins over its value of the same attribute.
     const presets = { ...role, source, activatedAt: role.activatedAt + 1, fadeFrom: undefined };
-    add(gathered, presets, { kind: 'presets', state, start, since, nextIndex }, cueList.name);
+    add(gathered, presets, { kind: 'presets', nextIndex, ...common }, cueList.name);
   }
   noteCueList(gathered, role, references);
 }
@@ -219,7 +230,7 @@ function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, gathere
   const release = cueList.releaseState;
   if (!release) return;
   const timed = release.behaviour === 'timed';
-  const { start, releasedBefore } = moment.playbackState?.cueLists.get(cueList.id) ?? {};
+  const { start, releasedBefore, released = cueList } = moment.playbackState?.cueLists.get(cueList.id) ?? {};
   const role: LayerRole<Values> = {
     level: start?.level ?? 1,
     rank: priorityRank(cueList.priority),
@@ -232,9 +243,29 @@ function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, gathere
     shownBy: cueList.id,
   };
   const elapsed = releaseElapsedMs(cueList, release.startedAt, moment.time);
-  const content = { kind: 'release', cueList, start, elapsedMs: elapsed, timed } as const;
+  const content = { kind: 'release', cueList: released, start, elapsedMs: elapsed, timed } as const;
   add(gathered, role, { elapsedBefore: releasedBefore ?? elapsed, ...content }, cueList.name);
   noteCueList(gathered, role, []);
+}
+
+function gatherLeaving<Values>(moment: Moment<Values>, cueListId: string, gathered: GatheredLayers<Values>): void {
+  const fade = moment.playbackState?.cueLists.get(cueListId);
+  const { released, start } = fade?.leaving ?? {};
+  const release = released?.releaseState;
+  if (!fade || !release) return;
+  const role: LayerRole<Values> = {
+    level: leavingLevel(fade, moment.time),
+    rank: priorityRank(released.priority),
+    activatedAt: release.startedAt,
+    faderMode: 'normal',
+    colourMode: 'add',
+    source: `${released.name}: timed release`,
+    falling: true,
+  };
+  const elapsed = elapsedMs(moment.time, release.startedAt);
+  const content = { kind: 'release', cueList: released, start, elapsedMs: elapsed, timed: true } as const;
+  // It leads nowhere: the list goes on to other places.
+  add(gathered, role, { elapsedBefore: elapsed, ...content }, released.name);
 }
 
 function noteCueList<Values>(
@@ -258,7 +289,7 @@ function add<Values>(
     content,
     valueSource,
     valueGenerator: referenced ? 'Playback reference' : 'Cue',
-    blocksLower: content.kind === 'release' && content.timed,
+    blocksLower: content.kind === 'release' && content.timed && !role.falling,
     ...role,
   });
 }

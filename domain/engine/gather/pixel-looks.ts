@@ -4,7 +4,7 @@ import type { PixelMapperSnapshot } from '../../pixel-mapper/records';
 import type { Playback } from '../../playback/records';
 import { showIndex } from '../../show/show-index';
 import { priorityRank, programmerRank } from '../attributes';
-import { stepArrival } from '../playback-state';
+import { stepArrival } from '../cue-list-fades';
 import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
 import { trackedPixelMapperLook } from '../tracking';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';

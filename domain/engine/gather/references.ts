@@ -1,14 +1,9 @@
-import {
-  type CueListStepState,
-  clampStepIndex,
-  effectiveValueTiming,
-  restProgress,
-  timingProgress,
-} from '../../cues/cue-timing';
+import { type CueListStepState, clampStepIndex, effectiveValueTiming, timingProgress } from '../../cues/cue-timing';
 import type { Cue, CueList, PlaybackReference } from '../../cues/records';
 import type { Playback } from '../../playback/records';
 import type { Show } from '../../show/records';
 import { showIndex } from '../../show/show-index';
+import { fadingState } from '../cue-list-fades';
 import { playbackCue, playbackCueList } from '../playbacks';
 import type { CueListFade } from '../records';
 import { trackedPlaybackReferences } from '../tracking';
@@ -18,7 +13,7 @@ export function fadedPlaybackReferences(
   state: CueListStepState,
   fade: CueListFade<unknown> | undefined,
 ): PlaybackReference[] {
-  const { cueList, step, stepIndex, elapsedMs } = state;
+  const { cueList, stepIndex } = state;
   const before = fade?.start ? fade.start.references : trackedPlaybackReferences(cueList, stepIndex - 1);
   const now = trackedPlaybackReferences(cueList, stepIndex);
   if (before.length === 0 && now.length === 0) return [];
@@ -27,14 +22,13 @@ export function fadedPlaybackReferences(
   for (const reference of now) {
     pairs.set(reference.playbackId, { from: pairs.get(reference.playbackId)?.from, to: reference });
   }
+  const { step, elapsedMs } = fadingState(state, fade);
   const timing = effectiveValueTiming(step.cue, step, '', {});
-  const arrived = (fadesOut: boolean) =>
-    restProgress(elapsedMs, fade?.since ?? 0, (elapsed) => timingProgress(timing, elapsed, fadesOut));
   const references: PlaybackReference[] = [];
   for (const { from, to } of pairs.values()) {
     const old = from?.level ?? 0;
     const goal = to?.level ?? 0;
-    const level = old + (goal - old) * arrived(goal < old);
+    const level = old + (goal - old) * timingProgress(timing, elapsedMs, goal < old);
     if (level > 0) references.push({ ...((to ?? from) as PlaybackReference), level });
   }
   return references;

@@ -3,17 +3,12 @@ import type { RuntimeLevels } from '../../playback/records';
 import type { Programmer } from '../../programmer/records';
 import type { Show } from '../../show/records';
 import { showIndex } from '../../show/show-index';
+import { updateCueListFades } from '../cue-list-fades';
 import { gatherPlaybackEffects, gatherProgrammerEffects } from '../gather/effect-runs';
 import { gatherLayers } from '../gather/layers';
 import type { Moment } from '../gather/moment';
 import { gatherPixelLooks } from '../gather/pixel-looks';
-import {
-  copyPlaybackTracking,
-  newlyReleased,
-  newPlaybackTracking,
-  updateCueListFades,
-  updateLtpPlaybackState,
-} from '../playback-state';
+import { copyPlaybackTracking, newlyReleased, newPlaybackTracking, updateLtpPlaybackState } from '../playback-state';
 import type {
   CueListShown,
   EngineContribution,
@@ -23,7 +18,7 @@ import type {
   PositionValues,
   ValueMap,
 } from '../records';
-import { fadeGoals, layerContributions, programmerContributions } from './contributions';
+import { dimPicture, fadeGoals, layerContributions, programmerContributions } from './contributions';
 import { applyEffect } from './effects';
 import { applyColourMasters, applyFixtureOptions, applyVirtualDimmers, passToCells } from './finish';
 import { writeFixtureMacros, writeFrames } from './frames';
@@ -139,7 +134,9 @@ function updatePlaybackState(moment: Moment<ValueMap>, state: LtpPlaybackState, 
     }
   }
   updateLtpPlaybackState(show, runtimeLevels, time, state, () => heldPicture(held));
-  updateCueListFades(show, time, state.cueLists, (_, { shown }) => shown ?? nothingShown());
+  updateCueListFades(show, runtimeLevels, time, state.cueLists, (_, { shown = nothingShown() }, share) =>
+    share < 1 ? { ...shown, values: dimPicture(show, shown.values, share) } : shown,
+  );
 }
 
 /** Everything that gives values, in gathering order, and where finished fades led; notes what each cue list shows. */

@@ -1,5 +1,5 @@
 import { createRecord } from '../../core/maps';
-import { effectiveValueTiming, releaseProgress, restProgress, timingProgress } from '../../cues/cue-timing';
+import { effectiveValueTiming, releaseProgress, timingProgress } from '../../cues/cue-timing';
 import type { CueList, CueValue, CueValues } from '../../cues/records';
 import { fixtureUnits } from '../../fixtures/fixture-units';
 import type { Attribute } from '../../fixtures/records';
@@ -11,7 +11,7 @@ import type { GatheredLayers, Layer, LayerContent } from '../gather/layers';
 import { resolvePaletteValue } from '../palette-values';
 import type { EngineContribution, ValueMap } from '../records';
 import { trackCueListValues, trackedStepValues } from '../tracking';
-import { setNestedValue } from './values';
+import { copyTargetValues, setNestedValue } from './values';
 
 /** One value that a layer gives now. */
 interface GivenValue {
@@ -62,6 +62,25 @@ export function givesLight(target: Target, key: string, attribute: Attribute): b
   return attribute.group === 'intensity' || (target.unit.litByColour && isColourMixKey(key));
 }
 
+/** The same picture with a share of its light. */
+export function dimPicture(show: Show, values: ValueMap, share: number): ValueMap {
+  const dimmed = copyTargetValues(values);
+  for (const [targetId, inner] of Object.entries(dimmed)) {
+    const target = showIndex(show).target(targetId);
+    const isDimmed = inner.dimmer !== undefined || dimmed[target?.fixture.id ?? '']?.dimmer !== undefined;
+    for (const [key, value] of Object.entries(inner)) {
+      const attribute = target?.unit.definitions.get(key);
+      if (!target || !attribute) continue;
+      const isLight =
+        attribute.group === 'intensity' || (target.unit.colourIsLight && isColourMixKey(key) && !isDimmed);
+      if (!isLight) continue;
+      const dark = valueInTheDark(attribute, target.unit);
+      inner[key] = dark + (value - dark) * share;
+    }
+  }
+  return dimmed;
+}
+
 function giveValues(show: Show, layer: Layer<ValueMap>, give: Give): void {
   const { content, faderMode } = layer;
   if (content.kind === 'cue') giveCue(show, layer, content, give);
@@ -109,11 +128,13 @@ function giveCue(show: Show, { faderMode }: Layer<ValueMap>, { cue, elapsedMs }:
 
 function giveStep(
   show: Show,
-  { state, start, since }: Pick<ContentOf<'step'>, 'state' | 'start' | 'since'>,
+  { state, fading, start }: Pick<ContentOf<'step'>, 'state' | 'fading' | 'start'>,
   faderMode: Layer<ValueMap>['faderMode'],
   give: Give,
 ): void {
-  const { cueList, step, stepIndex, elapsedMs } = state;
+  const { cueList, stepIndex } = state;
+  const { step, elapsedMs } = fading;
+  const timed = trackedStepValues(fading.cueList, fading.stepIndex);
   const previous = start ? undefined : trackedStepValues(cueList, stepIndex - 1);
   forEachValue(show, trackedStepValues(cueList, stepIndex), (target, key, attribute, stored) => {
     const before = previous?.[target.id]?.[key];
@@ -121,9 +142,9 @@ function giveStep(
       start?.values[target.id]?.[key] ??
       (before ? resolvePaletteValue(show, target.id, key, before) : valueInTheDark(attribute, target.unit));
     const to = resolvePaletteValue(show, target.id, key, stored);
-    const timing = effectiveValueTiming(step.cue, step, target.id, stored);
+    const timing = effectiveValueTiming(step.cue, step, target.id, timed[target.id]?.[key] ?? stored);
     const fadesOut = attribute.group === 'intensity' && to < from;
-    const progress = restProgress(elapsedMs, since, (elapsed) => timingProgress(timing, elapsed, fadesOut));
+    const progress = timingProgress(timing, elapsedMs, fadesOut);
     const value = crossfadeValue(attribute, from, to, progress, faderMode);
     give({ target, key, attribute, value, fromPalette: Boolean(stored.paletteId) });
   });
@@ -131,11 +152,11 @@ function giveStep(
 
 function givePresets(
   show: Show,
-  { state, start, since, nextIndex }: ContentOf<'presets'>,
+  { state, fading, start, nextIndex }: ContentOf<'presets'>,
   faderMode: Layer<ValueMap>['faderMode'],
   give: Give,
 ): void {
-  const lights = stepLights(show, { state, start, since }, faderMode);
+  const lights = stepLights(show, { state, fading, start }, faderMode);
   giveStored(show, trackedStepValues(state.cueList, nextIndex), (given) => {
     const { target, key, attribute } = given;
     if (attribute.group === 'intensity' || !isDark(target, lights)) return;
@@ -151,7 +172,7 @@ const darkLimit = 0.01;
 /** For each target whose light a step sets, whether it is on at this moment. */
 function stepLights(
   show: Show,
-  content: Pick<ContentOf<'step'>, 'state' | 'start' | 'since'>,
+  content: Pick<ContentOf<'step'>, 'state' | 'fading' | 'start'>,
   faderMode: Layer<ValueMap>['faderMode'],
 ): ReadonlyMap<string, boolean> {
   const { cueList, stepIndex } = content.state;

@@ -65,6 +65,7 @@ export class RandomShow {
       [7, () => this.editFixture()],
       [3, () => this.editPatch()],
       [6, () => this.editCues()],
+      [4, () => this.correctTimes()],
       [3, () => this.changeOutput()],
       [2, () => this.changeOptions()],
     ];
@@ -605,6 +606,30 @@ export class RandomShow {
         return { ...each, steps };
       };
       this.change({ cueLists: this.replace(cueLists, change) });
+    }
+  }
+
+  private correctTimes(): void {
+    const { random } = this;
+    const { cueLists, cues } = this.show;
+    const correct = (each: Cue): Cue => {
+      const { fadeIn, fadeOut, delayIn, fixtureTimings } = this.cue();
+      const retimed = Object.entries(each.values).map(([targetId, inner]) => [
+        targetId,
+        Object.fromEntries(
+          Object.entries(inner).map(([key, value]) => [
+            key,
+            random.chance(0.8) ? value : { ...value, timing: this.timing() },
+          ]),
+        ),
+      ]);
+      return { ...each, fadeIn, fadeOut, delayIn, fixtureTimings, values: Object.fromEntries(retimed) };
+    };
+    if (random.chance(0.3)) this.change({ cues: this.replace(cues, correct) });
+    else {
+      const change = (each: CueListStep) => ({ ...each, fadeTime: random.pick([0, 1.5, 4]), cue: correct(each.cue) });
+      const changeList = (each: CueList) => ({ ...each, steps: this.replace(each.steps, change) });
+      this.change({ cueLists: this.replace(cueLists, changeList) });
     }
   }
 

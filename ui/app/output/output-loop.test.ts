@@ -68,6 +68,20 @@ describe('the output loop', () => {
     loop.stop();
   });
 
+  it('shows nothing of one show on the lamps of the next', async () => {
+    const { app, loop, dimmer, wire, shown } = await restingDesk();
+    setProgrammer(app, dimmer(100));
+    await settle();
+    app.clock.advance(100);
+    expect(shown()).toBe(255);
+    const { show } = app.show.getState();
+    app.show.setState({ show: { ...show, id: 'next', grandMaster: 50 } });
+    expect([shown(), wire()]).toEqual([0, 0]);
+    await settle();
+    expect(shown()).toBe(128);
+    loop.stop();
+  });
+
   it('begins a further window with what the lamps of the first one hold', async () => {
     const { app, loop } = await restingDesk();
     const pan = () => sharedOutputSnapshotStore.getSnapshot()?.snapshot.engine.frames[0]?.channels[0];

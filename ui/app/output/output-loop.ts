@@ -1,5 +1,5 @@
 import { letOthersIn } from '../../../domain/core/steps';
-import { OutputEngineClient, type OutputWorker } from '../../../domain/engine/client';
+import { darkOutput, OutputEngineClient, type OutputWorker } from '../../../domain/engine/client';
 import { findMovement, levelSettling } from '../../../domain/engine/movement';
 import type { OutputEngineResult } from '../../../domain/engine/runtime';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
@@ -71,6 +71,11 @@ export class OutputLoop {
     preparations(app).add(sendAhead);
     this.stops = [
       () => preparations(app).delete(sendAhead),
+      watch(
+        app.show,
+        ({ show }) => show.id,
+        () => this.forgetLastShow(),
+      ),
       app.show.subscribe(() => this.ask()),
       app.programmer.subscribe((state, before) => {
         // The loop runs as long as a fade does, and takes the newest step of it with each picture.
@@ -202,6 +207,14 @@ export class OutputLoop {
     const wait = interfacePeriod - (this.app.clock.monotonic() - this.flushedAt);
     if (wait <= 0) this.flush();
     else this.cancelFlush ??= this.app.clock.after(wait, () => this.flush());
+  }
+
+  /** Its light says nothing about the lamps that now have its addresses. The first picture of the new one comes at once. */
+  private forgetLastShow(): void {
+    this.pending = darkOutput(this.app.show.getState().show);
+    sharedOutputSnapshotStore.publish(this.pending);
+    this.flush();
+    this.flushedAt = Number.NEGATIVE_INFINITY;
   }
 
   private flush(): void {

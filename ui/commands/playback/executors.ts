@@ -4,7 +4,7 @@ import { recordCueToExecutor } from '../programmer/record/cue';
 import { editExecutor } from './edit-executor';
 import { linkPlaybackExecutor } from './executor-links';
 import { setPlaybackFader } from './faders';
-import { setPlaybackFlash, timedFlashPlayback } from './flashes';
+import { holdPlaybackFlash, setPlaybackFlash, timedFlashPlayback } from './flashes';
 import { currentLevel, findPlayback } from './levels';
 import { runMacroOf } from './press';
 
@@ -59,7 +59,7 @@ export function pressFlashExecutor(app: App, number: number, level: number): voi
     const holder = app.playback.getState().executorLinks[`${playbackId}:flash`];
     if (holder?.executorId !== executorId) return;
   }
-  setPlaybackFlash(app, playbackId, level, { fadeIn, fadeOut, executorId });
+  holdPlaybackFlash(app, playbackId, level, { fadeIn, fadeOut, executorId });
 }
 
 /** Fades out what other executors have brought up. What was raised by hand stays. */

@@ -6,10 +6,11 @@ import { undoShow } from '../../app/history';
 import { updateShow } from '../../app/show-changes';
 import { watch } from '../../app/store';
 import { editShow } from '../../app/testing';
+import { loneWindow } from '../../app/window-context';
 import { audioElementFor } from '../../shared/page/audio-elements';
 import { savePlaybackDraft } from './edit-playback';
 import { applyPlaybackFaderLevel, beginFaderDrag, endFaderDrag, movePlaybackFader, setPlaybackFader } from './faders';
-import { setPlaybackFlash, timedFlashPlayback } from './flashes';
+import { endLostFlashes, holdPlaybackFlash, setPlaybackFlash, timedFlashPlayback } from './flashes';
 import { followShowIdentity, releasePlayback } from './release';
 import { createDesk, holdOn, levelsOf, listOf, ONE, playbackOf, showOf, THREE, TWO } from './test-desk';
 
@@ -178,6 +179,29 @@ test('a timed flash goes up, holds and comes down; another press begins anew', (
   app.clock.advance(500);
   setPlaybackFlash(app, TWO, 100);
   expect(at(5000)).toBe(100);
+});
+
+test.each<[string, string, string[]]>([
+  ['its window loads anew', 'window-2', ['window-1', 'window-2']],
+  ['its window closes', 'window-1', ['window-1']],
+])('a held flash goes out when %s, and one that was set stays', (_, windowId, open) => {
+  const app = createDesk((show) => holdOn(show, TWO, { flashFadeOut: 1 }));
+  const lookFrom = (id: string, ids: string[]) => {
+    const windows = ids.map((each) => ({ windowId: each, isPrimary: false, displayId: 0, displayLabel: '' }));
+    const context = { ...loneWindow(id), isPrimary: id === 'window-1', windows };
+    app.window.setState({ context, sharedStateReady: true, recoveryCheckDone: true });
+  };
+  lookFrom('window-2', ['window-1', 'window-2']);
+  holdPlaybackFlash(app, TWO, 100);
+  setPlaybackFlash(app, THREE, 100);
+  lookFrom('window-1', ['window-1', 'window-2']);
+  onTestFinished(endLostFlashes(app));
+  expect(levelsOf(app, TWO)?.flash).toBe(100);
+
+  lookFrom(windowId, open);
+  if (windowId === 'window-2') onTestFinished(endLostFlashes(app));
+  app.clock.advance(1100);
+  expect([levelsOf(app, TWO)?.flash, levelsOf(app, THREE)?.flash]).toEqual([0, 100]);
 });
 
 test('nothing of a show goes on in the next one', () => {

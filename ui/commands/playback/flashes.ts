@@ -3,13 +3,17 @@ import { setStoredLevel, startHeldCueList } from '../../../domain/playback/level
 import type { App } from '../../app/app';
 import { motionOf, stop } from '../../app/motion';
 import { noteRunningLevel } from '../../app/run-on';
+import { watch } from '../../app/store';
+import type { WindowState } from '../../app/stores/window';
+import { isPrimary } from '../../app/window-context';
 import { recordMacroAction } from '../actions/recording';
 import { linkPlaybackExecutor } from './executor-links';
 import { changePlayback, type LevelTimes, refreshPlaybackActive } from './faders';
 import { fadePlaybackLevel } from './fades';
+import { forgetHeldFlash, noteHeldFlash, readHeldFlashes } from './held-flashes';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
 
-/** Takes the flash channel to a level: 100 when its key is pressed, 0 when it is let go. */
+/** Takes the flash channel to a level, where it stays. */
 export function setPlaybackFlash(
   app: App,
   playbackId: string,
@@ -26,8 +30,41 @@ export function setPlaybackFlash(
   setPlaybackRuntimeLevel(app, playbackId, 'flash', current, { preservePixelMapperPhase: false });
   noteRunningLevel(app, playbackId, { flashLevel: target });
   changePlayback(app, playbackId, (changed, show, now) => setStoredLevel(show, changed, 'flash', target, current, now));
-  fadePlaybackLevel(app, playbackId, 'flash', target, seconds, () => refreshPlaybackActive(app, playbackId));
+  fadePlaybackLevel(app, playbackId, 'flash', target, seconds, () => endFlash(app, playbackId));
   recordMacroAction(app, 'playback.flash.set', { playbackId, value: { mode: 'absolute', value: target } });
+}
+
+function endFlash(app: App, playbackId: string): void {
+  refreshPlaybackActive(app, playbackId);
+  const playback = findPlayback(app, playbackId);
+  if (!playback || currentLevel(app, playback, 'flash') === 0) forgetHeldFlash(app, playbackId);
+}
+
+/** A key that flashes while it is held, here or on a phone that this window serves. At 0 it is let go. */
+export function holdPlaybackFlash(app: App, playbackId: string, level: number, times?: LevelTimes): void {
+  if (level > 0) noteHeldFlash(app, playbackId);
+  setPlaybackFlash(app, playbackId, level, times);
+}
+
+/** Puts out what the page before this one held, and in the primary window what windows held that are gone. */
+export function endLostFlashes(app: App): () => void {
+  const contextOnceReady = ({ context, sharedStateReady, recoveryCheckDone }: WindowState) =>
+    sharedStateReady && recoveryCheckDone ? context : null;
+  let isNew = true;
+  const look = (context: WindowState['context']) => {
+    if (!context) return;
+    const open = new Set(context.windows.map(({ windowId }) => windowId));
+    for (const { windowId, playbackId } of readHeldFlashes(app)) {
+      const isLost = windowId === context.windowId ? isNew : isPrimary(app) && !open.has(windowId);
+      if (!isLost) continue;
+      const playback = findPlayback(app, playbackId);
+      if (playback && currentLevel(app, playback, 'flash') > 0) setPlaybackFlash(app, playbackId, 0);
+      else forgetHeldFlash(app, playbackId);
+    }
+    isNew = false;
+  };
+  look(contextOnceReady(app.window.getState()));
+  return watch(app.window, contextOnceReady, look);
 }
 
 interface TimedFlashTimes extends LevelTimes {
@@ -54,10 +91,11 @@ export function timedFlashPlayback(
     changed.activatedAt = now;
     startHeldCueList(show, changed, now);
   });
+  noteHeldFlash(app, playbackId);
   fadePlaybackLevel(app, playbackId, 'flash', 100, up);
   const end = () => {
     holds.delete(playbackId);
-    fadePlaybackLevel(app, playbackId, 'flash', 0, down, () => refreshPlaybackActive(app, playbackId));
+    fadePlaybackLevel(app, playbackId, 'flash', 0, down, () => endFlash(app, playbackId));
   };
   holds.set(playbackId, app.clock.after((up + hold) * 1000, end));
 }

@@ -19,10 +19,9 @@ import {
   updateCueList,
 } from '../playback/cue-lists';
 import { movePlaybackFader } from '../playback/faders';
-import { setPlaybackFlash } from '../playback/flashes';
+import { holdPlaybackFlash } from '../playback/flashes';
 import { findPlayback } from '../playback/levels';
 import { releasePlayback } from '../playback/release';
-import { noteFlash } from './flashes';
 import { type CommandHandlers, levelOf, withText } from './handler';
 
 const onCueList = (run: (app: App, cueListId: string) => void) => withText('cueListId', run);
@@ -58,8 +57,7 @@ const flash = withText('playbackId', (app, playbackId, { value }) => {
     onGoCueList(app, cueList.id);
     return;
   }
-  if (level > 0) noteFlash(app, playbackId);
-  setPlaybackFlash(app, playbackId, level);
+  holdPlaybackFlash(app, playbackId, level);
 });
 
 /** What it refuses is not the phone's to know. */

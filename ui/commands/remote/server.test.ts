@@ -14,6 +14,7 @@ import {
   type TestApp,
 } from '../../app/testing';
 import { loneWindow, setWindowContext } from '../../app/window-context';
+import { endLostFlashes } from '../playback/flashes';
 import { showOf } from '../programmer/test-desk';
 import { onForgetMavrinDevice, onSetMavrinDevicePermission, remoteServer } from './server';
 import { startRemote } from './start';
@@ -150,6 +151,7 @@ it('puts out what a phone flashed when the window that knew of it is gone', () =
 
   // The next one gets the show as it was then, and no word of the finger that has left.
   const next = startDesk(storage);
+  endLostFlashes(next);
   editShow(next, (show) => {
     show.playbacks = structuredClone(showOf(first).playbacks);
   });

@@ -5,7 +5,6 @@ import { readSettings } from '../../app/storage/settings';
 import { watch } from '../../app/store';
 import { isPrimary } from '../../app/window-context';
 import { handleMavrinCommand } from './commands';
-import { endLostFlashes } from './flashes';
 import { configureRemote, remoteServer, remoteSettings, takeStatus } from './server';
 import { showStateToPhones } from './show-state';
 
@@ -26,7 +25,6 @@ export function startRemote(app: App): (() => void) | undefined {
         if (!arraysEqual(values[0] ?? [], values[1] ?? [])) void configureRemote(app);
       }),
       followPhones(app),
-      endLostFlashes(app),
     ];
     stopServing = () => {
       for (const stop of stops) stop();

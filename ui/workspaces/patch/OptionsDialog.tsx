@@ -1,9 +1,9 @@
 import { type FormEvent, useState } from 'react';
 import { counted } from '../../../domain/core/text';
+import { createOverride } from '../../../domain/patch/edit-fixture';
 import type { FixtureOptionsForm, OptionRecord } from '../../../domain/patch/edit-options';
-import { createOptionRecord } from '../../../domain/patch/edit-options';
 import { useApp } from '../../app/context';
-import { openFixtureOptions, saveFixtureOptions } from '../../commands/patch/options';
+import { liveValue, openFixtureOptions, saveFixtureOptions } from '../../commands/patch/options';
 import { NumberField } from '../../fields';
 import { Cell, CheckBox, type Column, Field, ItemEditorDialog, Key, Row, Select, Table } from '../../shared';
 import { curves } from './AttributeOverrides';
@@ -23,9 +23,12 @@ export function OptionsDialog({ fixtureIds, onClose }: OptionsDialogProps) {
   const change = (fields: Partial<FixtureOptionsForm>) => setForm((before) => ({ ...before, ...fields }));
 
   const attributeOf = (key: string) => attributes.find((attribute) => attribute.key === key);
-  const recordOf = (key: string) => records[key] ?? createOptionRecord(attributeOf(key));
   const add = (key: string) => {
-    if (key) change({ keys: [...keys, key], records: { ...records, [key]: recordOf(key) } });
+    const attribute = attributeOf(key);
+    if (!attribute) return;
+    const [first = ''] = form.fixtureIds;
+    const record = records[key] ?? createOverride(attribute, (shown) => liveValue(app)(first, shown));
+    change({ keys: [...keys, key], records: { ...records, [key]: record } });
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
@@ -70,17 +73,22 @@ export function OptionsDialog({ fixtureIds, onClose }: OptionsDialogProps) {
       </div>
       {keys.length > 0 ? (
         <Table label="Attribute options" className="options-table" columns={columns}>
-          {keys.map((key) => (
-            <OptionRow
-              key={key}
-              name={attributeOf(key)?.name ?? key}
-              min={attributeOf(key)?.min ?? 0}
-              max={attributeOf(key)?.max ?? 100}
-              record={recordOf(key)}
-              onChange={(fields) => change({ records: { ...records, [key]: { ...recordOf(key), ...fields } } })}
-              onRemove={() => change({ keys: keys.filter((other) => other !== key) })}
-            />
-          ))}
+          {keys.map((key) => {
+            const record = records[key];
+            return (
+              record && (
+                <OptionRow
+                  key={key}
+                  name={attributeOf(key)?.name ?? key}
+                  min={attributeOf(key)?.min ?? 0}
+                  max={attributeOf(key)?.max ?? 100}
+                  record={record}
+                  onChange={(fields) => change({ records: { ...records, [key]: { ...record, ...fields } } })}
+                  onRemove={() => change({ keys: keys.filter((other) => other !== key) })}
+                />
+              )
+            );
+          })}
         </Table>
       ) : (
         <p className="caption">Add an attribute to configure its patched-fixture behaviour.</p>

@@ -4,7 +4,7 @@ import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { onBackCueList, onGoCueList } from '../../commands/playback/cue-lists';
-import { setPlaybackFlash, timedFlashPlayback } from '../../commands/playback/flashes';
+import { holdPlaybackFlash, timedFlashPlayback } from '../../commands/playback/flashes';
 import { adjustSpeedMasterTempo } from '../../commands/playback/masters';
 import { pressPlaybackHandle } from '../../commands/playback/press';
 import { useHold } from '../../commands/playback/use-hold';
@@ -96,7 +96,7 @@ function RunKey({ playback }: { playback: Playback }) {
 
 function FlashKey({ playbackId, ...target }: { playbackId: string }) {
   const app = useApp();
-  const hold = useHold((isHeld) => setPlaybackFlash(app, playbackId, isHeld ? 100 : 0));
+  const hold = useHold((isHeld) => holdPlaybackFlash(app, playbackId, isHeld ? 100 : 0));
   return (
     <Key title="Flash" aria-label="Flash" data-touch-drag-scroll-ignore="true" {...target} {...hold}>
       F
