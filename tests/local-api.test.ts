@@ -32,6 +32,10 @@ test('a copied request starts a cue list, until its token is replaced', async ()
   const { stdout } = await run('sh', ['-c', state]);
   expect(JSON.parse(stdout).state.show.cueLists[0]).toMatchObject({ active: true });
 
+  // Whoever stands at the desk sees why the stage is darker.
+  await run('sh', ['-c', request.replace('cueList.go', 'output.grandMaster.set').replace('"number":1', '"value":40')]);
+  await page.until(`document.querySelector('.topbar-status').textContent.includes('Grand master 40%')`);
+
   await page.choose('Rotate bearer token');
   await page.until(`${readToken} !== ${JSON.stringify(token)}`);
   expect(await send()).toEqual({ ok: false, error: 'A valid Kestrane API bearer token is required' });

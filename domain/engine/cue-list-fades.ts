@@ -39,13 +39,16 @@ export function updateCueListFades<Values>(
     const fade = fades.get(cueList.id);
     if (!fade) {
       const released = phase === 'release' ? cueList : undefined;
-      fades.set(cueList.id, { phase, startedAt, last: state, releasedMs, releasedBefore: releasedMs, released });
+      const times = { releasedMs, releasedBefore: releasedMs };
+      fades.set(cueList.id, { phase, startedAt, last: state, released, startPixels: [], shownPixels: [], ...times });
       continue;
     }
     const restarted = !cueList.showCuePlayback && startedAt > fade.startedAt + restartStep;
     const begins = phase !== fade.phase || restarted;
     fade.releasedBefore = begins ? 0 : fade.releasedMs;
     fade.releasedMs = releasedMs;
+    if (begins) fade.startPixels = fade.shownPixels;
+    fade.shownPixels = [];
     if (fade.leaving) followLeaving(fade, phase, begins, time);
     const share = begins && state ? leaveRelease(show, runtimeLevels, cueList, fade) : 1;
     if (begins) {
@@ -202,4 +205,13 @@ export function isReleasing(cueList: CueList): boolean {
 
 export function releaseElapsedMs(cueList: CueList, startedAt: number, time: number): number {
   return cueList.showCuePlayback ? stepElapsedMs(cueList, startedAt, time) : elapsedMs(time, startedAt);
+}
+
+/** How much is left of what a released list showed, 0..1. A preserved one keeps all. */
+export function releaseRemainder(cueList: CueList, time: number): number {
+  const { releaseState: release } = cueList;
+  if (release?.behaviour !== 'timed') return 1;
+  const span = Math.max(0, release.duration * 1000);
+  const elapsed = releaseElapsedMs(cueList, release.startedAt, time);
+  return 1 - (span === 0 ? 1 : Math.min(1, elapsed / span));
 }

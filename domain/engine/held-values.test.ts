@@ -83,6 +83,14 @@ describe('held values', () => {
       50,
     ],
     [
+      'its cue ends and begins again',
+      { cues: [cue({}, { effects: [sweep('pan')] })], ...onFader },
+      (desk, round) => desk.fader('pb', (round % 2) * 100),
+      'f1',
+      'pan',
+      50,
+    ],
+    [
       'the fader of the cue under it is lowered',
       { cues: [cue(cueValues({ f1: { pan: 20 } }))], effects: [sweep('pan')], ...onFader },
       lower,

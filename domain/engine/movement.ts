@@ -30,7 +30,7 @@ export function findMovement(show: Show, runtimeLevels: RuntimeLevels, time: num
     show.pixelMapper.enabled ||
     looks.some(({ pixelMapper }) => pixelMapper !== undefined) ||
     raised.some((playback) => playback.pixelMapperPaletteId || isFadingIn(show, playback, time)) ||
-    show.cueLists.some((list) => list.active || isFadingOut(list, time)) ||
+    show.cueLists.some((list) => list.active || isFadingOut(list, time) || keepsPixels(list)) ||
     show.masters.some(({ colourTransition }) => colourTransition !== undefined);
   return { moves, effectsRun };
 }
@@ -73,6 +73,11 @@ function keepsEffects(list: CueList): boolean {
   const { releaseState } = list;
   if (list.active || releaseState?.behaviour !== 'preserve') return false;
   return trackedCueListEffects(list, releaseState.stepIndex).some(({ effect }) => effect.enabled);
+}
+
+function keepsPixels(list: CueList): boolean {
+  const { active, releaseState } = list;
+  return !active && releaseState?.behaviour === 'preserve' && !!trackedPixelMapperLook(list, releaseState.stepIndex);
 }
 
 function isFadingOut({ releaseState }: CueList, time: number): boolean {

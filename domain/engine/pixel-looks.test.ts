@@ -3,7 +3,7 @@ import { createDefaultPixelLayers } from '../pixel-mapper/layers';
 import type { PixelMapperSnapshot } from '../pixel-mapper/records';
 import type { Playback } from '../playback/records';
 import { bytes, Desk } from './testing/desk';
-import { cue, fixture, master, playback } from './testing/records';
+import { cue, cueList, fixture, master, playback, step } from './testing/records';
 import { types } from './testing/rig';
 
 /** One colour over the whole canvas. */
@@ -54,5 +54,24 @@ describe('pixel looks in the output', () => {
     expect(bytes(desk.after(0), 3)).toEqual([0, 0, 255]);
     desk.change({ masters: [master('half', 'intensity', { level: 50, pixelLayerIds: ['pixel-layer-1'] })] });
     expect(bytes(desk.after(0), 3)).toEqual([0, 0, 128]);
+  });
+
+  it('goes from one pattern to the next without a dark moment, and out without a white one', () => {
+    const looks = ['#ff0000', '#0000ff'].map((colour, place) =>
+      step(`s${place}`, cue({ f1: { dimmer: { value: 100 } } }, { pixelMapper: solid(colour), fadeIn: place * 2 })),
+    );
+    const desk = pixelDesk('rgb', '#000000');
+    desk.change({ cues: [], playbacks: [], cueLists: [cueList('list', looks)] });
+    desk.goTo('list', 0);
+    expect(bytes(desk.run(0.1), 3)).toEqual([255, 0, 0]);
+    desk.goTo('list', 1);
+    expect(bytes(desk.after(0.5), 3)).toEqual([191, 0, 64]);
+    expect(bytes(desk.after(1.5), 3)).toEqual([0, 0, 255]);
+    const releaseState = { behaviour: 'timed', stepIndex: 1, startedAt: desk.now, duration: 2 } as const;
+    desk.changeCueList('list', { active: false, releaseState });
+    const [red, , blue] = bytes(desk.after(1), 3);
+    expect(red).toBe(0);
+    expect(blue).toBeGreaterThan(0);
+    expect(bytes(desk.after(1), 3)).toEqual([0, 0, 0]);
   });
 });

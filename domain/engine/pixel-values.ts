@@ -2,6 +2,18 @@ import type { PixelColour } from '../pixel-mapper/records';
 import { isSubtractiveKey } from './attributes';
 import type { PixelLook } from './gather/pixel-looks';
 
+/** The colour of a pixel while one pattern comes out of others. */
+export function mixPixels(colour: PixelColour, others: readonly { colour: PixelColour; share: number }[]): PixelColour {
+  const own = others.reduce((rest, { share }) => rest - share, 1);
+  const mixed = { ...colour, red: colour.red * own, green: colour.green * own, blue: colour.blue * own };
+  for (const { colour: other, share } of others) {
+    mixed.red += other.red * share;
+    mixed.green += other.green * share;
+    mixed.blue += other.blue * share;
+  }
+  return mixed;
+}
+
 export function isBlackPixel({ red, green, blue }: PixelColour): boolean {
   return Math.max(red, green, blue) <= 0.000001;
 }

@@ -1,5 +1,6 @@
 import type { CueListStepState, FadePace } from '../cues/cue-timing';
 import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../cues/records';
+import type { PixelMapperSnapshot } from '../pixel-mapper/records';
 
 /** Target id to attribute key to percent. */
 export type ValueMap = Record<string, Record<string, number>>;
@@ -82,6 +83,15 @@ export interface CueListShown<Values = ValueMap> {
   fadeFrom?: Values;
 }
 
+/** A pattern of the pixel mapper that a cue list gave. */
+export interface ShownPixels {
+  snapshot: PixelMapperSnapshot;
+  /** Seconds. */
+  startedAt: number;
+  /** How much of it was there, 0..1. */
+  level: number;
+}
+
 /** Where a cue list stands in its steps, and the look that its present fade began with. */
 export interface CueListFade<Values = ValueMap> {
   phase: string;
@@ -90,6 +100,9 @@ export interface CueListFade<Values = ValueMap> {
   start?: CueListShown<Values>;
   /** In the last calculation; absent when it gave nothing. */
   shown?: CueListShown<Values>;
+  /** Patterns that its present fade began with, and those that it gives now. */
+  startPixels: readonly ShownPixels[];
+  shownPixels: readonly ShownPixels[];
   /** The step as it played in the last calculation. */
   last?: CueListStepState | undefined;
   /** The same as it stood before its times were changed: its fades keep those with which they began. */

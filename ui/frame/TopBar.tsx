@@ -75,9 +75,11 @@ function OutputText(): ReactNode {
   const sent = useSlice(app.output, (state) => state.sendStatus);
   const frozen = useSlice(app.show, ({ show }) => show.freezeOutput);
   const blackout = useSlice(app.show, ({ show }) => show.blackout);
+  const grandMaster = useSlice(app.show, ({ show }) => Math.round(show.grandMaster));
   const unsent = useSlice(app.show, ({ show }) => unsentText(unsentUniverses(show)));
   // Why the stage doesn't follow the hand is seen at a glance.
-  const reasons = [unsent, blackout && 'Blackout', frozen && 'Output frozen'].filter(Boolean).join(' · ');
+  const dimmed = grandMaster < 100 && `Grand master ${grandMaster}%`;
+  const reasons = [unsent, blackout && 'Blackout', dimmed, frozen && 'Output frozen'].filter(Boolean).join(' · ');
   // What was sent last stands for as long as the output is frozen, so its text would say nothing true.
   const rest = frozen ? '' : sent;
   return (

@@ -6,7 +6,6 @@ import type { EffectRun } from '../gather/effect-runs';
 import { resolvePaletteValue } from '../palette-values';
 import type { EngineOptions } from '../records';
 import type { EffectPlan } from './effect-plan';
-import type { HeldSlots } from './held-slots';
 import type { LabelTable } from './labels';
 import type { MergeLists } from './merge-lists';
 import type { EffectPhases } from './phases';
@@ -23,7 +22,6 @@ export interface EffectStage {
   source: Int32Array;
   labels: LabelTable;
   lists: MergeLists;
-  held: HeldSlots;
   phases: EffectPhases;
   /** What speed and size masters make of each fixture; absent when there are none. */
   speedScales?: Float64Array;

@@ -26,7 +26,7 @@ function writeOutputs(
   { writes, targets }: EffectPlan,
   output: Float64Array,
 ): void {
-  const { plan, value, source, labels, lists, held, time } = stage;
+  const { plan, value, source, labels, lists, time } = stage;
   const { effect, programmer, level, rank, activatedAt, fadeFrom } = run;
   const isFader = run.faderMode === 'fade-to-fader';
   const blend = effectBlend(effect, time);
@@ -43,10 +43,7 @@ function writeOutputs(
     const fixtureSlot = writes.fixtureSlot[place] as number;
     const flag = plan.flags[slot] as number;
     const isIntensity = (flag & intensity) !== 0;
-    if (run.falling && !givesLight(flag)) {
-      held.pause(slot);
-      continue;
-    }
+    if (run.falling && !givesLight(flag)) continue;
     if (!isIntensity && sparesLocated && labels.isLocated(source[slot] || sourceAt(source, fixtureSlot))) continue;
     if (isIntensity) {
       const isSet =
@@ -75,10 +72,7 @@ function writeOutputs(
       const start = Number.isNaN(captured) ? current : captured;
       value[slot] = flag & gobo ? (share > 0 ? goal : current) : start + (goal - start) * share;
     } else if (level > 0) value[slot] = goal;
-    else {
-      held.pause(slot);
-      continue;
-    }
+    else continue;
     source[slot] = label;
   }
 }

@@ -193,7 +193,6 @@ export class OutputEngine {
         source,
         labels: this.labels,
         lists,
-        held: heldSlots,
         phases,
         speedScales: fixtureFactors(show, runtimeLevels, plan, 'speed'),
         sizeScales: fixtureFactors(show, runtimeLevels, plan, 'size'),

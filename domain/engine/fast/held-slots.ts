@@ -4,14 +4,12 @@ import { writtenSlot } from './writer';
 
 /** The values that stay when nothing drives an attribute any more. Slots that are never held have no meaning here. */
 export class HeldSlots {
-  /** What lay under effects and pixels: a movement must not become its own next base. */
+  /** What lay under effects and pixels: a movement must not become its own next base, also when it begins again. */
   private base: Float64Array;
   /** The last output of all that did not stand at home. */
   private shown: Float64Array;
   /** False when both are the same. */
   private hasMovements = false;
-  /** Where an effect holds still for a moment and will go on. */
-  private readonly paused = new Set<number>();
   private spare: Float64Array;
   private picture?: Float64Array;
 
@@ -41,7 +39,6 @@ export class HeldSlots {
   apply(free: Int32Array, value: Float64Array, source: Int32Array): void {
     const { base } = this;
     const { parent } = this.plan;
-    this.paused.clear();
     for (let place = 0; place < free.length; place++) {
       const slot = free[place] as number;
       const fixtureSlot = parent[slot] as number;
@@ -50,10 +47,6 @@ export class HeldSlots {
       value[slot] = resting;
       source[slot] = held;
     }
-  }
-
-  pause(slot: number): void {
-    this.paused.add(slot);
   }
 
   /** What has just been let go stays where it was, and that is where fades start from. */
@@ -87,8 +80,9 @@ export class HeldSlots {
     free: Int32Array,
     hasMovements: boolean,
   ): void {
-    const { plan, base: last, spare: base, shown, paused } = this;
+    const { plan, base: last, spare: base, shown } = this;
     const { parent } = plan;
+    let restsApart = false;
     base.set(given.value);
     shown.set(value);
     for (let place = 0; place < free.length; place++) {
@@ -102,13 +96,13 @@ export class HeldSlots {
         const isGiven = fixtureSlot >= 0 && given.source[fixtureSlot] !== nobody;
         base[slot] = (isGiven ? given.value[fixtureSlot] : last[slot]) as number;
       } else {
-        const isPaused = paused.size > 0 && (paused.has(slot) || paused.has(fixtureSlot));
-        base[slot] = (isPaused ? last[slot] : value[slot]) as number;
+        base[slot] = last[slot] as number;
+        restsApart ||= last[slot] !== value[slot];
       }
     }
     this.base = base;
     this.spare = last;
-    this.hasMovements = hasMovements;
+    this.hasMovements = hasMovements || restsApart;
     this.picture = undefined;
     this.forgetUnwritten(source);
   }

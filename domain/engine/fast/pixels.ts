@@ -4,7 +4,7 @@ import { showIndex } from '../../show/show-index';
 import { isSubtractiveKey } from '../attributes';
 import type { PixelLook } from '../gather/pixel-looks';
 import { applyMastersToPixelLayers } from '../master-colours';
-import { isBlackPixel, pixelLookEntry, pixelPercent } from '../pixel-values';
+import { isBlackPixel, mixPixels, pixelLookEntry, pixelPercent } from '../pixel-values';
 import type { EffectStage } from './effect-stage';
 import { fadesToFader, limit, type MergeEntry, replaces } from './merge-lists';
 import { meanColour, type PixelTarget, pixelPlan, renderPoints } from './pixel-plan';
@@ -12,12 +12,24 @@ import { meanColour, type PixelTarget, pixelPlan, renderPoints } from './pixel-p
 /** Lays a pattern over the fixtures and cells that are mapped to its canvas. */
 export function applyPixelLook(stage: EffectStage, look: PixelLook, runtimeLevels: RuntimeLevels): void {
   const { show, plan, time, options, labels } = stage;
-  const { layoutId, layers, bpm } = look.snapshot;
-  const layout = showIndex(show).pixelMapperLayoutsById.get(layoutId);
+  const layout = showIndex(show).pixelMapperLayoutsById.get(look.snapshot.layoutId);
   if (!layout) return;
   const mapped = pixelPlan(show, plan, layout);
-  const mastered = applyMastersToPixelLayers(show, layers, runtimeLevels, options.pixelMapperLayerPhaseOffsets, time);
-  const colours = renderPoints(mapped, mastered, bpm, look.layerTime, options.pixelMapperAudioLevel);
+  const { pixelMapperLayerPhaseOffsets: offsets, pixelMapperAudioLevel } = options;
+  const render = ({ snapshot, layerTime }: Pick<PixelLook, 'snapshot' | 'layerTime'>) => {
+    const layers = applyMastersToPixelLayers(show, snapshot.layers, runtimeLevels, offsets, time);
+    return renderPoints(mapped, layers, snapshot.bpm, layerTime, pixelMapperAudioLevel);
+  };
+  const colours = render(look);
+  const others = (look.mixedWith ?? []).map((each) => ({ colours: render(each), share: each.share }));
+  const colourOf = ({ points }: PixelTarget) => {
+    const own = meanColour(colours, points);
+    if (others.length === 0) return own;
+    return mixPixels(
+      own,
+      others.map((each) => ({ colour: meanColour(each.colours, points), share: each.share })),
+    );
+  };
   // One record for all pixels: only its value and levels differ.
   const entry: MergeEntry = {
     value: 0,
@@ -30,7 +42,7 @@ export function applyPixelLook(stage: EffectStage, look: PixelLook, runtimeLevel
     rank: look.rank,
     activatedAt: look.activatedAt,
   };
-  for (const target of mapped.targets) writePixel(stage, look, target, meanColour(colours, target.points), entry);
+  for (const target of mapped.targets) writePixel(stage, look, target, colourOf(target), entry);
 }
 
 function writePixel(
@@ -40,7 +52,7 @@ function writePixel(
   colour: PixelColour,
   entry: MergeEntry,
 ): void {
-  const isBlack = isBlackPixel(colour);
+  const isBlack = isBlackPixel(colour) && !look.leaving;
   for (const { key, slot, isColour } of target.attributes) {
     if (isBlack) {
       value[slot] = isColour && isSubtractiveKey(key) ? 100 : 0;
@@ -51,7 +63,9 @@ function writePixel(
     const percent = pixelPercent(colour, key, target.hasWhite, look.opacity);
     if (percent === undefined) continue;
     if (key === 'dimmer') {
-      value[slot] = limit(percent * look.level);
+      const share = limit(percent * look.level);
+      if (look.leaving && share <= (value[slot] || 0)) continue;
+      value[slot] = share;
       source[slot] = entry.label;
       continue;
     }

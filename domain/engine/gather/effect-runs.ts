@@ -11,7 +11,7 @@ import type { EffectInstance } from '../../effects/records';
 import { isEffectOn } from '../../effects/run';
 import type { Playback } from '../../playback/records';
 import { priorityRank } from '../attributes';
-import { isReleasing, releaseElapsedMs, stepArrival } from '../cue-list-fades';
+import { isReleasing, releaseRemainder, stepArrival } from '../cue-list-fades';
 import { isCueListPlayback, playbackCue, playbackLevel } from '../playbacks';
 import { type TrackedEffect, trackedCueListEffects } from '../tracking';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
@@ -277,10 +277,7 @@ function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, runs: R
   const start = moment.playbackState?.cueLists.get(cueList.id)?.start;
   const handle = moment.show.playbacks.find((each) => isCueListPlayback(each) && each.assignedId === cueList.id);
   const timed = release.behaviour === 'timed';
-  const span = Math.max(0, release.duration * 1000);
-  const elapsed = releaseElapsedMs(cueList, release.startedAt, moment.time);
-  const remaining = timed ? 1 - (span === 0 ? 1 : Math.min(1, elapsed / span)) : 1;
-  const level = (start?.level ?? 1) * remaining;
+  const level = (start?.level ?? 1) * releaseRemainder(cueList, moment.time);
   if (!(level > 0)) return;
   for (const tracked of trackedCueListEffects(cueList, clampStepIndex(cueList, release.stepIndex))) {
     runs.add(

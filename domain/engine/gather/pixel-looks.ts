@@ -4,11 +4,15 @@ import type { PixelMapperSnapshot } from '../../pixel-mapper/records';
 import type { Playback } from '../../playback/records';
 import { showIndex } from '../../show/show-index';
 import { priorityRank, programmerRank } from '../attributes';
-import { stepArrival } from '../cue-list-fades';
+import { isReleasing, releaseRemainder, stepArrival } from '../cue-list-fades';
 import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
+import type { ShownPixels } from '../records';
 import { trackedPixelMapperLook } from '../tracking';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';
+
+/** Less of a pattern can't be seen. */
+const leastLevel = 0.002;
 
 /** One pattern on the pixel mapper's canvas, and how its colours take part. */
 export interface PixelLook {
@@ -25,6 +29,15 @@ export interface PixelLook {
   /** Milliseconds. */
   activatedAt: number;
   opacity: number;
+  /** Patterns on the same canvas that it comes out of. */
+  mixedWith?: readonly MixedPattern[];
+  /** It goes out, and dims nothing that others give. */
+  leaving?: boolean;
+}
+
+export interface MixedPattern extends Pick<PixelLook, 'snapshot' | 'layerTime'> {
+  /** How much of the colour is its own, 0..1. */
+  share: number;
 }
 
 type Role = Omit<PixelLook, 'snapshot' | 'layerTime' | 'source' | 'valueSource' | 'opacity'>;
@@ -38,6 +51,7 @@ export function gatherPixelLooks<Values>(moment: Moment<Values>): PixelLook[] {
   for (const handle of playing) addContents(moment, looks, handle);
   for (const handle of playing) addReferences(moment, looks, handle);
   for (const cueList of freeCueLists(moment.show)) addFreeCueList(moment, looks, cueList);
+  for (const cueList of moment.show.cueLists) if (isReleasing(cueList)) addRelease(moment, looks, cueList);
   const live = moment.show.pixelMapper;
   if (moment.programmerLive && live?.enabled) {
     looks.list.push({
@@ -61,10 +75,23 @@ class Looks {
   constructor(private time: number) {}
 
   /** `startedAt` is in seconds. */
-  add(snapshot: PixelMapperSnapshot, name: string, startedAt: number, role: Role): void {
-    const layerTime = this.time - startedAt;
-    this.list.push({ snapshot, layerTime, source: `Pixel Mapper: ${name}`, valueSource: name, opacity: 1, ...role });
+  add(snapshot: PixelMapperSnapshot, name: string, startedAt: number, role: Role, more?: Partial<PixelLook>): void {
+    const labels = { source: `Pixel Mapper: ${name}`, valueSource: name };
+    this.list.push({ snapshot, layerTime: this.time - startedAt, ...labels, opacity: 1, ...role, ...more });
   }
+
+  /** Lets patterns that have been up go out. */
+  leave(pixels: readonly ShownPixels[], name: string, role: Role): void {
+    for (const { snapshot, startedAt, level } of pixels) {
+      const falling: Role = { ...role, level: role.level * level, faderMode: 'normal', colourMode: 'add' };
+      this.add(snapshot, name, startedAt, falling, { leaving: true });
+    }
+  }
+}
+
+/** What is left of patterns that go out. */
+function lower(pixels: readonly ShownPixels[], remainder: number): ShownPixels[] {
+  return pixels.map((each) => ({ ...each, level: each.level * remainder })).filter(({ level }) => level > leastLevel);
 }
 
 /** A playback above level 0. */
@@ -115,7 +142,10 @@ function addContents<Values>(moment: Moment<Values>, looks: Looks, { playback, p
   addStepLook(moment, looks, state, name, { ...role, faderMode }, playback.activatedAt);
 }
 
-/** The look of the present step comes in with it; one that tracks on from an earlier step stays at full. */
+/**
+ * The pattern of the present step comes in with it, out of the one before; one that tracks on from an earlier step stays
+ * at full.
+ */
 function addStepLook<Values>(
   { time, playbackState }: Moment<Values>,
   looks: Looks,
@@ -125,13 +155,55 @@ function addStepLook<Values>(
   activatedAt: number,
 ): void {
   const { cueList, stepIndex } = state;
+  const fade = playbackState?.cueLists.get(cueList.id);
+  const arrived = stepArrival(state, fade);
   const tracked = trackedPixelMapperLook(cueList, stepIndex);
-  if (!tracked) return;
-  const arrived = stepArrival(state, playbackState?.cueLists.get(cueList.id));
-  const isCurrent = tracked.originStepIndex === stepIndex;
+  const before = fade?.startPixels ?? [];
+  const others = lower(
+    before.filter(({ snapshot }) => snapshot !== tracked?.pixelMapper),
+    1 - arrived,
+  );
+  if (!tracked) {
+    looks.leave(others, name, role);
+    if (fade) fade.shownPixels = others;
+    return;
+  }
+  const { pixelMapper: snapshot, originStepIndex } = tracked;
+  const isCurrent = originStepIndex === stepIndex;
   const fallback = isCurrent ? (cueList.stepStartedAt ?? activatedAt) : activatedAt;
-  const { startedAt } = timecodeAlignedStart(cueList, tracked.originStepIndex, time, fallback / 1000);
-  looks.add(tracked.pixelMapper, name, startedAt, isCurrent ? { ...role, level: role.level * arrived } : role);
+  const { startedAt } = timecodeAlignedStart(cueList, originStepIndex, time, fallback / 1000);
+  const there = before.find((each) => each.snapshot === snapshot)?.level ?? 0;
+  const level = isCurrent ? there + (1 - there) * arrived : 1;
+  const mixed = others.filter((each) => each.snapshot.layoutId === snapshot.layoutId);
+  looks.leave(
+    others.filter((each) => !mixed.includes(each)),
+    name,
+    role,
+  );
+  const whole = mixed.reduce((sum, each) => sum + each.level, level);
+  const mixedWith = mixed.map((each) => ({
+    snapshot: each.snapshot,
+    layerTime: time - each.startedAt,
+    share: each.level / whole,
+  }));
+  const summed = { ...role, level: role.level * Math.min(1, whole) };
+  looks.add(snapshot, name, startedAt, summed, mixed.length > 0 ? { mixedWith } : undefined);
+  if (fade) fade.shownPixels = [...others, { snapshot, startedAt, level }];
+}
+
+/** A released list takes its patterns along, or its lamps would open in white until their dimmers are down. */
+function addRelease<Values>({ time, playbackState }: Moment<Values>, looks: Looks, cueList: CueList): void {
+  const fade = playbackState?.cueLists.get(cueList.id);
+  if (!fade) return;
+  const role: Role = {
+    level: fade.start?.level ?? 1,
+    faderMode: 'normal',
+    colourMode: 'add',
+    rank: priorityRank(cueList.priority),
+    activatedAt: cueList.releaseState?.startedAt ?? 0,
+  };
+  fade.shownPixels = lower(fade.startPixels, releaseRemainder(cueList, time));
+  looks.leave(fade.shownPixels, cueList.name, role);
 }
 
 function addReferences<Values>(moment: Moment<Values>, looks: Looks, { playback, percent, role }: Handle): void {

@@ -128,10 +128,7 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
   const { id, fixture } = target;
   const { key, group } = attribute;
   const { effect, programmer, level, faderMode } = run;
-  if (run.falling && !givesLight(target, key, attribute)) {
-    setNestedValue(picture.paused, id, key, true);
-    return;
-  }
+  if (run.falling && !givesLight(target, key, attribute)) return;
   if (group !== 'intensity' && !(programmer && effect.pausedAt === undefined)) {
     const source = picture.sources[id]?.[key] ?? picture.sources[fixture.id]?.[key];
     if (source?.source === 'Programmer (locate)') return;
@@ -172,10 +169,7 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
   else if (faderMode === 'fade-to-fader') {
     const start = fadeFrom ?? current;
     shown = isGoboWheel(attribute) ? (share > 0 ? value : current) : start + (value - start) * share;
-  } else if (!(level > 0)) {
-    setNestedValue(picture.paused, id, key, true);
-    return;
-  }
+  } else if (!(level > 0)) return;
   const written = picture.written[id]?.[key] ?? 0;
   setNestedValue(picture.written, id, key, written + (1 - written) * share);
   const { source, valueSource, valueGenerator } = contribution;

@@ -7,9 +7,9 @@ import { copyTargetValues, isDriven, isHeld, type Picture, setNestedValue } from
 
 /** What an output stream holds for attributes that nothing drives any more. Intensity is never held. */
 export interface HeldValues {
-  /** What lay under effects and pixels: a movement must not become its own next base. */
+  /** What lay under effects and pixels: a movement must not become its own next base, also when it begins again. */
   values: ValueMap;
-  /** The last output of every driven attribute. */
+  /** The last output of all that something drove. */
   shown: ValueMap;
 }
 
@@ -77,19 +77,13 @@ export function restMovements(
 
 /** Keeps what the picture shows, apart from what it was `given` before effects and pixels. */
 export function storeLtpValues(show: Show, picture: Picture, given: ValueMap, held: HeldValues): void {
-  const { values, sources, paused } = picture;
+  const { values, sources } = picture;
   for (const { id, fixture, unit } of showIndex(show).targets) {
     for (const { key, group } of unit.attributes) {
-      if (group === 'intensity') continue;
-      if (isDriven(sources[id]?.[key])) {
-        const beneath = given[id]?.[key] ?? given[fixture.id]?.[key];
-        if (beneath !== undefined) setNestedValue(held.values, id, key, beneath);
-        setNestedValue(held.shown, id, key, values[id]?.[key] as number);
-      } else if (!paused[id]?.[key] && !paused[fixture.id]?.[key]) {
-        const ended = held.shown[id]?.[key];
-        if (ended !== undefined) setNestedValue(held.values, id, key, ended);
-        delete held.shown[id]?.[key];
-      }
+      if (group === 'intensity' || !isDriven(sources[id]?.[key])) continue;
+      const beneath = given[id]?.[key] ?? given[fixture.id]?.[key];
+      if (beneath !== undefined) setNestedValue(held.values, id, key, beneath);
+      setNestedValue(held.shown, id, key, values[id]?.[key] as number);
     }
     for (const attributes of sharedChannels(unit.attributes)) {
       if (attributes.length === 1) continue;

@@ -7,7 +7,7 @@ import { showIndex, type Target } from '../../show/show-index';
 import { isColourMixKey, isSubtractiveKey } from '../attributes';
 import type { PixelLook } from '../gather/pixel-looks';
 import { applyMastersToPixelLayers } from '../master-colours';
-import { isBlackPixel, pixelLookEntry, pixelPercent } from '../pixel-values';
+import { isBlackPixel, mixPixels, pixelLookEntry, pixelPercent } from '../pixel-values';
 import type { EngineContribution, EngineOptions } from '../records';
 import { mergeColourContribution } from './merge';
 import { type Picture, setNestedValue } from './values';
@@ -24,21 +24,20 @@ export function applyPixelMapperLook(
   const index = showIndex(show);
   const layout = index.pixelMapperLayoutsById.get(look.snapshot.layoutId);
   if (!layout) return;
-  const { pixelMapperLayerPhaseOffsets, pixelMapperAudioLevel } = options;
-  const layers = applyMastersToPixelLayers(
-    show,
-    look.snapshot.layers,
-    runtimeLevels,
-    pixelMapperLayerPhaseOffsets,
-    time,
-  );
-  const { cells, fixtures } = renderPixelMapperLayout(
-    layout,
-    layers,
-    look.snapshot.bpm,
-    look.layerTime,
-    pixelMapperAudioLevel,
-  );
+  const { pixelMapperLayerPhaseOffsets: offsets, pixelMapperAudioLevel } = options;
+  const render = ({ snapshot, layerTime }: Pick<PixelLook, 'snapshot' | 'layerTime'>) => {
+    const layers = applyMastersToPixelLayers(show, snapshot.layers, runtimeLevels, offsets, time);
+    return renderPixelMapperLayout(layout, layers, snapshot.bpm, layerTime, pixelMapperAudioLevel);
+  };
+  const { cells, fixtures } = render(look);
+  const others = (look.mixedWith ?? []).map((each) => ({ ...render(each), share: each.share }));
+  for (const kind of ['cells', 'fixtures'] as const) {
+    const colours = { cells, fixtures }[kind];
+    for (const [id, colour] of colours) {
+      const mixed = others.map((each) => ({ colour: each[kind].get(id) ?? colour, share: each.share }));
+      if (mixed.length > 0) colours.set(id, mixPixels(colour, mixed));
+    }
+  }
   for (const [fixtureId, colour] of fixtures) {
     const target = index.target(fixtureId);
     if (target && !target.personality.segments?.length) writePixel(show, picture, target, colour, look);
@@ -68,7 +67,7 @@ function writePixel(show: Show, picture: Picture, target: Target, colour: PixelC
   const hasWhite = target.unit.own.has('white');
   for (const attribute of attributes) {
     const { key, group } = attribute;
-    if (isBlackPixel(colour)) {
+    if (isBlackPixel(colour) && !look.leaving) {
       if (isColourMixKey(key)) write(attribute, isSubtractiveKey(key) ? 100 : 0);
       else if (group === 'intensity' || key === 'dimmer') write(attribute, 0);
       continue;
@@ -76,7 +75,8 @@ function writePixel(show: Show, picture: Picture, target: Target, colour: PixelC
     const value = pixelPercent(colour, key, hasWhite, look.opacity);
     if (value === undefined) continue;
     if (key === 'dimmer') {
-      write(attribute, Math.max(0, Math.min(100, value * look.level)));
+      const share = Math.max(0, Math.min(100, value * look.level));
+      if (!look.leaving || share > (picture.values[target.id]?.[key] ?? 0)) write(attribute, share);
       continue;
     }
     const entry = pixelLookEntry(value, key, look, needsVirtualDimmer);

@@ -24,8 +24,6 @@ export interface Picture {
   written: TargetMap<number>;
   /** How much of a dimmer that was not set its effects still leave to the colours, 0..1. */
   leftToColour: TargetMap<number>;
-  /** Where an effect holds still for a moment and will go on. */
-  paused: TargetMap<true>;
 }
 
 export function createPicture(): Picture {
@@ -35,7 +33,6 @@ export function createPicture(): Picture {
     mergeLists: createRecord(),
     written: createRecord(),
     leftToColour: createRecord(),
-    paused: createRecord(),
   };
 }
 

@@ -100,7 +100,7 @@ test('whoever takes a list in hand takes it off its show cue', () => {
 });
 
 test('a show cue is made, edited and deleted; its cue lists stay', () => {
-  const app = createDesk();
+  const app = createDesk(({ cueLists }) => Object.assign(cueLists[0]?.steps[0] ?? {}, { timecodeStart: 0 }));
   const id = createShowCue(app);
   const songs = [{ id: 'song', name: '', cueListId: '', masterStartTime: 0, enabled: true, notes: '' }];
   updateShowCue(app, id, { songs });
@@ -108,9 +108,12 @@ test('a show cue is made, edited and deleted; its cue lists stay', () => {
   expect(showOf(app).showCues).toMatchObject([
     { id, name: 'Show Cue 1', running: false, songs: [{ name: 'Cue List 1' }] },
   ]);
+  expect(listOf(app)?.active).toBe(false);
   runShowCueCommand(app, id, 'run');
   updateShowCue(app, id, { name: 'Tour' });
   expect(showOf(app).showCues).toMatchObject([{ name: 'Tour', running: false }]);
+  expect(listOf(app)).toMatchObject({ active: true, showCuePlayback: { running: false } });
+  expect(saidBy(app)).toBe('Show Cue pause');
   openCueList(app, 'list');
   deleteShowCue(app, id);
   expect([showOf(app).showCues, listOf(app)?.showCuePlayback]).toEqual([[], undefined]);

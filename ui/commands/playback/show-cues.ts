@@ -50,25 +50,28 @@ export function createShowCue(app: App): string {
   return showCue.id;
 }
 
-/** An edit stops the show cue where it stands. */
+/** An edit stops the show cue where it stands. One that doesn't play lights nothing, whatever is changed in it. */
 export function updateShowCue(app: App, showCueId: string, fields: Partial<ShowCue>): void {
   const now = app.clock.now();
+  const wasRunning = app.show.getState().show.showCues.some(({ id, running }) => id === showCueId && running);
   updateShow(
     app,
     (show) => {
       const index = show.showCues.findIndex(({ id }) => id === showCueId);
       const showCue = show.showCues[index];
       if (!showCue) return;
-      pauseShowCue(show, showCue, now);
+      const plays = showCue.running || showCue.activeSongId !== undefined;
+      if (plays) pauseShowCue(show, showCue, now);
       const songs = fields.songs
         ? syncSongNamesWithCueLists(showCue.songs, fields.songs, show.cueLists)
         : showCue.songs;
       const edited = normaliseShowCue({ ...showCue, ...fields, songs, id: showCueId, running: false }, index);
       show.showCues[index] = edited;
-      if (edited.playbackMode === 'timecode') applyShowCuePosition(show, edited, edited.position, now);
+      if (plays && edited.playbackMode === 'timecode') applyShowCuePosition(show, edited, edited.position, now);
     },
     'Edit Show Cue',
   );
+  if (wasRunning) app.status.say(describe('pause', undefined, false));
 }
 
 export function deleteShowCue(app: App, showCueId: string): void {

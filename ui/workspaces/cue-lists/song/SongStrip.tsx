@@ -29,7 +29,8 @@ export function SongStrip({ cueList, view }: { cueList: CueList; view: SongView 
     return view.onChange(() => showSight.current());
   }, [view, strip]);
   useListTime(cueList, strip, (time) => {
-    if (played.current) played.current.style.scale = `${time / view.length} 1`;
+    // The clock runs on when the song is over.
+    if (played.current) played.current.style.scale = `${Math.min(1, time / view.length)} 1`;
   });
 
   const timeAt = (clientX: number) => {
