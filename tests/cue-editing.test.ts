@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
+import { makeList } from '../domain/cues/test-lists';
+import { createNewShow } from '../domain/show/new-show';
 import { startApplication } from './application';
 import { inspect } from './inspection';
+import { openShow } from './open-show';
 import type { Page } from './page';
 
 const control = (id: string) => `[data-midi-control="${id}"]`;
@@ -50,4 +53,19 @@ test('a running cue is corrected, and its light follows in every window', async 
   await first.click('[aria-label="Undo"]');
   await isLit(100);
   await second.until(`document.querySelector('[aria-label="Cue name"]').value === 'Open White'`);
+
+  // A show comes with the list that runs, and Record leaves its cue in sight.
+  const show = createNewShow();
+  const steps = Array.from({ length: 40 }, () => ({}));
+  show.cueLists.push(makeList(steps, { id: 'musical', number: 2, active: true, currentStepIndex: 30 }));
+  await openShow(second, show);
+  await second.click(control('workspace:cue-list'));
+  const isInSight = `(() => {
+    const row = document.querySelector('.workspace-drawer tr.current');
+    const [cue, table] = [row, row?.closest('.table-region')].map((element) => element?.getBoundingClientRect());
+    return cue?.top >= table?.top && cue.bottom <= table.bottom;
+  })()`;
+  await second.until(isInSight);
+  await second.click(control('global:record'));
+  await second.until(`document.querySelector('.workspace-drawer .insertion') && ${isInSight}`);
 });

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import type { Fixture } from '../patch/records';
+import { createNewShow } from '../show/new-show';
 import { addValues, changeRow, changeRowTime, rowsToValues, type ValueRow, valuesToRows } from './value-rows';
+import { ValueTargets } from './value-targets';
 
 const red = { value: 100, paletteId: 'red' };
 const values = {
@@ -47,4 +50,16 @@ test('a group gets a value for each of its members', () => {
     'bar.2': { pan: { value: 10 } },
   });
   expect(new Set(added.map(({ id }) => id)).size).toBe(5);
+});
+
+test('rows stand by the numbers of their fixtures, however they were recorded', () => {
+  const show = createNewShow();
+  const fixtures = ['bar', 'spot'].map((id, place) => ({
+    ...(show.fixtures[0] as Fixture),
+    id,
+    fixtureNumber: 9 - place,
+  }));
+  const recorded = ['gone', 'bar.2', 'spot', 'bar'].map((fixtureId) => ({ fixtureId }));
+  const shown = new ValueTargets({ ...show, fixtures }).inOrder(recorded);
+  expect(shown.map(({ fixtureId }) => fixtureId)).toEqual(['spot', 'bar.2', 'bar', 'gone']);
 });

@@ -52,6 +52,15 @@ export class ValueTargets {
     return definition && attributeBank(definition);
   }
 
+  /** By the numbers of the fixtures, as everywhere on the desk. What is no longer patched comes last. */
+  inOrder<Row extends { fixtureId: string }>(rows: readonly Row[]): readonly Row[] {
+    const numberOf = ({ fixtureId }: Row) => this.find(fixtureId).fixture?.fixtureNumber ?? Infinity;
+    return rows.toSorted((a, b) => {
+      const [first, second] = [numberOf(a), numberOf(b)];
+      return first === second ? 0 : first - second;
+    });
+  }
+
   private type({ personalityId }: Fixture) {
     return byId(this.show.personalities).get(personalityId) ?? findPersonality(personalityId);
   }

@@ -1,5 +1,5 @@
 import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual';
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 
 const HEADER_HEIGHT = 30;
 
@@ -16,12 +16,22 @@ interface RowsInSightProps {
   start?: number;
   /** The running one: it comes into sight, with the one after it. */
   running?: number;
+  /** Somebody is about to press a row: none moves when another one runs. */
+  isStill?: boolean;
   /** A row says its place in `data-place`. */
   children(place: number): ReactNode;
 }
 
 /** The rows of a long table, of which only those in sight are drawn, and the one in which somebody types. */
-export function RowsInSight({ region, count, heights, start = HEADER_HEIGHT, running, children }: RowsInSightProps) {
+export function RowsInSight({
+  region,
+  count,
+  heights,
+  start = HEADER_HEIGHT,
+  running,
+  isStill = false,
+  children,
+}: RowsInSightProps) {
   const virtualizer = useVirtualizer({
     count,
     getScrollElement: () => region,
@@ -33,16 +43,25 @@ export function RowsInSight({ region, count, heights, start = HEADER_HEIGHT, run
     rangeExtractor: (range) => withFocusedRow(range, region),
   });
   const layout = [start, ...heights].join(' ');
+  const showsRunning = useRef(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a mode brings other rows
-  useEffect(() => virtualizer.measure(), [virtualizer, layout]);
+  useEffect(() => {
+    virtualizer.measure();
+    // They push the running one away.
+    if (running !== undefined && showsRunning.current) virtualizer.scrollToIndex(running);
+  }, [virtualizer, layout]);
+  useEffect(() => {
+    const { startIndex = 0, endIndex = -1 } = virtualizer.range ?? {};
+    showsRunning.current = running !== undefined && startIndex <= running && running <= endIndex;
+  });
   useEffect(() => scrollOverFields(region), [region]);
   const height = virtualizer.scrollRect?.height;
   // biome-ignore lint/correctness/useExhaustiveDependencies: another size of the panel shows other rows
   useEffect(() => {
     // Who writes in the list goes on where they are.
-    if (running === undefined || !region || region.contains(document.activeElement)) return;
+    if (running === undefined || isStill || !region || region.contains(document.activeElement)) return;
     virtualizer.scrollToIndex(running);
-  }, [virtualizer, region, running, height]);
+  }, [virtualizer, region, running, isStill, height]);
 
   const rows: ReactNode[] = [];
   let end = start;

@@ -94,7 +94,8 @@ export function CueTable({ cueList, settingStepId, onShowSetting, selectedStepId
           region={region}
           heights={isRecording ? [LINE_HEIGHT, rowHeight()] : [rowHeight()]}
           count={isRecording ? steps.length * 2 + 1 : steps.length}
-          running={current < 0 || isRecording ? undefined : current}
+          running={current < 0 ? undefined : isRecording ? current * 2 + 1 : current}
+          isStill={isRecording}
         >
           {(place) => {
             if (!isRecording) return row(place, place);

@@ -11,12 +11,17 @@ export function selectCueList(app: App, selectedCueListId: string | null): void 
   app.playback.setState({ selectedCueListId });
 }
 
-/** The selected cue list; the first one when that is gone. */
+/** The selected cue list. Until somebody has chosen one, as after a power cut, Go belongs to what is on stage. */
 export function useShownCueList(): CueList | undefined {
   const app = useApp();
   const cueLists = useSlice(app.show, ({ show }) => show.cueLists);
   const selectedId = useSlice(app.playback, (state) => state.selectedCueListId);
-  return byId(cueLists).get(selectedId ?? '') ?? cueLists[0];
+  return byId(cueLists).get(selectedId ?? '') ?? latestRunning(cueLists) ?? cueLists[0];
+}
+
+function latestRunning(cueLists: readonly CueList[]): CueList | undefined {
+  const startOf = ({ stepStartedAt = 0 }: CueList) => stepStartedAt;
+  return cueLists.filter(({ active }) => active).sort((a, b) => startOf(b) - startOf(a))[0];
 }
 
 /** Everybody is told which list is shown. */

@@ -57,8 +57,9 @@ export function useValueFilters(
   const attribute = attributes.some(({ value }) => value === chosenAttribute) ? chosenAttribute : 'all';
 
   const visible = useMemo(() => {
-    if (owner === 'all' && attribute === 'all') return ofType;
-    return ofType.filter((row) => (attribute === 'all' || row.attribute === attribute) && isOwner(targets, row, owner));
+    const shown = (row: ValueRow) =>
+      (attribute === 'all' || row.attribute === attribute) && isOwner(targets, row, owner);
+    return targets.inOrder(ofType.filter(shown));
   }, [ofType, targets, owner, attribute]);
   return [{ owner, owners, setOwner, type, types, setType, attribute, attributes, setAttribute }, visible];
 }

@@ -13,10 +13,13 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { updateCueListStep } from '../../commands/playback/cue-lists';
 import { NumberField } from '../../fields';
-import { Cell, cssVariables, Key, Row, Select } from '../../shared';
+import { Cell, classes, cssVariables, Key, Row, Select } from '../../shared';
 import { formatDecimal } from '../../shared/format';
 import { formatSeconds } from '../cue-lists/cells';
 import { Status } from './Legend';
+
+/** In letters. What is longer gets narrow ones. */
+const WIDEST_NAME = 10;
 
 interface SheetRowProps {
   /** Among the rows of the table. */
@@ -54,6 +57,7 @@ export const SheetRow = memo(function SheetRow({
     ({ show }) =>
       row.value !== undefined && resolvePaletteValue(show, fixtureId, attribute, { value: row.value, paletteId }),
   );
+  const name = labelFromCamelCase(attribute);
   const isOwn = status === 'stored' || status === 'referenced';
   const store = (changed: typeof cue) => {
     if (changed !== cue) updateCueListStep(app, cueListId, step.id, { cue: changed });
@@ -68,7 +72,9 @@ export const SheetRow = memo(function SheetRow({
         <b>{number}</b>
         {label.slice(number.length)}
       </Cell>
-      <Cell className="attribute">{labelFromCamelCase(attribute)}</Cell>
+      <Cell className={classes('attribute', name.length > WIDEST_NAME && 'long')} title={name}>
+        {name}
+      </Cell>
       <Cell className="origin">
         <Status of={status} />
         {status === 'tracked' && origin && (

@@ -1,6 +1,5 @@
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { CueList } from '../../../domain/cues/records';
-import type { ValueTargets } from '../../../domain/cues/value-targets';
 import { type TrackingSheetRow, trackingSheetRows } from '../../../domain/engine/tracking-sheet';
 import { type Column, RowsInSight, rowHeight, Table } from '../../shared';
 import { useValueTargets } from '../stored-contents/use-value-targets';
@@ -31,7 +30,7 @@ export function SheetTable({ cueList, index, onShowStep }: SheetTableProps) {
   const { steps } = cueList;
   const targets = useValueTargets();
   // biome-ignore lint/correctness/useExhaustiveDependencies: of the list only its steps count, not what runs
-  const rows = useMemo(() => inOrder(trackingSheetRows(cueList, index), targets), [steps, index, targets]);
+  const rows = useMemo(() => targets.inOrder(trackingSheetRows(cueList, index)), [steps, index, targets]);
   const [region, setRegion] = useState<HTMLElement | null>(null);
   const [followed, follow] = useFollowedRow(rows, region);
   const step = steps[index];
@@ -79,15 +78,6 @@ export function SheetTable({ cueList, index, onShowStep }: SheetTableProps) {
 }
 
 const keyOf = ({ fixtureId, attribute }: TrackingSheetRow) => `${fixtureId} ${attribute}`;
-
-/** By the numbers of the fixtures, as everywhere on the desk. */
-function inOrder(rows: readonly TrackingSheetRow[], targets: ValueTargets): TrackingSheetRow[] {
-  const numberOf = ({ fixtureId }: TrackingSheetRow) => targets.find(fixtureId).fixture?.fixtureNumber ?? Infinity;
-  return rows.toSorted((a, b) => {
-    const [first, second] = [numberOf(a), numberOf(b)];
-    return first === second ? 0 : first - second;
-  });
-}
 
 /** The row that somebody goes after into another cue. It stays where it is in the window, whatever stands above it there. */
 function useFollowedRow(rows: readonly TrackingSheetRow[], region: HTMLElement | null) {
