@@ -142,12 +142,10 @@ await until(`!document.querySelector('.workspace-drawer')`);
 /** The value of a fader at its n-th message: it goes up and down without being closed. */
 const valueAt = (step: number) => 127 - Math.abs(126 - (step % 252));
 
-await move('midi', async (total) => {
-  await evaluate(`window.played = undefined, device.postMessage(${total})`);
-  await until('window.played');
-  return evaluate<number[]>('played');
-});
-
+// A fader that leaves zero starts a cue of hundreds of lamps. From then on they only move.
+await playMidi(FADERS);
+await pause(2000);
+await move('midi', playMidi);
 await move('osc', playOsc);
 // Another program follows the whole show meanwhile.
 const events = await followEvents();
@@ -157,6 +155,12 @@ print('events.size', events.bytes / Math.max(1, events.count) / 1e6, 'MB');
 await measureSearch();
 print('feedback.idle', idle, 'ms');
 await end();
+
+async function playMidi(total: number): Promise<number[]> {
+  await evaluate(`window.played = undefined, device.postMessage(${total})`);
+  await until('window.played');
+  return evaluate<number[]>('played');
+}
 
 async function playOsc(total: number): Promise<number[]> {
   const socket = createSocket('udp4');
@@ -193,16 +197,15 @@ async function followEvents() {
 
 /** `play` sends so many messages, to one fader after the other, and tells when each was sent. */
 async function move(name: string, play: (total: number) => Promise<number[]>): Promise<void> {
+  await takeHeard();
   const framesBefore = await evaluate<number>('seen.length = 0, frames');
   const begin = performance.now();
   const sent = await play(seconds * 1000);
   const frames = (await evaluate<number>('frames')) - framesBefore;
   const rate = (frames * 1000) / (performance.now() - begin);
   await pause(1000);
-  await evaluate(`window.heard = undefined, engine.postMessage(0)`);
-  await until('window.heard');
   const seen = await evaluate<Arrival[]>('seen');
-  const heard = await evaluate<Arrival[]>('heard');
+  const heard = await takeHeard();
   const delays: number[] = [];
   let lost = 0;
   for (let fader = 0; fader < FADERS; fader += 1) {
@@ -220,6 +223,13 @@ async function move(name: string, play: (total: number) => Promise<number[]>): P
   print(`${name}.p99`, delays[Math.floor(delays.length * 0.99)] ?? Number.NaN, 'ms');
   print(`${name}.lost`, lost);
   print(`${name}.frames`, rate, 'a second');
+}
+
+/** What the engine has heard by itself since the last time. */
+async function takeHeard(): Promise<Arrival[]> {
+  await evaluate(`window.heard = undefined, engine.postMessage(0)`);
+  await until('window.heard');
+  return evaluate('heard');
 }
 
 /** Evaluates this in the engine's worker. */

@@ -1,8 +1,8 @@
 import type { ControllerMessage } from '../domain/control/faders-ahead';
 import type { HearMessage } from '../domain/engine/wire/messages';
 
-/** So long the host collects messages: there can be a thousand in a second. */
-const COLLECT_MS = 3;
+/** So many questions are open, because their way to the host and back takes longer than the next message. */
+const QUESTIONS = 8;
 const AGAIN_MS = 1000;
 
 interface HostReply {
@@ -23,7 +23,8 @@ export function hearControllers(
   port.onmessage = ({ data: { result } }: MessageEvent<HostReply>) => {
     for (const message of result?.messages ?? []) hear(message);
     // Refused, or interrupted: another window may be the primary one.
-    setTimeout(ask, result?.ok ? COLLECT_MS : AGAIN_MS);
+    if (result?.ok) ask();
+    else setTimeout(ask, AGAIN_MS);
   };
-  ask();
+  for (let open = 0; open < QUESTIONS; open += 1) ask();
 }

@@ -1,5 +1,4 @@
 import type { ControllerMessage } from '../domain/control/faders-ahead';
-import { letOthersIn } from '../domain/core/steps';
 import type {
   CaughtUpMessage,
   FadersMessage,
@@ -26,7 +25,7 @@ const period = 33;
 let heardAt = 0;
 let next: ReturnType<typeof setTimeout> | undefined;
 
-/** Controllers say more in a second than lamps can show. */
+/** Faders say more in a second than lamps can show. */
 const levelsPeriod = 10;
 /** The page gets so much time to hear the same: it has to answer only when it is late. */
 const pagePatience = 20;
@@ -73,11 +72,10 @@ addEventListener('message', ({ data, ports }: MessageEvent<Message>) => {
   heardAt = performance.now();
   if (data.type === 'levels') {
     host.takeLevels(data);
-    // Where a picture takes longer than the next levels, the lamps would fall ever further behind the hand: so whatever
-    // has come meanwhile goes first. Windows that light no lamps have nothing to hurry for.
-    if (sender) void letOthersIn().then(() => send(host.calculateAhead()));
+    showLevels();
   } else {
     const { reply, transfer } = host.answer(data);
+    calculatedAt = performance.now();
     if (sender) send(host.copyFrames(reply));
     postMessage(reply, { transfer });
   }
@@ -102,8 +100,12 @@ function askPage(): void {
   setTimeout(() => postMessage({ type: 'ahead', heard: host.ahead.heard }), pagePatience);
 }
 
+/**
+ * Where a picture takes longer than the next levels, the lamps would fall ever further behind the hand: so whatever has
+ * come meanwhile goes first. Windows that light no lamps have nothing to hurry for.
+ */
 function showLevels(): void {
-  if (isLevelDue) return;
+  if (isLevelDue || !sender) return;
   isLevelDue = true;
   setTimeout(
     () => {

@@ -40,8 +40,29 @@ export function answerJson(
     ...headers,
   });
   response.setTimeout(READ_WITHIN);
-  response.cork();
-  for (const piece of json) response.write(piece);
-  response.uncork();
-  response.end();
+  void writeInTurns(response, json).then(() => response.end());
+}
+
+const PIECE = 256 * 1024;
+
+/** A show has many megabytes, and controllers want to be heard in between. Ends early when the client has gone. */
+export async function writeInTurns(response: ServerResponse, pieces: readonly Uint8Array[]): Promise<void> {
+  for (const piece of pieces) {
+    for (let start = 0; start < piece.length; start += PIECE) {
+      if (response.destroyed) return;
+      if (!response.write(piece.subarray(start, start + PIECE))) await canWrite(response);
+      // A fast client is ready for more at once.
+      await new Promise(setImmediate);
+    }
+  }
+}
+
+function canWrite(response: ServerResponse): Promise<void> {
+  return new Promise((resolve) => {
+    const goOn = () => {
+      response.off('drain', goOn).off('close', goOn);
+      resolve();
+    };
+    response.on('drain', goOn).on('close', goOn);
+  });
 }

@@ -80,32 +80,42 @@ export function createOsc({ userData, windows, shutdown, openSocket }: OscOption
   };
 }
 
-/** After so long without a question nobody listens: what has come since would move faders back. */
+/** There can be a thousand messages in a second: so long they are collected. */
+const COLLECT_MS = 2;
+/** What nobody has asked for within this time would move faders back. */
 const PATIENCE_MS = 100;
 
-/** What the engine hears beside the page. It asks again after each answer. */
+/** What the engine hears beside the page. It always has some questions open, so that no answer has to wait for one. */
 class HeardMessages {
   private messages: OscMessage[] = [];
-  private answer: (() => void) | undefined;
-  private answeredAt = Number.NEGATIVE_INFINITY;
+  private lastAt = 0;
+  private isDue = false;
+  private readonly questions: ((messages: OscMessage[]) => void)[] = [];
 
   add(message: OscMessage): void {
-    if (performance.now() - this.answeredAt > PATIENCE_MS && !this.answer) this.messages = [];
+    this.forgetOld();
     this.messages.push(message);
-    this.answer?.();
+    this.lastAt = performance.now();
+    this.answerSoon();
   }
 
   next(): Promise<OscMessage[]> {
-    if (performance.now() - this.answeredAt > PATIENCE_MS) this.messages = [];
-    // Who asks anew has forgotten the question before.
-    this.answer?.();
-    return new Promise((resolve) => {
-      this.answer = () => {
-        this.answer = undefined;
-        this.answeredAt = performance.now();
-        resolve(this.messages.splice(0));
-      };
-      if (this.messages.length > 0) this.answer();
-    });
+    this.forgetOld();
+    if (this.messages.length > 0) this.answerSoon();
+    return new Promise((resolve) => this.questions.push(resolve));
+  }
+
+  private forgetOld(): void {
+    if (performance.now() - this.lastAt > PATIENCE_MS) this.messages = [];
+  }
+
+  private answerSoon(): void {
+    if (this.isDue) return;
+    this.isDue = true;
+    setTimeout(() => {
+      this.isDue = false;
+      const answer = this.questions.shift();
+      if (answer) answer(this.messages.splice(0));
+    }, COLLECT_MS);
   }
 }
