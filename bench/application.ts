@@ -81,6 +81,20 @@ export async function press(label: string, opened = ''): Promise<void> {
   if (opened) await until(`document.querySelector('${opened}')`);
 }
 
+/** Gives the page's field for a file this one. */
+export async function chooseFile(field: string, file: string): Promise<void> {
+  const { result } = await send<{ result: { objectId: string } }>('Runtime.evaluate', {
+    expression: `document.querySelector('${field}')`,
+  });
+  await send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
+}
+
+export async function openShow(file: string): Promise<void> {
+  await press('Show', '.show-drawer input[type=file]');
+  await chooseFile('.show-drawer input[type=file]', file);
+  await until(`document.querySelector('.topbar-status').textContent.includes('Opened')`);
+}
+
 export async function type(key: string): Promise<void> {
   const text = key === 'Enter' ? '\r' : key;
   const code = key === 'Enter' ? 13 : key.toUpperCase().charCodeAt(0);

@@ -8,20 +8,14 @@ import { generateRigSheets } from '../domain/rig-drawings/sheet-set';
 import { markStaleRigSheets } from '../domain/rig-drawings/staleness';
 import { largeTestRig } from '../domain/rig-drawings/test-rig';
 import type { Show } from '../domain/show/records';
-import { end, evaluate, folder, press, print, send, start, until } from './application';
+import { end, evaluate, folder, openShow, press, print, start, until } from './application';
 
 const rig = largeTestRig(2000, 30);
 const file = join(folder, 'tour.kestrane.json');
 writeFileSync(file, JSON.stringify(rig));
 
 await start();
-await press('Show', '.show-drawer input[type=file]');
-const { result } = await send<{ result: { objectId: string } }>('Runtime.evaluate', {
-  expression: `document.querySelector('.show-drawer input[type=file]')`,
-});
-await send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
-const said = (text: string) => until(`document.querySelector('.topbar-status').textContent.includes('${text}')`);
-await said('Opened');
+await openShow(file);
 await press('Rig Drawings', '.sheet-panes');
 await pause(3000);
 

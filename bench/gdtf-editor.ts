@@ -15,7 +15,7 @@ import { findGdtfFaults } from '../domain/gdtf-document/findings';
 import { linkTargets } from '../domain/gdtf-document/links';
 import type { GdtfDocument } from '../domain/gdtf-document/records';
 import { collectSubtree, findGdtfNode } from '../domain/gdtf-document/tree';
-import { end, evaluate, folder, press, send, start, until } from './application';
+import { chooseFile, end, evaluate, folder, press, start, until } from './application';
 
 setFlagsFromString('--expose-gc');
 const collectGarbage: () => void = runInNewContext('gc');
@@ -164,10 +164,7 @@ await press('Patch');
 await press('Fixture Library');
 await press('Add Fixture Type');
 await press('Create New Fixture', '.gdtf-editor');
-const chooser = await send<{ result: { objectId: string } }>('Runtime.evaluate', {
-  expression: `document.querySelector('.editor-header input[type=file]')`,
-});
-await send('DOM.setFileInputFiles', { files: [file], objectId: chooser.result.objectId });
+await chooseFile('.editor-header input[type=file]', file);
 await until(`document.querySelector('.editor-message')?.textContent.includes('Opened largest')`);
 
 const choose = async (...names: string[]) => {

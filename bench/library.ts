@@ -7,7 +7,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { writeZipArchive, type ZipItem } from '../domain/core/zip';
-import { end, evaluate, folder, press, print, send, start, until, userData } from './application';
+import { chooseFile, end, evaluate, folder, press, print, start, until, userData } from './application';
 
 interface Size {
   modes: number;
@@ -134,14 +134,11 @@ await end();
 /** Answers how long it took until the modes could be chosen. */
 async function choose(file: string): Promise<number> {
   await press('Patch Fixture', '[role="dialog"] input[accept=".gdtf"]');
-  const { result } = await send<{ result: { objectId: string } }>('Runtime.evaluate', {
-    expression: `document.querySelector('[role="dialog"] input[accept=".gdtf"]')`,
-  });
   // What the dialog before it cost is no part of this.
   await pause(300);
   await evaluate('longest = 0');
   const began = performance.now();
-  await send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
+  await chooseFile('[role="dialog"] input[accept=".gdtf"]', file);
   await until(`document.querySelector('.mode-check')`);
   return performance.now() - began;
 }

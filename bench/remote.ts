@@ -14,7 +14,7 @@ import { normaliseEffectInstance } from '../domain/effects/instance';
 import { MAVRIN_SOCKET_PATH } from '../domain/remote/messages';
 import { normaliseShow } from '../domain/show/normalise';
 import type { Show } from '../domain/show/records';
-import { end, evaluate, folder, press, send, start, until } from './application';
+import { end, evaluate, folder, openShow, press, send, start, until } from './application';
 import { createTouringShow } from './touring-show';
 
 const PHONES = 10;
@@ -72,12 +72,7 @@ async function measure(): Promise<void> {
   writeFileSync(file, JSON.stringify(show));
   const wire = await listenToWire();
   const hostPid = await start();
-  await press('Show', '.show-drawer');
-  const { result } = await send<{ result: { objectId: string } }>('Runtime.evaluate', {
-    expression: `document.querySelector('.show-drawer input[type=file]')`,
-  });
-  await send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
-  await until(`document.querySelector('.topbar-status').textContent.includes('Opened')`);
+  await openShow(file);
   await press('Settings');
   await press('Mavrin');
   await evaluate(`document.querySelectorAll('.mavrin-options input[type=checkbox]')[2].click()`);

@@ -1,5 +1,6 @@
 // A plan of a whole tour in the running application: 2,000 lamps and 500 models, 100 MB. How long until it is in the show,
-// until it is written again, and how long the page answers nobody meanwhile; and what moving a truss with 200 lamps costs.
+// until it is written again, and how long the page answers nobody meanwhile; how soon a hall of 5,000 objects is listed;
+// and what moving a truss with 200 lamps costs.
 
 import { randomBytes } from 'node:crypto';
 import { existsSync, statSync, writeFileSync } from 'node:fs';
@@ -11,7 +12,20 @@ import { at, emptyShow, model, testLayer, testMvr } from '../domain/mvr/test-rig
 import { testFixture } from '../domain/patch/test-records';
 import { followSceneObjectMoves, sceneObjectMatrices } from '../domain/scene/locations';
 import { normaliseSceneObjects } from '../domain/scene/objects';
-import { end, evaluate, folder, home, press, print, send, start, type, until } from './application';
+import {
+  chooseFile,
+  end,
+  evaluate,
+  folder,
+  home,
+  openShow,
+  press,
+  print,
+  send,
+  start,
+  type,
+  until,
+} from './application';
 
 const lamps = 2000;
 const models = 500;
@@ -55,12 +69,9 @@ const memory = async () => {
 };
 const before = await memory();
 const said = (text: string) => until(`document.querySelector('.topbar-status').textContent.includes('${text}')`);
-const { result } = await send<{ result: { objectId: string } }>('Runtime.evaluate', {
-  expression: `document.querySelector('.rig-workspace input[accept=".mvr,.zip"]')`,
-});
 await evaluate('longest = 0');
 let began = performance.now();
-await send('DOM.setFileInputFiles', { files: [plan], objectId: result.objectId });
+await chooseFile('.rig-workspace input[accept=".mvr,.zip"]', plan);
 await said('fixture placements');
 print('mvr.import', performance.now() - began, 'ms');
 await pause(5000);
@@ -80,6 +91,41 @@ while (!existsSync(file)) {
 await said('Exported an MVR');
 print('mvr.export', performance.now() - began, 'ms');
 print('page.longest.export', await evaluate<number>('longest'), 'ms');
+
+const hall = emptyShow((show) => {
+  show.sceneObjects = normaliseSceneObjects(Array.from({ length: 5000 }, (_, index) => ({ id: `object-${index}` })));
+});
+const show = join(folder, 'hall.kestrane.json');
+writeFileSync(show, JSON.stringify(hall));
+await openShow(show);
+await press('Rig Drawings', '.rig-workspace');
+const opened: number[] = [];
+for (let turn = 0; turn < 7; turn += 1) {
+  await press('Drawings', '.sheet-panes');
+  opened.push(
+    await evaluate<number>(`new Promise((resolve) => {
+      const start = performance.now();
+      [...document.querySelectorAll('[role="tab"]')].find((tab) => tab.innerText.trim() === 'Scene').click();
+      requestAnimationFrame(function look(now) {
+        if (document.querySelector('.object-row')) requestAnimationFrame((drawn) => resolve(drawn - start));
+        else requestAnimationFrame(look);
+      });
+    })`),
+  );
+}
+print('tree.open', median(opened), 'ms');
+const rate = await evaluate<number>(`new Promise((resolve) => {
+  const tree = document.querySelector('.scene-tree');
+  let frames = 0;
+  requestAnimationFrame(function scroll(now) {
+    if (frames === 0) window.scrollStart = now;
+    if (frames === 180) return resolve(180_000 / (now - scrollStart));
+    frames += 1;
+    tree.scrollTop += 120;
+    requestAnimationFrame(scroll);
+  });
+})`);
+print('tree.rate', rate, 'frames/s');
 
 const truss = emptyShow((show) => {
   const location = { id: 'truss', name: 'Truss', layoutType: 'straight-truss', lengthMeters: 20, order: 1 } as const;
@@ -106,7 +152,10 @@ for (let step = 0; step < 200; step += 1) {
   });
   steps.push(performance.now() - from);
 }
-steps.sort((a, b) => a - b);
-print('move', steps[Math.floor(steps.length / 2)] ?? 0, 'ms');
+print('move', median(steps), 'ms');
 
 await end();
+
+function median(times: number[]): number {
+  return times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
+}

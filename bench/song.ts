@@ -8,7 +8,7 @@ import { writeWav } from '../domain/audio/test-ltc';
 import { makeSong } from '../domain/audio/test-song';
 import { makeStep } from '../domain/cues/test-lists';
 import { createNewShow } from '../domain/show/new-show';
-import { end, evaluate, folder, home, press, print, send, start, type, until } from './application';
+import { end, evaluate, folder, home, openShow, press, print, send, start, type, until } from './application';
 
 const seconds = Number(process.argv[2] ?? 300);
 const song = process.argv[3];
@@ -28,7 +28,7 @@ await evaluate(`{
     return player;
   };
 }`);
-await openShow();
+await openShow(writeShow());
 
 await press('Cue Lists', '.cue-list');
 await press('Song', '[role="menu"]');
@@ -97,7 +97,7 @@ function median(values: readonly number[]): number {
 }
 
 /** One cue for each second. */
-async function openShow(): Promise<void> {
+function writeShow(): string {
   const show = createNewShow();
   const [cueList] = show.cueLists;
   if (!cueList) throw new Error('The new show has changed.');
@@ -106,10 +106,5 @@ async function openShow(): Promise<void> {
   );
   const file = join(folder, 'song.kestrane.json');
   writeFileSync(file, JSON.stringify(show));
-  await press('Show', '.show-drawer input[type=file]');
-  const { result } = await send<{ result: { objectId: string } }>('Runtime.evaluate', {
-    expression: `document.querySelector('.show-drawer input[type=file]')`,
-  });
-  await send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
-  await until(`document.body.innerText.includes('Opened')`);
+  return file;
 }

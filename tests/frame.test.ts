@@ -4,7 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { createNewShow } from '../domain/show/new-show';
 import { type Application, startApplication, temporaryFolder } from './application';
-import { inspect } from './inspection';
+import { faintTexts, inspect } from './inspection';
 import type { Page } from './page';
 
 type Point = [x: number, y: number];
@@ -180,7 +180,7 @@ test('panels are arranged by hand, kept as views, and there again after a restar
   await expect.poll(() => panels(beside)).toEqual(arranged);
 });
 
-test('keys lead through the panels as they stand, from tile to tile, and into an opened workspace', async () => {
+test('keys lead through the panels as they stand and into an opened workspace, set the fade time, and open the menu', async () => {
   const page = await openConsole(await startApplication());
   await page.click('.edit-key');
   // The free place is a key, and the newest panel stands last.
@@ -209,6 +209,32 @@ test('keys lead through the panels as they stand, from tile to tile, and into an
   await page.press('Tab');
   await page.press('Enter');
   await expect.poll(focused).toBe('Groups');
+
+  const fadeTime = () => page.evaluate(`document.querySelector('[data-midi-control="global:fade-time"]').value`);
+  const times: unknown[] = [];
+  for (const key of ['1', '2', '.', '5', 'Escape', '9', '9']) {
+    await page.press(key);
+    times.push(await fadeTime());
+  }
+  expect(times).toEqual(['1.0', '12.0', '12.0', '12.5', '12.5', '9.0', '60.0']);
+  // On a slow machine the digits are several steps.
+  const undone = async () => {
+    await page.press('Control+z');
+    return fadeTime();
+  };
+  await expect.poll(undone).toBe('0.0');
+
+  await page.choose('View');
+  await page.choose('Sidebar');
+  await page.choose('Right');
+  await page.until(`document.querySelector('.sidebar-right')`);
+  await page.press('Control+,');
+  await page.until(`document.querySelector('.workspace-drawer.from-right')`);
+  const width = () => page.evaluate<number>(`document.querySelector('.workspace-drawer').offsetWidth`);
+  const before = await width();
+  await tabTo(page, 'Resize pop-out panel');
+  await page.press('ArrowRight');
+  expect(await width()).toBe(before - 24);
 });
 
 test('a control layout is built by hand, and then its controls work', async () => {
@@ -358,35 +384,6 @@ test('the on-screen keyboard stands in one window at a time', async () => {
   await page.until(`document.querySelector('.grid-settings input').value === '3'`);
 });
 
-test('digits set the fade time, and the menu speaks to the console', async () => {
-  const page = await openConsole(await startApplication());
-  const fadeTime = () => page.evaluate(`document.querySelector('[data-midi-control="global:fade-time"]').value`);
-  const times: unknown[] = [];
-  for (const key of ['1', '2', '.', '5', 'Escape', '9', '9']) {
-    await page.press(key);
-    times.push(await fadeTime());
-  }
-  expect(times).toEqual(['1.0', '12.0', '12.0', '12.5', '12.5', '9.0', '60.0']);
-  // On a slow machine the digits are several steps.
-  const undone = async () => {
-    await page.press('Control+z');
-    return fadeTime();
-  };
-  await expect.poll(undone).toBe('0.0');
-
-  await page.choose('View');
-  await page.choose('Sidebar');
-  await page.choose('Right');
-  await page.until(`document.querySelector('.sidebar-right')`);
-  await page.press('Control+,');
-  await page.until(`document.querySelector('.workspace-drawer.from-right')`);
-  const width = () => page.evaluate<number>(`document.querySelector('.workspace-drawer').offsetWidth`);
-  const before = await width();
-  await tabTo(page, 'Resize pop-out panel');
-  await page.press('ArrowRight');
-  expect(await width()).toBe(before - 24);
-});
-
 test('a moving fader is drawn again, and not the window: twelve panels and a running effect leave time for it', async () => {
   const file = path.join(temporaryFolder(), 'twelve.kestrane.json');
   writeFileSync(file, JSON.stringify(twelvePanels()));
@@ -438,16 +435,23 @@ test('a moving fader is drawn again, and not the window: twelve panels and a run
   expect(share).toBeLessThan(0.6);
 });
 
-test.each(['dark', 'light'])('every place can be read, named and reached with the keyboard: %s', async (theme) => {
-  const application = await startApplication();
-  const page = await openConsole(application);
-  await page.evaluate(`kestrane.updateDesktopPreferences({ theme: '${theme}' })`);
-  await page.until(`document.documentElement.dataset.theme === '${theme}'`);
+test('every place can be read, named and reached with the keyboard, dark and light', async () => {
+  const page = await openConsole(await startApplication());
+  await page.evaluate(`kestrane.updateDesktopPreferences({ theme: 'light' })`);
+  await page.until(`document.documentElement.dataset.theme === 'light'`);
   // Everything is judged where it comes to rest.
   await page.send('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-reduced-motion', value: 'reduce' }] });
   const findings: Record<string, string[]> = {};
   const look = async (place: string) => {
-    const found = await inspect(page);
+    const found: string[] = [];
+    // Only the colours differ.
+    for (const [theme, check] of [
+      ['light', faintTexts],
+      ['dark', inspect],
+    ] as const) {
+      await page.evaluate(`document.documentElement.dataset.theme = '${theme}'`);
+      found.push(...(await check(page)).map((finding) => `${theme}: ${finding}`));
+    }
     if (found.length > 0) findings[place] = found;
   };
 

@@ -33,7 +33,7 @@ async function unnamedControls(page: Page): Promise<string[]> {
 }
 
 /** Texts below 4.5 : 1, or 3 : 1 for large ones, once they have faded in. */
-function faintTexts(page: Page): Promise<string[]> {
+export function faintTexts(page: Page): Promise<string[]> {
   return page.evaluate(`(() => {
     for (const animation of document.getAnimations()) {
       if (animation.effect.getComputedTiming().endTime < Infinity) animation.finish();

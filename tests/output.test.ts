@@ -111,18 +111,15 @@ test('a show lights its lamps, goes where it is sent, and says where it does not
   process.kill(lightProcess(application.process.pid), 'SIGSTOP');
   await other.evaluate('void location.reload()');
   await expectMovingLight();
-});
 
-test('universes up to a high number are routed without a wait', async () => {
-  const page = await (await startApplication()).window();
-  await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
-  await openShow(page, { ...createNewShow(), dmxUniverses: [], dmxUniverseCount: 20_000 });
+  // Universes up to a high number are routed without a wait.
+  await openShow(other, { ...createNewShow(), dmxUniverses: [], dmxUniverseCount: 20_000 });
 
-  await page.click('[data-midi-control="workspace:patch"]');
-  await press(page, '[role="tab"]', 'Universe Routing');
-  await page.until(`document.querySelector('.universe-card')`);
-  expect(await page.evaluate<number>(`document.querySelectorAll('.universe-card').length`)).toBeLessThan(200);
+  await other.click('[data-midi-control="workspace:patch"]');
+  await press(other, '[role="tab"]', 'Universe Routing');
+  await other.until(`document.querySelector('.universe-card')`);
+  expect(await other.evaluate<number>(`document.querySelectorAll('.universe-card').length`)).toBeLessThan(200);
   // The rest is there as soon as somebody looks at it.
-  await page.evaluate(`document.querySelector('.output-universes').scrollTo(0, 1e9)`);
-  await page.until(`document.querySelector('[data-output-universe="20000"]')`);
+  await other.evaluate(`document.querySelector('.output-universes').scrollTo(0, 1e9)`);
+  await other.until(`document.querySelector('[data-output-universe="20000"]')`);
 });

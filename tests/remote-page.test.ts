@@ -152,6 +152,33 @@ test('a phone lights the lamps from the stage, and no light stays on when its fi
   await phone.lift();
   await phone.shows('Connected', '.status');
   expect(await phone.evaluate('document.title')).toBe('Mavrin');
+
+  // Every page fits phones and tablets, and what is being typed or open stays while the show runs.
+  await phone.tap('nav button', 'Cue Lists');
+  await phone.tap('.section .key', 'New Show Cue');
+  await phone.tap('summary');
+  await phone.tap('.fields input');
+  await phone.press('Control+a');
+  await phone.type(HOSTILE);
+  await phone.tap('.transport .key', 'Go');
+  await phone.until(`document.querySelector('.runs-now dd')`);
+  // A slow desk may take a moment to answer with the name that it was given.
+  await expect.poll(() => phone.evaluate(`document.querySelector('details[open] input')?.value`)).toBe(HOSTILE);
+  await phone.tap('nav button', 'Fixtures');
+  await phone.tap('nav button', 'Cue Lists');
+  await phone.shows(HOSTILE, 'summary');
+
+  for (const [name, size] of Object.entries({ phone: phoneSize, tablet: tabletSize })) {
+    await phone.turn(size);
+    for (const page of await phone.evaluate<string[]>(
+      `[...document.querySelectorAll('nav button')].map((tab) => tab.innerText)`,
+    )) {
+      await phone.tap('nav button', page);
+      await phone.screenshot(`remote-${name}-${page.toLowerCase().replace(' ', '-')}`);
+      expect(await inspect(phone), `${page} on a ${name}`).toEqual([]);
+      expect(await phone.evaluate(`document.querySelector('main').scrollWidth <= ${size.width}`)).toBe(true);
+    }
+  }
 });
 
 test('a phone does what the desk allows, under its lock only the playbacks, and a forgotten one sees nothing', async () => {
@@ -200,40 +227,4 @@ test('a phone does what the desk allows, under its lock only the playbacks, and 
   await phone.until(`document.querySelector('.message')`);
   expect(await phone.text('main')).toMatch(/^Mavrin /);
   expect(await phone.evaluate(`'mavrin.authToken' in localStorage`)).toBe(false);
-});
-
-test('every page fits phones and tablets, and what is being typed or open stays while the show runs', async () => {
-  const desk = await startDesk();
-  await openShow(desk, focusShow('127.0.0.74'));
-  const phone = await takePhone();
-  await phone.open(await linkOf(desk));
-  await desk.choose('Approve');
-
-  await phone.tap('nav button', 'Cue Lists');
-  await phone.tap('.section .key', 'New Show Cue');
-  await phone.tap('summary');
-  await phone.tap('.fields input');
-  await phone.press('Control+a');
-  await phone.type(HOSTILE);
-  await phone.tap('.transport .key', 'Go');
-  await phone.until(`document.querySelector('.runs-now dd')`);
-  // A slow desk may take a moment to answer with the name that it was given.
-  await expect.poll(() => phone.evaluate(`document.querySelector('details[open] input')?.value`)).toBe(HOSTILE);
-  await phone.tap('nav button', 'Fixtures');
-  await phone.tap('nav button', 'Cue Lists');
-  await phone.shows(HOSTILE, 'summary');
-
-  await phone.tap('nav button', 'Fixtures');
-  await phone.tap('.row > .key', 'Select');
-  for (const [name, size] of Object.entries({ phone: phoneSize, tablet: tabletSize })) {
-    await phone.turn(size);
-    for (const page of await phone.evaluate<string[]>(
-      `[...document.querySelectorAll('nav button')].map((tab) => tab.innerText)`,
-    )) {
-      await phone.tap('nav button', page);
-      await phone.screenshot(`remote-${name}-${page.toLowerCase().replace(' ', '-')}`);
-      expect(await inspect(phone), `${page} on a ${name}`).toEqual([]);
-      expect(await phone.evaluate(`document.querySelector('main').scrollWidth <= ${size.width}`)).toBe(true);
-    }
-  }
 });

@@ -79,8 +79,9 @@ test('windows spread over the displays, and the primary role is handed on', asyn
   await expect.poll(async () => (await ask(second)).displays.length).toBe(1);
 });
 
-test('nothing takes the place of the page', async () => {
-  const application = await startApplication();
+test('neither other pages nor a second start take its place, a page that crashes comes back, and Ctrl+C ends everything', async () => {
+  const userData = temporaryFolder();
+  const application = await startApplication({ userData });
   const page = await application.window();
   const form = `Object.assign(document.createElement('form'), { action: 'http://other.example/', method: 'post' })`;
   const link = `Object.assign(document.createElement('a'), { href: 'http://other.example/', target: '_blank' })`;
@@ -105,15 +106,17 @@ test('nothing takes the place of the page', async () => {
     return targetInfos.filter(({ type }) => type === 'page').length;
   };
   await expect.poll(countPages).toBe(1);
-});
 
-test('a second start ends, and the first goes on', async () => {
-  const userData = temporaryFolder();
-  const first = await startApplication({ userData });
-  await first.window();
   const second = await startApplication({ userData });
   expect(await second.ended).toBe(0);
-  expect(await first.windows()).toEqual(['window-1']);
+  expect(await application.windows()).toEqual(['window-1']);
+
+  const browser = await browserProcess(application);
+  await page.evaluate('window.before = true');
+  await page.send('Page.crash').catch(() => {});
+  await page.until(`!window.before && typeof kestrane === 'object'`);
+  expect(await application.end('SIGINT')).toBe(0);
+  expect(isRunning(browser)).toBe(false);
 });
 
 test('when the browser dies, its windows come back; when the host dies, the browser ends', async () => {
@@ -137,15 +140,4 @@ test('when the browser dies, its windows come back; when the host dies, the brow
   const browser = await browserProcess(application);
   await application.end('SIGKILL');
   await expect.poll(() => isRunning(browser)).toBe(false);
-});
-
-test('a page that crashes comes back, and Ctrl+C ends everything', async () => {
-  const application = await startApplication();
-  const page = await application.window();
-  const browser = await browserProcess(application);
-  await page.evaluate('window.before = true');
-  await page.send('Page.crash').catch(() => {});
-  await page.until(`!window.before && typeof kestrane === 'object'`);
-  expect(await application.end('SIGINT')).toBe(0);
-  expect(isRunning(browser)).toBe(false);
 });

@@ -77,7 +77,7 @@ test('cues are dragged onto the beats of a song, and the light is with it', asyn
     const newest = () => packets.findLast((packet) => packet.readUInt16LE(8) === 0x5000)?.subarray(18, 60);
     await expect.poll(() => newest()?.includes(Math.round(level * 2.55)), { timeout: 10_000 }).toBe(true);
   };
-  const seek = async (place: number) => {
+  const seek = async (page: Page, place: number) => {
     const [x, y] = await page.evaluate<[number, number]>(`(() => {
       const { x, y, width } = document.querySelector('.song-view').getBoundingClientRect();
       return [x + width * ${place}, y + 60];
@@ -87,12 +87,12 @@ test('cues are dragged onto the beats of a song, and the light is with it', asyn
   await page.click('[aria-label="Play"]');
   await page.until(`document.querySelector('.cue-status .current')?.textContent.includes('Cue 1')`);
   await lampSays(20);
-  await seek(0.68);
+  await seek(page, 0.68);
   await lampSays(60);
   // The song itself comes to the next cue.
   await lampSays(40);
   await page.click('[aria-label="Pause"]');
-  await seek(0.4);
+  await seek(page, 0.4);
   await lampSays(60);
   await application.end();
 
@@ -106,10 +106,11 @@ test('cues are dragged onto the beats of a song, and the light is with it', asyn
   // What ran when the show was kept runs on.
   await again.evaluate(`document.querySelector('[aria-label="Play"]')?.click()`);
   await lampSays(20);
+  await seek(again, 0.25);
   await lampSays(60);
 });
 
-/** Three songs of ten seconds. A fader holds a look for the first one; the others have a cue of their own. */
+/** A song of ten seconds for which a fader holds a look, and two short ones that have a cue of their own. */
 function createEvening(address: string) {
   const show = createShow(address);
   const [lamp] = show.fixtures;
@@ -119,9 +120,14 @@ function createEvening(address: string) {
     ?.attributes.find(({ key }) => key === 'dimmer')?.channel;
   if (!lamp || !handle || !dimmer) throw new Error('The new show has changed.');
   Object.assign(handle, { assignedType: 'cue', assignedId: 'cue-open-white', level: 0, active: false });
-  const sound = Buffer.from(writeWav(makeSong(120, 10, 6000), 6000)).toString('base64');
-  const asset = { name: 'drum.wav', storageMode: 'embedded', duration: 10, dataUrl: `data:audio/wav;base64,${sound}` };
-  show.cueLists = [0, 40, 60].map((value, index) => {
+  const evening = [
+    { value: 0, start: 0, duration: 10 },
+    { value: 40, start: 10, duration: 3 },
+    { value: 60, start: 13, duration: 3 },
+  ];
+  show.cueLists = evening.map(({ value, duration }, index) => {
+    const sound = Buffer.from(writeWav(makeSong(120, duration, 6000), 6000)).toString('base64');
+    const asset = { name: 'drum.wav', storageMode: 'embedded', duration, dataUrl: `data:audio/wav;base64,${sound}` };
     const settings = { runWithTimecode: true, expanded: index === 0, snapMode: 'off' };
     const list = makeList([], {
       id: `list-${index + 1}`,
@@ -135,7 +141,12 @@ function createEvening(address: string) {
     if (value) list.steps = [makeStep(index + 1, { timecodeStart: 1, followMode: 'timecode', fadeTime: 0 }, look)];
     return list;
   });
-  const songs = show.cueLists.map(({ id, name }, index) => ({ id, name, cueListId: id, masterStartTime: index * 10 }));
+  const songs = show.cueLists.map(({ id, name }, index) => ({
+    id,
+    name,
+    cueListId: id,
+    masterStartTime: evening[index]?.start,
+  }));
   show.showCues = normaliseShowCues([{ id: 'evening', name: 'Evening', songs }]);
   return { show, dimmer };
 }

@@ -222,22 +222,24 @@ function fixturesOfPalettes(
     [...new Set(typeIds.values())].map((id) => [id, fixtureAttributes(personalities, [{ personalityId: id }])]),
   );
   const known = new Map<string, Set<string>>();
-  for (const { type, name, values } of palettes) {
-    const key = paletteKey(type, name);
-    if (known.has(key)) continue;
+  for (const [type, alike] of groupBy(palettes, (palette) => palette.type)) {
     const keysOfType = new Map(
       [...attributes].map(([id, all]) => [
         id,
         new Set(all.filter((own) => isOfPaletteType(own, type)).map((own) => own.key)),
       ]),
     );
-    const fixtureIds = new Set<string>();
-    for (const [targetId, entries] of Object.entries(values)) {
-      const fixtureId = baseFixtureId(targetId);
-      const keys = keysOfType.get(typeIds.get(fixtureId) ?? '');
-      if (keys && Object.keys(entries).some((own) => keys.has(own))) fixtureIds.add(fixtureId);
+    for (const { name, values } of alike) {
+      const key = paletteKey(type, name);
+      if (known.has(key)) continue;
+      const fixtureIds = new Set<string>();
+      for (const [targetId, entries] of Object.entries(values)) {
+        const fixtureId = baseFixtureId(targetId);
+        const keys = keysOfType.get(typeIds.get(fixtureId) ?? '');
+        if (keys && Object.keys(entries).some((own) => keys.has(own))) fixtureIds.add(fixtureId);
+      }
+      known.set(key, fixtureIds);
     }
-    known.set(key, fixtureIds);
   }
   return known;
 }

@@ -1,3 +1,4 @@
+import { memoised } from '../core/identity';
 import { clampNumber } from '../core/numbers';
 import { colourMixingKeys, virtualDimmerAttribute } from '../fixtures/attributes';
 import type { Attribute, Personality } from '../fixtures/records';
@@ -45,9 +46,11 @@ export const autoPaletteColours: readonly ColourRecipe[] = [
 export const autoPaletteDimmerLevels: readonly number[] = [0, 25, 50, 75, 100];
 
 export function typePresets(personality: Personality, family: PresetFamily): PresetValue[] {
-  const attributes = allPersonalityAttributes(personality).map(describe);
-  return presetsOfFamily[family](attributes).filter((preset) => preset.name);
+  return presetsOfFamily[family](describedAttributes(personality)).filter((preset) => preset.name);
 }
+
+/** Every family of every patch asks for them. */
+const describedAttributes = memoised((personality: Personality) => allPersonalityAttributes(personality).map(describe));
 
 const presetsOfFamily: Record<PresetFamily, (attributes: DescribedAttribute[]) => PresetValue[]> = {
   colour: colourPresets,

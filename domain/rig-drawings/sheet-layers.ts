@@ -1,6 +1,6 @@
 import { sheetStyle } from './sheet-style';
 
-/** A page takes in so many pieces of text within some milliseconds. */
+/** A page takes in so many pieces of text within some milliseconds, or five times as many marks. */
 const textsAtOnce = 100;
 
 /**
@@ -32,6 +32,7 @@ export function sheetLayers(svg: string): string[] {
       texts = 0;
     }
     if (name === 'text' || name === 'tspan') texts += 1;
+    else if (tag.includes('marker:')) texts += tag.split('L').length / 5;
     if (!tag.endsWith('/>')) open.push(tag);
   }
   return [...layers, start + body.slice(from)];

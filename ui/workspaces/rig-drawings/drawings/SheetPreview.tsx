@@ -61,18 +61,23 @@ export function SheetPreview({ sheet, zoom, onZoom }: SheetPreviewProps) {
 }
 
 /**
- * The drawing as images, which run nothing. The last ones stay until the next can be seen. They are kept as they were taken
- * in, one after the other, or the page would take them in again, all at once.
+ * The drawing as images, which run nothing. The last ones lie on top until the next are there. They are kept as they were
+ * taken in, one after the other, or the page would take them in again, all at once; and so they are painted.
  */
 function useSheetImages(svg = ''): readonly HTMLImageElement[] {
   const [shown, show] = useState<readonly HTMLImageElement[]>([]);
+  const last = useRef(shown);
+  last.current = shown;
   useEffect(() => {
     if (!svg) return;
     const urls: string[] = [];
     let isWanted = true;
     const load = async () => {
+      const onTop = last.current;
       const images: HTMLImageElement[] = [];
       for (const layer of sheetLayers(svg)) {
+        // A picture of the page with the one before it, and then a turn of its own.
+        await new Promise(requestAnimationFrame);
         await letOthersIn();
         if (!isWanted) return;
         const image = new Image();
@@ -80,6 +85,7 @@ function useSheetImages(svg = ''): readonly HTMLImageElement[] {
         urls.push(image.src);
         images.push(image);
         await image.decode().catch(() => {});
+        if (isWanted) show([...images, ...onTop]);
       }
       if (isWanted) show(images);
     };
