@@ -8,22 +8,29 @@ const mapped = (mapping: object) =>
   normaliseMidiMapping({ targetId: 'playback:one:level', messageType: 'control-change', ...mapping }) as MidiMapping;
 
 const wing = mapped({ number: 7, feedbackEnabled: true });
+const other = mapped({ number: 7, channel: 2, feedbackEnabled: true });
+const nextPage = mapped({ targetId: 'playback-page:next', messageType: 'note', number: 7 });
 const tablet = mapped({ source: 'osc', oscAddress: '/one' });
 
 function start(fader: number) {
   const ahead = new FadersAhead();
-  ahead.faders = [wing, tablet].map((mapping) => ({ mapping, playbackId: 'one' }));
+  ahead.faders = [wing, other, tablet, nextPage].map((mapping) => ({
+    mapping,
+    playbackId: mapping === nextPage ? '' : 'one',
+  }));
   let levels: RuntimeLevels = {};
   const page = (level: number, now = 0) => {
+    const before = levels;
     levels = { one: { fader: level, flash: 5 } };
-    ahead.show(levels, now);
+    ahead.follow(before, levels, now);
   };
   page(fader);
   return {
     ahead,
     page,
     osc: (value: number) => ahead.hear({ address: '/one', args: [value] }, levels, 0),
-    midi: (value: number, now = 0) => ahead.hear({ inputId: 'any', bytes: [0xb0, 7, value] }, levels, now),
+    midi: (value: number, now = 0, status = 0xb0) =>
+      ahead.hear({ inputId: 'any', bytes: [status, 7, value] }, levels, now),
     shown: () => ahead.over(levels).one,
   };
 }
@@ -51,12 +58,23 @@ it('leaves the beginning and the end of a playback to the page', () => {
   expect([shown()?.fader, ahead.isAhead]).toEqual([0, false]);
 });
 
+it('waits for the page that a key has turned', () => {
+  const { ahead, osc, midi, shown } = start(50);
+  osc(0.4);
+  midi(127, 0, 0x90);
+  expect([osc(0.3), shown()?.fader, ahead.isAhead]).toEqual([false, 40, true]);
+  ahead.forget(2);
+  expect([ahead.isAhead, osc(0.3), shown()?.fader]).toEqual([false, true, 30]);
+});
+
 it('knows a motor that says where it was sent from a hand', () => {
   const { page, midi, shown } = start(20);
   page(40, 100);
   page(60, 200);
-  expect([midi(51, 210), midi(76, 210)]).toEqual([false, false]);
+  expect([midi(51, 210), midi(60, 210), midi(76, 210)]).toEqual([false, false, false]);
   expect([midi(51, 900), shown()?.fader]).toEqual([true, expect.closeTo(40, 0)]);
   // Now it is the hand that moves it, back as well.
   expect([midi(76, 901), shown()?.fader]).toEqual([true, expect.closeTo(60, 0)]);
+  // The motor of another controller comes after it.
+  expect([midi(25, 902), midi(51, 903, 0xb1), shown()?.fader]).toEqual([true, false, expect.closeTo(20, 0)]);
 });

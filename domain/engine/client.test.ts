@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
+import { letOthersIn } from '../core/steps';
 import type { UniverseBytes } from '../output/sender';
 import { calculateFirstOutput, OutputEngineClient, type OutputWorker } from './client';
 import type { OutputEngineInput, OutputEngineResult } from './runtime';
@@ -84,8 +85,10 @@ let results: OutputEngineResult[];
 let errors: string[];
 let now: number;
 let client: OutputEngineClient;
+let hostSends: Promise<void>;
 
 beforeEach(() => {
+  hostSends = Promise.resolve();
   worker = new FakeWorker();
   results = [];
   errors = [];
@@ -94,6 +97,7 @@ beforeEach(() => {
     createWorker: () => worker,
     onError: (message) => errors.push(message),
     now: () => now,
+    hearHost: () => hostSends,
   });
 });
 
@@ -182,15 +186,25 @@ describe('the way to the output worker', () => {
     expect(dimmer().at(-1)).toBe(255);
   });
 
-  it('tells that it has caught up with a controller together with what came of it', () => {
+  it('tells that it has caught up with a controller together with what came of it', async () => {
     const full = { ...first, show: dimmed, runtimeLevels: { pb: { fader: 100 } } };
     client.request(full);
     client.request({ ...full, show: { ...dimmed, blackout: true }, controlRevision: 2 });
     worker.say({ type: 'ahead', heard: 7 });
+    await letOthersIn();
     expect(worker.caughtUp).toEqual([]);
     worker.answer();
     expect([worker.requests.length, worker.caughtUp]).toEqual([2, [7]]);
+    // The host still has to send what came while the page was busy.
+    let send = () => {};
+    hostSends = new Promise((resolve) => {
+      send = resolve;
+    });
     worker.say({ type: 'ahead', heard: 8 });
+    await letOthersIn();
+    expect(worker.caughtUp).toEqual([7]);
+    send();
+    await letOthersIn();
     expect(worker.caughtUp).toEqual([7, 8]);
   });
 

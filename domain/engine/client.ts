@@ -40,6 +40,8 @@ export interface OutputEngineClientOptions {
   onError?: (message: string) => void;
   /** Milliseconds on a clock that never jumps. */
   now?: () => number;
+  /** Done once the page has had whatever the host has sent it until now. */
+  hearHost?: () => Promise<unknown>;
 }
 
 /** The output must not stand still for longer than this while newer inputs keep coming. */
@@ -54,6 +56,7 @@ export class OutputEngineClient {
   private readonly wire = new PageWire();
   private readonly now: () => number;
   private readonly onError: (message: string) => void;
+  private readonly hearHost: () => Promise<unknown>;
   private activeInput?: OutputEngineInput;
   private pendingInput?: OutputEngineInput;
   /** What the worker has heard of controllers, and the pending input shows. */
@@ -67,9 +70,15 @@ export class OutputEngineClient {
 
   constructor(
     private readonly onResult: (result: OutputEngineResult) => void,
-    { createWorker, onError = () => {}, now = () => performance.now() }: OutputEngineClientOptions = {},
+    {
+      createWorker,
+      onError = () => {},
+      now = () => performance.now(),
+      hearHost = async () => {},
+    }: OutputEngineClientOptions = {},
   ) {
     this.onError = onError;
+    this.hearHost = hearHost;
     this.now = now;
     this.deliveredAt = now();
     try {
@@ -125,6 +134,13 @@ export class OutputEngineClient {
     }
   }
 
+  /** The page has had the same messages before this one, but for what the host could not send it while it was busy. */
+  private async catchUp(heard: number): Promise<void> {
+    await this.hearHost().catch(() => {});
+    this.pendingHeard = heard;
+    if (!this.pendingInput) this.tellCaughtUp();
+  }
+
   /** What came with the page's last input, or before it. */
   private tellCaughtUp(): void {
     const { pendingHeard: heard } = this;
@@ -134,9 +150,7 @@ export class OutputEngineClient {
 
   private handleMessage(reply: OutputEngineReply | AheadReply): void {
     if (reply.type === 'ahead') {
-      // The page has had the same messages before this one.
-      this.pendingHeard = reply.heard;
-      if (!this.pendingInput) this.tellCaughtUp();
+      void this.catchUp(reply.heard);
       return;
     }
     const active = this.activeInput;

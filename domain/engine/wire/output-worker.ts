@@ -148,7 +148,7 @@ export class OutputWorkerHost {
   }
 
   private moveLevels(levels = this.pageLevels): void {
-    if (levels !== this.pageLevels) this.ahead.show(levels, performance.now());
+    if (levels !== this.pageLevels) this.ahead.follow(this.pageLevels, levels, performance.now());
     this.pageLevels = levels;
     this.runtimeLevels = this.ahead.over(levels);
     this.levelsMovedAt = this.effectTime;

@@ -61,6 +61,7 @@ export class OutputLoop {
     this.client = new OutputEngineClient((result) => this.receive(result), {
       createWorker: options.createWorker,
       now: () => app.clock.monotonic(),
+      hearHost: async () => app.bridge?.getClock(),
       onError: (message) => {
         this.pageCalculates = true;
         console.warn(`Output engine worker fallback: ${message}`);

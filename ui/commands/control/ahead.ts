@@ -37,8 +37,10 @@ function findFaders(app: App): MappedFader[] {
   if (!isPrimary(app)) return [];
   const hearsMidi = controllers(app).getState().midiInputs.length > 0 && !midiLearn(app).getState().active;
   return app.show.getState().show.midiMappings.flatMap((mapping) => {
-    const isHeard = mapping.source === 'osc' || (hearsMidi && mapping.messageType === 'control-change');
-    const playback = isHeard ? faderOf(app, mapping) : undefined;
+    const isOsc = mapping.source === 'osc';
+    if (!isOsc && !hearsMidi) return [];
+    if (mapping.targetId.startsWith('playback-page:')) return { mapping, playbackId: '' };
+    const playback = isOsc || mapping.messageType === 'control-change' ? faderOf(app, mapping) : undefined;
     // A master also has to know when it was touched.
     return playback && !isMasterPlayback(playback) ? { mapping, playbackId: playback.id } : [];
   });
