@@ -1,3 +1,4 @@
+import { ownValue } from '../core/maps';
 import { cueListTimecodePosition } from './clock';
 import type { Cue, CueList, CueListStep, CueValue, TimingCurve, ValueTiming } from './records';
 
@@ -80,25 +81,6 @@ export function timingProgress(timing: FullTiming, elapsedMs: number, fadesOut: 
   return fade === 0 ? 1 : applyFadeCurve((elapsedMs - delay) / fade, timing.curve);
 }
 
-/** How fast a fade goes on whose times were changed on its way. All in milliseconds. */
-export interface FadePace {
-  /** Into the step, at which that was. */
-  since: number;
-  /** By how much it had come on its way by then, in the times with which it began. */
-  reached: number;
-  rate: number;
-  /** What the step takes with those times. What takes longer goes on from there as fast as ever. */
-  whole: number;
-}
-
-/** Milliseconds that a fade has come on its way. */
-export function pacedMs(elapsedMs: number, pace: FadePace | undefined): number {
-  if (!pace) return elapsedMs;
-  const { since, reached, rate, whole } = pace;
-  const paced = reached + (elapsedMs - since) * rate;
-  return paced > whole ? whole + (paced - whole) / rate : paced;
-}
-
 /** How far a release has brought a value home. Values without an out time of their own take the release's. */
 export function releaseProgress(timing: FullTiming | undefined, elapsedMs: number, releaseMs: number): number {
   const delay = (timing?.delayOutTime ?? 0) * 1000;
@@ -142,6 +124,11 @@ export function clampStepIndex(cueList: CueList, index: number): number {
 export function isStepReached(cueList: CueList, step: CueListStep, time: number): boolean {
   if (cueList.manualTimecodeStep || cueList.mode !== 'timecode' || !Number.isFinite(step.timecodeStart)) return true;
   return cueListTimecodePosition(cueList, time * 1000) >= (step.timecodeStart as number);
+}
+
+/** The instant at which a step last began, in milliseconds. What tracks on from it keeps counting from there. */
+export function stepBegan(cueList: CueList, stepIndex: number): number | undefined {
+  return ownValue(cueList.stepStarts, cueList.steps[stepIndex]?.id ?? '');
 }
 
 /** Where a step's effects and pixel looks count from. */

@@ -61,6 +61,25 @@ describe('cue-list fades', () => {
     expect(desk.after(1).value('f1', 'pan')).toBeCloseTo(50);
     desk.goTo('list', 2);
     expect(desk.after(0.5).value('f1', 'pan')).toBeCloseTo(37.5);
+    // A key that is pressed twice begins the same step twice.
+    desk.goTo('list', 2);
+    desk.after(0.2);
+    desk.goTo('list', 2);
+    expect(desk.after(0.001).value('f1', 'pan')).toBeCloseTo(33.75, 1);
+  });
+
+  it('lets heads travel in a step that begins while its fader falls after a release', () => {
+    const desk = listDesk([{ pan: 0, dimmer: 100 }], { fadeIn: 2, fadeOut: 2 });
+    desk.goTo('list', 0);
+    desk.run(3);
+    release(desk, 0, 2);
+    desk.fader('pb', 90);
+    expect(desk.after(1).value('f1', 'pan')).toBeCloseTo(25);
+    desk.goTo('list', 0);
+    desk.fader('pb', 80);
+    desk.after(0);
+    desk.fader('pb', 70);
+    expect(desk.after(1).value('f1', 'pan')).toBeCloseTo(12.5);
   });
 
   it('lets heads travel on while their fader is trimmed, and hold once they are there', () => {
@@ -88,22 +107,12 @@ describe('cue-list fades', () => {
     desk.after(5);
     desk.goTo('list', 1);
     expect(desk.after(2).value('f1', 'dimmer')).toBe(40);
-    correct(desk, () => ({ fadeTime: 12 }));
-    expect(desk.after(0).value('f1', 'dimmer')).toBe(40);
-    expect(desk.after(5).value('f1', 'dimmer')).toBeCloseTo(60);
-    expect(desk.after(5).value('f1', 'dimmer')).toBe(80);
+    correct(desk, ({ cue: running }) => ({ fadeTime: 12, cue: { ...running, fadeOut: 1 } }));
+    expect([0, 1, 1].map((pause) => desk.after(pause).value('f1', 'dimmer'))).toEqual([40, 60, 80]);
     correct(desk, () => ({ fadeTime: 60, delayTime: 20 }));
     desk.run(3, (result) => expect([result.value('f1', 'dimmer'), result.value('f1', 'pan')]).toEqual([80, 100]));
-  });
-
-  it('takes the rest of a fade at the pace of shorter times', () => {
-    const desk = listDesk([{ dimmer: 0 }, { dimmer: 80 }], { fadeIn: 20 });
     desk.goTo('list', 0);
-    desk.after(0);
-    desk.goTo('list', 1);
-    expect(desk.after(10).value('f1', 'dimmer')).toBe(40);
-    correct(desk, () => ({ fadeTime: 8 }));
-    expect([0, 2, 2].map((pause) => desk.after(pause).value('f1', 'dimmer'))).toEqual([40, 60, 80]);
+    expect(desk.after(0.5).value('f1', 'dimmer')).toBeCloseTo(40);
   });
 
   const slowly = ({ cue: { values, ...others } }: CueListStep) => {
@@ -214,6 +223,20 @@ describe('cue-list fades', () => {
     idle.after(0);
     release(idle, 0, 3);
     expect(idle.after(0.1).value('f1', 'dimmer')).toBe(0);
+  });
+
+  it('goes on from a preserved look when the list begins again under a fader at 0', () => {
+    const desk = listDesk([{ dimmer: 100 }], { fadeIn: 2, fadeOut: 2 });
+    desk.goTo('list', 0);
+    desk.run(3);
+    desk.changeCueList('list', {
+      active: false,
+      releaseState: { behaviour: 'preserve', stepIndex: 0, startedAt: desk.now, duration: 0 },
+    });
+    desk.fader('pb', 0);
+    expect(desk.after(5).value('f1', 'dimmer')).toBe(100);
+    desk.goTo('list', 0);
+    expect([0, 1, 1].map((pause) => Math.round(desk.after(pause).value('f1', 'dimmer') ?? 0))).toEqual([100, 50, 0]);
   });
 
   it.each<[string, Look, number]>([

@@ -2,8 +2,9 @@ import { describe, expect, it } from 'vitest';
 import { createDefaultPixelLayers } from '../pixel-mapper/layers';
 import type { PixelMapperSnapshot } from '../pixel-mapper/records';
 import type { Playback } from '../playback/records';
+import type { EngineResult } from './records';
 import { bytes, Desk } from './testing/desk';
-import { cue, cueList, fixture, master, playback, step } from './testing/records';
+import { cue, cueList, cueValues, fixture, master, playback, step } from './testing/records';
 import { types } from './testing/rig';
 
 /** One colour over the whole canvas. */
@@ -74,4 +75,36 @@ describe('pixel looks in the output', () => {
     expect(blue).toBeGreaterThan(0);
     expect(bytes(desk.after(1), 3)).toEqual([0, 0, 0]);
   });
+
+  it.each([['rgb-spot'], ['rgb'], ['cmy']])(
+    'never leaps between looks and patterns, whenever a GO comes: %s',
+    (type) => {
+      const light = { red: 100, green: 0, blue: 0, cyan: 0, magenta: 100, yellow: 0 };
+      const look = cueValues({ f1: type === 'rgb-spot' ? { dimmer: 100, ...light } : light });
+      const patterns = [undefined, '#ffffff', '#000000', '#ffffff', undefined];
+      const steps = patterns.map((colour, place) =>
+        step(`s${place}`, cue(look, { fadeIn: 2, ...(colour && { pixelMapper: solid(colour) }) }), {
+          fadeTime: 2,
+          trackingMode: 'block',
+        }),
+      );
+      const desk = pixelDesk(type, '#000000');
+      desk.change({ cues: [], playbacks: [], cueLists: [cueList('list', steps)] });
+      desk.goTo('list', 0);
+      let last = bytes(desk.run(3), 5);
+      const watch = (result: EngineResult) => {
+        const now = bytes(result, 5);
+        for (const [place, byte] of now.entries()) expect(Math.abs(byte - (last[place] ?? 0))).toBeLessThan(12);
+        last = now;
+      };
+      for (const place of [1, 2, 3, 1, 0, 3, 4, 1]) {
+        desk.goTo('list', place);
+        desk.run(place === 3 ? 2.5 : 0.8, watch);
+      }
+      const releaseState = { behaviour: 'timed', stepIndex: 1, startedAt: desk.now, duration: 2 } as const;
+      desk.changeCueList('list', { active: false, releaseState });
+      desk.run(3, watch);
+      expect(last[0]).toBe(type === 'cmy' ? 255 : 0);
+    },
+  );
 });

@@ -1,25 +1,58 @@
 import type { PixelColour } from '../pixel-mapper/records';
-import { isSubtractiveKey } from './attributes';
-import type { PixelLook } from './gather/pixel-looks';
 
-/** The colour of a pixel while one pattern comes out of others. */
-export function mixPixels(colour: PixelColour, others: readonly { colour: PixelColour; share: number }[]): PixelColour {
-  const own = others.reduce((rest, { share }) => rest - share, 1);
-  const mixed = { ...colour, red: colour.red * own, green: colour.green * own, blue: colour.blue * own };
-  for (const { colour: other, share } of others) {
-    mixed.red += other.red * share;
-    mixed.green += other.green * share;
-    mixed.blue += other.blue * share;
-  }
-  return mixed;
+/** A value on its way out of what lies beneath. */
+export function layOver(beneath: number, value: number, presence: number): number {
+  return presence < 1 ? beneath + (value - beneath) * presence : value;
 }
 
-export function isBlackPixel({ red, green, blue }: PixelColour): boolean {
-  return Math.max(red, green, blue) <= 0.000001;
+/** The colour of a pixel in one of the patterns that are mixed there. */
+export interface MixedPixel {
+  colour: PixelColour;
+  /** 0..1. */
+  share: number;
+}
+
+/** Pixels that are written together, and how much of them is there, 0..1. */
+export interface PixelWrite {
+  pixels: readonly MixedPixel[];
+  isBlack: boolean;
+  presence: number;
+}
+
+/** Black puts out whatever lies beneath, and other colours mix with it: where both meet, black comes last. */
+export function pixelWrites(pixels: readonly MixedPixel[], presence: number): PixelWrite[] {
+  const isBlack = ({ colour: { red, green, blue } }: MixedPixel) => Math.max(red, green, blue) <= 0.000001;
+  const lit = pixels.filter((pixel) => !isBlack(pixel));
+  if (lit.length === 0) return [{ pixels, isBlack: true, presence }];
+  if (lit.length === pixels.length) return [{ pixels, isBlack: false, presence }];
+  const share = lit.reduce((sum, each) => sum + each.share, 0);
+  const black = presence * (1 - share);
+  return [
+    {
+      pixels: lit.map((each) => ({ ...each, share: each.share / share })),
+      isBlack: false,
+      presence: (presence * share) / (1 - black),
+    },
+    { pixels, isBlack: true, presence: black },
+  ];
 }
 
 /** What a pixel gives to an attribute, in percent; nothing for attributes that are neither colour nor dimmer. */
 export function pixelPercent(
+  pixels: readonly MixedPixel[],
+  key: string,
+  hasWhite: boolean,
+  opacity: number,
+): number | undefined {
+  let percent: number | undefined;
+  for (const { colour, share } of pixels) {
+    const own = colourPercent(colour, key, hasWhite, opacity);
+    if (own !== undefined) percent = (percent ?? 0) + own * share;
+  }
+  return percent;
+}
+
+function colourPercent(
   { red, green, blue }: PixelColour,
   key: string,
   hasWhite: boolean,
@@ -51,26 +84,4 @@ function pixelShare(key: string, red: number, green: number, blue: number, white
     default:
       return undefined;
   }
-}
-
-/** How a pixel's colour takes part in the colour mix. */
-export interface PixelLookEntry {
-  value: number;
-  /** 0..1. */
-  level: number;
-  /** Counts instead of the level for light that comes from colour alone. */
-  dimmerLevel?: number;
-}
-
-/** Where colour alone makes light, the colour itself comes up with the fader; at 0 the look gives none. */
-export function pixelLookEntry(
-  value: number,
-  key: string,
-  { level, faderMode }: Pick<PixelLook, 'level' | 'faderMode'>,
-  litByColour: boolean,
-): PixelLookEntry | undefined {
-  if (!litByColour) return { value, level };
-  if (faderMode === 'fade-to-fader') return { value, level, dimmerLevel: 1 };
-  if (!(level > 0)) return undefined;
-  return { value: isSubtractiveKey(key) ? 100 - (100 - value) * level : value * level, level: 1 };
 }

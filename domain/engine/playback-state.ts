@@ -1,18 +1,16 @@
-import { isSameData } from '../core/identity';
 import { activeCueListState, currentStepIndex, elapsedMs } from '../cues/cue-timing';
-import type { Cue, CueList } from '../cues/records';
+import type { CueList } from '../cues/records';
 import { effectDefinitionById } from '../effects/library';
 import type { EffectInstance } from '../effects/records';
 import type { Playback, RuntimeLevels } from '../playback/records';
 import type { Programmer } from '../programmer/records';
 import type { Show } from '../show/records';
-import { cueColumns } from './cue-columns';
-import { fadingState } from './cue-list-fades';
 import { longestFadeIn } from './fade-times';
+import { fadingState } from './fading-step';
 import { eitherFades, isCueListPlayback, playbackCue, playbackCueList, playbackLevel } from './playbacks';
 import { programmerColumns, readProgrammerColumns } from './programmer-columns';
-import type { CueListShown, PlaybackTracking, RaisedCue } from './records';
-import { trackedCueListEffects } from './tracking';
+import type { CueListShown, PlaybackTracking } from './records';
+import { trackedCueListEffects, trackedPixelMapperLook } from './tracking';
 
 /** Smaller changes of a level are rounding. */
 const levelStep = 0.001;
@@ -101,7 +99,7 @@ function updatePlayback<Values>(
   const cueList = playbackCueList(show, playback);
   const step = cueListPlace(cueList);
   const fadesToFader = eitherFades(playback.faderMode, cueList?.faderMode) === 'fade-to-fader';
-  followRaisedCue(show, playback, time, state);
+  followRaisedCue(show, playback, state);
   if (last === undefined) {
     state.fadeFrom.set(id, heldValues());
   } else if (state.activatedAt.get(id) !== activatedAt) {
@@ -110,7 +108,7 @@ function updatePlayback<Values>(
   } else if (level < last - levelStep) {
     if (fadesToFader) state.releasing.delete(id);
     // Other looks that are up would take over heads and colours, and give them back as soon as the fader rests.
-    else if (isAlone && !isMoving(playback, cueList, time, state)) state.releasing.add(id);
+    else if (isAlone && !isMoving(show, playback, cueList, time, state)) state.releasing.add(id);
     state.fellAt.set(id, time);
   } else if (level > last + levelStep) {
     if (state.releasing.has(id) || last <= levelStep) state.fadeFrom.set(id, heldValues());
@@ -129,8 +127,9 @@ function updatePlayback<Values>(
   state.steps.set(id, step);
 }
 
-/** Heads and colours on their way or in an effect go on while the fader is trimmed: they would stand still, then leap. */
+/** Heads and colours on their way, in an effect or a pattern go on while the fader is trimmed: they would stand still, then leap. */
 function isMoving(
+  show: Show,
   playback: Playback,
   cueList: CueList | undefined,
   time: number,
@@ -138,12 +137,15 @@ function isMoving(
 ): boolean {
   const raised = tracking.cues.get(playback.id);
   if (raised) {
-    return !hasFadedIn(raised, playback, time) || raised.present.effects.some(movesMoreThanLight);
+    const isFading = elapsedMs(time, playback.activatedAt) < longestFadeIn(raised) * 1000;
+    const { effects = [], pixelMapper } = playbackCue(show, playback) ?? {};
+    return isFading || pixelMapper !== undefined || effects.some(movesMoreThanLight);
   }
   const state = cueList && activeCueListState(cueList, time, playback.activatedAt);
   if (!state) return false;
   const fading = fadingState(state, tracking.cueLists.get(state.cueList.id));
   if (fading.elapsedMs < longestFadeIn(fading.step.cue, fading.step) * 1000) return true;
+  if (trackedPixelMapperLook(state.cueList, state.stepIndex)) return true;
   return trackedCueListEffects(state.cueList, state.stepIndex).some(({ effect }) => movesMoreThanLight(effect));
 }
 
@@ -152,41 +154,18 @@ function movesMoreThanLight({ enabled, definitionId }: EffectInstance): boolean 
 }
 
 /** Changing the times of a raised cue leaves its light where it is. */
-function followRaisedCue(show: Show, playback: Playback, time: number, state: PlaybackTracking<unknown>): void {
+function followRaisedCue(show: Show, playback: Playback, state: PlaybackTracking<unknown>): void {
   const { id, activatedAt } = playback;
   const present = playbackCue(show, playback);
   const raised = state.cues.get(id);
   if (!present) state.cues.delete(id);
-  else if (raised?.cue.id !== present.id || state.activatedAt.get(id) !== activatedAt) {
-    state.cues.set(id, { cue: present, present, hasArrived: false });
-  } else if (raised.cue !== present) {
-    const hasArrived = hasFadedIn(raised, playback, time);
-    const keepsTimes = !hasArrived && (raised.present === present || fadesOn(raised.cue, present));
-    state.cues.set(id, { cue: keepsTimes ? raised.cue : present, present, hasArrived });
-  }
-}
-
-/** Nobody looks at a fade any more when the time of the present cue is over. */
-function fadesOn(cue: Cue, present: Cue): boolean {
-  return longestFadeIn(present) >= longestFadeIn(cue) && hasSameValues(cue, present);
-}
-
-function hasFadedIn({ cue, hasArrived }: RaisedCue, { activatedAt }: Playback, time: number): boolean {
-  return hasArrived || elapsedMs(time, activatedAt) >= longestFadeIn(cue) * 1000;
-}
-
-function hasSameValues(before: Cue, after: Cue): boolean {
-  const [old, now] = [cueColumns(before.values), cueColumns(after.values)];
-  const isSameColumn = (name: 'ends' | 'key' | 'value' | 'palette') =>
-    old[name].length === now[name].length && old[name].every((entry, place) => entry === now[name][place]);
-  return (
-    (['ends', 'key', 'value', 'palette'] as const).every(isSameColumn) &&
-    (['targets', 'keys', 'palettes'] as const).every((name) => isSameData(old[name], now[name]))
-  );
+  else if (raised?.id !== present.id || state.activatedAt.get(id) !== activatedAt) state.cues.set(id, present);
+  // Nobody looks at a fade any more when the time of the present cue is over.
+  else if (longestFadeIn(present) < longestFadeIn(raised)) state.cues.set(id, present);
 }
 
 function cueListPlace(cueList: CueList | undefined): string {
-  return cueList?.steps[currentStepIndex(cueList)]?.id ?? '';
+  return (cueList?.active && cueList.steps[currentStepIndex(cueList)]?.id) || '';
 }
 
 /** What a fade has taken out of the programmer since the last calculation. Of a blind one the light knows nothing. */

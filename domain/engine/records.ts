@@ -1,4 +1,4 @@
-import type { CueListStepState, FadePace } from '../cues/cue-timing';
+import type { CueListStepState } from '../cues/cue-timing';
 import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../cues/records';
 import type { PixelMapperSnapshot } from '../pixel-mapper/records';
 
@@ -83,13 +83,23 @@ export interface CueListShown<Values = ValueMap> {
   fadeFrom?: Values;
 }
 
-/** A pattern of the pixel mapper that a cue list gave. */
+/** A pattern of the pixel mapper on its way in or out. */
 export interface ShownPixels {
+  /** The step that it came with. */
+  stepId: string;
   snapshot: PixelMapperSnapshot;
   /** Seconds. */
   startedAt: number;
   /** How much of it was there, 0..1. */
   level: number;
+}
+
+/** Light on its way out beside the list that gave it. */
+export interface LeavingLight<Values> {
+  /** What the list would be, had it only been released. */
+  cueList: CueList;
+  start: CueListShown<Values>;
+  pixels: readonly ShownPixels[];
 }
 
 /** Where a cue list stands in its steps, and the look that its present fade began with. */
@@ -100,30 +110,17 @@ export interface CueListFade<Values = ValueMap> {
   start?: CueListShown<Values>;
   /** In the last calculation; absent when it gave nothing. */
   shown?: CueListShown<Values>;
-  /** Patterns that its present fade began with, and those that it gives now. */
+  /** Patterns that its present fade began with. */
   startPixels: readonly ShownPixels[];
-  shownPixels: readonly ShownPixels[];
   /** The step as it played in the last calculation. */
   last?: CueListStepState | undefined;
-  /** The same as it stood before its times were changed: its fades keep those with which they began. */
-  times?: CueListStepState | undefined;
-  pace?: FadePace | undefined;
+  /** The list as it stood when this step or release began: its fades keep the times that they had then. */
+  began: CueList;
   /** Milliseconds that its release has lasted now, and had in the last calculation. */
   releasedMs?: number;
   releasedBefore?: number;
-  /** The list as it stood when its release began, which keeps its times, too. */
-  released?: CueList | undefined;
-  /** The light of a release that met a step under a lower fader: it goes out with that step, or by itself. */
-  leaving?: { released: CueList; start: CueListShown<Values> } | undefined;
-}
-
-/** A raised cue, which fades in with the times that it had when it came up. */
-export interface RaisedCue {
-  cue: Cue;
-  /** As the show has it now. */
-  present: Cue;
-  /** All of it had come in when it was changed, and stays whatever its times say. */
-  hasArrived: boolean;
+  /** What was left of a release when a step began under a lower fader. */
+  leaving?: LeavingLight<Values> | undefined;
 }
 
 /** What playbacks and cue lists carry from one calculation to the next. */
@@ -140,8 +137,8 @@ export interface PlaybackTracking<Values> {
   fadeFrom: Map<string, Values>;
   /** Fade-to-fader playbacks that have come down to 0 since the last calculation, with their level before. */
   fadedOut: Map<string, number>;
-  /** For each playback that holds a cue. */
-  cues: Map<string, RaisedCue>;
+  /** The cue of each playback as it stood when it came up: it fades in with the times that it had then. */
+  cues: Map<string, Cue>;
   cueLists: Map<string, CueListFade<Values>>;
   /** Milliseconds: when the programmer last let go of something that has been looked at. */
   releasedAt: number;

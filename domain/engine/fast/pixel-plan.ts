@@ -20,7 +20,6 @@ export interface PixelAttribute {
 export interface PixelTarget {
   attributes: readonly PixelAttribute[];
   hasWhite: boolean;
-  litByColour: boolean;
   /** The points whose mean it shows. */
   points: Int32Array;
 }
@@ -85,7 +84,6 @@ function pixelTarget(plan: Plan, { id, unit }: Target, points: number[]): PixelT
       .filter(({ key, group }) => isColourMixKey(key) || key === 'dimmer' || group === 'intensity')
       .map(({ key }) => ({ key, slot: findSlot(plan, id, key), isColour: isColourMixKey(key) })),
     hasWhite: unit.own.has('white'),
-    litByColour: unit.needsVirtualDimmer,
     points: Int32Array.from(points),
   };
 }

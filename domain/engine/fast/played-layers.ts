@@ -74,8 +74,8 @@ export class LayerPlayer {
     const { palettes } = show;
     const { maker } = this;
     if (content.kind === 'cue') {
-      const { cue } = content;
-      return sheets.keep(`cue ${cue.id}`, [cue, palettes], () => maker.cue(show, cue));
+      const { cue, raised } = content;
+      return sheets.keep(`cue ${cue.id}`, [cue, raised, palettes], () => maker.cue(show, cue, raised));
     }
     if (content.kind === 'referenced-cue') {
       const { cue } = content;

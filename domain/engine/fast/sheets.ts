@@ -59,23 +59,19 @@ export class SheetMaker {
     this.builder = new SheetBuilder(plan);
   }
 
-  /** A cue on a playback comes from home, with its fade-in. */
-  cue(show: Show, cue: Cue): Sheet {
-    const { dark } = this.plan;
+  /** A cue on a playback comes from home, with the fade-in that it had when it was raised. */
+  cue(show: Show, cue: Cue, raised: Cue): Sheet {
+    const { plan, builder } = this;
     const { timing, timings: stored } = cueColumns(cue.values);
     const timings = new TimingList();
-    const fixtureTimings = new FixtureTimings(this.plan, cue);
+    const fixtureTimings = new FixtureTimings(plan, raised);
+    const timed = raised === cue ? undefined : timingsOfSlots(plan, raised.values);
     this.forEachValue(show, cue.values, (slot, goal, preset, entry) => {
-      const place = timings.place(
-        cue,
-        undefined,
-        fixtureTimings.of(slot),
-        stored[(timing[entry] as number) - 1],
-        false,
-      );
-      this.builder.add(slot, dark[slot] as number, goal, place, preset);
+      const own = timed?.has(slot) ? timed.get(slot) : stored[(timing[entry] as number) - 1];
+      const place = timings.place(raised, undefined, fixtureTimings.of(slot), own, false);
+      builder.add(slot, plan.dark[slot] as number, goal, place, preset);
     });
-    return this.builder.finish(timings.timings);
+    return builder.finish(timings.timings);
   }
 
   /** A cue that something refers to stands there at once. */
@@ -273,6 +269,13 @@ export class SheetMaker {
 function paletteValue(show: Show, plan: Plan, slot: number, value: number, paletteId: string | undefined): number {
   const { targetId, key } = nameOfSlot(plan, slot);
   return resolvePaletteValue(show, targetId, key, { value, paletteId });
+}
+
+function timingsOfSlots(plan: Plan, values: CueValues): Map<number, ValueTiming | undefined> {
+  const { timing, timings } = cueColumns(values);
+  return new Map(
+    Array.from(columnSlots(plan, values), (slot, entry) => [slot, timings[(timing[entry] as number) - 1]] as const),
+  );
 }
 
 /** The timings of single fixtures in a cue. Most cues have none. */

@@ -2,6 +2,7 @@ import {
   activeCueListState,
   type CueListStepState,
   clampStepIndex,
+  stepBegan,
   stepLabel,
   timecodeAlignedStart,
 } from '../../cues/cue-timing';
@@ -11,7 +12,8 @@ import type { EffectInstance } from '../../effects/records';
 import { isEffectOn } from '../../effects/run';
 import type { Playback } from '../../playback/records';
 import { priorityRank } from '../attributes';
-import { isReleasing, releaseRemainder, stepArrival } from '../cue-list-fades';
+import { isReleasing, releaseRemainder } from '../cue-list-fades';
+import { stepArrival } from '../fading-step';
 import { isCueListPlayback, playbackCue, playbackLevel } from '../playbacks';
 import { type TrackedEffect, trackedCueListEffects } from '../tracking';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
@@ -186,12 +188,10 @@ function gatherStepEffects<Values>(
   }
 }
 
-/** The instant at which the effect's step began, so that the movement runs on unbroken. */
+/** In seconds: a movement that tracks on runs on unbroken. */
 function trackedStart(cueList: CueList, { effect, originStepIndex }: TrackedEffect): number {
-  const stepId = cueList.steps[originStepIndex]?.id ?? '';
-  const noted =
-    cueList.stepStarts && Object.hasOwn(cueList.stepStarts, stepId) ? cueList.stepStarts[stepId] : undefined;
-  return noted === undefined ? effect.startedAt : noted / 1000;
+  const began = stepBegan(cueList, originStepIndex);
+  return began === undefined ? effect.startedAt : began / 1000;
 }
 
 function gatherReferencedEffects<Values>(moment: Moment<Values>, runs: Runs<Values>): void {

@@ -8,7 +8,8 @@ import {
 import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../../cues/records';
 import type { Playback } from '../../playback/records';
 import { priorityRank } from '../attributes';
-import { fadingState, isReleasing, leavingLevel, releaseElapsedMs, stepArrival } from '../cue-list-fades';
+import { isReleasing, releaseElapsedMs, releaseRemainder } from '../cue-list-fades';
+import { fadingState, stepArrival } from '../fading-step';
 import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
 import type { CueListShown } from '../records';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
@@ -16,8 +17,8 @@ import { fadedPlaybackReferences, followReferences } from './references';
 
 /** Where the values of a layer come from. */
 export type LayerContent<Values> =
-  /** A cue on a playback, on its way from home. */
-  | { kind: 'cue'; cue: Cue; elapsedMs: number }
+  /** A cue on a playback, on its way from home in the times that it had when it was raised. */
+  | { kind: 'cue'; cue: Cue; raised: Cue; elapsedMs: number }
   /** A step of a cue list, on its way from what the list showed before. */
   | { kind: 'step'; state: CueListStepState; fading: CueListStepState; start?: CueListShown<Values> }
   /** Positions and colours of the next step, for targets that are dark. */
@@ -144,9 +145,8 @@ function gatherPlayback<Values>(
       source,
       ...common,
     };
-    const raised = playbackState?.cues.get(playback.id);
-    const elapsed = raised?.hasArrived ? Number.POSITIVE_INFINITY : elapsedMs(time, playback.activatedAt);
-    add(gathered, role, { kind: 'cue', cue: raised?.cue ?? cue, elapsedMs: elapsed });
+    const raised = playbackState?.cues.get(playback.id) ?? cue;
+    add(gathered, role, { kind: 'cue', cue, raised, elapsedMs: elapsedMs(time, playback.activatedAt) });
     gatherReferences(moment, cue.playbackReferences ?? [], role, gathered);
     return;
   }
@@ -230,7 +230,7 @@ function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, gathere
   const release = cueList.releaseState;
   if (!release) return;
   const timed = release.behaviour === 'timed';
-  const { start, releasedBefore, released = cueList } = moment.playbackState?.cueLists.get(cueList.id) ?? {};
+  const { start, releasedBefore, began = cueList } = moment.playbackState?.cueLists.get(cueList.id) ?? {};
   const role: LayerRole<Values> = {
     level: start?.level ?? 1,
     rank: priorityRank(cueList.priority),
@@ -243,29 +243,26 @@ function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, gathere
     shownBy: cueList.id,
   };
   const elapsed = releaseElapsedMs(cueList, release.startedAt, moment.time);
-  const content = { kind: 'release', cueList: released, start, elapsedMs: elapsed, timed } as const;
+  const content = { kind: 'release', cueList: began, start, elapsedMs: elapsed, timed } as const;
   add(gathered, role, { elapsedBefore: releasedBefore ?? elapsed, ...content }, cueList.name);
   noteCueList(gathered, role, []);
 }
 
+/** Of what a release left under a lower fader only the light goes out. Heads and colours are the list's again. */
 function gatherLeaving<Values>(moment: Moment<Values>, cueListId: string, gathered: GatheredLayers<Values>): void {
-  const fade = moment.playbackState?.cueLists.get(cueListId);
-  const { released, start } = fade?.leaving ?? {};
-  const release = released?.releaseState;
-  if (!fade || !release) return;
+  const { leaving } = moment.playbackState?.cueLists.get(cueListId) ?? {};
+  if (!leaving) return;
+  const { cueList, start } = leaving;
   const role: LayerRole<Values> = {
-    level: leavingLevel(fade, moment.time),
-    rank: priorityRank(released.priority),
-    activatedAt: release.startedAt,
+    level: start.level * releaseRemainder(cueList, moment.time),
+    rank: priorityRank(cueList.priority),
+    activatedAt: cueList.releaseState?.startedAt ?? 0,
     faderMode: 'normal',
     colourMode: 'add',
-    source: `${released.name}: timed release`,
+    source: `${cueList.name}: timed release`,
     falling: true,
   };
-  const elapsed = elapsedMs(moment.time, release.startedAt);
-  const content = { kind: 'release', cueList: released, start, elapsedMs: elapsed, timed: true } as const;
-  // It leads nowhere: the list goes on to other places.
-  add(gathered, role, { elapsedBefore: elapsed, ...content }, released.name);
+  add(gathered, role, { kind: 'release', cueList, start, elapsedMs: 0, elapsedBefore: 0, timed: false }, cueList.name);
 }
 
 function noteCueList<Values>(
@@ -289,7 +286,7 @@ function add<Values>(
     content,
     valueSource,
     valueGenerator: referenced ? 'Playback reference' : 'Cue',
-    blocksLower: content.kind === 'release' && content.timed && !role.falling,
+    blocksLower: content.kind === 'release' && content.timed,
     ...role,
   });
 }

@@ -1,24 +1,25 @@
-import { activeCueListState, type CueListStepState, timecodeAlignedStart } from '../../cues/cue-timing';
+import { groupBy } from '../../core/maps';
+import { activeCueListState } from '../../cues/cue-timing';
 import type { ColourMode, CueList, FaderMode, PlaybackReference } from '../../cues/records';
 import type { PixelMapperSnapshot } from '../../pixel-mapper/records';
 import type { Playback } from '../../playback/records';
 import { showIndex } from '../../show/show-index';
 import { priorityRank, programmerRank } from '../attributes';
-import { isReleasing, releaseRemainder, stepArrival } from '../cue-list-fades';
+import { isReleasing, releaseRemainder } from '../cue-list-fades';
+import { lowerPixels, stepPixels } from '../cue-list-pixels';
 import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
 import type { ShownPixels } from '../records';
 import { trackedPixelMapperLook } from '../tracking';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';
 
-/** Less of a pattern can't be seen. */
-const leastLevel = 0.002;
-
-/** One pattern on the pixel mapper's canvas, and how its colours take part. */
+/** What stands on one canvas of the pixel mapper, and how its colours take part. */
 export interface PixelLook {
-  snapshot: PixelMapperSnapshot;
-  /** Seconds on the pattern's own clock. */
-  layerTime: number;
+  layoutId: string;
+  /** One, or several on their way from one to another. */
+  patterns: readonly MixedPattern[];
+  /** How much of it is there, 0..1. The rest is left to what lies beneath. */
+  presence: number;
   source: string;
   valueSource: string;
   /** 0..1. */
@@ -29,18 +30,17 @@ export interface PixelLook {
   /** Milliseconds. */
   activatedAt: number;
   opacity: number;
-  /** Patterns on the same canvas that it comes out of. */
-  mixedWith?: readonly MixedPattern[];
-  /** It goes out, and dims nothing that others give. */
-  leaving?: boolean;
 }
 
-export interface MixedPattern extends Pick<PixelLook, 'snapshot' | 'layerTime'> {
+export interface MixedPattern {
+  snapshot: PixelMapperSnapshot;
+  /** Seconds on the pattern's own clock. */
+  layerTime: number;
   /** How much of the colour is its own, 0..1. */
   share: number;
 }
 
-type Role = Omit<PixelLook, 'snapshot' | 'layerTime' | 'source' | 'valueSource' | 'opacity'>;
+type Role = Pick<PixelLook, 'level' | 'faderMode' | 'colourMode' | 'rank' | 'activatedAt'>;
 
 /** Every pattern that is up now, in the order in which they are laid over one another. */
 export function gatherPixelLooks<Values>(moment: Moment<Values>): PixelLook[] {
@@ -51,12 +51,13 @@ export function gatherPixelLooks<Values>(moment: Moment<Values>): PixelLook[] {
   for (const handle of playing) addContents(moment, looks, handle);
   for (const handle of playing) addReferences(moment, looks, handle);
   for (const cueList of freeCueLists(moment.show)) addFreeCueList(moment, looks, cueList);
-  for (const cueList of moment.show.cueLists) if (isReleasing(cueList)) addRelease(moment, looks, cueList);
+  for (const cueList of moment.show.cueLists) addRelease(moment, looks, cueList);
   const live = moment.show.pixelMapper;
   if (moment.programmerLive && live?.enabled) {
     looks.list.push({
-      snapshot: live,
-      layerTime: moment.time,
+      layoutId: live.layoutId,
+      patterns: [{ snapshot: live, layerTime: moment.time, share: 1 }],
+      presence: 1,
       source: 'Pixel Mapper Live',
       valueSource: 'Programmer',
       level: 1,
@@ -75,23 +76,24 @@ class Looks {
   constructor(private time: number) {}
 
   /** `startedAt` is in seconds. */
-  add(snapshot: PixelMapperSnapshot, name: string, startedAt: number, role: Role, more?: Partial<PixelLook>): void {
-    const labels = { source: `Pixel Mapper: ${name}`, valueSource: name };
-    this.list.push({ snapshot, layerTime: this.time - startedAt, ...labels, opacity: 1, ...role, ...more });
+  add(snapshot: PixelMapperSnapshot, name: string, startedAt: number, role: Role): void {
+    this.addMixed([{ snapshot, startedAt, level: 1 }], name, role);
   }
 
-  /** Lets patterns that have been up go out. */
-  leave(pixels: readonly ShownPixels[], name: string, role: Role): void {
-    for (const { snapshot, startedAt, level } of pixels) {
-      const falling: Role = { ...role, level: role.level * level, faderMode: 'normal', colourMode: 'add' };
-      this.add(snapshot, name, startedAt, falling, { leaving: true });
+  /** Patterns on one canvas mix their colours; each canvas is a look of its own. */
+  addMixed(pixels: readonly Omit<ShownPixels, 'stepId'>[], name: string, role: Role): void {
+    for (const [layoutId, shown] of groupBy(pixels, ({ snapshot }) => snapshot.layoutId)) {
+      const presence = shown.reduce((sum, { level }) => sum + level, 0);
+      if (presence === 0) continue;
+      const patterns = shown.map(({ snapshot, startedAt, level }) => ({
+        snapshot,
+        layerTime: this.time - startedAt,
+        share: level / presence,
+      }));
+      const labels = { source: `Pixel Mapper: ${name}`, valueSource: name };
+      this.list.push({ layoutId, patterns, presence: Math.min(1, presence), opacity: 1, ...labels, ...role });
     }
   }
-}
-
-/** What is left of patterns that go out. */
-function lower(pixels: readonly ShownPixels[], remainder: number): ShownPixels[] {
-  return pixels.map((each) => ({ ...each, level: each.level * remainder })).filter(({ level }) => level > leastLevel);
 }
 
 /** A playback above level 0. */
@@ -130,80 +132,30 @@ function addPalette<Values>(
 }
 
 function addContents<Values>(moment: Moment<Values>, looks: Looks, { playback, percent, role }: Handle): void {
-  const cue = playbackCue(moment.show, playback);
+  const { show, time, playbackState } = moment;
+  const cue = playbackCue(show, playback);
   if (cue) {
     if (cue.pixelMapper) looks.add(cue.pixelMapper, playback.label, playback.activatedAt / 1000, role);
     return;
   }
-  const state = playbackCueListState(moment.show, playback, percent, moment.time);
+  const state = playbackCueListState(show, playback, percent, time);
   if (!state) return;
   const faderMode = eitherFades(playback.faderMode, state.cueList.faderMode);
   const name = playback.label || state.cueList.name;
-  addStepLook(moment, looks, state, name, { ...role, faderMode }, playback.activatedAt);
-}
-
-/**
- * The pattern of the present step comes in with it, out of the one before; one that tracks on from an earlier step stays
- * at full.
- */
-function addStepLook<Values>(
-  { time, playbackState }: Moment<Values>,
-  looks: Looks,
-  state: CueListStepState,
-  name: string,
-  role: Role,
-  activatedAt: number,
-): void {
-  const { cueList, stepIndex } = state;
-  const fade = playbackState?.cueLists.get(cueList.id);
-  const arrived = stepArrival(state, fade);
-  const tracked = trackedPixelMapperLook(cueList, stepIndex);
-  const before = fade?.startPixels ?? [];
-  const others = lower(
-    before.filter(({ snapshot }) => snapshot !== tracked?.pixelMapper),
-    1 - arrived,
-  );
-  if (!tracked) {
-    looks.leave(others, name, role);
-    if (fade) fade.shownPixels = others;
-    return;
-  }
-  const { pixelMapper: snapshot, originStepIndex } = tracked;
-  const isCurrent = originStepIndex === stepIndex;
-  const fallback = isCurrent ? (cueList.stepStartedAt ?? activatedAt) : activatedAt;
-  const { startedAt } = timecodeAlignedStart(cueList, originStepIndex, time, fallback / 1000);
-  const there = before.find((each) => each.snapshot === snapshot)?.level ?? 0;
-  const level = isCurrent ? there + (1 - there) * arrived : 1;
-  const mixed = others.filter((each) => each.snapshot.layoutId === snapshot.layoutId);
-  looks.leave(
-    others.filter((each) => !mixed.includes(each)),
-    name,
-    role,
-  );
-  const whole = mixed.reduce((sum, each) => sum + each.level, level);
-  const mixedWith = mixed.map((each) => ({
-    snapshot: each.snapshot,
-    layerTime: time - each.startedAt,
-    share: each.level / whole,
-  }));
-  const summed = { ...role, level: role.level * Math.min(1, whole) };
-  looks.add(snapshot, name, startedAt, summed, mixed.length > 0 ? { mixedWith } : undefined);
-  if (fade) fade.shownPixels = [...others, { snapshot, startedAt, level }];
+  looks.addMixed(stepPixels(state, playbackState?.cueLists.get(state.cueList.id), time), name, { ...role, faderMode });
 }
 
 /** A released list takes its patterns along, or its lamps would open in white until their dimmers are down. */
 function addRelease<Values>({ time, playbackState }: Moment<Values>, looks: Looks, cueList: CueList): void {
   const fade = playbackState?.cueLists.get(cueList.id);
-  if (!fade) return;
-  const role: Role = {
-    level: fade.start?.level ?? 1,
-    faderMode: 'normal',
-    colourMode: 'add',
-    rank: priorityRank(cueList.priority),
-    activatedAt: cueList.releaseState?.startedAt ?? 0,
+  const leave = (released: CueList, level: number, pixels: readonly ShownPixels[]) => {
+    const rank = priorityRank(cueList.priority);
+    const activatedAt = released.releaseState?.startedAt ?? 0;
+    const role: Role = { level, faderMode: 'normal', colourMode: 'add', rank, activatedAt };
+    looks.addMixed(lowerPixels(pixels, releaseRemainder(released, time)), cueList.name, role);
   };
-  fade.shownPixels = lower(fade.startPixels, releaseRemainder(cueList, time));
-  looks.leave(fade.shownPixels, cueList.name, role);
+  if (fade?.leaving) leave(fade.leaving.cueList, fade.leaving.start.level, fade.leaving.pixels);
+  if (fade && isReleasing(cueList)) leave(cueList, fade.start?.level ?? 1, fade.startPixels);
 }
 
 function addReferences<Values>(moment: Moment<Values>, looks: Looks, { playback, percent, role }: Handle): void {
@@ -247,7 +199,8 @@ function addFreeCueList<Values>(moment: Moment<Values>, looks: Looks, cueList: C
     rank: priorityRank(cueList.priority),
     activatedAt: startedAt,
   };
-  addStepLook(moment, looks, state, cueList.name, role, 0);
-  const references = fadedPlaybackReferences(state, moment.playbackState?.cueLists.get(cueList.id));
+  const fade = moment.playbackState?.cueLists.get(cueList.id);
+  looks.addMixed(stepPixels(state, fade, moment.time), cueList.name, role);
+  const references = fadedPlaybackReferences(state, fade);
   followLooks(moment, looks, references, cueList.name, 1, startedAt, []);
 }

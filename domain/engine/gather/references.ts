@@ -3,7 +3,7 @@ import type { Cue, CueList, PlaybackReference } from '../../cues/records';
 import type { Playback } from '../../playback/records';
 import type { Show } from '../../show/records';
 import { showIndex } from '../../show/show-index';
-import { fadingState } from '../cue-list-fades';
+import { fadingState } from '../fading-step';
 import { playbackCue, playbackCueList } from '../playbacks';
 import type { CueListFade } from '../records';
 import { trackedPlaybackReferences } from '../tracking';

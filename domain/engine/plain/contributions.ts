@@ -116,9 +116,14 @@ function giveStored(show: Show, values: CueValues, give: Give): void {
 }
 
 /** A cue on a playback always comes from home, with its fade-in, also where the value goes down. */
-function giveCue(show: Show, { faderMode }: Layer<ValueMap>, { cue, elapsedMs }: ContentOf<'cue'>, give: Give): void {
+function giveCue(
+  show: Show,
+  { faderMode }: Layer<ValueMap>,
+  { cue, raised, elapsedMs }: ContentOf<'cue'>,
+  give: Give,
+): void {
   forEachValue(show, cue.values, (target, key, attribute, stored) => {
-    const timing = effectiveValueTiming(cue, undefined, target.id, stored);
+    const timing = effectiveValueTiming(raised, undefined, target.id, raised.values[target.id]?.[key] ?? stored);
     const progress = timingProgress(timing, elapsedMs, false);
     const goal = resolvePaletteValue(show, target.id, key, stored);
     const value = crossfadeValue(attribute, valueInTheDark(attribute, target.unit), goal, progress, faderMode);
