@@ -76,16 +76,24 @@ function fitLabels(labels: HTMLElement[]): void {
     })
     .filter(({ width, height, fits }) => width > 0 && height > 0 && !fits);
   const unknown = places.filter(({ key }) => !found.has(key));
+  const tryAll = (tried: typeof places, fontSizes: readonly number[]) => {
+    tried.forEach(({ text }, place) => {
+      text.style.fontSize = `${fontSizes[place]}px`;
+    });
+    return tried.map(({ text, width, height }) => text.scrollWidth <= width && text.scrollHeight <= height);
+  };
+  // Names that will be cut need no more than this one try.
+  const fitting = tryAll(
+    unknown,
+    unknown.map(() => SMALLEST),
+  );
+  for (const [place, { key }] of unknown.entries()) if (!fitting[place]) found.set(key, 0);
+  const smaller = unknown.filter((_, place) => fitting[place]);
   fitFontSizes(
-    unknown.map(({ size }) => size),
-    (fontSizes) => {
-      unknown.forEach(({ text }, place) => {
-        text.style.fontSize = `${fontSizes[place]}px`;
-      });
-      return unknown.map(({ text, width, height }) => text.scrollWidth <= width && text.scrollHeight <= height);
-    },
+    smaller.map(({ size }) => size),
+    (fontSizes) => tryAll(smaller, fontSizes),
   ).forEach((size, place) => {
-    found.set(unknown[place]?.key ?? '', size);
+    found.set(smaller[place]?.key ?? '', size);
   });
   for (const { text, width, lines, key } of places) {
     const size = found.get(key) ?? SMALLEST;
