@@ -265,6 +265,33 @@ describe('cue-list fades', () => {
     expect(light(4)).toBe(Math.round(fader * 2.55));
   });
 
+  it('takes colours that are light out evenly when the list begins again under a lower fader', () => {
+    const desk = listDesk([{ red: 100 }, { red: 0 }], { fadeIn: 4, fadeOut: 4 });
+    desk.change({ fixtures: [fixture('f1', 'rgb', 1)] });
+    desk.goTo('list', 0);
+    desk.run(5);
+    release(desk, 0, 4);
+    const red = (pause: number) => desk.after(pause).frames[0]?.channels[0];
+    expect(red(1)).toBe(191);
+    desk.fader('pb', 80);
+    desk.goTo('list', 1);
+    expect([0, 1, 1, 1, 1].map(red)).toEqual([191, 143, 96, 48, 0]);
+  });
+
+  it('keeps the light of a release when the list is released again under a low fader', () => {
+    const desk = listDesk([{ dimmer: 100 }], { fadeIn: 4, fadeOut: 4 });
+    desk.goTo('list', 0);
+    desk.run(5);
+    for (const fader of [20, 10]) {
+      release(desk, 0, 4);
+      desk.after(0.4);
+      desk.fader('pb', fader);
+      desk.goTo('list', 0);
+      desk.after(0.4);
+    }
+    expect(desk.after(0).value('f1', 'dimmer')).toBeGreaterThan(60);
+  });
+
   it.each<[string, number[]]>([
     ['often', Array(120).fill(0.025)],
     ['twice', [0.9, 2]],

@@ -49,7 +49,9 @@ export function updateCueListFades<Values>(
         // A show cue may place a list right into a release, which then plays from its stored look.
         const placed = phase === 'release' && cueList.showCuePlayback && start.level === 0;
         fade.start = placed ? undefined : start;
-        if (state && share > 1) fade.leaving = leavingLight(cueList, state, start, pixels, time);
+        // Of two releases that left something, the brighter one is seen.
+        const isSeen = start.level >= (fade.leaving?.start.level ?? 0);
+        if (state && share > 1 && isSeen) fade.leaving = leavingLight(cueList, state, start, pixels, time);
         fade.startPixels = start.level > 0 && share <= 1 ? lowerPixels(pixels, share) : [];
       }
     }

@@ -88,8 +88,8 @@ export function gatherLayers<Values>(moment: Moment<Values>): GatheredLayers<Val
   }
   for (const cueList of freeCueLists(moment.show)) gatherFreeCueList(moment, cueList, gathered);
   for (const cueList of moment.show.cueLists) {
-    gatherLeaving(moment, cueList.id, gathered);
     if (isReleasing(cueList)) gatherRelease(moment, cueList, gathered);
+    gatherLeaving(moment, cueList.id, gathered);
   }
   return gathered;
 }
@@ -248,13 +248,19 @@ function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, gathere
   noteCueList(gathered, role, []);
 }
 
-/** Of what a release left under a lower fader only the light goes out. Heads and colours are the list's again. */
+/**
+ * Of what a release left under a lower fader only the light goes out. Heads and colours are the list's again. Where colour
+ * is light, both show at the higher of their levels: once that is the list's, the values go out in place of the level.
+ */
 function gatherLeaving<Values>(moment: Moment<Values>, cueListId: string, gathered: GatheredLayers<Values>): void {
   const { leaving } = moment.playbackState?.cueLists.get(cueListId) ?? {};
   if (!leaving) return;
   const { cueList, start } = leaving;
+  const light = start.level * releaseRemainder(cueList, moment.time);
+  const level = Math.max(light, gathered.cueLists.get(cueListId)?.level ?? 0);
+  const elapsed = (1 - light / level) * (cueList.releaseState?.duration ?? 0) * 1000;
   const role: LayerRole<Values> = {
-    level: start.level * releaseRemainder(cueList, moment.time),
+    level,
     rank: priorityRank(cueList.priority),
     activatedAt: cueList.releaseState?.startedAt ?? 0,
     faderMode: 'normal',
@@ -262,7 +268,8 @@ function gatherLeaving<Values>(moment: Moment<Values>, cueListId: string, gather
     source: `${cueList.name}: timed release`,
     falling: true,
   };
-  add(gathered, role, { kind: 'release', cueList, start, elapsedMs: 0, elapsedBefore: 0, timed: false }, cueList.name);
+  const content = { kind: 'release', cueList, start, elapsedMs: elapsed, elapsedBefore: elapsed, timed: true } as const;
+  add(gathered, role, content, cueList.name);
 }
 
 function noteCueList<Values>(
@@ -286,7 +293,7 @@ function add<Values>(
     content,
     valueSource,
     valueGenerator: referenced ? 'Playback reference' : 'Cue',
-    blocksLower: content.kind === 'release' && content.timed,
+    blocksLower: content.kind === 'release' && content.timed && !role.falling,
     ...role,
   });
 }
