@@ -46,6 +46,7 @@ test('a show is saved and opened with the file dialogs', async () => {
 
   await ask('kestrane.openShow()');
   await expect.poll(() => page.shellText()).toContain('AC-DC.kestrane.json');
+  await page.clickAt(8, 300); // beside the dialog
   await page.press('a', 'Enter');
   expect(await answer()).toMatchObject({ ok: true, path: file, show: { name: 'AC/DC' } });
 

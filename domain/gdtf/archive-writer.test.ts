@@ -255,6 +255,7 @@ describe('an imported type', () => {
     expect(await readZipEntryText(archive, readZipDirectory(archive)[2] as ZipEntry)).toBe('new');
     expect(list('FixtureType', 'Name', 'Thumbnail')).toEqual([['Spot <2>', 'front']]);
     expect([...list('Weight', 'Value'), ...list('WiringObject', 'ElectricalPayLoad')]).toEqual([['12.5'], ['300']]);
+    expect((await read(archive))[0]?.metadata?.physicalWeightKg).toBe(12.5);
     const sections = root ? childElements(root).flatMap((fixtureType) => childElements(fixtureType)) : [];
     expect(sections.map(({ localName }) => localName)).toEqual([
       ...['AttributeDefinitions', 'PhysicalDescriptions', 'Geometries'],

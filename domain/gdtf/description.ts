@@ -2,7 +2,7 @@ import { childElements, parseXml, type XmlElement } from '../core/xml';
 import { createAssetIndex, findFixturePictures } from './assets';
 import { findGeometries, measureModels, parseGdtfGeometry, readEmitters, readModels } from './body';
 import { readMode } from './modes';
-import { readGdtfPower } from './power';
+import { readGdtfPower, readWeight } from './power';
 import type { ParsedGdtfFixture } from './records';
 import { listWarnings } from './warnings';
 import { indexSlots, readWheels } from './wheels';
@@ -45,6 +45,7 @@ export function parseGdtfDescription(
     uuid: ['FixtureTypeID', 'UUID', 'Guid'].map((name) => readText(fixtureType, name)).find(Boolean) ?? '',
     ...findFixturePictures(images, fixtureType),
     physicalDimensions: measureModels(bodies),
+    weightKg: readWeight(fixtureType),
     power: readGdtfPower(fixtureType),
     models: bodies,
     geometries: geometries ? childElements(geometries).map((element) => parseGdtfGeometry(element)) : [],

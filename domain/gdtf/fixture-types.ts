@@ -109,6 +109,7 @@ function createMetadata(fixture: ParsedGdtfFixture, mode: ParsedGdtfMode): Perso
     shareRevision: fixture.shareRevision,
     wheels: fixture.wheels,
     physicalDimensions: fixture.physicalDimensions,
+    physicalWeightKg: fixture.weightKg,
     gdtfPower: fixture.power,
     gdtfModels: fixture.models,
     gdtfGeometries: fixture.geometries,

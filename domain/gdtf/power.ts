@@ -27,6 +27,12 @@ export function connectorDisplayName(type: string): string | undefined {
   return connectorNames.get(text.toLowerCase().replace(/[\s_-]/g, '')) ?? (text || undefined);
 }
 
+/** In kilograms. */
+export function readWeight(fixtureType: XmlElement): number | undefined {
+  const [weight] = descendantsWithin(fixtureType, 'PhysicalDescriptions', 'Weight');
+  return weight && readPositive(weight, 'Value');
+}
+
 /** Newer files describe the wiring, older ones only a connector and a figure, and some no more than their lamps. */
 export function readGdtfPower(fixtureType: XmlElement): GdtfPower | undefined {
   const beams = descendantsWithin(fixtureType, 'Geometries', 'Beam');

@@ -206,6 +206,7 @@ export interface ParsedGdtfFixture {
   symbolFileName?: string;
   symbolUrl?: string;
   physicalDimensions?: { width: number; height: number; depth: number; unit: 'm' };
+  weightKg?: number;
   power?: GdtfPower;
   models: GdtfModel[];
   geometries: GdtfGeometry[];

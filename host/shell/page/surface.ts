@@ -59,6 +59,10 @@ export function openDialog(
     event.preventDefault();
     cancel();
   });
+  // A press beside its fields and keys would give the dialog itself the focus, and the next keys would do nothing.
+  dialog.addEventListener('focus', ({ relatedTarget }) => {
+    if (relatedTarget instanceof HTMLElement) relatedTarget.focus();
+  });
   draw(dialog).showModal();
   return function close() {
     if (!dialog.isConnected) return;
