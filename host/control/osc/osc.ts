@@ -80,8 +80,6 @@ export function createOsc({ userData, windows, shutdown, openSocket }: OscOption
   };
 }
 
-/** There can be a thousand messages in a second: so long they are collected. */
-const COLLECT_MS = 2;
 /** What nobody has asked for within this time would move faders back. */
 const PATIENCE_MS = 100;
 
@@ -112,10 +110,11 @@ class HeardMessages {
   private answerSoon(): void {
     if (this.isDue) return;
     this.isDue = true;
-    setTimeout(() => {
+    // Together with what has come in the same moment.
+    setImmediate(() => {
       this.isDue = false;
       const answer = this.questions.shift();
       if (answer) answer(this.messages.splice(0));
-    }, COLLECT_MS);
+    });
   }
 }
