@@ -26,7 +26,7 @@ let heardAt = 0;
 let next: ReturnType<typeof setTimeout> | undefined;
 
 /** Faders say more in a second than lamps can show. */
-const levelsPeriod = 10;
+const levelsPeriod = 16;
 /** The page gets so much time to hear the same: it has to answer only when it is late. */
 const pagePatience = 20;
 let calculatedAt = 0;
