@@ -1,4 +1,5 @@
 import type { ControllerMessage } from '../domain/control/faders-ahead';
+import { letOthersIn } from '../domain/core/steps';
 import type {
   CaughtUpMessage,
   FadersMessage,
@@ -26,7 +27,7 @@ let heardAt = 0;
 let next: ReturnType<typeof setTimeout> | undefined;
 
 /** Faders say more in a second than lamps can show. */
-const levelsPeriod = 16;
+const levelsPeriod = 20;
 /** The page gets so much time to hear the same: it has to answer only when it is late. */
 const pagePatience = 20;
 let calculatedAt = 0;
@@ -108,10 +109,11 @@ function showLevels(): void {
   if (isLevelDue || !sender) return;
   isLevelDue = true;
   setTimeout(
-    () => {
+    async () => {
+      await letOthersIn();
       isLevelDue = false;
-      calculatedAt = performance.now();
       send(host.calculateAhead());
+      calculatedAt = performance.now();
     },
     Math.max(0, calculatedAt + levelsPeriod - performance.now()),
   );
