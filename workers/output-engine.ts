@@ -112,6 +112,8 @@ function showLevels(): void {
     async () => {
       await letOthersIn();
       isLevelDue = false;
+      // The page may have asked for a picture meanwhile.
+      if (performance.now() < calculatedAt + levelsPeriod) return showLevels();
       send(host.calculateAhead());
       calculatedAt = performance.now();
     },
