@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { asObject } from '../../../domain/core/read';
-import { events, type OscMessage } from '../../bridge/channels';
+import { events } from '../../bridge/channels';
 import type { RequestHandlers } from '../../bridge/requests';
 import { explain, FileQueue } from '../../files';
 import type { OpenUdpSocket } from '../../output/udp-socket';
@@ -9,6 +9,7 @@ import { savePrivateConfig } from '../../settings/json-config';
 import { loadServiceSettings, oscDefaults } from '../../settings/service-settings';
 import type { Windows } from '../../windows/windows';
 import { explainPort, portOr } from '../port';
+import { HeardMessages } from './heard-messages';
 import { createOscServer } from './osc-server';
 
 export interface OscOptions {
@@ -78,43 +79,4 @@ export function createOsc({ userData, windows, shutdown, openSocket }: OscOption
       inTurn(() => server.configure(config)).catch((error) => console.warn('Could not start the OSC server:', error));
     },
   };
-}
-
-/** What nobody has asked for within this time would move faders back. */
-const PATIENCE_MS = 100;
-
-/** What the engine hears beside the page. It always has some questions open, so that no answer has to wait for one. */
-class HeardMessages {
-  private messages: OscMessage[] = [];
-  private lastAt = 0;
-  private isDue = false;
-  private readonly questions: ((messages: OscMessage[]) => void)[] = [];
-
-  add(message: OscMessage): void {
-    this.forgetOld();
-    this.messages.push(message);
-    this.lastAt = performance.now();
-    this.answerSoon();
-  }
-
-  next(): Promise<OscMessage[]> {
-    this.forgetOld();
-    if (this.messages.length > 0) this.answerSoon();
-    return new Promise((resolve) => this.questions.push(resolve));
-  }
-
-  private forgetOld(): void {
-    if (performance.now() - this.lastAt > PATIENCE_MS) this.messages = [];
-  }
-
-  private answerSoon(): void {
-    if (this.isDue) return;
-    this.isDue = true;
-    // Together with what has come in the same moment.
-    setImmediate(() => {
-      this.isDue = false;
-      const answer = this.questions.shift();
-      if (answer) answer(this.messages.splice(0));
-    });
-  }
 }

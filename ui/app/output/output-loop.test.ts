@@ -123,6 +123,24 @@ describe('the output loop', () => {
     loop.stop();
   });
 
+  it('makes no more pictures of a fast fader than a screen shows, and never forgets the last one', async () => {
+    const { app, loop, revision } = await restingDesk();
+    const before = revision();
+    const move = async (fader: number) => {
+      app.playback.setState({ levels: { 'playback-1': { fader, flash: 0 } } });
+      await settle();
+    };
+    for (const fader of [10, 20, 30]) await move(fader);
+    expect(revision()).toBe(before + 1);
+    app.clock.advance(17);
+    expect(revision()).toBe(before + 2);
+    app.clock.advance(3000);
+    const rest = revision();
+    await move(0);
+    expect(revision()).toBe(rest + 1);
+    loop.stop();
+  });
+
   it('goes on without display frames, and ends when everything has arrived', async () => {
     const { app, loop, revision } = await restingDesk();
     app.clock.frame = () => () => {};

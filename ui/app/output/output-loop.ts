@@ -15,6 +15,7 @@ import { EngineInputs, showForEngine } from './engine-input';
 
 const framePeriod = 1000 / 30;
 const musicFramePeriod = 1000 / 60;
+const levelsPeriod = musicFramePeriod;
 const clockPeriod = 200;
 const interfacePeriod = 100;
 
@@ -37,6 +38,10 @@ export class OutputLoop {
   private effectTime = 0;
   private sentRevision = 0;
   private isAsked = false;
+  private isUrgent = false;
+  private requestedAt = Number.NEGATIVE_INFINITY;
+  /** The display frame for which moved levels have asked already. */
+  private askedFrame = Number.NEGATIVE_INFINITY;
   private pageCalculates = false;
   private levelsMovedAt = Number.NEGATIVE_INFINITY;
   private cancelLevels: (() => void) | undefined;
@@ -84,14 +89,14 @@ export class OutputLoop {
         if (!isStep) this.ask();
         if (before.fadeActive && !state.fadeActive) this.flush();
       }),
-      app.playback.subscribe(() => this.ask()),
+      app.playback.subscribe((state, before) => this.ask(state.levels !== before.levels)),
       pixelMapperAudio(app).subscribe(() => this.ask()),
       watch(
         app.playback,
         ({ levels }) => levels,
         () => {
           this.levelsMovedAt = app.clock.now();
-          this.sendLevelsBeforeDrawing();
+          this.askBeforeDrawing();
         },
       ),
     ];
@@ -127,26 +132,39 @@ export class OutputLoop {
     this.cancelFrame = undefined;
   }
 
-  /** Several changes in one event make one picture. */
-  private ask(): void {
+  /**
+   * Several changes in one event make one picture. Faders say more than the engine should calculate: after a picture their
+   * levels wait for the next display frame, which lies no further away than `levelsPeriod`.
+   */
+  private ask(isLevels = false): void {
+    this.isUrgent ||= !isLevels;
     if (this.isAsked) return;
     this.isAsked = true;
     queueMicrotask(() => {
-      this.isAsked = false;
-      if (this.inputs.at(this.effectTime).controlRevision !== this.sentRevision) this.request();
+      const isDue = this.isUrgent || this.app.clock.monotonic() - this.requestedAt >= levelsPeriod;
+      this.isAsked = this.isUrgent = false;
+      if (isDue) this.requestNew();
       this.run();
     });
   }
 
   /** Drawing takes longer than a hand on a fader should have to wait. Whoever draws asks for the same frame later. */
-  private sendLevelsBeforeDrawing(): void {
-    this.cancelLevels ??= this.app.clock.frame(() => {
+  private askBeforeDrawing(): void {
+    this.cancelLevels ??= this.app.clock.frame((timestamp) => {
       this.cancelLevels = undefined;
+      if (this.requestNew()) this.askedFrame = timestamp;
       this.client.sendLevels();
     });
   }
 
+  private requestNew(): boolean {
+    const isNew = this.inputs.at(this.effectTime).controlRevision !== this.sentRevision;
+    if (isNew) this.request();
+    return isNew;
+  }
+
   private request(): void {
+    this.requestedAt = this.app.clock.monotonic();
     this.effectTime = Math.max(this.effectTime, this.app.clock.now() / 1000);
     const input = this.inputs.at(this.effectTime);
     this.sentRevision = input.controlRevision;
@@ -177,7 +195,7 @@ export class OutputLoop {
   private tick(timestamp: number): boolean {
     this.lastTick = timestamp - ((timestamp - this.lastTick) % this.period);
     const moves = this.isMoving();
-    this.request();
+    if (timestamp !== this.askedFrame) this.request();
     if (!moves || timestamp - this.lastClock >= clockPeriod) {
       this.lastClock = timestamp;
       this.app.output.setState({ clockNow: this.app.clock.now() / 1000 });
