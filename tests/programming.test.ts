@@ -105,7 +105,36 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await page.until(`document.querySelector('${pan}').value === '50'`);
   await fanTo('60');
   await stand('40% 50% 60%');
+
+  const selected = (numbers: string) =>
+    page.until(
+      `[...document.querySelectorAll('.tile.fixture.selected .number')].map((number) => number.textContent).join() === '${numbers}'`,
+    );
+  await drawAcross(page, control('fixture:2:select'), control('fixture:3:select'));
+  await selected('2,3');
+  // The key that has the focus is pressed, and not taken for the end of the drag.
+  await page.press('Enter');
+  await selected('3');
 });
+
+async function drawAcross(page: Page, from: string, to: string): Promise<void> {
+  const mouse = async (type: string, selector: string) => {
+    const { x, y } = await page.evaluate<DOMRect>(
+      `document.querySelector('${selector}').getBoundingClientRect().toJSON()`,
+    );
+    await page.send('Input.dispatchMouseEvent', {
+      type,
+      x: x + 9,
+      y: y + 9,
+      button: 'left',
+      buttons: 1,
+      clickCount: 1,
+    });
+  };
+  await mouse('mousePressed', from);
+  await mouse('mouseMoved', to);
+  await mouse('mouseReleased', to);
+}
 
 function threeHeads(): Show {
   const show = createDefaultShow();

@@ -4,6 +4,7 @@ import type { DmxFrame } from '../engine/records';
 import type { Attribute, Personality } from '../fixtures/records';
 import type { Fixture } from '../patch/records';
 import type { ProgrammerSource, ProgrammerValue } from '../programmer/records';
+import type { Show } from '../show/records';
 import { createCueFromProgrammer } from './factories';
 import { firstFreeCueNumber, suggestInsertCueNumber } from './numbers';
 import { collectRecordValues, mergeCueRecording, type RecordSource } from './recording';
@@ -90,7 +91,7 @@ describe('recording', () => {
   test('a target called __proto__ is a target like any other', () => {
     const values = createRecord([['__proto__', { dimmer: held(1) }]]);
     const recorded = record({ mode: 'channel' }, false, values);
-    expect(Object.keys(mergeCueRecording(makeCue({ s1: {} }), makeCue(recorded), 'merge').values)).toEqual([
+    expect(Object.keys(mergeCueRecording(rig, makeCue({ s1: {} }), makeCue(recorded), 'merge').values)).toEqual([
       's1',
       '__proto__',
     ]);
@@ -101,6 +102,14 @@ describe('recording', () => {
 function makeCue(values: Cue['values'], fields: Partial<Cue> = {}): Cue {
   return { ...createCueFromProgrammer({ values: {} }, 1), values, ...fields };
 }
+
+const rig = { fixtures: [fixture('s1', 'spot')], personalities: [spot] } as unknown as Show;
+
+test('a merged recording plays on channels where another attribute was stored', () => {
+  const existing = makeCue({ s1: { pan: { value: 1 }, wheel: { value: 2 } } });
+  const { values } = mergeCueRecording(rig, existing, makeCue({ s1: { gobo: { value: 3 } } }), 'merge');
+  expect(values).toEqual({ s1: { pan: { value: 1 }, gobo: { value: 3 } } });
+});
 
 test('a recording joins a cue or replaces its contents', () => {
   const existing = makeCue(
@@ -115,14 +124,14 @@ test('a recording joins a cue or replaces its contents', () => {
     { a: { pan: { value: 9 } } },
     { recordMode: 'stage', playbackReferences: [{ playbackId: 'p', level: 20 }] },
   );
-  expect(mergeCueRecording(existing, recorded, 'merge')).toMatchObject({
+  expect(mergeCueRecording(rig, existing, recorded, 'merge')).toMatchObject({
     id: 'old',
     recordMode: 'channel',
     values: { a: { pan: { value: 9 }, tilt: { value: 2 } }, b: { pan: { value: 3 } } },
     playbackReferences: [{ playbackId: 'p', level: 20 }],
     pixelMapper: { layoutId: 'l' },
   });
-  const replaced = mergeCueRecording(existing, recorded, 'replace');
+  const replaced = mergeCueRecording(rig, existing, recorded, 'replace');
   expect(replaced).toMatchObject({ id: 'old', recordMode: 'stage' });
   expect(replaced.values).toEqual(recorded.values);
   expect(replaced.pixelMapper).toBeUndefined();

@@ -10,6 +10,8 @@ import { dmxBreakOf, sharedChannels } from '../fixtures/shared-channels';
 import { fixtureBreakAddress } from '../patch/break-address';
 import type { Fixture } from '../patch/records';
 import type { Programmer } from '../programmer/records';
+import { removeRivals } from '../programmer/values';
+import type { Show } from '../show/records';
 import { baseFixtureId } from '../show/show-index';
 import { createCueValue, programmerCueValues } from './factories';
 import type { Cue, CueValue, CueValues, PlaybackReference, RecordMode } from './records';
@@ -156,7 +158,7 @@ function channelSource(frames: readonly DmxFrame[], fixture: Fixture, attribute:
 }
 
 /** The existing cue with the recording in it. "merge" keeps what the recording does not touch. */
-export function mergeCueRecording(existing: Cue, recorded: Cue, mode: 'merge' | 'replace'): Cue {
+export function mergeCueRecording(show: Show, existing: Cue, recorded: Cue, mode: 'merge' | 'replace'): Cue {
   const { pixelMapper, playbackReferences, ...cue } = existing;
   const replaces = mode === 'replace';
   const look = recorded.pixelMapper ?? (replaces ? undefined : pixelMapper);
@@ -166,17 +168,20 @@ export function mergeCueRecording(existing: Cue, recorded: Cue, mode: 'merge' | 
   return {
     ...cue,
     recordMode: replaces ? recorded.recordMode : existing.recordMode,
-    values: replaces ? copyRecord(recorded.values) : mergeValues(existing.values, recorded.values),
+    values: replaces ? copyRecord(recorded.values) : mergeValues(show, existing.values, recorded.values),
     effects: replaces ? [...(recorded.effects ?? [])] : mergeEffects(existing.effects, recorded.effects),
     ...(look && { pixelMapper: look }),
     ...(references && { playbackReferences: references }),
   };
 }
 
-function mergeValues(existing: CueValues, recorded: CueValues): CueValues {
+/** What was stored on a channel that the recording uses for another attribute goes, or it would go on playing there. */
+export function mergeValues(show: Show, existing: CueValues, recorded: CueValues): CueValues {
   const values = copyRecord(existing);
   for (const [targetId, attributes] of Object.entries(recorded)) {
-    values[targetId] = createRecord([...Object.entries(values[targetId] ?? {}), ...Object.entries(attributes)]);
+    const target = copyRecord(values[targetId]);
+    removeRivals(show, targetId, target, attributes);
+    values[targetId] = Object.assign(target, attributes);
   }
   return values;
 }

@@ -19,13 +19,13 @@ export function snapshotEffect(effect: EffectInstance): EffectInstance {
   return { ...stored, enabled: true, startedAt: 0 };
 }
 
-/** The running and paused effects, limited to the given targets. Those that keep none are left out. */
+/** The running and paused effects, limited to the given targets. Those that keep none, or are fading out, are left out. */
 export function snapshotRunningEffects(
   effects: readonly EffectInstance[],
   targetIds?: ReadonlySet<string>,
 ): EffectInstance[] {
   return effects
-    .filter(isEffectOn)
+    .filter((effect) => isEffectOn(effect) && effect.fadeOutStartedAt === undefined)
     .map((effect) => ({
       ...snapshotEffect(effect),
       fixtureIds: targetIds ? effect.fixtureIds.filter((id) => targetIds.has(id)) : effect.fixtureIds,

@@ -100,7 +100,7 @@ export function includeValues(show: Show, values: ProgrammerValues, stored: CueV
 export function removeRivals(
   show: Show,
   targetId: string,
-  target: Record<string, ProgrammerValue>,
+  target: Record<string, unknown>,
   incoming: Readonly<Record<string, unknown>>,
 ): void {
   const attributes = targetAttributes(show, targetId);

@@ -101,6 +101,8 @@ export interface SharedAppState {
   showChange?: SharedShowChange;
   rigDrawings?: RigDrawings;
   programmer?: Programmer;
+  /** Null while Highlight is off. */
+  highlightedFixtureId?: string | null;
   selectedSceneObjectIds?: string[];
   playbackRuntimeLevels?: RuntimeLevels;
   savedLayouts?: SavedLayout[];

@@ -29,6 +29,8 @@ export interface PaletteFade {
   finish(): void;
   /** When it began: it goes back with the steps up to there, and goes on when a later one is taken back. */
   begunAt: Moment;
+  /** What fades goes out. */
+  isLeaving?: boolean;
 }
 
 export interface ProgrammerFade extends PaletteFade {

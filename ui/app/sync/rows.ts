@@ -5,13 +5,16 @@ import type { SavedLayout } from '../../../domain/layout/records';
 import type { RuntimeLevels } from '../../../domain/playback/records';
 import { withoutStacks } from '../../../domain/programmer/empty';
 import type { Programmer } from '../../../domain/programmer/records';
+import { ValueEdit } from '../../../domain/programmer/values';
 import { normaliseRigDrawings } from '../../../domain/rig-drawings/drawings';
 import { applyChange, findChange } from '../../../domain/show/changes';
 import { noLiveChanges, noteLiveChanges } from '../../../domain/show/live-changes';
 import type { Show } from '../../../domain/show/records';
 import { unpackShow } from '../../../domain/show/storage';
 import type { SharedAppState } from '../../../host/bridge/channels';
+import type { App } from '../app';
 import { isHistoryOn } from '../history';
+import { cancelProgrammerFade } from '../programmer-changes';
 import { noteRunOn } from '../run-on';
 import { watch } from '../store';
 import { isEdit, type ShowChange } from '../stores/show';
@@ -141,14 +144,40 @@ function readShow(state: SharedAppState, known: Show): Show {
   return rigDrawings ? { ...show, rigDrawings: normaliseRigDrawings(rigDrawings) } : show;
 }
 
+/** A palette that fades in another window than the one that sends the light gets to the lamps step by step as well. */
+function sharedProgrammer(app: App): Programmer {
+  const { programmer, live } = app.programmer.getState();
+  return app.window.getState().context?.isPrimary ? programmer : live;
+}
+
+/**
+ * While one window moved a value, another one took it away: of the two only the move is left, without the rest of the
+ * value. Then it is gone.
+ */
+function withoutTraces(programmer: Programmer): Programmer {
+  const traces = Object.entries(programmer.values).flatMap(([targetId, entries]) =>
+    Object.keys(entries)
+      .filter((key) => entries[key]?.value === undefined || !entries[key]?.source)
+      .map((key) => ({ targetId, key })),
+  );
+  if (traces.length === 0) return programmer;
+  const edit = new ValueEdit(programmer.values);
+  for (const { targetId, key } of traces) edit.remove(targetId, key);
+  return { ...programmer, values: edit.values };
+}
+
+const isEmpty = ({ values }: Programmer) => Object.keys(values).length === 0;
+
 export const programmerRow: SharedRow<Programmer> = {
   delay: 20,
-  read: (app) => app.programmer.getState().programmer,
+  read: sharedProgrammer,
   write(app, programmer) {
-    const own = isHistoryOn(app) ? programmer : withoutStacks(programmer);
+    const own = withoutTraces(isHistoryOn(app) ? programmer : withoutStacks(programmer));
+    const isCleared = isEmpty(own) && !isEmpty(sharedProgrammer(app));
     app.programmer.setState({ programmer: own, live: own });
+    if (isCleared) cancelProgrammerFade(app);
   },
-  follow: (app, changed) => watch(app.programmer, (state) => state.programmer, changed),
+  follow: (app, changed) => watch(app.programmer, () => sharedProgrammer(app), changed),
   // The stacks hold many times the values, and stay as they are while a value is dragged.
   pack(_, { undoStack, redoStack, ...programmer }, known) {
     const stacks = undoStack === known?.undoStack && redoStack === known.redoStack ? {} : { undoStack, redoStack };
@@ -163,6 +192,16 @@ export const programmerRow: SharedRow<Programmer> = {
       undoStack: programmer.undoStack ?? known.undoStack,
       redoStack: programmer.redoStack ?? known.redoStack,
     },
+};
+
+/** Only one window sends the light, and Highlight is light. */
+export const highlightRow: SharedRow<string | null> = {
+  delay: 0,
+  read: (app) => app.programmer.getState().highlightedFixtureId,
+  write: (app, highlightedFixtureId) => app.programmer.setState({ highlightedFixtureId }),
+  follow: (app, changed) => watch(app.programmer, (state) => state.highlightedFixtureId, changed),
+  pack: (_, highlightedFixtureId) => ({ highlightedFixtureId }),
+  unpack: (_, state) => state.highlightedFixtureId,
 };
 
 export const sceneSelectionRow: SharedRow<string[]> = {

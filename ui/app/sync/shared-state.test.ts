@@ -4,6 +4,11 @@ import { makeList } from '../../../domain/cues/test-lists';
 import { normaliseMacro } from '../../../domain/macros/normalise';
 import { createNewShow } from '../../../domain/show/new-show';
 import type { SharedAppStatePatch } from '../../../host/bridge/channels';
+import { clearProgrammer } from '../../commands/programmer/clear';
+import { toggleHighlight } from '../../commands/programmer/highlight';
+import { recallPalette } from '../../commands/programmer/palettes/recall';
+import { selectFixtures } from '../../commands/programmer/selection';
+import { setProgrammerValue } from '../../commands/programmer/values';
 import { startApp } from '../../start/start';
 import { replaceShow } from '../files/open-show';
 import { saveCurrentShow } from '../files/show-commands';
@@ -76,6 +81,40 @@ const warn = vi.spyOn(console, 'warn');
 afterEach(() => expect(warn).not.toHaveBeenCalled());
 
 describe('several windows on one show', () => {
+  it('lights what the second window highlights, for as long as it is selected', async () => {
+    const [fixture] = showOf(second).fixtures;
+    const highlighted = () => [first, second].map((app) => app.programmer.getState().highlightedFixtureId);
+    selectFixtures(second, [fixture?.id ?? '']);
+    toggleHighlight(second);
+    await pass(clock, 100);
+    expect(highlighted()).toEqual([fixture?.id, fixture?.id]);
+    selectFixtures(first, []);
+    await pass(clock, 100);
+    expect(highlighted()).toEqual([null, null]);
+  });
+
+  it('fades a palette step by step on the lamps when the second window recalls it, until the first one clears it', async () => {
+    const [fixture] = showOf(second).fixtures;
+    const palette = showOf(second).palettes.find(({ name }) => name === 'Blue');
+    if (!fixture || !palette) throw new Error('A new show has both');
+    const blue = () => first.programmer.getState().live.values[fixture.id]?.blue?.value;
+    second.timing.setState({ fadeTime: 1 });
+    selectFixtures(second, [fixture.id]);
+    recallPalette(second, palette);
+    await pass(clock, 500);
+    expect(blue()).toBeCloseTo(45, -1);
+    await pass(clock, 600);
+    expect(blue()).toBe(100);
+    expect(common(second)).toEqual(common(first));
+
+    setProgrammerValue(second, fixture.id, 'blue', 0);
+    recallPalette(second, palette);
+    await pass(clock, 500);
+    clearProgrammer(first);
+    await pass(clock, 1000);
+    expect([first, second].map((app) => app.programmer.getState().live.values)).toEqual([{}, {}]);
+  });
+
   it('gives a window that opens later the whole state', async () => {
     rename(second, 'Tour');
     setLevel(first, 'pb-1-1', 40);

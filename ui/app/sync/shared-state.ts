@@ -6,7 +6,7 @@ import type { App } from '../app';
 import type { Origin } from '../files/open-show';
 import { watch } from '../store';
 import { loneWindow, setWindowContext } from '../window-context';
-import { documentRow, levelsRow, programmerRow, sceneSelectionRow, timingRow, viewsRow } from './rows';
+import { documentRow, highlightRow, levelsRow, programmerRow, sceneSelectionRow, timingRow, viewsRow } from './rows';
 import { type SharedRow, SharedValue } from './shared-value';
 
 /** What the host did not get is sent again after so long. */
@@ -42,7 +42,8 @@ export class SharedState {
     // The show comes first: what follows may speak of it.
     const share = (row: SharedRow<unknown>): Shared => ({ row, value: new SharedValue(app, row) });
     this.document = share(documentRow());
-    this.all = [this.document, ...[programmerRow, sceneSelectionRow, levelsRow, viewsRow, timingRow].map(share)];
+    const rows = [programmerRow, highlightRow, sceneSelectionRow, levelsRow, viewsRow, timingRow];
+    this.all = [this.document, ...rows.map(share)];
   }
 
   /** Answers with the way to stop. */

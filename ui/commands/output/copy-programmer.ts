@@ -1,13 +1,12 @@
 import { counted, messageOf } from '../../../domain/core/text';
 import { copyTextToClipboard, programmerOutputJson } from '../../../domain/programmer/export';
 import type { App } from '../../app/app';
-import { latestOutput } from '../programmer/latest-output';
 
 /** For whoever looks for a fault: what is programmed, and what drives each channel at this moment. */
 export async function copyProgrammerJson(app: App): Promise<void> {
   const { live } = app.programmer.getState();
   try {
-    const text = programmerOutputJson(app.show.getState().show, live, latestOutput(app).frames);
+    const text = programmerOutputJson(app.show.getState().show, live, app.output.getState().displayed.engine.frames);
     const { clipboard } = navigator;
     await copyTextToClipboard(text, app.bridge?.writeClipboardText, clipboard && ((copy) => clipboard.writeText(copy)));
     const count = Object.keys(live.values).length;

@@ -42,7 +42,7 @@ function recordOverStep(
 ): boolean {
   const existing = findStep(app, cueListId, stepId);
   if (!existing) return false;
-  const cue = mergeCueRecording(existing.cue, recorded, choice);
+  const cue = mergeCueRecording(app.show.getState().show, existing.cue, recorded, choice);
   updateShow(
     app,
     (show) => {

@@ -1,7 +1,8 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
 import { OutputLoop } from '../../app/output/output-loop';
 import { settle } from '../../app/testing';
+import { copyProgrammerJson } from '../output/copy-programmer';
 import { toggleHighlight } from './highlight';
 import { latestOutput } from './latest-output';
 import { valuesToRecord } from './record/contents';
@@ -28,12 +29,18 @@ it('Highlight leaves nothing behind, neither on the stage nor in what is recorde
   const recorded = valuesToRecord(app);
   expect(white).toEqual([204, 0, 0, 0]);
 
+  const writeText = vi.fn(async (_text: string) => {});
+  vi.stubGlobal('navigator', { clipboard: { writeText } });
   toggleHighlight(app);
   expect(await wire()).toEqual([255, 0, 0, 255]);
+  // Who looks for a fault needs what the lamps get.
+  await copyProgrammerJson(app);
+  expect(JSON.parse(writeText.mock.lastCall?.[0] ?? '').dmxOutput.universes[0].channels[3].dmxValue).toBe(255);
   expect(valuesToRecord(app)).toEqual(recorded);
   expect(latestOutput(app).value('lamp', 'yellow')).toBe(0);
 
   toggleHighlight(app);
   expect(await wire()).toEqual(white);
   loop.stop();
+  vi.unstubAllGlobals();
 });

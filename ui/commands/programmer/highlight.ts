@@ -15,7 +15,6 @@ export function toggleHighlight(app: App): void {
     return;
   }
   highlight(app, first);
-  followSelection(app);
 }
 
 /** The next (1) or previous (-1) selected fixture. */
@@ -36,24 +35,15 @@ function highlight(app: App, { id, fixtureNumber }: { id: string; fixtureNumber:
   app.status.say(`Highlighting fixture ${fixtureNumber}`);
 }
 
-/** While highlight is on, it stays on a selected fixture. */
-function followSelection(app: App): void {
-  const stopSelection = watch(
+/** While highlight is on, it stays on a selected fixture. Answers with the way to stop. */
+export function keepHighlightSelected(app: App): () => void {
+  return watch(
     app.show,
     ({ show }) => selectedFixturesInOrder(show),
     (selected) => {
       const { highlightedFixtureId } = app.programmer.getState();
-      if (selected.some(({ id }) => id === highlightedFixtureId)) return;
+      if (highlightedFixtureId === null || selected.some(({ id }) => id === highlightedFixtureId)) return;
       app.programmer.setState({ highlightedFixtureId: selected[0]?.id ?? null });
-    },
-  );
-  const stop = watch(
-    app.programmer,
-    ({ highlightedFixtureId }) => highlightedFixtureId,
-    (id) => {
-      if (id !== null) return;
-      stopSelection();
-      stop();
     },
   );
 }

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { undoProgrammer } from '../../app/programmer-changes';
 import { editShow } from '../../app/testing';
 import { clearProgrammer, pressClear } from './clear';
-import { stepHighlight, toggleHighlight } from './highlight';
+import { keepHighlightSelected, stepHighlight, toggleHighlight } from './highlight';
 import { includePalette } from './include';
 import { locateFixtures } from './locate';
 import { toggleCell } from './selection';
@@ -64,6 +64,7 @@ it('Clear takes the selection first, then the programmer', () => {
 
 it('Highlight goes through the selection and stays on it', () => {
   const app = createDesk();
+  keepHighlightSelected(app);
   const highlighted = () => app.programmer.getState().highlightedFixtureId;
   toggleHighlight(app);
   expect(saidBy(app)).toBe('Select fixtures before enabling highlight');

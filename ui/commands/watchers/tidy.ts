@@ -3,9 +3,11 @@ import { isEffectOn, isEffectRunComplete } from '../../../domain/effects/run';
 import { resolveEffectTargets } from '../../../domain/effects/targets';
 import { masterFactor } from '../../../domain/engine/masters';
 import type { RuntimeLevels } from '../../../domain/playback/records';
+import type { ProgrammerValues } from '../../../domain/programmer/records';
 import type { Show } from '../../../domain/show/records';
 import type { App } from '../../app/app';
 import { updateShowRuntime } from '../../app/show-changes';
+import { watch } from '../../app/store';
 
 // What has run its course leaves the show.
 
@@ -33,6 +35,27 @@ export function removeFinishedEffects(app: App, time: number): void {
   if (finished.some(wasOf) && !effects.some((effect) => wasOf(effect) && isEffectOn(effect))) {
     app.programmer.setState({ recalledPaletteId: null });
   }
+}
+
+/** A palette that has left the programmer, by Undo or by hand, is no longer recalled: the next press brings it back. */
+export function followRecalledPalette(app: App): () => void {
+  return watch(
+    app.programmer,
+    ({ programmer }) => programmer.values,
+    (values, before) => {
+      const { recalledPaletteId: id } = app.programmer.getState();
+      if (id === null || holdsPalette(values, id) || !holdsPalette(before, id)) return;
+      app.programmer.setState({ recalledPaletteId: null });
+    },
+  );
+}
+
+function holdsPalette(values: ProgrammerValues, paletteId: string): boolean {
+  for (const targetId in values) {
+    const entries = values[targetId] ?? {};
+    for (const key in entries) if (entries[key]?.paletteId === paletteId) return true;
+  }
+  return false;
 }
 
 /** A speed master makes a run last longer, for the slowest of its targets. At 0 it stands still. */

@@ -2,12 +2,13 @@ import type { App } from '../../app/app';
 import { updateShowRuntime } from '../../app/show-changes';
 import { watch } from '../../app/store';
 import { listInterfaces } from '../output/interfaces';
+import { keepHighlightSelected } from '../programmer/highlight';
 import { type Check, checks } from './checks';
 import { keepEffectPhases } from './effect-phases';
 import { followMusic } from './music';
 import { keepSongSettings } from './song-settings';
 import { followSoundInputs } from './sound-inputs';
-import { endColourTransitions, removeFinishedEffects } from './tidy';
+import { endColourTransitions, followRecalledPalette, removeFinishedEffects } from './tidy';
 
 /**
  * The engine only reads the show. What has to happen in it by itself while it runs (follows, timecode, ends of effects)
@@ -19,6 +20,8 @@ export function startWatchers(app: App): () => void {
     followClock(app),
     keepEffectPhases(app),
     keepSceneSelection(app),
+    keepHighlightSelected(app),
+    followRecalledPalette(app),
     followInterfaces(app),
     keepSongSettings(app),
     followMusic(app),

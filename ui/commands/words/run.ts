@@ -65,7 +65,8 @@ function carryOut(app: App, command: CommandLineCommand): void {
       clearProgrammer(app, 'all');
       break;
     case 'record-palette':
-      recordPalette(app, command.paletteType, command.number);
+      // No grid has a slot 0 or 2.5: what is recorded there could not be found again.
+      recordPalette(app, command.paletteType, Math.max(1, Math.round(command.number)));
       break;
     case 'record-cue': {
       const handle = handleForCue(app);

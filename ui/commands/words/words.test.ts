@@ -41,13 +41,15 @@ describe('a typed command', () => {
     expect([selected(app), saidBy(app), programmed(app)]).toEqual([numbers, answer, {}]);
   });
 
-  it('records a cue on the first free handle, and releases a handle that is there', () => {
+  it('records a palette into a slot, a cue on the first free handle, and releases a handle that is there', () => {
     const app = createDesk((show) => {
       const first = show.playbacks.find(({ handleNumber }) => handleNumber === 1);
       if (first) Object.assign(first, { assignedType: 'cue-list', assignedId: 'x', level: 100, active: true });
     });
     app.playback.setState({ selectedPlaybackId: null });
     runTypedCommand(app, 'fixture 1 red');
+    runTypedCommand(app, 'record palette colour 0');
+    expect(showOf(app).palettes).toMatchObject([{ type: 'colour', number: 1 }]);
     runTypedCommand(app, 'record cue 7');
     const handle = (number: number) => showOf(app).playbacks.find(({ handleNumber }) => handleNumber === number);
     expect(handle(2)?.assignedType).not.toBe('empty');

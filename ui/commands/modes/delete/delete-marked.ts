@@ -73,7 +73,7 @@ function deleteNow(app: App): void {
 function deleteLabel(deleted: Marks): string {
   const [[kind, ids] = ['item', []], ...others] = Object.entries(deleted).filter(([, marked]) => marked.length > 0);
   const count = [ids, ...others.map(([, marked]) => marked)].flat().length;
-  const what = others.length > 0 ? 'item' : kind.replaceAll('-', ' ');
+  const what = others.length > 0 ? 'item' : (itemKinds[kind as ItemKind]?.editor ?? kind.replaceAll('-', ' '));
   return count === 1 ? `Delete ${what}` : `Delete ${count} ${what}s`;
 }
 

@@ -243,10 +243,13 @@ describe('the moment before items are gone', () => {
     toggleDeleteMode(app);
     markForDelete(app, 'fixture', ['1']);
     deleteMarkedItems(app);
+    // The second tap of a double one goes through to what lies beneath the dialog.
+    markForDelete(app, 'fixture', ['3']);
     app.clock.advance(239);
     expect([showOf(app).fixtures.length, app.modes.getState().deleteAnimation]).toEqual([5, true]);
     app.clock.advance(1);
-    expect([showOf(app).fixtures.length, app.modes.getState().deleteAnimation]).toEqual([4, false]);
+    expect(showOf(app).fixtures.map(({ id }) => id)).toEqual(['2', '3', '4', 'bar']);
+    expect(app.modes.getState().deleteAnimation).toBe(false);
     vi.stubGlobal('matchMedia', () => ({ matches: true }));
     markForDelete(app, 'fixture', ['2']);
     deleteMarkedItems(app);

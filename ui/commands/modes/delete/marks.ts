@@ -9,7 +9,9 @@ import { resetGlobalMode } from '../global-modes';
 export function markForDelete(app: App, kind: ItemKind, ids: readonly string[]): void {
   const given = [...new Set(ids)].filter(Boolean);
   if (given.length === 0) return;
-  const { latch, deleteMarks } = app.modes.getState();
+  const { latch, deleteMarks, deleteAnimation } = app.modes.getState();
+  // What was confirmed is just disappearing: nothing may join it unasked.
+  if (deleteAnimation) return;
   if (!latch) {
     app.modes.setState({ deleteMarks: { ...noDeleteMarks(), [kind]: given }, deleteConfirmationOpen: true });
     return;

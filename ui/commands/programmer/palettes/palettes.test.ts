@@ -5,8 +5,10 @@ import { redoShow, undoShow } from '../../../app/history';
 import { OutputLoop } from '../../../app/output/output-loop';
 import { undoProgrammer } from '../../../app/programmer-changes';
 import { editShow, settle, type TestApp } from '../../../app/testing';
+import { followRecalledPalette } from '../../watchers/tidy';
 import { clearProgrammer } from '../clear';
 import { latestOutput } from '../latest-output';
+import { recordCueToCueList } from '../record/cue';
 import { createDesk, programmed, saidBy, select, showOf, testPalette } from '../test-desk';
 import { setProgrammerValue } from '../values';
 import { pressPalette, toggleSpread } from './press';
@@ -41,6 +43,16 @@ describe('a press on a palette', () => {
     expect(app.programmer.getState().live.values['1']?.red?.paletteId).toBe('Red');
   });
 
+  it('says so when it was made for other fixtures', () => {
+    const app = desk((show) => {
+      show.palettes = [{ ...red, recallScope: 'fixture' }];
+    });
+    select(app, '2');
+    press(app, 'Red');
+    expect(saidBy(app)).toBe('Red has no values for the selected fixtures');
+    expect(app.programmer.getState().recalledPaletteId).toBeNull();
+  });
+
   it('gives it to other fixtures that were selected since', () => {
     const app = desk();
     for (const id of ['1', '2']) {
@@ -50,6 +62,23 @@ describe('a press on a palette', () => {
     expect(programmed(app)).toEqual({ '1 zoom': 80, '2 zoom': 80 });
     press(app, 'Wide');
     expect(programmed(app)).toEqual({});
+  });
+
+  it.each([
+    ['Undo', undoShow],
+    ['the undo of the programmer', undoProgrammer],
+    ['the hand', (app: TestApp) => setProgrammerValue(app, '1', 'zoom', 7)],
+  ])('brings it back where %s has taken it away', (_, act) => {
+    const app = desk();
+    const stop = followRecalledPalette(app);
+    select(app, '1');
+    press(app, 'Wide');
+    act(app);
+    press(app, 'Wide');
+    expect(programmed(app)).toEqual({ '1 zoom': 80 });
+    press(app, 'Wide');
+    expect(programmed(app)).toEqual({});
+    stop();
   });
 
   it('fades in and out over time, one fixture after the other, and lets the hand win', () => {
@@ -186,7 +215,7 @@ it('spreads from one palette to another over at least two fixtures', () => {
   expect(app.programmer.getState()).toMatchObject({ spreadActive: false, recalledPaletteId: null });
 });
 
-it('starts and stops the effects of a palette', () => {
+it('starts and stops the effects of a palette, and records none that are leaving', () => {
   const effect = {
     id: 'e',
     definitionId: 'dimmer-chase',
@@ -196,13 +225,20 @@ it('starts and stops the effects of a palette', () => {
     startedAt: 0,
   };
   const app = desk((show) => {
-    show.palettes = [testPalette('Chase', {}, { type: 'effects', values: {}, effects: [effect] as never })];
+    const { layoutId, bpm, layers } = show.pixelMapper;
+    const contents = { values: {}, effects: [effect] as never, pixelMapper: { layoutId, bpm, layers } };
+    show.palettes = [testPalette('Chase', {}, { type: 'all', ...contents })];
   });
   select(app, '2', '3');
   press(app, 'Chase');
   expect(showOf(app).effects).toMatchObject([{ fixtureIds: ['2', '3'], paletteId: 'Chase', enabled: true }]);
   app.timing.setState({ fadeTime: 1 });
   press(app, 'Chase');
+  app.clock.advance(750);
+  recordCueToCueList(app);
+  expect(saidBy(app)).toBe('No values match the channel record mode');
+  press(app, 'Chase');
+  expect(showOf(app).effects).toMatchObject([{ fadeOutFromLevel: 0.25 }]);
   app.clock.advance(1000);
   expect(showOf(app).effects).toHaveLength(1);
   app.clock.advance(60);

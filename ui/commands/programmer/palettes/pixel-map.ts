@@ -42,5 +42,5 @@ function fadeOpacity(app: App, from: number, to: number, fade: number, onDone = 
     stop();
     step(Number.MAX_SAFE_INTEGER);
   };
-  app.fades.pixelMap = { begunAt, stop, finish };
+  app.fades.pixelMap = { begunAt, stop, finish, isLeaving: to === 0 };
 }

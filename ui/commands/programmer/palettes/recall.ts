@@ -26,7 +26,7 @@ export function recallPalette(app: App, palette: Palette): void {
   recordMacroAction(app, 'palette.recall', { paletteId, type, number });
 }
 
-/** False when nothing is selected. */
+/** False when there is nothing to recall, or nothing to recall it on. */
 export function recallOnFixtures(app: App, palette: Palette): boolean {
   const { show } = app.show.getState();
   const fixtures = selectedFixturesInOrder(show);
@@ -36,11 +36,16 @@ export function recallOnFixtures(app: App, palette: Palette): boolean {
   }
   const timing = paletteTiming(app, palette, 'in');
   const { fade, overlap, direction } = timing;
+  const plan = planRecall(show, palette, fixtures, timing, latestOutput(app, { preview: true }));
+  if (plan.entries.length === 0 && palette.effects.length === 0 && !palette.pixelMapper) {
+    app.status.say(`${palette.name} has no values for the selected fixtures`);
+    return false;
+  }
   recordUndoHistory(app, `Recall ${palette.name}`);
   cancelProgrammerFade(app);
   cancelPixelMapFade(app);
   app.programmer.setState({ recalledPaletteId: palette.id });
-  recallValues(app, show, palette, planRecall(show, palette, fixtures, timing, latestOutput(app, { preview: true })));
+  recallValues(app, show, palette, plan);
   if (palette.effects.length > 0) startEffects(app, palette, fade);
   if (palette.pixelMapper) fadeInPixelMap(app, palette.pixelMapper, fade);
   const over = ` over ${fade.toFixed(1)}s with ${overlap.toFixed(1)}s ${direction} overlap`;

@@ -1,6 +1,7 @@
 import { computeFanTiming, orderByDirection } from '../../../../domain/core/order';
 import { calculateDmxFrames } from '../../../../domain/engine/calculate';
 import { slimShowForEngine } from '../../../../domain/engine/engine-show';
+import { effectBlend } from '../../../../domain/engine/gather/effect-runs';
 import type { Palette } from '../../../../domain/palettes/records';
 import { attributeFamily, resolveAttributeDefinition } from '../../../../domain/programmer/attribute-banks';
 import { readLiveAttributeValue } from '../../../../domain/programmer/live-values';
@@ -157,9 +158,8 @@ function releaseEffects(app: App, paletteId: string, fade: number): void {
   change(({ effects }) => {
     for (const effect of effects) {
       if (effect.paletteId !== paletteId) continue;
-      const { fadeInStartedAt = now, fadeInDuration = 0 } = effect;
-      effect.fadeOutFromLevel =
-        fadeInDuration > 0 ? Math.min(1, Math.max(0, (now - fadeInStartedAt) / fadeInDuration)) : 1;
+      // It may be on its way in, or out already.
+      effect.fadeOutFromLevel = effectBlend(effect, now);
       effect.fadeOutStartedAt = now;
       effect.fadeOutDuration = fade;
     }

@@ -33,6 +33,11 @@ export function valuesToRecord(app: App): CueValues {
   return values;
 }
 
+/** Whether the pixel mapper shows something to be stored: a look that fades out is as good as gone. */
+export function showsPixelMap(app: App): boolean {
+  return app.show.getState().show.pixelMapper.enabled && !app.fades.pixelMap?.isLeaving;
+}
+
 /** What the pixel mapper shows, to be stored. */
 export function pixelMapperSnapshot({ pixelMapper }: Show): PixelMapperSnapshot {
   const { layoutId, bpm, layers } = pixelMapper;

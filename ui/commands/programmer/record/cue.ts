@@ -6,7 +6,7 @@ import { insertCueListStep } from '../../../../domain/cues/steps';
 import { snapshotRunningEffects } from '../../../../domain/effects/snapshots';
 import { stopAbandonedCueLists } from '../../../../domain/playback/abandoned-lists';
 import { upsertExecutor } from '../../../../domain/playback/executors';
-import { dark } from '../../../../domain/playback/handles';
+import { emptyHandle } from '../../../../domain/playback/handles';
 import type { Playback } from '../../../../domain/playback/records';
 import { createPlaybackHandle } from '../../../../domain/show/defaults';
 import type { Show } from '../../../../domain/show/records';
@@ -16,7 +16,7 @@ import { endRecordMode } from '../../modes/global-modes';
 import { askRecordOver } from '../../modes/record-conflict';
 import { pauseAudioOfStoppedLists } from '../../playback/audio';
 import { takeStoredLevels } from '../../playback/levels';
-import { pixelMapperSnapshot, valuesToRecord } from './contents';
+import { pixelMapperSnapshot, showsPixelMap, valuesToRecord } from './contents';
 
 // The look that the programmer makes becomes a cue: on a playback handle, on an executor, or as a step of a cue list.
 
@@ -24,14 +24,14 @@ import { pixelMapperSnapshot, valuesToRecord } from './contents';
 export function createRecordedCue(app: App, number: number): Cue | undefined {
   const { show } = app.show.getState();
   const { recordMode } = app.modes.getState();
-  const { pixelMapper } = show;
+  const hasPixels = showsPixelMap(app);
   const effects = snapshotRunningEffects(show.effects);
   const values = valuesToRecord(app);
-  if (Object.keys(values).length === 0 && effects.length === 0 && !pixelMapper.enabled) {
+  if (Object.keys(values).length === 0 && effects.length === 0 && !hasPixels) {
     app.status.say(`No values match the ${recordMode} record mode`);
     return undefined;
   }
-  const pixels = pixelMapper.enabled ? pixelMapperSnapshot(show) : undefined;
+  const pixels = hasPixels ? pixelMapperSnapshot(show) : undefined;
   const programmer = app.programmer.getState().live;
   return createCueFromProgrammer(programmer, number, undefined, effects, pixels, recordMode, values);
 }
@@ -69,24 +69,20 @@ export function recordCueToPlayback(app: App, playbackId: string, number?: numbe
   endRecordMode(app);
 }
 
-function holdCue(handle: Playback, cue: Cue): void {
-  Object.assign(handle, {
-    assignedType: 'cue',
-    assignedId: cue.id,
-    label: cue.legend,
-    colour: cue.colour,
-    ...dark,
-    activatedAt: 0,
-  });
+/** Whatever else the handle played is gone. */
+function holdCue(handle: Playback, { id, legend, colour }: Cue): void {
+  emptyHandle(handle);
+  Object.assign(handle, { assignedType: 'cue', assignedId: id, label: legend, colour, activatedAt: 0 });
 }
 
 /** False when the handle no longer holds a cue. */
 function recordOverPlayback(app: App, playbackId: string, recorded: Cue, choice: 'merge' | 'replace'): boolean {
-  const { cues, playbacks } = app.show.getState().show;
+  const { show: before } = app.show.getState();
+  const { cues, playbacks } = before;
   const playback = playbacks.find(({ id }) => id === playbackId);
   const existing = playback?.assignedType === 'cue' ? cues.find(({ id }) => id === playback.assignedId) : undefined;
   if (!existing) return false;
-  const cue = mergeCueRecording(existing, recorded, choice);
+  const cue = mergeCueRecording(before, existing, recorded, choice);
   updateShow(
     app,
     (show) => {

@@ -1,6 +1,5 @@
 import { createId } from '../../../../domain/core/ids';
-import { copyRecord } from '../../../../domain/core/maps';
-import type { CueValues } from '../../../../domain/cues/records';
+import { mergeValues } from '../../../../domain/cues/recording';
 import { mergeEffects, snapshotRunningEffects } from '../../../../domain/effects/snapshots';
 import { nextFreePaletteNumber } from '../../../../domain/palettes/names';
 import { generatePaletteName, hasGeneratedName, paletteValuesToRecord } from '../../../../domain/palettes/recording';
@@ -13,14 +12,14 @@ import { updateShow } from '../../../app/show-changes';
 import { endRecordMode } from '../../modes/global-modes';
 import { askRecordOver } from '../../modes/record-conflict';
 import { pulseRecordedSlot } from '../../modes/recorded-slot';
-import { pixelMapperSnapshot, valuesToRecord } from './contents';
+import { pixelMapperSnapshot, showsPixelMap, valuesToRecord } from './contents';
 
 type Contents = Pick<Palette, 'values' | 'effects' | 'pixelMapper' | 'mode'>;
 
 /** Stores what the programmer holds of one kind, under the given number or the lowest free one. */
 export function recordPalette(app: App, type: PaletteType, number?: number): void {
   const { show } = app.show.getState();
-  const contents = contentsOf(show, type, valuesToRecord(app));
+  const contents = contentsOf(app, type);
   if (!contents) {
     app.status.say(`No matching values for ${app.modes.getState().recordMode} recording`);
     return;
@@ -50,13 +49,14 @@ export function recordPalette(app: App, type: PaletteType, number?: number): voi
 }
 
 /** Nothing when there is nothing of that kind. */
-function contentsOf(show: Show, type: PaletteType, recorded: CueValues): Contents | undefined {
+function contentsOf(app: App, type: PaletteType): Contents | undefined {
+  const { show } = app.show.getState();
   const isSelected = show.fixtures.some((fixture) => fixture.selected);
-  const values = paletteValuesToRecord(show, type, recorded);
+  const values = paletteValuesToRecord(show, type, valuesToRecord(app));
   const takesEffects = type === 'effects' || type === 'all';
   const targets = isSelected ? new Set(selectedTargetIds(show)) : undefined;
   const effects = takesEffects ? snapshotRunningEffects(show.effects, targets) : [];
-  const takesPixels = type === 'pixel-map' || (type === 'all' && show.pixelMapper.enabled);
+  const takesPixels = type === 'pixel-map' || (type === 'all' && showsPixelMap(app));
   if (Object.keys(values).length === 0 && effects.length === 0 && !takesPixels) return undefined;
   return {
     mode: isSelected ? 'selected' : 'programmed',
@@ -68,9 +68,10 @@ function contentsOf(show: Show, type: PaletteType, recorded: CueValues): Content
 
 /** False when the palette is gone. */
 function recordOver(app: App, id: string, contents: Contents, choice: 'merge' | 'replace'): boolean {
-  const existing = app.show.getState().show.palettes.find((palette) => palette.id === id);
+  const { show: before } = app.show.getState();
+  const existing = before.palettes.find((palette) => palette.id === id);
   if (!existing) return false;
-  const changed = choice === 'replace' ? replaced(existing, contents) : merged(existing, contents);
+  const changed = choice === 'replace' ? replaced(existing, contents) : merged(before, existing, contents);
   const palette = { ...changed, mode: contents.mode, updatedAt: app.clock.date() };
   updateShow(
     app,
@@ -89,14 +90,10 @@ function replaced(palette: Palette, { values, effects, pixelMapper }: Contents):
   return { ...palette, name, values, effects, pixelMapper };
 }
 
-function merged(palette: Palette, { values, effects, pixelMapper }: Contents): Palette {
-  const joined = copyRecord(palette.values);
-  for (const [targetId, entries] of Object.entries(values)) {
-    joined[targetId] = copyRecord({ ...joined[targetId], ...entries });
-  }
+function merged(show: Show, palette: Palette, { values, effects, pixelMapper }: Contents): Palette {
   return {
     ...palette,
-    values: joined,
+    values: mergeValues(show, palette.values, values),
     effects: mergeEffects(palette.effects, effects),
     pixelMapper: pixelMapper ?? palette.pixelMapper,
   };

@@ -138,7 +138,12 @@ describe('recording a cue', () => {
   it('onto a handle leaves it at 0, and stops the cue list that it held', () => {
     const app = createDesk((show) => {
       show.cueLists = [makeList([{}, {}], { id: 'list', active: true })];
-      Object.assign(show.playbacks[0] ?? {}, { assignedType: 'cue-list', assignedId: 'list', active: true });
+      Object.assign(show.playbacks[0] ?? {}, {
+        assignedType: 'cue-list',
+        assignedId: 'list',
+        pixelMapperPaletteId: 'look',
+        active: true,
+      });
     });
     recordCueToPlayback(app, 'pb-1-1');
     expect(saidBy(app)).toBe('No values match the channel record mode');
@@ -147,6 +152,7 @@ describe('recording a cue', () => {
     recordCueToPlayback(app, 'pb-1-1');
     expect(saidBy(app)).toBe('Recorded Cue 3 to playback');
     expect(handle(app)).toMatchObject({ assignedType: 'cue', label: 'Cue 3', level: 0, active: false });
+    expect(handle(app)?.pixelMapperPaletteId).toBeUndefined();
     expect(app.playback.getState().levels['pb-1-1']?.fader).toBe(0);
     expect(showOf(app).cueLists[0]?.active).toBe(false);
 
