@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { startApplication } from './application';
+import { startApplication, temporaryFolder } from './application';
 import { inspect } from './inspection';
 import type { Page } from './page';
 
@@ -27,7 +27,8 @@ async function writeMacro(page: Page, steps: object[]): Promise<void> {
 }
 
 async function start(): Promise<Page> {
-  const application = await startApplication();
+  const home = temporaryFolder();
+  const application = await startApplication({ environment: { HOME: home, USERPROFILE: home } });
   const page = await application.window();
   await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
   return page;
@@ -176,4 +177,40 @@ test('a script reaches the desk through its own door, and nothing else', async (
     `[...document.querySelectorAll('.macro-run .log li > span:last-of-type')].map((line) => line.textContent)`,
   );
   expect(lines.slice(0, 2)).toEqual(['Ways out: 0 [] {"x":2}', 'Unknown Kestrane action lamp.off']);
+
+  // Loops that never wait: the desk goes on, and says what is wrong.
+  const run = async (endless: string) => {
+    await tab(page, 'Edit');
+    await page.click('.script textarea');
+    await page.press('Control+a');
+    await page.type(endless);
+    await page.click('.macro-toolbar .go');
+  };
+  await run('while (true) { ks.actions.execute("output.grandMaster.set", { value: 50 }); ks.wait(500); }');
+  await said(page, 'Is an "await" missing?');
+  await run('while (true) ks.log("again");');
+  await tab(page, 'Runs');
+  await page.until(`document.querySelector('.log-key').textContent.includes('200')`);
+  await page.choose('Cancel');
+  await said(page, 'Cancelled Macro 2');
+});
+
+test('what is being typed is saved with the show, and stays when something else opens', async () => {
+  const page = await start();
+  await page.press('Control+s');
+  await page.choose('Save');
+  await said(page, 'Saved show');
+  await openMacros(page);
+  await page.click('.macro-properties .pair label:last-child input');
+  await page.press('Control+a');
+  await page.type('Finale');
+  await page.press('Control+s');
+  await page.until(`document.querySelector('.macro-item b').textContent === 'Finale'`);
+
+  // As a controller does it, without a press on the screen.
+  await page.click('.macro-properties textarea');
+  await page.type('Only at the end');
+  await page.evaluate(`document.querySelector('${control('workspace:patch')}').click()`);
+  await openMacros(page);
+  await page.until(`document.querySelector('.macro-properties textarea').value === 'Only at the end'`);
 });

@@ -43,7 +43,17 @@ interface Waiting {
 const waiting = new Map<number, Waiting>();
 let lastId = 0;
 
+/** A loop without "await" asks for more than the desk can do, and never ends. */
+const mostAtOnce = 10_000;
+let openWaits = 0;
+
+function refuseEndless(): void {
+  if (waiting.size + openWaits < mostAtOnce) return;
+  throw new Error(`${mostAtOnce} calls of ks are still under way. Is an "await" missing?`);
+}
+
 function ask(request: { type: 'state' } | { type: 'action'; actionId: string; input: unknown }): Promise<unknown> {
+  refuseEndless();
   return new Promise((resolve, reject) => {
     lastId += 1;
     send({ ...request, id: lastId });
@@ -60,14 +70,45 @@ const ks = Object.freeze({
     run: (macroId: string, given: unknown = {}) => execute('macro.run', { macroId, arguments: given }),
   }),
   wait(durationMs: unknown) {
+    refuseEndless();
     const duration = Math.min(300_000, Math.max(0, Number(durationMs) || 0));
-    return new Promise<void>((resolve) => setTimeout(resolve, duration));
+    openWaits += 1;
+    return new Promise<void>((resolve) => {
+      setTimeout(() => {
+        openWaits -= 1;
+        resolve();
+      }, duration);
+    });
   },
   log(...values: unknown[]) {
     const texts = values.map((value) => (typeof value === 'string' ? value : (JSON.stringify(value) ?? String(value))));
-    send({ type: 'log', message: texts.join(' ') });
+    writeLine(texts.join(' '));
   },
 });
+
+// The desk keeps the last lines of a run. A loop can write a million a second: those that nobody would see stay here.
+const linesKept = 200;
+const burstMs = 100;
+let burst = { began: 0, lines: 0 };
+let heldLines: string[] = [];
+
+function writeLine(message: string): void {
+  if (performance.now() - burst.began >= burstMs) sendHeldLines();
+  if (burst.lines < linesKept) {
+    burst.lines += 1;
+    send({ type: 'log', message });
+    return;
+  }
+  if (heldLines.length === 0) setTimeout(sendHeldLines, burstMs);
+  heldLines.push(message);
+  if (heldLines.length >= 2 * linesKept) heldLines = heldLines.slice(-linesKept);
+}
+
+function sendHeldLines(): void {
+  for (const message of heldLines.slice(-linesKept)) send({ type: 'log', message });
+  heldLines = [];
+  burst = { began: performance.now(), lines: 0 };
+}
 
 type Script = (...given: unknown[]) => Promise<unknown>;
 const AsyncFunction = (async () => {}).constructor as new (...parametersAndBody: string[]) => Script;
@@ -82,10 +123,12 @@ const compile = (script: string) =>
 
 addEventListener('message', ({ data }: MessageEvent<ScriptOrder>) => {
   if (data.type === 'run') {
-    run(data).then(
-      () => send({ type: 'done' }),
-      (error) => send({ type: 'error', error: describe(error) }),
-    );
+    run(data)
+      .finally(sendHeldLines)
+      .then(
+        () => send({ type: 'done' }),
+        (error) => send({ type: 'error', error: describe(error) }),
+      );
   } else if (data.type === 'response') {
     const caller = waiting.get(data.id);
     waiting.delete(data.id);

@@ -32,6 +32,7 @@ describe('stored macros', () => {
         steps: [
           { kind: 'wait', durationMs: '$delay' },
           { kind: 'variable', name: 'level', value: 40 },
+          { kind: 'variable', name: 'same', value: '$level' },
           { kind: 'action' },
           { kind: 'dance' },
           { kind: 'loop', count: 2, steps: [{ kind: 'macro', macroId: 'm', arguments: 3 }] },
@@ -44,7 +45,8 @@ describe('stored macros', () => {
     expect(steps).toMatchObject([
       { id: 'macro-step-1', durationMs: 0 },
       { value: { mode: 'absolute', value: 40 } },
-      { id: 'macro-step-5', steps: [{ kind: 'macro', arguments: {} }] },
+      { value: { mode: 'calculated', expression: '$level' } },
+      { id: 'macro-step-6', steps: [{ kind: 'macro', arguments: {} }] },
     ]);
   });
 });
@@ -146,7 +148,7 @@ describe('steps as people write them', () => {
         kind: 'action',
         actionId: 'show.name.set',
         id: 'own',
-        input: { name: 'a "$x" [b', list: [1, 2], at: '$level' },
+        input: { name: 'a "$x" [b "$x', list: [1, 2], at: '$level' },
       },
     ]);
     const macro = normaliseMacro({ steps: written }, 0);

@@ -3,6 +3,7 @@ import { clampNumber, isFiniteNumber } from '../core/numbers';
 import { asObject, type Fields, finiteOr, textOr } from '../core/read';
 import { trimmedText } from '../core/text';
 import type { Macro, MacroParameter, MacroStep, MacroValue } from './records';
+import { macroVariablePath } from './references';
 import { isMacroValueExpression } from './values';
 
 const defaultTimeoutMs = 30_000;
@@ -76,10 +77,7 @@ export function normaliseMacroStep(stored: unknown, defaultId: string): MacroSte
       return { ...base, kind: 'loop', count: numberOrValue(stored.count), steps: normaliseMacroSteps(stored.steps) };
     case 'variable': {
       if (typeof stored.name !== 'string') return undefined;
-      const value: MacroValue = isMacroValueExpression(stored.value)
-        ? stored.value
-        : { mode: 'absolute', value: stored.value };
-      return { ...base, kind: 'variable', name: stored.name, value };
+      return { ...base, kind: 'variable', name: stored.name, value: macroValueOf(stored.value) };
     }
     case 'macro':
       if (typeof stored.macroId !== 'string') return undefined;
@@ -92,6 +90,14 @@ export function normaliseMacroStep(stored: unknown, defaultId: string): MacroSte
 /** The macro keeps them, so they are its own. */
 function fieldsOf(value: unknown): Fields {
   return isRecord(value) ? value : {};
+}
+
+/** A bare reference means what it refers to, as everywhere else. */
+export function macroValueOf(value: unknown): MacroValue {
+  if (isMacroValueExpression(value)) return value;
+  return macroVariablePath(value) === undefined
+    ? { mode: 'absolute', value }
+    : { mode: 'calculated', expression: String(value) };
 }
 
 function numberOrValue(value: unknown): number | MacroValue {

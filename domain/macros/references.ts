@@ -19,9 +19,10 @@ export function macroVariablePath(text: unknown): string | undefined {
   return referenceRoots.has(path.split('.', 1)[0] as string) ? path : `vars.${path}`;
 }
 
+const quotedText = /"[^"\\]*(?:\\[\s\S][^"\\]*)*"?/;
+
 /** JSON in which a reference may stand without quotes, as people type it into the macro editor. */
 export function parseMacroJson(text: string): unknown {
-  const quotedText = /"[^"\\]*(?:\\[\s\S][^"\\]*)*"?/;
   const parts = new RegExp(`${quotedText.source}|${referencePath.source}`, 'g');
   return JSON.parse(text.replace(parts, (part) => (part.startsWith('$') ? `"${part}"` : part)));
 }
@@ -30,5 +31,8 @@ export function parseMacroJson(text: string): unknown {
 export function writeMacroJson(value: unknown): string {
   return JSON.stringify(value, null, 2)
     .replace(/\[\n\s*([^[\]{}]*?)\n\s*\]/g, (_, items: string) => `[${items.replace(/\n\s*/g, ' ')}]`)
-    .replace(new RegExp(`"(${referencePath.source})"`, 'g'), '$1');
+    .replace(new RegExp(quotedText, 'g'), (quoted) => {
+      const text = quoted.slice(1, -1);
+      return wholeReference.test(text) ? text : quoted;
+    });
 }

@@ -56,6 +56,7 @@ describe('a phrase', () => {
     ['set the dimmer of the movers to 40 %', '1 2', { dimmer: 40 }],
     ['open the shutter', '1', { shutter: 100 }],
     ['strobe off', '1', { strobe: 0 }],
+    ['stop strobe', '1', { strobe: 0 }],
     // One of them, and not all that are called so.
     ['mover 2 strobe', '2', { strobe: 65 }],
     // A number is that of the group where one is named.
@@ -96,8 +97,11 @@ describe('a phrase', () => {
   });
 
   test('finds a group that is called like a way', () => {
-    const groups = [group('Left', '5')];
-    expect(parseLightingPhrase('pan left', { ...show, groups }).fixtureIds).toEqual(['5']);
+    const groups = [group('Left', '5'), group('Stage right', '3')];
+    const found = (text: string) => parseLightingPhrase(text, { ...show, groups }).fixtureIds;
+    expect(found('pan left')).toEqual(['5']);
+    expect(found('stage right red')).toEqual(['3']);
+    expect(found('pan to the right')).toEqual(['1']);
   });
 
   test('says what it was taken to mean', () => {

@@ -45,10 +45,12 @@ const contentWords = (prepared: string) => phraseWords(prepared).filter((word) =
 
 const nameWords = (name: string) => contentWords(normalisePhraseText(name));
 
-/** A spot is a lamp, unless the zoom is what is meant. */
+/** A spot is a lamp, unless the zoom is what is meant; right is a side of the stage, unless something pans there. */
 function valueWordTest(prepared: string): (word: string) => boolean {
   const isZoom = /\b(?:spot zoom|zoom spot)\b/.test(prepared);
-  return (word) => isPercentage(word) || (valueWords.has(word) && (word !== 'spot' || isZoom));
+  const isPan = /\bpan(?:ned)?(?: to)?(?: the)? right\b/.test(prepared);
+  const mayName = new Set([...(isZoom ? [] : ['spot']), ...(isPan ? [] : ['right'])]);
+  return (word) => isPercentage(word) || (valueWords.has(word) && !mayName.has(word));
 }
 
 /**
@@ -83,7 +85,7 @@ export function phraseNamesTargets(prepared: string): boolean {
 }
 
 const ways =
-  /\b(?:pan(?:ned)?|tilt(?:ed)?) (left|centre|center|up|down|forward)\b|\bclosed? shutter\b|\bshutter closed?\b|\bdimmer out\b|\bcolou?r\b/g;
+  /\b(?:pan(?:ned)?|tilt(?:ed)?) (left|centre|center|up|down|forward)\b|\bclosed? shutter\b|\bshutter closed?\b|\bdimmer out\b|\b(?:no|stop) strobe\b|\bstrobe (?:out|stop)\b|\bcolou?r\b/g;
 
 /** "Pan left" says where to, not whom, and "the colour" is nobody. */
 function withoutWays(prepared: string, words: readonly string[]): string[] {

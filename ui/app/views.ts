@@ -38,6 +38,8 @@ export function takeShow(
   views = next.show.views,
 ): void {
   const active = views.find((view) => view.id === next.show.activeViewId) ?? views[0];
+  // Another show may well have a macro with the same id.
+  app.macros.setState({ recordingMacroId: null });
   app.show.setState({ ...next, savedLayouts: views, activeSavedLayoutId: active?.id ?? null });
   if (active) app.layout.setState(panelsOf(active));
 }

@@ -1,8 +1,10 @@
 import { Folder } from 'lucide-react';
+import { useEffect } from 'react';
 import type { PanelKind } from '../../domain/layout/records';
 import { useApp } from '../app/context';
-import { useSlice } from '../app/store';
+import { useSlice, watch } from '../app/store';
 import { Drawer } from '../shared';
+import { finishTyping } from '../shared/page/text-entry';
 import { drawerArea } from '../shared/tables/areas';
 import { useWorkspacePart } from '../workspaces/loading';
 import { View } from '../workspaces/View';
@@ -17,6 +19,16 @@ export function WorkspaceDrawer() {
   const app = useApp();
   const id = useSlice(app.layout, (state) => state.drawer);
   const width = useSlice(app.layout, (state) => state.drawerWidth);
+  // A controller or another program can open something else while somebody types.
+  useEffect(
+    () =>
+      watch(
+        app.layout,
+        (state) => state.drawer,
+        () => finishTyping(document.querySelector('.workspace-drawer')),
+      ),
+    [app],
+  );
   const { sidebar } = useChrome();
   const maxWidth = maxDrawerWidth(app, useWindowWidth());
   const isShow = id === 'show';

@@ -5,6 +5,7 @@ import { saveCurrentShow } from '../app/files/show-commands';
 import { redoShow, undoShow } from '../app/history';
 import type { WindowChrome } from '../app/stores/window';
 import { setWindowChrome, windowId } from '../app/window-chrome';
+import { finishTyping } from '../shared/page/text-entry';
 
 const chrome = (change: Partial<WindowChrome>) => (app: App) => setWindowChrome(app, windowId(app), change);
 
@@ -12,7 +13,10 @@ const chrome = (change: Partial<WindowChrome>) => (app: App) => setWindowChrome(
 const commands: Record<AppCommand, (app: App) => unknown> = {
   undo: undoShow,
   redo: redoShow,
-  save: saveCurrentShow,
+  save(app) {
+    finishTyping();
+    return saveCurrentShow(app);
+  },
   'open-settings': (app) => app.layout.setState({ drawer: 'settings' }),
   'sidebar-left': chrome({ sidebar: 'left' }),
   'sidebar-right': chrome({ sidebar: 'right' }),

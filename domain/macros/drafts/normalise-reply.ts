@@ -3,6 +3,7 @@ import { isFiniteNumber } from '../../core/numbers';
 import { asList, asObject, type Fields, hasText, isMissing, textOr } from '../../core/read';
 import { toText } from '../../core/text';
 import { findEffectDefinition } from '../../effects/library';
+import { macroValueOf } from '../normalise';
 
 // Models seldom keep to a format exactly. A macro that can be recognised is taken, whatever its parts are called.
 
@@ -56,7 +57,7 @@ const kinds: Readonly<Record<string, (step: Fields, path: string) => Fields | un
   }),
   variable: (step) => ({
     name: textOf(first(step, 'name', 'variable'), 'value'),
-    value: isRecord(step.value) ? step.value : { mode: 'absolute', value: step.value ?? null },
+    value: macroValueOf(step.value ?? null),
   }),
   macro(step) {
     const macroId = first(step, 'macroId', 'macro_id', 'targetId', 'target');

@@ -2,6 +2,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { makeList } from '../../../domain/cues/test-lists';
 import { normaliseMacro } from '../../../domain/macros/normalise';
 import { validateMacroSteps } from '../../../domain/macros/validation';
+import { replaceShow } from '../../app/files/open-show';
 import { undoShow } from '../../app/history';
 import type { TestApp } from '../../app/testing';
 import { onGoCueList, pauseCueList } from '../playback/cue-lists';
@@ -101,6 +102,12 @@ it('a cleared selection is one that a macro can run', () => {
     ['fixture.select', { fixtureIds: ['3', '1'], mode: 'remove' }],
   ]);
   expect(validateMacroSteps(showOf(app).macros[0] as never)).toEqual([]);
+});
+
+it('ends with the show that it belongs to', () => {
+  replaceShow(app, { ...showOf(app), id: 'next' }, '');
+  select(app, '1');
+  expect(recorded()).toEqual([]);
 });
 
 it('a macro never runs itself, and Undo takes a step back with what it did', async () => {

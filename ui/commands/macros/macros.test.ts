@@ -93,11 +93,18 @@ test('runs end by themselves, by hand or when their time is over', async () => {
   expect(macroRuns(app)).toHaveLength(4);
 });
 
-test('the log keeps the last 30 runs and 200 lines', async () => {
-  const app = withMacros(createTestApp(), { steps: [{ kind: 'loop', count: 250, steps: [{ kind: 'wait' }] }] });
+test('the log keeps the last 30 runs and 200 lines, and whatever can still be stopped', async () => {
+  const app = withMacros(
+    createTestApp(),
+    { steps: [{ kind: 'loop', count: 250, steps: [{ kind: 'wait' }] }] },
+    { steps: [{ kind: 'wait', durationMs: 60_000 }] },
+  );
+  void runMacroById(app, 2);
   for (let run = 0; run < 31; run += 1) await runMacroById(app, 1);
-  expect(macroRuns(app)).toHaveLength(30);
-  expect(new Set(macroRuns(app).map(({ logs }) => logs.length))).toEqual(new Set([200]));
+  const [first, ...others] = macroRuns(app);
+  expect(first?.state).toBe('running');
+  expect(others).toHaveLength(29);
+  expect(new Set(others.map(({ logs }) => logs.length))).toEqual(new Set([200]));
 });
 
 test('an endless macro leaves everybody else their turns', async () => {

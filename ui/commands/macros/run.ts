@@ -141,6 +141,7 @@ function contextOf(app: App, run: Run, parameters: Record<string, unknown>): Mac
         parameters: environment.params as Record<string, unknown>,
         state,
         dispatch(actionId, input) {
+          drawLater();
           actions += 1;
           return dispatch(actionId, input, { ...environment, state: state() });
         },

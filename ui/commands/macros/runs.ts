@@ -16,8 +16,11 @@ export function macroRuns(app: App): MacroRun[] {
   return app.macros.getState().runs;
 }
 
+/** When the list is full, the oldest one that has ended goes: the others can still be stopped. */
 export function addMacroRun(app: App, run: MacroRun): void {
-  app.macros.setState({ runs: [...macroRuns(app), run].slice(-mostRuns) });
+  const runs = [...macroRuns(app), run];
+  const oldest = runs.findIndex(({ state }) => state !== 'running');
+  app.macros.setState({ runs: runs.length > mostRuns ? runs.toSpliced(Math.max(0, oldest), 1) : runs });
 }
 
 export function updateMacroRun(app: App, runId: string, fields: Partial<MacroRun>): void {

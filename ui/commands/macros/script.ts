@@ -38,6 +38,20 @@ export async function runJavaScriptMacro(app: App, macro: Macro, options: Script
     }
   }
 
+  const heard: unknown[] = [];
+  let isOver = false;
+  /** In the order in which they came. A script can send thousands at once, and the desk goes on meanwhile. */
+  function* takeMessages(take: (message: Record<string, unknown>) => void) {
+    for (const data of heard) {
+      if (isOver || signal.aborted) break;
+      const message = asObject(data);
+      isOver = message.type === 'done' || message.type === 'error';
+      take(message);
+      yield;
+    }
+    heard.length = 0;
+  }
+
   let stop = () => {};
   let cancel = () => {};
   const ended = new Promise<void>((resolve, reject) => {
@@ -47,18 +61,21 @@ export async function runJavaScriptMacro(app: App, macro: Macro, options: Script
     cancel = () => reject(cancellation());
     signal.addEventListener('abort', cancel);
     worker.addEventListener('error', ({ message }) => fail(message || 'JavaScript macro worker failed'));
-    worker.addEventListener('message', ({ data }) => {
-      const message = asObject(data);
+    const take = (message: Record<string, unknown>) => {
       if (message.type === 'done') resolve();
       else if (message.type === 'error') fail(String(message.error || 'JavaScript macro failed'));
       else if (message.type === 'log') log?.(String(message.message));
       else void answer(message);
+    };
+    worker.addEventListener('message', ({ data }) => {
+      if (heard.push(data) === 1) void app.clock.inSlices(takeMessages(take));
     });
     worker.postMessage({ type: 'run', script, parameters, state: state() });
   });
   try {
     await ended;
   } finally {
+    isOver = true;
     stop();
     signal.removeEventListener('abort', cancel);
     worker.terminate();

@@ -3,7 +3,7 @@ import type { Personality } from '../../../domain/fixtures/records';
 import type { LampOutput } from '../../../domain/visualiser/lamp-output';
 import { useApp } from '../../app/context';
 import { classes, DialogBackdrop } from '../../shared';
-import { isTextEntryTarget } from '../../shared/page/text-entry';
+import { finishTyping, isTextEntryTarget } from '../../shared/page/text-entry';
 import { AssetsView } from './AssetsView';
 import { EditorContext, useEditor, useEditorSlice } from './context';
 import { GdtfEditorErrorBoundary } from './EditorErrorBoundary';
@@ -144,12 +144,4 @@ function useKeys(session: EditorSession, dialog: { current: HTMLElement | null }
     document.addEventListener('keydown', press);
     return () => document.removeEventListener('keydown', press);
   }, [session, dialog]);
-}
-
-/** What stands in a field is saved as well. */
-function finishTyping(): void {
-  const field = document.activeElement;
-  if (!(field instanceof HTMLElement) || !isTextEntryTarget(field)) return;
-  field.blur();
-  field.focus();
 }

@@ -46,7 +46,7 @@ export function AiBuilder({ prompt, onPrompt, onDone, onRun }: AiBuilderProps) {
   const generate = async (what: 'draft' | 'run') => {
     setDoing(what);
     try {
-      const macro = await generateMacroDraft(app, prompt.text, prompt.macroId);
+      const macro = await generateMacroDraft(app, prompt.text, updated?.id);
       onPrompt({ text: '' });
       if (what === 'run') setDrafted(macro);
       else onDone();

@@ -199,10 +199,10 @@ function Nested({ step }: { step: Extract<MacroStep, { kind: 'if' | 'loop' }> })
   );
 }
 
+/** As a calculation: what is changed here becomes one, and a text without quotes would be a name. */
 function textOfValue({ value }: Extract<MacroStep, { kind: 'variable' }>): string {
   if (value.mode === 'calculated') return value.expression;
-  if (value.mode === 'relative') return '0';
-  return typeof value.value === 'object' ? JSON.stringify(value.value) : String(value.value);
+  return value.mode === 'relative' ? '0' : (JSON.stringify(value.value) ?? '');
 }
 
 const actionOptions = (catalogue: readonly ActionDefinition[], present: string) =>
