@@ -225,7 +225,7 @@ function holdMaster(show: Show, playback: Playback, draft: PlaybackDraft, now: n
   else show.masters.push({ ...createMaster(type, fields.number, now), id, ...fields });
 
   const held = { assignedType: 'master', assignedId: id, pixelMapperPaletteId: undefined, masterMin, masterMax };
-  Object.assign(playback, held, { flashLevel: 0, active: true, activatedAt: now });
+  Object.assign(playback, held, dark, { active: true, activatedAt: now });
   playback.level = masterLevelToFader(playback, type, masterLevel);
   for (const handle of masterHandles(show.playbacks, id)) {
     handle.label = name;

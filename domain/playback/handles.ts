@@ -36,8 +36,14 @@ export function swapPlaybackHandles(
   return true;
 }
 
-/** What a handle says that plays nothing. */
-export const dark = { level: 0, flashLevel: 0, active: false };
+/** What a handle says that plays nothing. No executor holds it any more. */
+export const dark = {
+  level: 0,
+  flashLevel: 0,
+  active: false,
+  faderExecutorId: undefined,
+  flashExecutorId: undefined,
+};
 
 /** Nobody holds a key of a show that was just opened, whatever was held when it was stored. */
 export function letGoOfKeys(handles: Playback[]): Playback[] {
@@ -70,11 +76,21 @@ const byPlace = memoised(
     new Map(handles.map((handle) => [`${handle.handleNumber} ${handle.pageId}`, handle] as const)),
 );
 
-/** What a page has at a handle. */
+const lockedByNumber = memoised(
+  (handles: readonly Playback[]) =>
+    new Map(
+      handles
+        .filter((handle) => handle.locked && isPlaybackAssigned(handle))
+        .map((handle) => [handle.handleNumber, handle] as const),
+    ),
+);
+
+/** What a page has at a handle. Where it has nothing, that is the one locked to all pages. */
 export function playbackAtHandle(
   handles: readonly Playback[],
   pageId: string,
   handleNumber: number,
 ): Playback | undefined {
-  return byPlace(handles).get(`${handleNumber} ${pageId}`);
+  const own = byPlace(handles).get(`${handleNumber} ${pageId}`);
+  return own && isPlaybackAssigned(own) ? own : (lockedByNumber(handles).get(handleNumber) ?? own);
 }

@@ -105,6 +105,8 @@ export interface SharedAppState {
   highlightedFixtureId?: string | null;
   selectedSceneObjectIds?: string[];
   playbackRuntimeLevels?: RuntimeLevels;
+  /** The channels that the sender of these levels has begun to move, and when. */
+  takenLevels?: { playbackId: string; channel: 'fader' | 'flash'; at: number }[];
   savedLayouts?: SavedLayout[];
   currentShowPath?: string;
   globalFadeTime?: number;

@@ -88,7 +88,6 @@ export function createApp(surroundings: Surroundings): App {
     })),
     playback: createStore<PlaybackState>(() => ({
       levels: {},
-      executorLinks: {},
       effectPhaseOffsets: {},
       layerPhaseOffsets: {},
       activePageId: show.playbackPages[0]?.id ?? 'page-1',

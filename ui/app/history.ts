@@ -7,7 +7,7 @@ import { restoreShowTypes, snapshotShowWithoutTypes } from '../../domain/show/hi
 import type { Show } from '../../domain/show/records';
 import { byId } from '../../domain/show/show-index';
 import type { App } from './app';
-import { motionOf } from './motion';
+import { motionOf, takeChannel } from './motion';
 import { beginMoment, catchUp } from './run-on';
 import type { AppSnapshot, UndoHistoryEntry } from './stores/history';
 import { noMode } from './stores/modes';
@@ -188,7 +188,11 @@ function levelsAfter(app: App, before: Show): RuntimeLevels {
     const { id, level, flashLevel = 0 } = playback;
     const known = old.get(id);
     if (!known || known === playback) continue;
-    if (known.level !== level && !commits.has(id) && !touched.has(id)) levels[id] = { ...levels[id], fader: level };
+    if (known.level !== level && !commits.has(id) && !touched.has(id)) {
+      // It was on its way to the level that is taken back.
+      takeChannel(app, id, 'fader');
+      levels[id] = { ...levels[id], fader: level };
+    }
     if ((known.flashLevel ?? 0) !== flashLevel) levels[id] = { ...levels[id], flash: flashLevel };
   }
   return levels;

@@ -2,6 +2,9 @@ import type { LevelChannel } from '../../domain/playback/levels';
 import type { App } from './app';
 import { perApp } from './per-app';
 
+/** So long a window goes on saying what it took: a message can be late, or get lost. */
+const TELLING_MS = 2000;
+
 /** What moves by itself in this window. Each entry is the function that stops it. */
 interface Motion {
   /** Running fades by channel. */
@@ -12,6 +15,16 @@ interface Motion {
   commits: Map<string, () => void>;
   /** Playbacks whose fader on the screen is in the hand. */
   touched: Set<string>;
+  /** When this window last set out to move a channel, by channel. */
+  taken: Map<string, TakenChannel>;
+}
+
+/** Of all windows, the one that took a channel last moves it. */
+export interface TakenChannel {
+  playbackId: string;
+  channel: LevelChannel;
+  /** By the clock of all windows. */
+  at: number;
 }
 
 export const motionOf = perApp<Motion>(() => ({
@@ -19,6 +32,7 @@ export const motionOf = perApp<Motion>(() => ({
   holds: new Map(),
   commits: new Map(),
   touched: new Set(),
+  taken: new Map(),
 }));
 
 export const channelKey = (playbackId: string, channel: LevelChannel) => `${playbackId}:${channel}`;
@@ -30,17 +44,48 @@ export function stop(running: Map<string, () => void>, key: string): void {
   cancel?.();
 }
 
+/** To be called before a channel is moved: a fade that runs on it ends, here and in other windows. */
+export function takeChannel(app: App, playbackId: string, channel: LevelChannel): void {
+  const { fades, taken } = motionOf(app);
+  const key = channelKey(playbackId, channel);
+  stop(fades, key);
+  taken.set(key, { playbackId, channel, at: app.clock.now() });
+}
+
+/** What the other windows may not have heard of yet. */
+export function lastTaken(app: App): TakenChannel[] {
+  const since = app.clock.now() - TELLING_MS;
+  return [...motionOf(app).taken.values()].filter(({ at }) => at >= since);
+}
+
+/** Another window has taken these channels. Answers with those that it took from this one. */
+export function loseChannels(app: App, channels: readonly TakenChannel[]): TakenChannel[] {
+  const { fades, holds, commits, taken } = motionOf(app);
+  const lost = channels.filter(({ playbackId, channel, at }) => {
+    const own = taken.get(channelKey(playbackId, channel));
+    return own !== undefined && own.at < at;
+  });
+  for (const { playbackId, channel } of lost) {
+    const key = channelKey(playbackId, channel);
+    taken.delete(key);
+    stop(fades, key);
+    stop(channel === 'fader' ? commits : holds, playbackId);
+  }
+  return lost;
+}
+
 /** Everything that would still change the levels of a playback. */
 export function stopMotion(app: App, playbackId: string): void {
-  const { fades, holds, commits } = motionOf(app);
-  stop(fades, channelKey(playbackId, 'fader'));
-  stop(fades, channelKey(playbackId, 'flash'));
+  const { holds, commits } = motionOf(app);
+  takeChannel(app, playbackId, 'fader');
+  takeChannel(app, playbackId, 'flash');
   stop(holds, playbackId);
   stop(commits, playbackId);
 }
 
 export function stopAllMotion(app: App): void {
-  const { fades, holds, commits, touched } = motionOf(app);
+  const { fades, holds, commits, touched, taken } = motionOf(app);
   for (const running of [fades, holds, commits]) for (const key of [...running.keys()]) stop(running, key);
   touched.clear();
+  taken.clear();
 }

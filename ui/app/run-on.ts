@@ -64,20 +64,23 @@ export const isPartOfEntry = (app: App): boolean => latest(app).begunAt !== unde
 
 /** Only the given records, or all. */
 export function noteRunOn(app: App, before: Show, after: Show, only?: ReadonlySet<string>): void {
-  const { begunAt } = latest(app);
   const moment = presentMoment(app).showId === after.id ? presentMoment(app) : beginMoment(app);
-  let { notes } = moment;
-  if (begunAt) {
-    const known = moment.begun.find(({ at }) => at === begunAt);
-    notes = known?.notes ?? noLiveChanges();
-    if (!known) moment.begun.push({ at: begunAt, notes });
-  }
-  noteLiveChanges(notes, before, after, only);
+  noteLiveChanges(notesOf(app, moment), before, after, only);
 }
 
 /** See `noteLevel` of the live changes. */
 export function noteRunningLevel(app: App, playbackId: string, fields: { level: number } | { flashLevel: number }) {
-  noteLevel(presentMoment(app).notes, playbackId, fields);
+  noteLevel(notesOf(app, presentMoment(app)), playbackId, fields);
+}
+
+/** Where to note what happens now: what an undo entry has begun is kept apart. */
+function notesOf(app: App, moment: Moment): LiveChanges {
+  const { begunAt } = latest(app);
+  if (!begunAt) return moment.notes;
+  const known = moment.begun.find(({ at }) => at === begunAt);
+  const notes = known?.notes ?? noLiveChanges();
+  if (!known) moment.begun.push({ at: begunAt, notes });
+  return notes;
 }
 
 /** A state of the show from that moment, with what has run on since. */

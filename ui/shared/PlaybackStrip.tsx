@@ -3,6 +3,8 @@ import { classes } from './classes';
 import { cssVariables } from './css-variables';
 import { type Marks, splitMarks } from './marks';
 
+const places = ['Prev', 'Current', 'Next'];
+
 /** Strips side by side. They share their rows, so the faders stand level. */
 export function PlaybackRow({ className, ...div }: ComponentProps<'div'>) {
   return <div {...div} className={classes('handle-row', className)} />;
@@ -58,6 +60,7 @@ export function PlaybackStrip({
               key={place}
               className={classes(progress !== undefined && 'running', startsOver && 'starts-over') || undefined}
               style={cssVariables({ progress })}
+              title={`${places[place]}: ${text}`}
             >
               {text}
             </span>

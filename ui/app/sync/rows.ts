@@ -1,3 +1,4 @@
+import { ownValue } from '../../../domain/core/maps';
 import { clampNumber, clampTenths, isFiniteNumber } from '../../../domain/core/numbers';
 import { isOverlapDirection } from '../../../domain/core/order';
 import { mergeLiveShowState } from '../../../domain/engine/live-show';
@@ -14,6 +15,7 @@ import { unpackShow } from '../../../domain/show/storage';
 import type { SharedAppState } from '../../../host/bridge/channels';
 import type { App } from '../app';
 import { isHistoryOn } from '../history';
+import { lastTaken, loseChannels, type TakenChannel } from '../motion';
 import { cancelProgrammerFade } from '../programmer-changes';
 import { noteRunOn } from '../run-on';
 import { watch } from '../store';
@@ -220,14 +222,28 @@ export const sceneSelectionRow: SharedRow<string[]> = {
   },
 };
 
-export const levelsRow: SharedRow<RuntimeLevels> = {
-  delay: 20,
-  read: (app) => app.playback.getState().levels,
-  write: (app, levels) => app.playback.setState({ levels }),
-  follow: (app, changed) => watch(app.playback, (state) => state.levels, changed),
-  pack: (_, playbackRuntimeLevels) => ({ playbackRuntimeLevels }),
-  unpack: (_, state) => state.playbackRuntimeLevels,
-};
+export function levelsRow(): SharedRow<RuntimeLevels> {
+  /** What another window has just taken from this one stands where that has it. */
+  let lost: [TakenChannel, RuntimeLevels][] = [];
+  return {
+    delay: 20,
+    read: (app) => app.playback.getState().levels,
+    write(app, levels) {
+      let next = levels;
+      for (const [{ playbackId: id, channel }, theirs] of lost) {
+        const level = ownValue(theirs, id)?.[channel];
+        if (level !== undefined) next = { ...next, [id]: { ...next[id], [channel]: level } };
+      }
+      app.playback.setState({ levels: next });
+    },
+    follow: (app, changed) => watch(app.playback, (state) => state.levels, changed),
+    pack: (app, playbackRuntimeLevels) => ({ playbackRuntimeLevels, takenLevels: lastTaken(app) }),
+    unpack(app, { playbackRuntimeLevels: levels, takenLevels = [] }) {
+      if (levels) lost = loseChannels(app, takenLevels).map((channel) => [channel, levels]);
+      return levels;
+    },
+  };
+}
 
 export const viewsRow: SharedRow<SavedLayout[]> = {
   delay: 35,

@@ -4,6 +4,9 @@ import { makeList } from '../../../domain/cues/test-lists';
 import { normaliseMacro } from '../../../domain/macros/normalise';
 import { createNewShow } from '../../../domain/show/new-show';
 import type { SharedAppStatePatch } from '../../../host/bridge/channels';
+import { movePlaybackFader, setPlaybackFader } from '../../commands/playback/faders';
+import { setPlaybackFlash, timedFlashPlayback } from '../../commands/playback/flashes';
+import { releasePlayback } from '../../commands/playback/release';
 import { clearProgrammer } from '../../commands/programmer/clear';
 import { toggleHighlight } from '../../commands/programmer/highlight';
 import { recallPalette } from '../../commands/programmer/palettes/recall';
@@ -156,6 +159,20 @@ describe('several windows on one show', () => {
     expect([showOf(second).name, stepOf(second)]).toEqual(['First', 2]);
     await pass(clock, 100);
     expect(common(second)).toEqual(common(first));
+  });
+
+  it.each<[string, (app: TestApp) => void, number, number]>([
+    ['a hand on the fader', (app) => movePlaybackFader(app, 'pb-1-3', 40), 40, 0],
+    ['a fade to 0', (app) => setPlaybackFader(app, 'pb-1-3', 0, { fadeOut: 1 }), 0, 0],
+    ['a release', (app) => releasePlayback(app, 'pb-1-3'), 0, 0],
+    ['a flash that is held', (app) => setPlaybackFlash(app, 'pb-1-3', 80), 100, 80],
+  ])('ends what another window fades: %s', async (_, act, fader, flash) => {
+    setPlaybackFader(second, 'pb-1-3', 100, { fadeIn: 4 });
+    timedFlashPlayback(second, 'pb-1-3', { duration: 2 });
+    await pass(clock, 1000);
+    act(first);
+    await pass(clock, 5000);
+    for (const app of [first, second]) expect(app.playback.getState().levels['pb-1-3']).toEqual({ fader, flash });
   });
 
   it('says each thing once when two windows change something at the same moment', async () => {

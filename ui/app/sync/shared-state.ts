@@ -42,7 +42,7 @@ export class SharedState {
     // The show comes first: what follows may speak of it.
     const share = (row: SharedRow<unknown>): Shared => ({ row, value: new SharedValue(app, row) });
     this.document = share(documentRow());
-    const rows = [programmerRow, highlightRow, sceneSelectionRow, levelsRow, viewsRow, timingRow];
+    const rows = [programmerRow, highlightRow, sceneSelectionRow, levelsRow(), viewsRow, timingRow];
     this.all = [this.document, ...rows.map(share)];
   }
 

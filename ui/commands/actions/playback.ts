@@ -3,6 +3,7 @@ import { hasText } from '../../../domain/core/read';
 import { jumpToCueListStep } from '../../../domain/cues/transport';
 import type { playbackActions } from '../../../domain/macros/actions/playback';
 import type { ActionInput } from '../../../domain/macros/catalogue';
+import { playbackAtHandle } from '../../../domain/playback/handles';
 import type { LevelChannel } from '../../../domain/playback/levels';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
@@ -37,12 +38,9 @@ const transport = (press: (app: App, cueListId: string) => void) => (app: App, i
 function playbackOf(app: App, { playbackId, handle, pageId }: ActionInput<'playback.release'>) {
   const page = hasText(pageId) ? pageId : app.playback.getState().activePageId;
   const wanted = toNumber(handle);
-  return findItem(
-    'Playback',
-    app.show.getState().show.playbacks,
-    [playbackId],
-    (playback) => playback.pageId === page && playback.handleNumber === wanted,
-  );
+  const { playbacks } = app.show.getState().show;
+  const there = playbackAtHandle(playbacks, page, wanted);
+  return findItem('Playback', playbacks, [playbackId], (playback) => playback === there);
 }
 
 const move =

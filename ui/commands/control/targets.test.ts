@@ -4,6 +4,7 @@ import { makeList } from '../../../domain/cues/test-lists';
 import { normaliseEffectInstance } from '../../../domain/effects/instance';
 import { normaliseMacro } from '../../../domain/macros/normalise';
 import { createMaster } from '../../../domain/playback/masters';
+import { updateShowRuntime } from '../../app/show-changes';
 import { settle, type TestApp } from '../../app/testing';
 import { tapGlobalEffectTempo } from '../effects/tempo';
 import { markForDelete } from '../modes/delete/marks';
@@ -484,5 +485,20 @@ describe('a key of a controller drives', () => {
     const state = mappingFeedbackValue(app, mapping);
     if (shown === undefined) expect(state).toBeUndefined();
     else expect(state).toBeCloseTo(shown);
+  });
+
+  it('the playback that is locked to all pages, where a page has nothing of its own', () => {
+    const app = createFullDesk();
+    updateShowRuntime(app, (show) => {
+      holdOn(show, ONE, { locked: true });
+      holdOn(show, TWO, { locked: true });
+      holdOn(show, 'pb-2-2', { assignedType: 'cue', assignedId: 'cue' });
+    });
+    const faders = ['playback-handle:1:level', 'playback-handle:2:level'];
+    mapTo(app, ...faders.map((target, index) => testMapping(target, { id: target, number: index + 1 })));
+    app.playback.setState({ activePageId: 'page-2' });
+    sendMidi(app, 0x90, 1, 127);
+    sendMidi(app, 0x90, 2, 127);
+    expect([ONE, TWO, 'pb-2-2'].map((id) => levelsOf(app, id)?.fader)).toEqual([100, undefined, 100]);
   });
 });

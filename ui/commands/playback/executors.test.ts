@@ -1,13 +1,15 @@
 import { expect, test, vi } from 'vitest';
 import { normaliseMacro } from '../../../domain/macros/normalise';
+import { createMasterDraft, draftPlayback } from '../../../domain/playback/editing';
 import { upsertExecutor } from '../../../domain/playback/executors';
-import type { Executor } from '../../../domain/playback/records';
+import type { Executor, Playback } from '../../../domain/playback/records';
 import { updateShowRuntime } from '../../app/show-changes';
 import { saveExecutor } from './edit-executor';
+import { savePlaybackDraft } from './edit-playback';
 import { fireExecutor, pressFlashExecutor } from './executors';
 import { setPlaybackFader } from './faders';
 import { releasePlayback } from './release';
-import { createDesk, levelsOf, ONE, playbackOf, saidBy, THREE, TWO } from './test-desk';
+import { createDesk, holdOn, levelsOf, ONE, playbackOf, saidBy, THREE, TWO } from './test-desk';
 
 function createExecutors(...executors: Partial<Executor>[]) {
   return createDesk((show) => {
@@ -21,6 +23,7 @@ test('an executor turns its playback on and off, and takes down what other execu
     { playbackId: TWO, clearOtherExecutors: true },
     { playbackId: 'gone' },
     {},
+    { playbackId: 'gone', action: 'flash', clearOtherExecutors: true },
   );
   setPlaybackFader(app, THREE, 70);
   fireExecutor(app, 1);
@@ -31,6 +34,9 @@ test('an executor turns its playback on and off, and takes down what other execu
   const faders = () => [ONE, TWO, THREE].map((id) => levelsOf(app, id)?.fader);
   expect(faders()).toEqual([0, 100, 70]);
   expect(playbackOf(app, TWO)?.faderExecutorId).toBeDefined();
+  // A key without a playback takes nothing down either.
+  pressFlashExecutor(app, 5, 100);
+  expect(faders()).toEqual([0, 100, 70]);
   fireExecutor(app, 2);
   expect(faders()).toEqual([0, 0, 70]);
   expect(playbackOf(app, TWO)?.faderExecutorId).toBeUndefined();
@@ -39,6 +45,42 @@ test('an executor turns its playback on and off, and takes down what other execu
     return saidBy(app);
   });
   expect(answers).toEqual(['Executor playback is missing', 'Executor is empty']);
+});
+
+test('a timed flash that is over belongs to no executor', () => {
+  const app = createExecutors({ playbackId: TWO, action: 'timed-flash', timedDuration: 1, fadeOut: 0.5 });
+  fireExecutor(app, 1);
+  app.clock.advance(900);
+  expect([levelsOf(app, TWO)?.flash, playbackOf(app, TWO)?.flashExecutorId]).toEqual([100, expect.any(String)]);
+  app.clock.advance(1000);
+  expect([levelsOf(app, TWO)?.flash, playbackOf(app, TWO)?.flashExecutorId]).toEqual([0, undefined]);
+});
+
+test('an executor knows what those of other windows have raised, and what hands there have taken over', () => {
+  const app = createExecutors(
+    { playbackId: ONE },
+    { playbackId: TWO, clearOtherExecutors: true },
+    { playbackId: THREE },
+  );
+  fireExecutor(app, 3);
+  const [first] = app.show.getState().show.executors;
+  updateShowRuntime(app, (show) => {
+    holdOn(show, ONE, { level: 100, active: true, faderExecutorId: first?.id });
+    holdOn(show, THREE, { faderExecutorId: undefined });
+  });
+  fireExecutor(app, 2);
+  expect([ONE, TWO, THREE].map((id) => levelsOf(app, id)?.fader)).toEqual([0, 100, 100]);
+});
+
+test('a playback that becomes a master leaves its executor', () => {
+  const app = createExecutors({ playbackId: TWO }, { playbackId: THREE, clearOtherExecutors: true });
+  fireExecutor(app, 1);
+  const { show } = app.show.getState();
+  const draft = draftPlayback(show, playbackOf(app, TWO) as Playback);
+  const master = createMasterDraft(show, 'grand');
+  savePlaybackDraft(app, TWO, { ...draft, contents: 'master', master, masterMin: 0, masterMax: 100 });
+  fireExecutor(app, 2);
+  expect([TWO, THREE].map((id) => levelsOf(app, id)?.fader)).toEqual([100, 100]);
 });
 
 test('of two flash executors on one playback the one that was pressed last holds the light', () => {
@@ -102,7 +144,6 @@ test('a release frees the playback of its executor', () => {
   const app = createExecutors({ playbackId: TWO });
   fireExecutor(app, 1);
   releasePlayback(app, TWO);
-  expect(app.playback.getState().executorLinks).toEqual({});
   expect(playbackOf(app, TWO)).toMatchObject({ level: 0, faderExecutorId: undefined });
   updateShowRuntime(app, (show) => upsertExecutor(show, 1, { name: 'Storm' }));
   expect(app.show.getState().show.executors).toMatchObject([{ number: 1, name: 'Storm', playbackId: TWO }]);

@@ -2,7 +2,7 @@ import type { Executor } from '../../../domain/playback/records';
 import type { App } from '../../app/app';
 import { recordCueToExecutor } from '../programmer/record/cue';
 import { editExecutor } from './edit-executor';
-import { linkPlaybackExecutor } from './executor-links';
+import { executorLinks } from './executor-links';
 import { setPlaybackFader } from './faders';
 import { holdPlaybackFlash, setPlaybackFlash, timedFlashPlayback } from './flashes';
 import { currentLevel, findPlayback } from './levels';
@@ -52,12 +52,11 @@ export function pressFlashExecutor(app: App, number: number, level: number): voi
   if (level > 0) {
     if (app.modes.getState().globalMode !== 'none') return;
     const playback = findPlayback(app, playbackId);
-    if (playback && runMacroOf(app, playback)) return;
+    if (!playback || runMacroOf(app, playback)) return;
     clearOtherExecutors(app, executor);
   } else {
     // Whoever took the flash over keeps it. A mode that came on meanwhile does not keep the light on.
-    const holder = app.playback.getState().executorLinks[`${playbackId}:flash`];
-    if (holder?.executorId !== executorId) return;
+    if (findPlayback(app, playbackId)?.flashExecutorId !== executorId) return;
   }
   holdPlaybackFlash(app, playbackId, level, { fadeIn, fadeOut, executorId });
 }
@@ -65,11 +64,9 @@ export function pressFlashExecutor(app: App, number: number, level: number): voi
 /** Fades out what other executors have brought up. What was raised by hand stays. */
 export function clearOtherExecutors(app: App, executor: Executor): void {
   if (!executor.clearOtherExecutors) return;
-  const { executorLinks } = app.playback.getState();
-  for (const { executorId, playbackId, channel, fadeOut } of Object.values(executorLinks)) {
-    if (executorId === executor.id || playbackId === executor.playbackId) continue;
-    linkPlaybackExecutor(app, playbackId, channel, 0);
+  for (const { executor: other, playbackId, channel } of executorLinks(app)) {
+    if (other.id === executor.id || playbackId === executor.playbackId) continue;
     const fade = channel === 'fader' ? setPlaybackFader : setPlaybackFlash;
-    fade(app, playbackId, 0, { fadeOut });
+    fade(app, playbackId, 0, { fadeOut: other.fadeOut });
   }
 }

@@ -210,9 +210,10 @@ test('nothing of a show goes on in the next one', () => {
   setPlaybackFader(app, TWO, 100, { fadeIn: 5 });
   timedFlashPlayback(app, ONE);
   movePlaybackFader(app, THREE, 70);
+  app.playback.setState({ selectedPlaybackId: ONE });
   replaceShow(app, createNewShow({ name: 'Next' }), '');
   const opened = showOf(app);
   app.clock.advance(10_000);
-  expect(app.playback.getState().levels).toEqual({});
+  expect(app.playback.getState()).toMatchObject({ levels: {}, selectedPlaybackId: null });
   expect(showOf(app)).toBe(opened);
 });

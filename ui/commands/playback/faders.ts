@@ -10,7 +10,7 @@ import {
 import type { Playback } from '../../../domain/playback/records';
 import type { Show } from '../../../domain/show/records';
 import type { App } from '../../app/app';
-import { channelKey, motionOf, stop } from '../../app/motion';
+import { motionOf, stop, takeChannel } from '../../app/motion';
 import { noteRunningLevel } from '../../app/run-on';
 import { updateShowRuntime } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
@@ -65,12 +65,12 @@ export function setPlaybackFader(
   const playback = findPlayback(app, playbackId);
   if (!playback) return;
   stop(motionOf(app).commits, playbackId);
-  linkPlaybackExecutor(app, playbackId, 'fader', value, { executorId, fadeOut });
+  linkPlaybackExecutor(app, playbackId, 'fader', value, executorId);
   const target = clampPercent(value);
   const current = currentLevel(app, playback, 'fader');
   const seconds = target >= current ? (fadeIn ?? playback.faderFadeIn) : (fadeOut ?? playback.faderFadeOut);
   // The output stays at this level while the stored one goes ahead.
-  setPlaybackRuntimeLevel(app, playbackId, 'fader', current, { preservePixelMapperPhase: false });
+  setPlaybackRuntimeLevel(app, playbackId, 'fader', current);
   noteRunningLevel(app, playbackId, { level: target });
   changePlayback(app, playbackId, (changed, show, now) => setStoredLevel(show, changed, 'fader', target, current, now));
   fadePlaybackLevel(app, playbackId, 'fader', target, seconds, () => {
@@ -114,7 +114,7 @@ export function applyPlaybackFaderLevel(app: App, playbackId: string, value: num
   const playback = findPlayback(app, playbackId);
   if (!playback) return;
   linkPlaybackExecutor(app, playbackId, 'fader', 0);
-  stop(motionOf(app).fades, channelKey(playbackId, 'fader'));
+  takeChannel(app, playbackId, 'fader');
   const before = currentLevel(app, playback, 'fader');
   setPlaybackRuntimeLevel(app, playbackId, 'fader', value);
   if (before > 0 || !(clampPercent(value) > 0)) return;

@@ -1,7 +1,7 @@
 import { clampPercent } from '../../../domain/core/numbers';
 import type { LevelChannel } from '../../../domain/playback/levels';
 import type { App } from '../../app/app';
-import { channelKey, motionOf, stop } from '../../app/motion';
+import { channelKey, motionOf, takeChannel } from '../../app/motion';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
 
 const FIRST_MS = 1000 / 60;
@@ -21,7 +21,7 @@ export function fadePlaybackLevel(
 ): void {
   const { fades } = motionOf(app);
   const key = channelKey(playbackId, channel);
-  stop(fades, key);
+  takeChannel(app, playbackId, channel);
   const playback = findPlayback(app, playbackId);
   if (!playback) return;
 

@@ -22,12 +22,12 @@ export function setPlaybackFlash(
 ): void {
   const playback = findPlayback(app, playbackId);
   if (!playback) return;
-  linkPlaybackExecutor(app, playbackId, 'flash', value, { executorId, fadeOut });
+  linkPlaybackExecutor(app, playbackId, 'flash', value, executorId);
   stop(motionOf(app).holds, playbackId);
   const target = clampPercent(value);
   const current = currentLevel(app, playback, 'flash');
   const seconds = target >= current ? (fadeIn ?? playback.flashFadeIn) : (fadeOut ?? playback.flashFadeOut);
-  setPlaybackRuntimeLevel(app, playbackId, 'flash', current, { preservePixelMapperPhase: false });
+  setPlaybackRuntimeLevel(app, playbackId, 'flash', current);
   noteRunningLevel(app, playbackId, { flashLevel: target });
   changePlayback(app, playbackId, (changed, show, now) => setStoredLevel(show, changed, 'flash', target, current, now));
   fadePlaybackLevel(app, playbackId, 'flash', target, seconds, () => endFlash(app, playbackId));
@@ -37,7 +37,9 @@ export function setPlaybackFlash(
 function endFlash(app: App, playbackId: string): void {
   refreshPlaybackActive(app, playbackId);
   const playback = findPlayback(app, playbackId);
-  if (!playback || currentLevel(app, playback, 'flash') === 0) forgetHeldFlash(app, playbackId);
+  if (playback && currentLevel(app, playback, 'flash') > 0) return;
+  forgetHeldFlash(app, playbackId);
+  linkPlaybackExecutor(app, playbackId, 'flash', 0);
 }
 
 /** A key that flashes while it is held, here or on a phone that this window serves. At 0 it is let go. */
@@ -81,7 +83,7 @@ export function timedFlashPlayback(
   const playback = findPlayback(app, playbackId);
   if (!playback) return;
   const { holds } = motionOf(app);
-  linkPlaybackExecutor(app, playbackId, 'flash', 100, { executorId, fadeOut });
+  linkPlaybackExecutor(app, playbackId, 'flash', 100, executorId);
   stop(holds, playbackId);
   const up = fadeIn ?? playback.timedFlashFadeIn;
   const hold = duration ?? playback.timedFlashDuration;

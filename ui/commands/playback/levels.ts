@@ -1,9 +1,7 @@
 import { ownValue } from '../../../domain/core/maps';
 import { clampPercent } from '../../../domain/core/numbers';
 import { type LevelChannel, liveLevels } from '../../../domain/playback/levels';
-import { pixelLayerOffsets } from '../../../domain/playback/phase-offsets';
-import type { Playback, RuntimeLevels } from '../../../domain/playback/records';
-import type { Show } from '../../../domain/show/records';
+import type { Playback } from '../../../domain/playback/records';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { stopMotion } from '../../app/motion';
@@ -20,48 +18,14 @@ export function currentLevel(app: App, playback: Playback, channel: LevelChannel
   return liveLevels(playback, app.playback.getState().levels)[channel];
 }
 
-export function setPlaybackRuntimeLevel(
-  app: App,
-  playbackId: string,
-  channel: LevelChannel,
-  value: number,
-  { preservePixelMapperPhase = true } = {},
-): void {
+export function setPlaybackRuntimeLevel(app: App, playbackId: string, channel: LevelChannel, value: number): void {
   const playback = findPlayback(app, playbackId);
   const { levels } = app.playback.getState();
   const level = clampPercent(value);
   if (!playback || ownValue(levels, playbackId)?.[channel] === level) return;
-  const next = { ...levels, [playbackId]: { ...liveLevels(playback, levels), [channel]: level } };
-  const keepsPhase = preservePixelMapperPhase && drivesPixelLayers(app, playback);
-  // In one go, so that no picture is calculated with the one and without the other.
-  app.playback.setState({ levels: next, ...(keepsPhase && { layerPhaseOffsets: layerOffsets(app, next) }) });
-}
-
-function drivesPixelLayers(app: App, { assignedType, assignedId }: Playback): boolean {
-  if (assignedType !== 'master') return false;
-  const master = byId(app.show.getState().show.masters).get(assignedId ?? '');
-  return master?.type === 'speed' && master.pixelLayerIds.length > 0;
-}
-
-/** Keeps the layers of the pixel mapper where they are while their speed changes. To be called before the change. */
-export function rephasePixelMapperLayers(
-  app: App,
-  nextLevels: RuntimeLevels,
-  time = app.clock.now() / 1000,
-  nextShow = app.show.getState().show,
-): void {
-  app.playback.setState({ layerPhaseOffsets: layerOffsets(app, nextLevels, time, nextShow) });
-}
-
-function layerOffsets(
-  app: App,
-  nextLevels: RuntimeLevels,
-  time = app.clock.now() / 1000,
-  nextShow: Show = app.show.getState().show,
-): Record<string, number> {
-  const { levels, layerPhaseOffsets } = app.playback.getState();
-  const now = { show: app.show.getState().show, levels };
-  return pixelLayerOffsets(now, { show: nextShow, levels: nextLevels }, layerPhaseOffsets, time);
+  app.playback.setState({
+    levels: { ...levels, [playbackId]: { ...liveLevels(playback, levels), [channel]: level } },
+  });
 }
 
 /**

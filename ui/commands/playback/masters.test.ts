@@ -1,10 +1,13 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { resolveMasterLevel } from '../../../domain/engine/masters';
 import { draftPlayback } from '../../../domain/playback/editing';
 import { masterControlLevel, setOwnMasterLevel } from '../../../domain/playback/master-levels';
 import type { Master, Playback } from '../../../domain/playback/records';
+import { undoShow } from '../../app/history';
+import { updateShowRuntime } from '../../app/show-changes';
+import { keepLayerPhases } from '../watchers/layer-phases';
 import { savePlaybackDraft } from './edit-playback';
-import { movePlaybackFader } from './faders';
+import { movePlaybackFader, setPlaybackFader } from './faders';
 import { adjustSpeedMasterTempo, setMasterLevel } from './masters';
 import { createDesk, holdOn, levelsOf, ONE, saidBy, showOf, TWO } from './test-desk';
 
@@ -25,8 +28,10 @@ test('a master follows its controller or its fader, whichever was touched last',
       masterControlLevel(showOf(app), 'master:speed:3:level', live),
     ];
   };
+  setPlaybackFader(app, TWO, 0, { fadeOut: 1 });
   app.clock.advance(10);
   setMasterLevel(app, 'speed', 3, 150);
+  app.clock.advance(2000);
   expect([levels(), levelsOf(app, TWO)?.fader]).toEqual([[150, 150], 75]);
   app.clock.advance(10);
   movePlaybackFader(app, TWO, 10);
@@ -59,20 +64,27 @@ test('a handle that joins a master, or is edited, leaves it where it stands', ()
   expect(levelsOf(app, TWO)?.fader).toBe(40);
 });
 
-test('a pixel layer goes on from where it is when its speed changes', () => {
+test('a pixel layer goes on from where it is when its speed changes, whoever changes it', () => {
   const app = createSpeedDesk();
+  onTestFinished(keepLayerPhases(app));
   const phase = () => {
     const { layerPhaseOffsets, levels } = app.playback.getState();
     const speed = 0.2 * ((resolveMasterLevel(showOf(app), 'speed', levels) ?? 0) / 100);
     return (app.clock.now() / 1000) * speed + (layerPhaseOffsets['pixel-layer-1'] ?? 0);
   };
-  app.clock.advance(10);
-  const before = phase();
-  movePlaybackFader(app, TWO, 90);
-  expect(phase()).toBeCloseTo(before);
-  app.clock.advance(1);
-  setMasterLevel(app, 'speed', 3, 20);
-  expect(phase()).toBeCloseTo(before);
+  const changes: (() => void)[] = [
+    () => movePlaybackFader(app, TWO, 90),
+    () => setMasterLevel(app, 'speed', 3, 20),
+    // What other windows do arrives like this.
+    () => updateShowRuntime(app, (show) => holdOn(show, TWO, { activatedAt: app.clock.now() })),
+    () => app.playback.setState({ levels: { [TWO]: { fader: 70, flash: 0 } } }),
+  ];
+  for (const change of changes) {
+    app.clock.advance(1);
+    const before = phase();
+    change();
+    expect(phase()).toBeCloseTo(before);
+  }
 });
 
 test('two taps set the tempo', () => {
@@ -87,4 +99,25 @@ test('two taps set the tempo', () => {
   expect(press('tap', 300)).toEqual(['Speed Master 3: 200 BPM', 83.33333333333334]);
   expect(press('double')).toEqual(['Speed Master 3: 300 BPM', 100]);
   expect(press('half')).toEqual(['Speed Master 3: 150 BPM', 62.5]);
+});
+
+test('undo of a tempo takes the speed back, also while its fader is on the way', () => {
+  const app = createSpeedDesk();
+  const speed = () => resolveMasterLevel(showOf(app), 'speed', app.playback.getState().levels);
+  updateShowRuntime(app, (show) => holdOn(show, TWO, { faderFadeIn: 2 }));
+  for (const pause of [3000, 1000]) {
+    app.clock.advance(1000);
+    adjustSpeedMasterTempo(app, TWO, 'double');
+    app.clock.advance(pause);
+    undoShow(app);
+    app.clock.advance(3000);
+    expect([speed(), showOf(app).masters.find(({ id }) => id === 'speed')?.bpm]).toEqual([100, 120]);
+  }
+  for (let beat = 0; beat < 5; beat += 1) {
+    adjustSpeedMasterTempo(app, TWO, 'tap');
+    app.clock.advance(1000);
+  }
+  expect(speed()).toBe(50);
+  undoShow(app);
+  expect(speed()).toBe(100);
 });

@@ -8,14 +8,16 @@ import {
   tempoToMasterLevel,
 } from '../../../domain/playback/master-levels';
 import { masterMaximumLevel } from '../../../domain/playback/masters';
-import type { Master, MasterType } from '../../../domain/playback/records';
+import type { MasterType } from '../../../domain/playback/records';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
+import { recordUndoHistory } from '../../app/history';
+import { takeChannel } from '../../app/motion';
 import { perApp } from '../../app/per-app';
-import { produce } from '../../app/produce';
+import { asPartOf, presentMoment } from '../../app/run-on';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { setPlaybackFader } from './faders';
-import { findPlayback, rephasePixelMapperLayers, setPlaybackRuntimeLevel } from './levels';
+import { findPlayback, setPlaybackRuntimeLevel } from './levels';
 
 /** A controller sets a master itself. Its faders on the screen follow. */
 export function setMasterLevel(app: App, type: MasterType, number: number, value: number): void {
@@ -23,20 +25,16 @@ export function setMasterLevel(app: App, type: MasterType, number: number, value
   const now = app.clock.now();
   const { show } = app.show.getState();
   const master = show.masters.find((candidate) => candidate.type === type && candidate.number === number);
-  const set = ({ masters }: { masters: Master[] }) => setOwnMasterLevel(masters, { type, number }, level, now);
-  if (master?.type === 'speed' && master.pixelLayerIds.length > 0) {
-    rephasePixelMapperLayers(app, app.playback.getState().levels, now / 1000, produce(show, set));
-  }
-  updateShowRuntime(app, set);
+  updateShowRuntime(app, ({ masters }) => setOwnMasterLevel(masters, { type, number }, level, now));
   if (!master) return;
   for (const handle of masterHandles(show.playbacks, master.id)) {
-    const fader = masterLevelToFader(handle, type, level);
-    setPlaybackRuntimeLevel(app, handle.id, 'fader', fader, { preservePixelMapperPhase: false });
+    takeChannel(app, handle.id, 'fader');
+    setPlaybackRuntimeLevel(app, handle.id, 'fader', masterLevelToFader(handle, type, level));
   }
 }
 
-/** The last tap on each speed master of this window, in monotonic milliseconds. */
-const taps = perApp(() => new Map<string, number>());
+/** The last tap on each speed master of this window (monotonic milliseconds), and whether it has set the tempo. */
+const taps = perApp(() => new Map<string, { at: number; hasSet: boolean }>());
 
 /** The tempo keys of a speed master. */
 export function adjustSpeedMasterTempo(app: App, playbackId: string, action: 'tap' | 'half' | 'double'): void {
@@ -45,28 +43,34 @@ export function adjustSpeedMasterTempo(app: App, playbackId: string, action: 'ta
   const master = byId(app.show.getState().show.masters).get(playback.assignedId ?? '');
   if (master?.type !== 'speed') return;
   const present = master.bpm ?? 120;
+  // All taps of one go are one undo step.
+  const history = action !== 'tap' || !taps(app).get(master.id)?.hasSet;
   const bpm = action === 'tap' ? tapTempo(app, master.id) : clampTempo(action === 'half' ? present / 2 : present * 2);
   if (bpm === undefined) {
     app.status.say(`Tap ${master.name} again to set tempo`);
     return;
   }
   const now = app.clock.now();
+  if (history) recordUndoHistory(app, `Set ${master.name} tempo`);
   updateShow(
     app,
     ({ masters }) => {
       const changed = masters.find(({ id }) => id === master.id);
       if (changed) Object.assign(changed, { bpm, updatedAt: now });
     },
-    `Set ${master.name} tempo`,
+    undefined,
+    { history: false },
   );
-  setPlaybackFader(app, playbackId, masterLevelToFader(playback, 'speed', tempoToMasterLevel(bpm)));
+  const fader = masterLevelToFader(playback, 'speed', tempoToMasterLevel(bpm));
+  asPartOf(app, presentMoment(app), () => setPlaybackFader(app, playbackId, fader));
   app.status.say(`${master.name}: ${Math.round(bpm)} BPM`);
 }
 
 function tapTempo(app: App, masterId: string): number | undefined {
   const last = taps(app);
-  const now = app.clock.monotonic();
+  const at = app.clock.monotonic();
   const before = last.get(masterId);
-  last.set(masterId, now);
-  return tappedTempo(before === undefined ? undefined : now - before);
+  const bpm = tappedTempo(before && at - before.at);
+  last.set(masterId, { at, hasSet: bpm !== undefined });
+  return bpm;
 }

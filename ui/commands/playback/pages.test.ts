@@ -1,11 +1,13 @@
-import { expect, test } from 'vitest';
-import { updateSelection } from '../../app/show-changes';
-import { settle } from '../../app/testing';
+import { expect, onTestFinished, test } from 'vitest';
+import { updateSelection, updateShowRuntime } from '../../app/show-changes';
+import { editProgrammer, settle } from '../../app/testing';
+import { fireExecutor } from './executors';
 import { movePlaybackFader } from './faders';
 import {
   addPlaybackPage,
   completePageName,
   deletePlaybackPage,
+  keepActivePage,
   movePlaybackPage,
   renamePlaybackPage,
   setPlaybacksPerPage,
@@ -41,6 +43,9 @@ test('pages are added, moved, named and stepped through', () => {
   setPlaybacksPerPage(app, 16);
   setPlaybacksPerPage(app, 8);
   expect([handlesOn(app, 'page-1'), app.layout.getState().playbacksPerPage]).toEqual([16, 8]);
+  const panel = app.layout.getState().windows.find(({ view }) => view === 'playbacks');
+  setPlaybacksPerPage(app, 20, panel?.id);
+  expect([handlesOn(app, 'page-1'), app.layout.getState().playbacksPerPage]).toEqual([20, 8]);
 });
 
 test('a deleted page takes its handles along, and the lists that nobody else holds go dark', async () => {
@@ -60,6 +65,20 @@ test('a deleted page takes its handles along, and the lists that nobody else hol
   await remove('page-3');
   await remove('page-2');
   expect([pageIds(app), saidBy(app)]).toEqual([['page-2'], 'A show must contain at least one playback page']);
+});
+
+test('another show, or another window, can take away the page that is open', () => {
+  const app = createDesk();
+  onTestFinished(keepActivePage(app));
+  updateShowRuntime(app, (show) => show.playbackPages.shift());
+  expect(app.playback.getState().activePageId).toBe('page-2');
+  app.modes.setState({ globalMode: 'record' });
+  editProgrammer(app, ({ values }) => {
+    values.spot = { dimmer: { value: 50, source: 'manual', updatedAt: 1 } };
+  });
+  fireExecutor(app, 7);
+  const executor = showOf(app).executors.find(({ number }) => number === 7);
+  expect(playbackOf(app, executor?.playbackId ?? '')?.pageId).toBe('page-2');
 });
 
 test('what a press on a handle does depends on the mode', () => {

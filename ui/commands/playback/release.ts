@@ -5,7 +5,7 @@ import { stopAllMotion, stopMotion } from '../../app/motion';
 import { watch } from '../../app/store';
 import { recordMacroAction } from '../actions/recording';
 import { pauseAudioOfStoppedLists } from './audio';
-import { linkPlaybackExecutor, storedExecutorLinks } from './executor-links';
+import { linkPlaybackExecutor } from './executor-links';
 import { changePlayback } from './faders';
 import { findPlayback, setPlaybackRuntimeLevel } from './levels';
 
@@ -32,20 +32,15 @@ export function releasePlayback(app: App, playbackId: string, { preserveCueList 
  * another window brings its live levels along.
  */
 export function followShowIdentity(app: App): () => void {
-  app.playback.setState({ executorLinks: storedExecutorLinks(app.show.getState().show) });
   const stopWatching = watch(
     app.show,
     ({ show }) => show.id,
     () => {
       stopAllMotion(app);
-      const { show, lastChange } = app.show.getState();
-      if (lastChange === 'received') return;
-      app.playback.setState({
-        levels: {},
-        executorLinks: storedExecutorLinks(show),
-        effectPhaseOffsets: {},
-        layerPhaseOffsets: {},
-      });
+      // Nobody has chosen one of its handles yet, although most shows have the same.
+      app.playback.setState({ selectedPlaybackId: null });
+      if (app.show.getState().lastChange === 'received') return;
+      app.playback.setState({ levels: {}, effectPhaseOffsets: {}, layerPhaseOffsets: {} });
     },
   );
   return () => {

@@ -2,9 +2,11 @@ import type { App } from '../../app/app';
 import { updateShowRuntime } from '../../app/show-changes';
 import { watch } from '../../app/store';
 import { listInterfaces } from '../output/interfaces';
+import { keepActivePage } from '../playback/pages';
 import { keepHighlightSelected } from '../programmer/highlight';
 import { type Check, checks } from './checks';
 import { keepEffectPhases } from './effect-phases';
+import { keepLayerPhases } from './layer-phases';
 import { followMusic } from './music';
 import { keepSongSettings } from './song-settings';
 import { followSoundInputs } from './sound-inputs';
@@ -19,9 +21,11 @@ export function startWatchers(app: App): () => void {
     ...checks.map((check) => run(app, check)),
     followClock(app),
     keepEffectPhases(app),
+    keepLayerPhases(app),
     keepSceneSelection(app),
     keepHighlightSelected(app),
     followRecalledPalette(app),
+    keepActivePage(app),
     followInterfaces(app),
     keepSongSettings(app),
     followMusic(app),

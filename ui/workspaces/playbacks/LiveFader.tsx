@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { playbackLevel } from '../../../domain/engine/playbacks';
 import { masterHandleRange } from '../../../domain/playback/master-levels';
 import type { Playback } from '../../../domain/playback/records';
@@ -14,17 +14,26 @@ export function LiveFader({ playback }: { playback: Playback }) {
   const app = useApp();
   const { id, handleNumber, label } = playback;
   const value = useSlice(app.playback, () => Math.round(currentLevel(app, playback, 'fader')));
+  /** The same playback can have a fader elsewhere on the screen. */
+  const isHeld = useRef(false);
   const commands = useMemo(
     () => ({
-      onStart: (playbackId: string) => beginFaderDrag(app, playbackId),
+      onStart(playbackId: string) {
+        isHeld.current = true;
+        beginFaderDrag(app, playbackId);
+      },
       onLevel: (playbackId: string, level: number) => applyPlaybackFaderLevel(app, playbackId, level),
-      onCommit: (playbackId: string, level: number) => endFaderDrag(app, playbackId, level),
+      onCommit(playbackId: string, level: number) {
+        isHeld.current = false;
+        endFaderDrag(app, playbackId, level);
+      },
     }),
     [app],
   );
   // Another page may come while the fader is in the hand.
   useEffect(
     () => () => {
+      if (!isHeld.current) return;
       const { playbacks } = app.show.getState().show;
       const left = byId(playbacks).get(id);
       if (left) endFaderDrag(app, id, currentLevel(app, left, 'fader'));

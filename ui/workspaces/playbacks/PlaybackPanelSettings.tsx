@@ -1,8 +1,11 @@
+import { useApp } from '../../app/context';
+import { addMissingHandles } from '../../commands/playback/pages';
 import { NumberField } from '../../fields';
 import { CheckBox, Field } from '../../shared';
 import type { PanelSettingsProps } from '../workspace';
 
 export function PlaybackPanelSettings({ panel, change }: PanelSettingsProps) {
+  const app = useApp();
   return (
     <>
       <Field label="Playbacks per page">
@@ -11,7 +14,10 @@ export function PlaybackPanelSettings({ panel, change }: PanelSettingsProps) {
           integer
           min={4}
           max={48}
-          onCommit={(playbacksPerPage) => change({ playbacksPerPage })}
+          onCommit={(playbacksPerPage) => {
+            change({ playbacksPerPage });
+            addMissingHandles(app, playbacksPerPage);
+          }}
         />
       </Field>
       <CheckBox label="Hide flash" checked={panel.hideFlash === true} onChange={(hideFlash) => change({ hideFlash })} />

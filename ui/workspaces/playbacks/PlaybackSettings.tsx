@@ -3,7 +3,6 @@ import type { ControlWindow } from '../../../domain/layout/records';
 import type { PlaybackPage } from '../../../domain/playback/records';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { updatePanel } from '../../commands/layout/panels';
 import {
   addPlaybackPage,
   deletePlaybackPage,
@@ -41,8 +40,7 @@ function HandleCount({ panel }: { panel?: ControlWindow }) {
   const app = useApp();
   const count = usePlaybacksPerPage(panel);
   const page = useActivePage();
-  const change = (playbacksPerPage: number) =>
-    panel ? updatePanel(app, panel.id, { playbacksPerPage }) : setPlaybacksPerPage(app, playbacksPerPage);
+  const change = (shown: number) => setPlaybacksPerPage(app, shown, panel?.id);
   return (
     <Field label="Playbacks per page" hint={`${count} visible on page ${page?.number ?? 1}`}>
       <NumberField value={count} integer min={4} max={48} onCommit={change} />
