@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { makeList } from '../domain/cues/test-lists';
+import { makeList, makeStep } from '../domain/cues/test-lists';
 import { createNewShow } from '../domain/show/new-show';
 import { startApplication } from './application';
 import { inspect } from './inspection';
@@ -14,6 +14,20 @@ async function enter(page: Page, selector: string, text: string): Promise<void> 
   await page.click(selector);
   await page.press('Control+a', 'Backspace');
   if (text) await page.type(text);
+}
+
+/** Takes hold of the right end of an element and moves it up or down by so many pixels. */
+async function drag(page: Page, selector: string, by: number): Promise<void> {
+  const [x = 0, y = 0] = await page.evaluate<number[]>(`(() => {
+    const { right, top, height } = document.querySelector('${selector}').getBoundingClientRect();
+    return [right - 4, top + height / 2];
+  })()`);
+  const mouse = (type: string, moved: number) =>
+    page.send('Input.dispatchMouseEvent', { type, x, y: y + moved, button: 'left', buttons: 1, clickCount: 1 });
+  await mouse('mousePressed', 0);
+  await mouse('mouseMoved', by / 2);
+  await mouse('mouseMoved', by);
+  await mouse('mouseReleased', by);
 }
 
 test('a running cue is corrected, and its light follows in every window', async () => {
@@ -56,8 +70,11 @@ test('a running cue is corrected, and its light follows in every window', async 
 
   // A show comes with the list that runs, and Record leaves its cue in sight.
   const show = createNewShow();
-  const steps = Array.from({ length: 40 }, () => ({}));
-  show.cueLists.push(makeList(steps, { id: 'musical', number: 2, active: true, currentStepIndex: 30 }));
+  const steps = Array.from({ length: 40 }, (_, place) =>
+    makeStep(place + 1, {}, { values: { spot: { dimmer: { value: place } } } }),
+  );
+  show.cueLists.push({ ...makeList([]), steps, id: 'musical', number: 2, active: true, currentStepIndex: 30 });
+  Object.assign(show.playbacks[0] ?? {}, { assignedType: 'cue-list', assignedId: 'musical' });
   await openShow(second, show);
   await second.click(control('workspace:cue-list'));
   const isInSight = `(() => {
@@ -68,4 +85,46 @@ test('a running cue is corrected, and its light follows in every window', async 
   await second.until(isInSight);
   await second.click(control('global:record'));
   await second.until(`document.querySelector('.workspace-drawer .insertion') && ${isInSight}`);
+
+  // Who drags the cues along presses none of them.
+  await second.click(control('global:edit'));
+  await drag(second, 'tr[data-place="32"] .cue-name', -80);
+  expect(await second.evaluate(`document.querySelector('[data-mode]')?.dataset.mode`)).toBe('edit');
+  await second.click(control('global:edit'));
+
+  // What is typed stays, also when the press that ends it takes its field away. Only Escape drops it.
+  const isNamed = (name: string) =>
+    second.until(`document.querySelector('.cue-list-column .selected').textContent.includes('${name}')`);
+  const listName = '.list-setting-fields .wide input';
+  await second.click('.cue-list-toolbar [title="Settings"]');
+  await enter(second, listName, 'Evening');
+  await second.click('tr.current .cue-number input');
+  await isNamed('Evening');
+  await second.click('.cue-list-toolbar [title="Settings"]');
+  await enter(second, listName, 'Matinee');
+  await second.press('Escape');
+  await second.until(`!document.querySelector('${listName}')`);
+  await second.click('[aria-label="Cue Setting for cue 31"]');
+  await enter(second, '.cue-setting .setting-name input', 'Storm');
+  await second.click('tr[data-place="31"] .cue-fadeIn input');
+  await second.until(`document.querySelector('.cue-setting header').textContent.includes('Cue 32')`);
+  await second.until(`document.querySelector('tr.current [aria-label="Cue name"]').value === 'Storm'`);
+  await isNamed('Evening');
+
+  // The tracking sheet goes along with the list, but what is typed belongs to the cue that stood there.
+  await second.choose('Tracking Sheet');
+  const fade = '[aria-label="spot fixture fade"]';
+  const press = (key: string) =>
+    second.evaluate(
+      `[...document.querySelectorAll('.playback button')].find((b) => b.textContent === '${key}').click()`,
+    );
+  const shows = (cue: string, time: string) =>
+    second.until(`document.querySelector('.tracking .toolbar').textContent.includes('${cue}')
+      && document.querySelector('${fade}').value === '${time}'`);
+  await enter(second, fade, '7');
+  await press('Go');
+  await second.press('Enter');
+  await shows('32 Cue 32', '0.0');
+  await press('Back');
+  await shows('31 Storm', '7.0');
 });

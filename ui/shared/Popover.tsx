@@ -1,6 +1,7 @@
 import { type ComponentProps, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { createPortal } from 'react-dom';
+import { createPortal, flushSync } from 'react-dom';
 import { belowMenu, cssVariables } from './css-variables';
+import { leaveFieldIn } from './page/focus-release';
 import { type PopoverPlace, placeBeside, placePopover } from './place-popover';
 
 interface PopoverProps extends ComponentProps<'div'> {
@@ -50,7 +51,9 @@ export function Popover({ trigger, minWidth, inLine, beside, onClose, style, ...
       // One that was opened from this one stands after it.
       const other = target.closest('[data-pointer-side]');
       const isInner = other && own && follows(other, own);
-      if (!isInner) close.current();
+      if (isInner) return;
+      leaveFieldIn(own);
+      close.current();
     };
     const key = (event: KeyboardEvent) => {
       if (event.key !== 'Escape' || event.defaultPrevented) return;
@@ -58,7 +61,8 @@ export function Popover({ trigger, minWidth, inLine, beside, onClose, style, ...
       const dialog = [...document.querySelectorAll('[data-dialog-layer]')].at(-1);
       if (dialog && popover.current && follows(dialog, popover.current)) return;
       event.stopPropagation();
-      close.current();
+      // Gone before the focus is: Escape drops what was typed.
+      flushSync(() => close.current());
       trigger.current?.focus();
     };
     document.addEventListener('pointerdown', press, true);

@@ -23,3 +23,9 @@ export function installBlurOnOutsidePointer(page: Document, onOutside: () => voi
   page.addEventListener('pointerdown', press, true);
   return () => page.removeEventListener('pointerdown', press, true);
 }
+
+/** Finishes an edit in there, before its field goes away: one that is taken off the page commits nothing. */
+export function leaveFieldIn(place: Element | null): void {
+  const focused = document.activeElement;
+  if (focused instanceof HTMLElement && place?.contains(focused)) focused.blur();
+}

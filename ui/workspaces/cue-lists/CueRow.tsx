@@ -1,10 +1,11 @@
 import { CornerDownLeft, PanelRight } from 'lucide-react';
-import { type MouseEvent, memo, type PointerEvent, useRef } from 'react';
+import { type MouseEvent, memo, type PointerEvent } from 'react';
 import type { CueList, CueListStep } from '../../../domain/cues/records';
 import { useApp } from '../../app/context';
 import { jumpCueList, updateCueListStep } from '../../commands/playback/cue-lists';
 import { useStepProgress } from '../../commands/playback/use-step-progress';
 import { Cell, CueNumberCell, classes, IconKey, type Marks, Row } from '../../shared';
+import { leaveFieldIn } from '../../shared/page/focus-release';
 import { cueColumnControls } from './cells';
 import type { ShownColumn } from './columns';
 import { pressCueListStep } from './press-step';
@@ -52,23 +53,16 @@ export const CueRow = memo(function CueRow({
   const app = useApp();
   const progress = useStepProgress(runningList);
   const change = (fields: Partial<CueListStep>) => updateCueListStep(app, cueListId, step.id, fields);
-  const press = () => pressCueListStep(app, cueListId, step);
 
-  // The press that a mode has taken may have ended that mode: its click is for nobody.
-  const isTaken = useRef(false);
-  // A mode wants the cue itself, so its fields stay out of the way.
-  const pointerDown = (event: PointerEvent) => {
-    isTaken.current = false;
-    if (!marks.target && setting === 'other' && !isWithin(event.target, '.setting-key')) onShowSetting(step.id);
-    if (!marks.target || event.button !== 0 || isWithin(event.target, 'button')) return;
-    event.preventDefault();
-    isTaken.current = true;
-    press();
+  const pointerDown = ({ target }: PointerEvent) => {
+    if (marks.target || setting !== 'other' || isWithin(target, '.setting-key')) return;
+    leaveFieldIn(document.body);
+    onShowSetting(step.id);
   };
-  const click = (event: MouseEvent) => {
-    if (marks.target || isTaken.current) return;
-    onSelectStep(step.id);
-    if (!isWithin(event.target, FIELDS)) press();
+  // Also in a mode: the table can be dragged by its rows, and whoever does that presses none.
+  const click = ({ target }: MouseEvent) => {
+    if (!marks.target) onSelectStep(step.id);
+    if (!isWithin(target, FIELDS)) pressCueListStep(app, cueListId, step);
   };
   return (
     <Row

@@ -88,7 +88,10 @@ export function CueTable({ cueList, settingStepId, onShowSetting, selectedStepId
         columns={headings}
         className="cue-table"
         aria-rowcount={steps.length + 1}
-        style={cssVariables({ 'columns-width': `${columns.reduce((sum, { width }) => sum + width, ACTIONS_WIDTH)}px` })}
+        style={cssVariables({
+          'columns-width': `${columns.reduce((sum, { width }) => sum + width, 0)}px`,
+          'actions-width': `${ACTIONS_WIDTH}px`,
+        })}
       >
         <RowsInSight
           region={region}

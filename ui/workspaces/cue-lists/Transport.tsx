@@ -24,7 +24,7 @@ export function Transport({ cueList }: { cueList: CueList | undefined }) {
       <Key look="go" icon={Play} className="go" disabled={steps.length === 0} onClick={() => onGoCueList(app, id)}>
         Go
       </Key>
-      {cueList && <CueStatus cueList={cueList} />}
+      {cueList ? <CueStatus cueList={cueList} /> : <div className="cue-status" />}
       {cueList?.mode === 'timecode' && <CueListTimecodeField cueList={cueList} />}
       <Key icon={SkipBack} title="Back" disabled={steps.length === 0} onClick={() => onBackCueList(app, id)}>
         Back

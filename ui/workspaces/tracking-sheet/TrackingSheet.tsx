@@ -22,13 +22,19 @@ function Sheet({ cueList }: { cueList: CueList }) {
   const app = useApp();
   const cueLists = useSlice(app.show, ({ show }) => show.cueLists);
   const [chosenId, choose] = useState<string>();
+  const [editedId, edit] = useState<string>();
   const { steps } = cueList;
-  const chosen = steps.findIndex(({ id }) => id === chosenId);
-  // Until a cue is chosen, the sheet goes along with the list.
-  const index = chosen < 0 ? clampCueListStepIndex(cueList, cueList.currentStepIndex) : chosen;
+  // Until a cue is chosen, the sheet goes along with the list, but never while somebody writes in it.
+  const places = [chosenId, editedId].map((wanted) => steps.findIndex(({ id }) => id === wanted));
+  const index = places.find((place) => place >= 0) ?? clampCueListStepIndex(cueList, cueList.currentStepIndex);
   const step = steps[index];
   return (
-    <div className="tracking">
+    <section
+      aria-label="Tracking Sheet"
+      className="tracking"
+      onFocus={({ target }) => edit(target.matches('input, select, option') ? step?.id : undefined)}
+      onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || edit(undefined)}
+    >
       <div className="toolbar">
         <Field label="Cue List">
           <Select
@@ -55,6 +61,6 @@ function Sheet({ cueList }: { cueList: CueList }) {
       ) : (
         <EmptyState title="No cue-list steps" body="Record a step into this cue list to populate the Tracking Sheet." />
       )}
-    </div>
+    </section>
   );
 }
