@@ -105,6 +105,11 @@ test('a circle runs on ten heads, is slowed down, bent, recorded, and played fro
   await page.choose('Convert to Custom Effect');
   await said(page, 'Converted Pan/Tilt Circle to a custom effect');
   expect(await inspect(page)).toEqual([]);
+  await page.click('[aria-label="Effect name"]');
+  await page.press('Control+a');
+  await page.press('Delete');
+  await page.press('Enter');
+  await page.until(`document.querySelector('.running.selected b').textContent === 'Custom Effect'`);
   const highest = `Math.max(...[...document.querySelectorAll('[aria-label="Pan keyframe value"]')].map(({ value }) => value))`;
   await pullUp(page, '.keyframe-chart .handle', 40);
   await page.until(`${highest} > 0.5`);

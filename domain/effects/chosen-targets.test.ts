@@ -17,7 +17,8 @@ test.each([
   ['a group brings its members', ['one'], true, ['one', 'two', 'bar.a', 'bar.b']],
   ['but not the cells of a whole fixture', ['bar'], true, ['bar', 'two']],
   ['and takes them along', ['two', 'bar.b', 'one'], false, ['one']],
-  ['of a whole fixture the other cells stay', ['bar', 'one'], false, ['one', 'bar.c']],
+  ['of a whole fixture the other cells stay', ['bar', 'one'], false, ['bar.c', 'one']],
+  ['and where they were', ['bar.c', 'bar.b', 'one'], false, ['bar.c', 'one']],
 ])('%s', (_, targets, on, expected) => {
   expect(chooseGroup(show, targets, group, on)).toEqual(expected);
 });

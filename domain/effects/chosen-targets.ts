@@ -55,16 +55,26 @@ export function chooseCell(show: Show, targets: Targets, fixture: Fixture, cell:
   return [...without(targets, fixture.id), ...left];
 }
 
-/** Takes the members of a group in, in its order, or out; of a fixture that the group has only in part, the rest stays. */
+/** Takes the members of a group in, in its order, or out; whatever stays keeps its place. */
 export function chooseGroup(show: Show, targets: Targets, group: Pick<Group, 'fixtureIds'>, on: boolean): string[] {
+  const members = presentTargets(show, group.fixtureIds);
+  if (!on) return withoutMembers(show, targets, new Set(members));
   let chosen = [...targets];
-  for (const member of presentTargets(show, group.fixtureIds)) {
-    const fixture = targetFixture(show, member) as Fixture;
-    if (member === fixture.id) chosen = chooseFixture(chosen, member, on);
-    else if (!on) chosen = chooseCell(show, chosen, fixture, member, false);
+  for (const member of members) {
+    if (member === baseFixtureId(member)) chosen = chooseFixture(chosen, member, true);
     else if (!isChosen(show, new Set(chosen), member)) chosen.push(member);
   }
   return chosen;
+}
+
+/** Of a fixture that the group has only in part, the other cells stay. */
+function withoutMembers(show: Show, targets: Targets, members: ReadonlySet<string>): string[] {
+  return targets.flatMap((target) => {
+    if (members.has(target) || members.has(baseFixtureId(target))) return [];
+    const fixture = targetFixture(show, target);
+    const cells = fixture?.id === target ? cellTargets(show, fixture) : [];
+    return cells.some((cell) => members.has(cell)) ? cells.filter((cell) => !members.has(cell)) : target;
+  });
 }
 
 export function fixturesOf(targets: Targets): string[] {

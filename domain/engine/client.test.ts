@@ -97,7 +97,7 @@ beforeEach(() => {
     createWorker: () => worker,
     onError: (message) => errors.push(message),
     now: () => now,
-    hearHost: () => hostSends,
+    hearAll: () => hostSends,
   });
 });
 

@@ -40,8 +40,8 @@ export interface OutputEngineClientOptions {
   onError?: (message: string) => void;
   /** Milliseconds on a clock that never jumps. */
   now?: () => number;
-  /** Done once the page has had whatever the host has sent it until now. */
-  hearHost?: () => Promise<unknown>;
+  /** Done once the page has had whatever the host has sent it until now, and has asked for what came of it. */
+  hearAll?: () => Promise<unknown>;
 }
 
 /** The output must not stand still for longer than this while newer inputs keep coming. */
@@ -56,7 +56,7 @@ export class OutputEngineClient {
   private readonly wire = new PageWire();
   private readonly now: () => number;
   private readonly onError: (message: string) => void;
-  private readonly hearHost: () => Promise<unknown>;
+  private readonly hearAll: () => Promise<unknown>;
   private activeInput?: OutputEngineInput;
   private pendingInput?: OutputEngineInput;
   /** What the worker has heard of controllers, and the pending input shows. */
@@ -74,11 +74,11 @@ export class OutputEngineClient {
       createWorker,
       onError = () => {},
       now = () => performance.now(),
-      hearHost = async () => {},
+      hearAll = async () => {},
     }: OutputEngineClientOptions = {},
   ) {
     this.onError = onError;
-    this.hearHost = hearHost;
+    this.hearAll = hearAll;
     this.now = now;
     this.deliveredAt = now();
     try {
@@ -136,7 +136,7 @@ export class OutputEngineClient {
 
   /** The page has had the same messages before this one, but for what the host could not send it while it was busy. */
   private async catchUp(heard: number): Promise<void> {
-    await this.hearHost().catch(() => {});
+    await this.hearAll().catch(() => {});
     this.pendingHeard = heard;
     if (!this.pendingInput) this.tellCaughtUp();
   }

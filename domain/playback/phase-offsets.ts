@@ -69,16 +69,16 @@ export function accumulateEffectPhases(now: Pace, offsets: Offsets, time: number
   return new Map(phases.map(({ effect, targetId, phase }) => [effectPhaseKey(effect, targetId), phase]));
 }
 
-/**
- * For the change from one pace to the next. `stopped` says where the engine has a target that stands still: speed masters,
- * too, have brought it there.
- */
+/** Where the engine has a target of an effect, by its key: speed masters, too, have brought it there. */
+type Shown = (effect: EffectInstance, key: string) => number | undefined;
+
+/** For the change from one pace to the next. */
 export function effectSpeedOffsets(
   now: Pace,
   next: Pace,
   offsets: Offsets,
   time: number,
-  stopped: (key: string) => number | undefined = () => undefined,
+  shown: Shown = () => undefined,
 ): Record<string, number> {
   const before = accumulateEffectPhases(now, offsets, time);
   const earlier = new Map(now.show.effects.map((effect) => [effect.id, effect]));
@@ -87,7 +87,7 @@ export function effectSpeedOffsets(
     const key = effectPhaseKey(effect, targetId);
     const old = earlier.get(effect.id);
     const goesOn = old && isSameRun(old, effect, time);
-    const from = before.get(key) ?? (goesOn ? phaseToJoin(now.show, old, targetId, before, stopped) : undefined);
+    const from = before.get(key) ?? (goesOn ? phaseToJoin(now.show, old, targetId, before, shown) : undefined);
     const correction = (from ?? phase) - phase;
     if (Math.abs(correction) > leastOffset) corrections[key] = correction;
   }
@@ -106,12 +106,12 @@ function phaseToJoin(
   effect: EffectInstance,
   targetId: string,
   before: ReadonlyMap<string, number>,
-  stopped: (key: string) => number | undefined,
+  shown: Shown,
 ): number | undefined {
   const [first] = expandEffectTargets(show, effect);
   for (const id of [targetId, baseFixtureId(targetId), first]) {
     const key = id === undefined ? '' : effectPhaseKey(effect, id);
-    const phase = (effect.pausedAt === undefined ? undefined : stopped(key)) ?? before.get(key);
+    const phase = shown(effect, key) ?? before.get(key);
     if (phase !== undefined) return phase;
   }
   return undefined;

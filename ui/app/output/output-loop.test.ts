@@ -1,5 +1,8 @@
 import { describe, expect, it } from 'vitest';
+import type { OutputWorker } from '../../../domain/engine/client';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
+import type { AheadReply, OutputEngineReply } from '../../../domain/engine/wire/messages';
+import { OutputWorkerHost } from '../../../domain/engine/wire/output-worker';
 import { drawWithNextFrame, forDrawing } from '../drawing';
 import { setProgrammer, updateProgrammerLive } from '../programmer-changes';
 import { updateSelection } from '../show-changes';
@@ -138,6 +141,38 @@ describe('the output loop', () => {
     const rest = revision();
     await move(0);
     expect(revision()).toBe(rest + 1);
+    loop.stop();
+  });
+
+  it('tells the engine that it has caught up with a controller only after where that has put the fader', async () => {
+    const app = createTestApp();
+    const host = new OutputWorkerHost();
+    const heard: unknown[] = [];
+    let say: (reply: OutputEngineReply | AheadReply) => void = () => {};
+    const worker: OutputWorker = {
+      postMessage(message) {
+        if (message.type === 'calculate') {
+          heard.push(message.runtimeLevels?.['playback-1']?.fader);
+          queueMicrotask(() => say(host.answer(message).reply));
+        } else heard.push(message.type);
+      },
+      addEventListener(type: string, listener: (event: never) => void) {
+        if (type === 'message') say = (data) => listener({ data } as never);
+      },
+      terminate() {},
+    };
+    const loop = new OutputLoop(app, { createWorker: () => worker });
+    await settle();
+    app.clock.advance(3000);
+    await settle();
+    heard.length = 0;
+    for (const fader of [20, 80]) {
+      app.playback.setState({ levels: { 'playback-1': { fader, flash: 0 } } });
+      await settle();
+    }
+    say({ type: 'ahead', heard: 2 });
+    await settle();
+    expect(heard).toEqual([20, 80, 'caught-up']);
     loop.stop();
   });
 

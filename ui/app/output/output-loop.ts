@@ -66,7 +66,11 @@ export class OutputLoop {
     this.client = new OutputEngineClient((result) => this.receive(result), {
       createWorker: options.createWorker,
       now: () => app.clock.monotonic(),
-      hearHost: async () => app.bridge?.getClock(),
+      hearAll: async () => {
+        await app.bridge?.getClock().catch(() => {});
+        // Moved levels may still wait for the next display frame.
+        this.requestNew();
+      },
       onError: (message) => {
         this.pageCalculates = true;
         console.warn(`Output engine worker fallback: ${message}`);

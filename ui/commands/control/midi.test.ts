@@ -1,8 +1,10 @@
 import { describe, expect, it } from 'vitest';
+import { normaliseMacro } from '../../../domain/macros/normalise';
+import { upsertExecutor } from '../../../domain/playback/executors';
 import { createTestApp, type createTestPage, fakeBridge, settle } from '../../app/testing';
 import { createBridgeMidiAccess } from '../../start/tablet/midi-access';
 import { selectPlaybackPage } from '../playback/pages';
-import { createDesk, levelsOf, listOf, saidBy, showOf, TWO } from '../playback/test-desk';
+import { createDesk, holdOn, levelsOf, listOf, saidBy, showOf, TWO } from '../playback/test-desk';
 import { controllers } from './controllers';
 import { sendMidiFeedback } from './feedback';
 import {
@@ -119,6 +121,19 @@ describe('a mapped key', () => {
       return `${app.modes.getState().globalMode} ${showOf(app).blackout}`;
     });
     expect(modes).toEqual(['none false', 'record true', 'record true', 'record true', 'record true', 'none false']);
+  });
+
+  it('runs the macro of a flashing executor once, however the fader goes on', async () => {
+    const app = createDesk((show) => {
+      const steps = [{ kind: 'action', actionId: 'output.blackout.set', input: { value: 'toggle' } }];
+      show.macros = [normaliseMacro({ id: 'dark', steps }, 0)];
+      holdOn(show, TWO, { assignedType: 'macro', assignedId: 'dark' });
+      upsertExecutor(show, 1, { playbackId: TWO, action: 'flash' });
+    });
+    mapTo(app, fader('executor:1:fire'));
+    for (const value of [20, 80, 100, 0]) sendMidi(app, 0xb0, 1, value);
+    await settle();
+    expect(showOf(app).blackout).toBe(true);
   });
 
   it('leaves one step to undo for the whole way of a fader', () => {

@@ -1,9 +1,12 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { EffectInstance } from '../../../domain/effects/records';
+import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
+import { createMaster } from '../../../domain/playback/masters';
 import { accumulateEffectPhases } from '../../../domain/playback/phase-offsets';
 import { undoShow } from '../../app/history';
 import { OutputLoop } from '../../app/output/output-loop';
 import { settle, type TestApp } from '../../app/testing';
+import { setMasterLevel } from '../playback/masters';
 import { toggleCell } from '../programmer/selection';
 import { createDesk, saidBy, select, showOf } from '../programmer/test-desk';
 import { setProgrammerValues } from '../programmer/values';
@@ -11,7 +14,7 @@ import { keepEffectPhases } from '../watchers/effect-phases';
 import { convertEffectToCustom, updateEffect, updateEffectParameters, updateEffectRun } from './edit';
 import { pauseEffect, playEffect, restartEffect } from './run';
 import { startEffect } from './start';
-import { tapGlobalEffectTempo } from './tempo';
+import { applyTapTempo, tapGlobalEffectTempo } from './tempo';
 
 const effectOf = (app: TestApp, id: string | undefined) =>
   showOf(app).effects.find((effect) => effect.id === id) as EffectInstance;
@@ -156,6 +159,45 @@ test('heads go on from where they are, however their speed is changed', () => {
     for (const phase of phases()) expect(phase).toBeCloseTo(before);
   }
   expect(phases()[0]).toBeGreaterThan(20);
+});
+
+test('on a speed master that was moved, heads follow the music without a jump, and another one joins them', async () => {
+  const app = createDesk((show) => {
+    show.masters = [{ ...createMaster('speed', 1, 0), fixtureIds: ['1', '2'] }];
+  });
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => app.clock.monotonic());
+  const stopWatching = keepEffectPhases(app);
+  const loop = new OutputLoop(app);
+  stop = () => {
+    loop.stop();
+    stopWatching();
+    clock.mockRestore();
+  };
+  const phases = async () => {
+    await settle();
+    loop.afterPicture(() => {});
+    const found = sharedOutputSnapshotStore.getSnapshot()?.snapshot.effectPhases.values() ?? [];
+    return [...found].map(({ phase }) => phase.toFixed(3));
+  };
+  const moveMaster = async (level: number) => {
+    await settle();
+    app.clock.advance(7300);
+    setMasterLevel(app, 'speed', 1, level);
+    await settle();
+    app.clock.advance(1700);
+  };
+  const id = start(app);
+  updateEffect(app, id, { syncMode: 'tapTempo' });
+  await moveMaster(40);
+  const before = await phases();
+  applyTapTempo(app, 180);
+  expect([before.length, await phases()]).toEqual([2, before]);
+
+  updateEffect(app, id, { fixtureIds: ['1'] });
+  await moveMaster(130);
+  const [first] = await phases();
+  updateEffect(app, id, { fixtureIds: ['1', '2'] });
+  expect(await phases()).toEqual([first, first]);
 });
 
 test('a macro that is being recorded learns what was done', () => {

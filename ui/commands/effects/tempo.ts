@@ -47,6 +47,11 @@ export function applyTapTempo(app: App, tempo: number): void {
   const changes = new Map<string, Partial<EffectInstance>>();
   const offsets = createRecord<number>();
   for (const effect of show.effects.filter(takesIt)) {
+    if (effect.runMode === 'infinite') {
+      // It keeps its phase as with any other change of tempo. One that ends would also have another length.
+      changes.set(effect.id, { bpm });
+      continue;
+    }
     const targets = expandEffectTargets(show, effect);
     const startedAt = startInTempo(effect, bpm, targets.length, now);
     changes.set(effect.id, { bpm, startedAt });

@@ -1,8 +1,10 @@
 import { isSameData } from '../../../domain/core/identity';
-import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
+import { effectCycleRate } from '../../../domain/effects/phases';
+import type { EffectInstance } from '../../../domain/effects/records';
 import { effectSpeedOffsets } from '../../../domain/playback/phase-offsets';
 import type { Show } from '../../../domain/show/records';
 import type { App } from '../../app/app';
+import { readEnginePhases } from '../../app/output/engine-phases';
 import { watch } from '../../app/store';
 
 /** An edit of these can change how fast an effect runs, or on what. */
@@ -22,10 +24,15 @@ export function keepEffectPhases(app: App): () => void {
       const watched = lastChange === 'runtime' || lastChange === 'part' ? parts.slice(0, 1) : parts;
       if (show.id !== before.id || watched.every((part) => show[part] === before[part])) return;
       const { levels, effectPhaseOffsets } = app.playback.getState();
-      const stopped = (key: string) => sharedOutputSnapshotStore.getSnapshot()?.snapshot.effectPhases.get(key)?.phase;
       const time = app.clock.now() / 1000;
+      const shown = (effect: EffectInstance, key: string) => {
+        const engine = readEnginePhases(app.clock);
+        const known = engine.phases.get(key);
+        const since = effect.pausedAt === undefined ? time - engine.time : 0;
+        return known && known.phase + since * effectCycleRate(effect, known.speedScale);
+      };
       const now = { show: before, levels };
-      const next = effectSpeedOffsets(now, { show, levels }, effectPhaseOffsets, time, stopped);
+      const next = effectSpeedOffsets(now, { show, levels }, effectPhaseOffsets, time, shown);
       if (!isSameData(next, effectPhaseOffsets)) app.playback.setState({ effectPhaseOffsets: next });
     },
   );

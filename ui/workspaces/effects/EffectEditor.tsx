@@ -50,7 +50,11 @@ export function EffectEditor({ effect, onChoose }: EffectEditorProps) {
       style={cssVariables({ keyframes: `${width}px` })}
     >
       <header>
-        <TextField aria-label="Effect name" value={name} onCommit={(next) => change({ name: next })} />
+        <TextField
+          aria-label="Effect name"
+          value={name}
+          onCommit={(next) => change({ name: next.trim() || definition?.name || name })}
+        />
         <Key icon={Lightbulb} aria-label="Select Fixture" title="Select Fixture" onClick={() => setChoosing(true)}>
           Select Fixture
         </Key>

@@ -65,7 +65,11 @@ export function EffectPreview({ effect, definition }: EffectPreviewProps) {
         definition={definition}
         target={target}
         count={targets.length}
-        waves={waves.map((wave, index) => ({ wave, colour: colourOf(attributes[index] ?? '') }))}
+        waves={attributes.map((attribute, index) => ({
+          attribute,
+          wave: waves[index] ?? [],
+          colour: colourOf(attribute),
+        }))}
       />
       <Facts effect={effect} definition={definition} />
       <LiveTargets
@@ -97,7 +101,7 @@ function Chart({
   target,
   count,
   waves,
-}: PartProps & { waves: { wave: number[]; colour: string }[] }) {
+}: PartProps & { waves: { attribute: string; wave: number[]; colour: string }[] }) {
   const isCustom = definition.id === 'custom';
   const marks = isPhaser(definition) ? phaseMarks(effect, count, waves[0]?.wave) : [];
   const [chart, setChart] = useState<HTMLElement | null>(null);
@@ -122,9 +126,9 @@ function Chart({
         {marks.map(({ phase, level }) => (
           <path key={phase} className="stem" d={`M${phase * 1000} ${heightOf(level)}V167`} />
         ))}
-        {waves.map(({ wave, colour }) => (
+        {waves.map(({ attribute, wave, colour }) => (
           <polyline
-            key={colour}
+            key={attribute}
             className="curve"
             style={cssVariables({ attribute: colour })}
             points={wave

@@ -2,8 +2,8 @@ import { type RefObject, useEffect, useRef } from 'react';
 import { type PreviewMoment, previewMoment } from '../../../domain/effects/preview';
 import type { EffectDefinition, EffectInstance, EffectTarget } from '../../../domain/effects/records';
 import { effectRunDuration } from '../../../domain/effects/run';
-import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import { useApp } from '../../app/context';
+import { readEnginePhases } from '../../app/output/engine-phases';
 import { useElementVisible } from '../../shared/page/element-visible';
 
 /** So many heights a bar can have. */
@@ -35,7 +35,7 @@ export function usePreviewMotion(
     let cancel: (() => void) | undefined;
     const draw = () => {
       const now = clock.now() / 1000;
-      const engine = enginePhases(now, clock.monotonic());
+      const engine = readEnginePhases(clock);
       const isRunning = effect.enabled && effect.pausedAt === undefined && now < end;
       cancel = isRunning ? clock.frame(draw) : undefined;
       // What the engine said before the effect was edited would be counted on at the new speed.
@@ -49,15 +49,6 @@ export function usePreviewMotion(
     return () => cancel?.();
   }, [preview, isVisible, clock, effect, definition, targets, attributes]);
   return shown;
-}
-
-/** With the time for which they were asked. */
-function enginePhases(now: number, monotonic: number) {
-  const latest = sharedOutputSnapshotStore.getSnapshot();
-  if (!latest) return { phases: new Map(), time: now };
-  const { effectPhases, timing } = latest.snapshot;
-  const age = monotonic - latest.publishedAt + timing.roundTripMs;
-  return { phases: effectPhases, time: now - age / 1000 };
 }
 
 /** A target has one pixel of its row, which is stretched to its place. At 0 the bar can still be seen. */

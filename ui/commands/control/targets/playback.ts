@@ -158,8 +158,13 @@ export const playbackRows: TargetRows<
   'executor:<number>:fire': {
     follow(app, { number }, { value, pressed, pressEdge }) {
       const executor = executorOf(app, number);
-      if (executor?.action === 'flash') pressFlashExecutor(app, number, pressed ? value : 0);
-      else if (executor && pressEdge) fireExecutor(app, number);
+      if (executor?.action !== 'flash') {
+        if (executor && pressEdge) fireExecutor(app, number);
+        return;
+      }
+      // A macro runs once for each press, however the fader goes on.
+      const holdsMacro = findPlayback(app, executor.playbackId ?? '')?.assignedType === 'macro';
+      if (pressEdge || !holdsMacro) pressFlashExecutor(app, number, pressed ? value : 0);
     },
     state(app, { number }) {
       const executor = executorOf(app, number);
