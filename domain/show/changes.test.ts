@@ -65,6 +65,18 @@ describe('changes of a show', () => {
     const all = [added, others].reduce<unknown>((state, change) => change && applyChange(state, change), show);
     expect((all as typeof show).fixtures.map(({ id }) => id)).toEqual(['d', 'b', 'c']);
   });
+
+  it('leaves no piece of what one window removed while another changed it', () => {
+    const { scene, ...without } = show;
+    const removed = findChange(show, without);
+    const scaled = findChange(show, { ...show, scene: { ...scene, scale: 2 } });
+    for (const order of [
+      [removed, scaled],
+      [scaled, removed],
+    ]) {
+      expect(order.reduce<unknown>((state, change) => change && applyChange(state, change), show)).toEqual(without);
+    }
+  });
 });
 
 /** Fields keep no promised order on this way; a saved show is always written by its serialiser. */

@@ -118,7 +118,12 @@ export function applyChange(to: unknown, change: Change): unknown {
   if ('value' in change) return change.value;
   if ('fields' in change) {
     const result = copyFields(to);
-    for (const [key, inner] of Object.entries(change.fields)) define(result, key, applyChange(own(result, key), inner));
+    for (const [key, inner] of Object.entries(change.fields)) {
+      const before = own(result, key);
+      // Another window has removed what this is a change of: a piece of it alone could not be used.
+      const isGone = before === undefined || before === null;
+      if (!isGone || 'value' in inner) define(result, key, applyChange(before, inner));
+    }
     for (const key of change.without ?? []) delete result[key];
     return result;
   }

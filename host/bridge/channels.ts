@@ -13,6 +13,7 @@ import {
 import type { NetworkInterface, OutputDevice, RoutesByUniverse } from '../../domain/output/records';
 import type { OverlapDirection } from '../../domain/palettes/records';
 import type { RuntimeLevels } from '../../domain/playback/records';
+import type { FadeEntry } from '../../domain/programmer/recall';
 import type { Programmer } from '../../domain/programmer/records';
 import type { MavrinDevice, MavrinPendingDevice, MavrinStatus } from '../../domain/remote/devices';
 import type { WrittenRemoteState } from '../../domain/remote/messages';
@@ -101,6 +102,8 @@ export interface SharedAppState {
   showChange?: SharedShowChange;
   rigDrawings?: RigDrawings;
   programmer?: Programmer;
+  /** Where values of the programmer lead that are still fading. */
+  programmerFade?: readonly FadeEntry[];
   /** Null while Highlight is off. */
   highlightedFixtureId?: string | null;
   selectedSceneObjectIds?: string[];

@@ -13,6 +13,7 @@ import {
   updateShowInSlices,
   updateShowRuntime,
 } from './show-changes';
+import { noDialogs } from './stores/dialogs';
 import { createTestApp, editProgrammer, editShow, fakeBridge, readDocument, type TestApp } from './testing';
 
 function start() {
@@ -148,9 +149,11 @@ describe('undo', () => {
     app.timing.setState({ fadeTime: 7 });
     app.layout.setState({ windows: [], playbacksPerPage: 20 });
     app.modes.setState({ globalMode: 'delete', latch: true });
+    app.dialogs.setState({ groupRecordChoice: {} });
     undoShow(app);
     expect(captureAppSnapshot(app)).toEqual(before);
     expect(app.modes.getState()).toMatchObject({ globalMode: 'none', latch: false });
+    expect(app.dialogs.getState()).toEqual(noDialogs);
     expect(app.playback.getState().levels).toEqual({ 'pb-1-1': { fader: 30 } });
   });
 

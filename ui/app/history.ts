@@ -105,7 +105,7 @@ function goTo(app: App, entry: UndoHistoryEntry, lists: { [Name in List]?: UndoH
 
 export function captureAppSnapshot(app: App): AppSnapshot {
   const show = app.show.getState();
-  const { live, activeBank } = app.programmer.getState();
+  const { live, activeBank, recalledPaletteId } = app.programmer.getState();
   const layout = app.layout.getState();
   const timing = app.timing.getState();
   return {
@@ -124,6 +124,7 @@ export function captureAppSnapshot(app: App): AppSnapshot {
     playbacksPerPage: layout.playbacksPerPage,
     activePageId: app.playback.getState().activePageId,
     activeBank,
+    recalledPaletteId,
     recordPaletteType: app.modes.getState().recordPaletteType,
     globalFadeTime: timing.fadeTime,
     globalFixtureOffset: timing.fixtureOffset,
@@ -154,6 +155,7 @@ export function applyAppSnapshot(app: App, snapshot: AppSnapshot): void {
     live: programmer,
     fadeActive: app.fades.programmer !== null,
     activeBank: snapshot.activeBank,
+    recalledPaletteId: snapshot.recalledPaletteId,
   });
   app.layout.setState({
     windows: snapshot.controlWindows,
@@ -173,7 +175,7 @@ export function applyAppSnapshot(app: App, snapshot: AppSnapshot): void {
   });
   app.playback.setState({ activePageId: snapshot.activePageId, levels: levelsAfter(app, show) });
   app.modes.setState({ ...noMode(), recordPaletteType: snapshot.recordPaletteType });
-  app.dialogs.setState({ itemEditor: null, recordConflict: null });
+  app.dialogs.setState({ itemEditor: null, recordConflict: null, groupRecordChoice: null });
   app.clock.after(0, () => app.history.setState({ restoring: false }));
 }
 

@@ -72,7 +72,7 @@ export function cancelProgrammerFade(app: App): void {
   app.fades.programmer?.stop();
   app.fades.programmer = null;
   const { live, fadeActive } = app.programmer.getState();
-  if (fadeActive) app.programmer.setState({ programmer: live, fadeActive: false });
+  if (fadeActive) app.programmer.setState({ programmer: live, fadeActive: false, arriving: [] });
 }
 
 export function cancelPixelMapFade(app: App): void {
@@ -82,7 +82,7 @@ export function cancelPixelMapFade(app: App): void {
 
 export function finishProgrammerFade(app: App, programmer: Programmer): void {
   app.fades.programmer = null;
-  app.programmer.setState({ programmer, live: programmer, fadeActive: false });
+  app.programmer.setState({ programmer, live: programmer, fadeActive: false, arriving: [] });
 }
 
 /** An empty programmer, and nothing on its way into it. */

@@ -89,9 +89,10 @@ function WindowStrip() {
   const name = useSlice(app.show, ({ show }) => show.name);
   const locked = useSlice(app.window, (state) => state.locked);
   const said = useSlice(app.status.store, ({ text }) => text);
+  const { topBar } = useChrome();
   return (
     <div className="window-strip">
-      {locked && <StatusLine>{said}</StatusLine>}
+      {(locked || topBar === 'none') && <StatusLine>{said}</StatusLine>}
       <span className="show-name">{name}</span>
       <LockKey />
     </div>

@@ -101,7 +101,7 @@ describe('saving', () => {
     const { app, dirty } = start(methods);
     const before = app.show.getState().show;
     await saveThenStartNewShow(app);
-    expect(status(app)).toBe('New show cancelled');
+    expect(status(app)).toBe(text === 'Save cancelled' ? 'New show cancelled' : `New show cancelled. ${text}`);
     expect(app.dialogs.getState().newShow).toBe('open');
     expect(await saveCurrentShow(app)).toBe(false);
     expect([status(app), dirty, app.show.getState().show]).toEqual([text, [], before]);

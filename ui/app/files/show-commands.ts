@@ -144,7 +144,9 @@ export async function saveThenStartNewShow(app: App): Promise<void> {
     return;
   }
   app.dialogs.setState({ newShow: 'open' });
-  app.status.say('New show cancelled');
+  const { text } = app.status.store.getState();
+  // Why the show could not be saved has to stay readable.
+  app.status.say(text.startsWith('Save failed') ? `New show cancelled. ${text}` : 'New show cancelled');
 }
 
 /** It stays over what is being typed in it. */

@@ -24,6 +24,7 @@ export interface AppSnapshot {
   playbacksPerPage: number;
   activePageId: string;
   activeBank: AttributeFamily;
+  recalledPaletteId: string | null;
   recordPaletteType: PaletteType;
   globalFadeTime: number;
   globalFixtureOffset: number;

@@ -13,6 +13,8 @@ export interface ProgrammerState {
   live: Programmer;
   /** True while a palette fades in: the engine follows each frame, the interface waits for the end. */
   fadeActive: boolean;
+  /** What fades in here or in another window, and where to. */
+  arriving: readonly FadeEntry[];
   highlightedFixtureId: string | null;
   activeBank: AttributeFamily;
   recalledPaletteId: string | null;

@@ -4,9 +4,8 @@ import { isOverlapDirection } from '../../../domain/core/order';
 import { mergeLiveShowState } from '../../../domain/engine/live-show';
 import type { SavedLayout } from '../../../domain/layout/records';
 import type { RuntimeLevels } from '../../../domain/playback/records';
-import { withoutStacks } from '../../../domain/programmer/empty';
+import type { FadeEntry } from '../../../domain/programmer/recall';
 import type { Programmer } from '../../../domain/programmer/records';
-import { ValueEdit } from '../../../domain/programmer/values';
 import { normaliseRigDrawings } from '../../../domain/rig-drawings/drawings';
 import { applyChange, findChange } from '../../../domain/show/changes';
 import { noLiveChanges, noteLiveChanges } from '../../../domain/show/live-changes';
@@ -14,9 +13,8 @@ import type { Show } from '../../../domain/show/records';
 import { unpackShow } from '../../../domain/show/storage';
 import type { SharedAppState } from '../../../host/bridge/channels';
 import type { App } from '../app';
-import { isHistoryOn } from '../history';
 import { lastTaken, loseChannels, type TakenChannel } from '../motion';
-import { cancelProgrammerFade } from '../programmer-changes';
+import { cancelProgrammerFade, setProgrammer } from '../programmer-changes';
 import { noteRunOn } from '../run-on';
 import { watch } from '../store';
 import { isEdit, type ShowChange } from '../stores/show';
@@ -146,40 +144,17 @@ function readShow(state: SharedAppState, known: Show): Show {
   return rigDrawings ? { ...show, rigDrawings: normaliseRigDrawings(rigDrawings) } : show;
 }
 
-/** A palette that fades in another window than the one that sends the light gets to the lamps step by step as well. */
-function sharedProgrammer(app: App): Programmer {
-  const { programmer, live } = app.programmer.getState();
-  return app.window.getState().context?.isPrimary ? programmer : live;
-}
-
-/**
- * While one window moved a value, another one took it away: of the two only the move is left, without the rest of the
- * value. Then it is gone.
- */
-function withoutTraces(programmer: Programmer): Programmer {
-  const traces = Object.entries(programmer.values).flatMap(([targetId, entries]) =>
-    Object.keys(entries)
-      .filter((key) => entries[key]?.value === undefined || !entries[key]?.source)
-      .map((key) => ({ targetId, key })),
-  );
-  if (traces.length === 0) return programmer;
-  const edit = new ValueEdit(programmer.values);
-  for (const { targetId, key } of traces) edit.remove(targetId, key);
-  return { ...programmer, values: edit.values };
-}
-
-const isEmpty = ({ values }: Programmer) => Object.keys(values).length === 0;
-
 export const programmerRow: SharedRow<Programmer> = {
   delay: 20,
-  read: sharedProgrammer,
+  read: (app) => app.programmer.getState().live,
   write(app, programmer) {
-    const own = withoutTraces(isHistoryOn(app) ? programmer : withoutStacks(programmer));
-    const isCleared = isEmpty(own) && !isEmpty(sharedProgrammer(app));
-    app.programmer.setState({ programmer: own, live: own });
-    if (isCleared) cancelProgrammerFade(app);
+    if (isCleared(programmer, app.programmer.getState().live)) cancelProgrammerFade(app);
+    setProgrammer(app, programmer);
   },
-  follow: (app, changed) => watch(app.programmer, () => sharedProgrammer(app), changed),
+  yields: (app) => app.programmer.getState().fadeActive,
+  endsAll: isCleared,
+  follow: (app, changed) =>
+    watch(app.programmer, ({ live, programmer }) => (isWatched(app, live) ? live : programmer), changed),
   // The stacks hold many times the values, and stay as they are while a value is dragged.
   pack(_, { undoStack, redoStack, ...programmer }, known) {
     const stacks = undoStack === known?.undoStack && redoStack === known.redoStack ? {} : { undoStack, redoStack };
@@ -196,9 +171,36 @@ export const programmerRow: SharedRow<Programmer> = {
     },
 };
 
-/** Only one window sends the light, and Highlight is light. */
+/** That also ends what is still fading in. */
+function isCleared({ values }: Programmer, before: Programmer): boolean {
+  return Object.keys(values).length === 0 && Object.keys(before.values).length > 0;
+}
+
+/** So many lamps can fade before the eyes of another window without keeping this one busy. */
+const MOST_SHOWN = 300;
+
+/**
+ * True when others need each step of a fade, and not only its end: the primary window for the lamps, the others for their
+ * views of the stage.
+ */
+function isWatched(app: App, { values }: Programmer): boolean {
+  const { isPrimary = true, windowCount = 1 } = app.window.getState().context ?? {};
+  return !isPrimary || (windowCount > 1 && Object.keys(values).length <= MOST_SHOWN);
+}
+
+/** Whoever records meanwhile stores where it leads. */
+export const fadeRow: SharedRow<readonly FadeEntry[]> = {
+  delay: 20,
+  read: (app) => app.programmer.getState().arriving,
+  write: (app, arriving) => app.programmer.setState({ arriving }),
+  follow: (app, changed) => watch(app.programmer, (state) => state.arriving, changed),
+  pack: (_, programmerFade) => ({ programmerFade }),
+  unpack: (_, state) => state.programmerFade,
+};
+
+/** The lamps are driven by one window only. */
 export const highlightRow: SharedRow<string | null> = {
-  delay: 0,
+  delay: 35,
   read: (app) => app.programmer.getState().highlightedFixtureId,
   write: (app, highlightedFixtureId) => app.programmer.setState({ highlightedFixtureId }),
   follow: (app, changed) => watch(app.programmer, (state) => state.highlightedFixtureId, changed),

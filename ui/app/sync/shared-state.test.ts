@@ -2,14 +2,18 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { seededRandom } from '../../../domain/core/order';
 import { makeList } from '../../../domain/cues/test-lists';
 import { normaliseMacro } from '../../../domain/macros/normalise';
+import type { Palette } from '../../../domain/palettes/records';
 import { createNewShow } from '../../../domain/show/new-show';
 import type { SharedAppStatePatch } from '../../../host/bridge/channels';
+import { startMacroRecording } from '../../commands/actions/recording';
 import { movePlaybackFader, setPlaybackFader } from '../../commands/playback/faders';
 import { setPlaybackFlash, timedFlashPlayback } from '../../commands/playback/flashes';
+import { addPlaybackPage, deletePlaybackPage } from '../../commands/playback/pages';
 import { releasePlayback } from '../../commands/playback/release';
 import { clearProgrammer } from '../../commands/programmer/clear';
 import { toggleHighlight } from '../../commands/programmer/highlight';
 import { recallPalette } from '../../commands/programmer/palettes/recall';
+import { valuesToRecord } from '../../commands/programmer/record/contents';
 import { selectFixtures } from '../../commands/programmer/selection';
 import { setProgrammerValue } from '../../commands/programmer/values';
 import { startApp } from '../../start/start';
@@ -17,6 +21,7 @@ import { replaceShow } from '../files/open-show';
 import { saveCurrentShow } from '../files/show-commands';
 import { recordUndoHistory, redoShow, undoShow } from '../history';
 import { updateShowRuntime } from '../show-changes';
+import { noDialogs } from '../stores/dialogs';
 import {
   createTestApp,
   createTestClock,
@@ -362,6 +367,77 @@ describe('several windows on one show', () => {
     rename(first, 'Again');
     await pass(clock, 30);
     expect(panels()).toEqual([]);
+  });
+
+  it('fades a palette in everywhere, until any window clears it', async () => {
+    const { fixtures, palettes } = showOf(second);
+    const [id = ''] = fixtures.map((fixture) => fixture.id);
+    const level = (app: TestApp) => app.programmer.getState().live.values[id]?.dimmer?.value ?? 0;
+    selectFixtures(second, [id]);
+    second.timing.setState({ fadeTime: 2 });
+    const recall = () => recallPalette(second, palettes.find(({ type }) => type === 'colour') as Palette);
+    // A hand wins, whether or not the last step has arrived.
+    for (const time of [1000, 1010, 1020]) {
+      recall();
+      await pass(clock, time);
+      setProgrammerValue(first, id, 'dimmer', 7);
+      await pass(clock, 2000);
+      expect([level(first), level(second)]).toEqual([7, 7]);
+      clearProgrammer(first);
+      await pass(clock, 100);
+    }
+    recall();
+    await pass(clock, 1000);
+    expect(Math.abs(level(first) - 50)).toBeLessThan(10);
+    expect(valuesToRecord(first)[id]?.dimmer?.value).toBe(100);
+    clearProgrammer(first);
+    await pass(clock, 2000);
+    expect([level(first), level(second)]).toEqual([0, 0]);
+    // The next press on it is a recall again.
+    expect(second.programmer.getState().recalledPaletteId).toBeNull();
+    expect(common(second)).toEqual(common(first));
+  });
+
+  it('highlights on the stage what any window highlights, and goes with its selection', async () => {
+    const [id = ''] = showOf(second).fixtures.map((fixture) => fixture.id);
+    const highlighted = () => [first, second].map((app) => app.programmer.getState().highlightedFixtureId);
+    selectFixtures(second, [id]);
+    toggleHighlight(second);
+    await pass(clock, 200);
+    expect(highlighted()).toEqual([id, id]);
+    selectFixtures(first, []);
+    await pass(clock, 200);
+    expect(highlighted()).toEqual([null, null]);
+  });
+
+  it('goes on with nothing of the last show when another window opens one', async () => {
+    second.modes.setState({ globalMode: 'delete', latch: true });
+    second.dialogs.setState({ itemEditor: { kind: 'playback', id: 'pb-1-1' } });
+    second.programmer.setState({ highlightedFixtureId: showOf(second).fixtures[0]?.id ?? null });
+    second.playback.setState({ selectedPlaybackId: 'pb-1-1', selectedCueListId: 'cue-list-1' });
+    rename(second, 'Old');
+    startMacroRecording(second, showOf(second).macros[0]?.id ?? '');
+    await pass(clock, 200);
+    replaceShow(first, createNewShow({ name: 'Other' }), '');
+    await pass(clock, 200);
+    expect(second.modes.getState()).toMatchObject({ globalMode: 'none', latch: false });
+    expect(second.dialogs.getState()).toEqual(noDialogs);
+    expect(second.programmer.getState().highlightedFixtureId).toBeNull();
+    expect(second.playback.getState()).toMatchObject({ selectedPlaybackId: null, selectedCueListId: null });
+    expect(second.macros.getState().recordingMacroId).toBeNull();
+    undoShow(second);
+    expect(showOf(second).name).toBe('Other');
+  });
+
+  it('leaves a playback page that is gone, because controllers work the one that is open', async () => {
+    addPlaybackPage(second);
+    await pass(clock, 100);
+    const page = second.playback.getState().activePageId;
+    first.playback.setState({ activePageId: page });
+    void deletePlaybackPage(second, page);
+    second.dialogs.getState().question?.answer(true);
+    await pass(clock, 100);
+    expect(first.playback.getState().activePageId).toBe('page-1');
   });
 
   it('leaves alone what belongs to another show or does not exist', async () => {

@@ -6,7 +6,16 @@ import type { App } from '../app';
 import type { Origin } from '../files/open-show';
 import { watch } from '../store';
 import { loneWindow, setWindowContext } from '../window-context';
-import { documentRow, highlightRow, levelsRow, programmerRow, sceneSelectionRow, timingRow, viewsRow } from './rows';
+import {
+  documentRow,
+  fadeRow,
+  highlightRow,
+  levelsRow,
+  programmerRow,
+  sceneSelectionRow,
+  timingRow,
+  viewsRow,
+} from './rows';
 import { type SharedRow, SharedValue } from './shared-value';
 
 /** What the host did not get is sent again after so long. */
@@ -42,7 +51,7 @@ export class SharedState {
     // The show comes first: what follows may speak of it.
     const share = (row: SharedRow<unknown>): Shared => ({ row, value: new SharedValue(app, row) });
     this.document = share(documentRow());
-    const rows = [programmerRow, highlightRow, sceneSelectionRow, levelsRow(), viewsRow, timingRow];
+    const rows = [programmerRow, fadeRow, highlightRow, sceneSelectionRow, levelsRow(), viewsRow, timingRow];
     this.all = [this.document, ...rows.map(share)];
   }
 
@@ -132,7 +141,9 @@ export class SharedState {
   }
 
   private apply(state: SharedAppState): void {
-    for (const { value } of this.all) value.receive(state);
+    const showId = () => this.app.show.getState().show.id;
+    const before = showId();
+    for (const { value } of this.all) value.receive(state, showId() !== before);
     this.app.window.setState({ sharedStateReady: true });
   }
 

@@ -20,6 +20,10 @@ export interface SharedRow<Value> {
   travelsAsChange?: boolean;
   /** True when the one can't be made from the other. */
   isOther?(value: Value, known: Value): boolean;
+  /** True while this window changes it by itself: then what an operator does in another one counts for more. */
+  yields?(app: App): boolean;
+  /** True when another window has put an end to all of the known one, also to what this window was just changing. */
+  endsAll?(value: Value, known: Value): boolean;
 }
 
 /** A value on its way to the others. */
@@ -87,10 +91,12 @@ export class SharedValue<Value> {
     };
   }
 
-  receive(state: SharedAppState): void {
+  /** `begins` with another show: what this window was changing belonged to the last one. */
+  receive(state: SharedAppState, begins = false): void {
     const { app, row, known, flight } = this;
     const mine = row.read(app);
-    const theirs = row.unpack(app, state, known ?? mine);
+    const said = row.unpack(app, state, known ?? mine);
+    const theirs = said === undefined && begins ? known : said;
     if (theirs === undefined) return;
     if (this.isOther(theirs, known)) {
       // This window's own new one is newer, and on its way to all.
@@ -104,7 +110,8 @@ export class SharedValue<Value> {
     // This window has gone on to another one already, which the others are about to get.
     if (known === undefined || this.isOther(mine, known)) return;
     if (flight && row.travelsAsChange) flight.value = carryOver(known, flight.value, theirs);
-    row.write(app, carryOver(known, mine, theirs));
+    if (begins || row.endsAll?.(theirs, known)) row.write(app, theirs);
+    else row.write(app, row.yields?.(app) ? carryOver(known, theirs, mine) : carryOver(known, mine, theirs));
   }
 
   private isOther(value: Value, known: Value | undefined): boolean {

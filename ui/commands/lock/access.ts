@@ -5,7 +5,7 @@ import { writeText } from '../../app/storage/page-storage';
 import { watch } from '../../app/store';
 import { storeActiveView } from '../../app/views';
 import { stopMidiLearn } from '../control/learn';
-import { resetGlobalMode } from '../modes/global-modes';
+import { putAwayWork } from '../modes/put-away';
 import { hashAdminPin, verifyAdminPin } from './pin-hash';
 
 // With a PIN on this computer every window opens locked: shows can be played, and nothing can be changed. Each window is
@@ -93,18 +93,8 @@ export function followInterfaceLock(app: App): () => void {
 }
 
 function putAway(app: App): void {
-  resetGlobalMode(app);
+  putAwayWork(app);
   stopMidiLearn(app);
-  app.dialogs.getState().question?.answer(false);
-  app.dialogs.setState(({ newShow, recovery }) => ({
-    itemEditor: null,
-    cueStepEditor: null,
-    recordConflict: null,
-    groupRecordChoice: null,
-    newShow: newShow === 'busy' ? newShow : null,
-    // Only at the start the window can't go on without an answer.
-    recovery: recovery?.mode === 'startup' ? recovery : null,
-  }));
   app.layout.setState({ drawer: null });
   app.history.setState({ listOpen: false });
 }

@@ -37,8 +37,8 @@ export function followShowIdentity(app: App): () => void {
     ({ show }) => show.id,
     () => {
       stopAllMotion(app);
-      // Nobody has chosen one of its handles yet, although most shows have the same.
-      app.playback.setState({ selectedPlaybackId: null });
+      // Nobody has chosen one of its handles or lists yet, although most shows have the same.
+      app.playback.setState({ selectedPlaybackId: null, selectedCueListId: null });
       if (app.show.getState().lastChange === 'received') return;
       app.playback.setState({ levels: {}, effectPhaseOffsets: {}, layerPhaseOffsets: {} });
     },

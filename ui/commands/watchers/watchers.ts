@@ -8,6 +8,7 @@ import { type Check, checks } from './checks';
 import { keepEffectPhases } from './effect-phases';
 import { keepLayerPhases } from './layer-phases';
 import { followMusic } from './music';
+import { leaveLastShow } from './opened-show';
 import { keepSongSettings } from './song-settings';
 import { followSoundInputs } from './sound-inputs';
 import { endColourTransitions, followRecalledPalette, removeFinishedEffects } from './tidy';
@@ -22,6 +23,7 @@ export function startWatchers(app: App): () => void {
     followClock(app),
     keepEffectPhases(app),
     keepLayerPhases(app),
+    leaveLastShow(app),
     keepSceneSelection(app),
     keepHighlightSelected(app),
     followRecalledPalette(app),

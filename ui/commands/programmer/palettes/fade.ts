@@ -25,7 +25,7 @@ type WriteValue = (edit: ValueEdit, entry: FadeEntry, value: number, fraction: n
  */
 export function fadeProgrammer(app: App, from: Programmer, fade: Fade, createWriter: () => WriteValue): void {
   const { entries, duration } = fade;
-  app.programmer.setState({ live: from, fadeActive: true });
+  app.programmer.setState({ live: from, fadeActive: true, arriving: entries });
   const begunAt = presentMoment(app);
   const hasEnded = ({ delay }: FadeEntry, seconds: number) => seconds >= delay + duration;
   /** The last picture of each entry that has ended, and the latest of the others. */

@@ -8,6 +8,7 @@ import { editShow, settle, type TestApp } from '../../../app/testing';
 import { followRecalledPalette } from '../../watchers/tidy';
 import { clearProgrammer } from '../clear';
 import { latestOutput } from '../latest-output';
+import { valuesToRecord } from '../record/contents';
 import { recordCueToCueList } from '../record/cue';
 import { createDesk, programmed, saidBy, select, showOf, testPalette } from '../test-desk';
 import { setProgrammerValue } from '../values';
@@ -91,7 +92,9 @@ describe('a press on a palette', () => {
     expect(programmed(app)).toEqual({ '1 zoom': 40 });
     expect(app.programmer.getState().programmer.values).toEqual({});
     setProgrammerValue(app, '1', 'zoom', 7);
-    app.clock.advance(2000);
+    app.clock.advance(1000);
+    expect(valuesToRecord(app)).toMatchObject({ 1: { zoom: { value: 7 } }, 2: { zoom: { value: 80 } } });
+    app.clock.advance(1000);
     expect(programmed(app)).toEqual({ '1 zoom': 7, '2 zoom': 80 });
     expect(app.programmer.getState()).toMatchObject({ fadeActive: false, programmer: app.programmer.getState().live });
 

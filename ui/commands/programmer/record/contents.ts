@@ -13,8 +13,8 @@ export function valuesToRecord(app: App): CueValues {
   const { fixtures, personalities } = app.show.getState().show;
   const { activeSources, valuesBeforeOptions, frames } = latestOutput(app);
   const mode = app.modes.getState().recordMode;
-  const { live } = app.programmer.getState();
-  const { programmer, moving } = app.fades.programmer?.atEnd(live) ?? { programmer: live, moving: [] };
+  const { live, arriving } = app.programmer.getState();
+  const { programmer, moving } = app.fades.programmer?.atEnd(live) ?? { programmer: live, moving: arriving };
   const values = collectRecordValues({
     mode,
     fixtures,
@@ -28,7 +28,9 @@ export function valuesToRecord(app: App): CueValues {
   if (mode === 'stage' && live.blind) return values;
   for (const { targetId, key, to } of moving) {
     const recorded = values[targetId]?.[key];
-    if (recorded) recorded.value = to;
+    // What a hand has set since then is not on its way anywhere.
+    const { source = 'palette' } = programmer.values[targetId]?.[key] ?? {};
+    if (recorded && source === 'palette') recorded.value = to;
   }
   return values;
 }
