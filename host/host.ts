@@ -50,6 +50,8 @@ export interface HostOptions {
 export interface Host {
   /** What a second start of the application does to this one. */
   comeForward(): Promise<void>;
+  /** True from the moment when nothing can keep it open any more. Writing a large show takes a while then. */
+  readonly isEnding: boolean;
   /** Ends without asking: the autosave gets what no file has. */
   end(): Promise<void>;
 }
@@ -199,8 +201,13 @@ export async function startHost(options: HostOptions): Promise<Host> {
     if (!approved) quitFlow.begin(null);
   });
 
+  let isToldToEnd = false;
   return {
+    get isEnding() {
+      return isToldToEnd || shutdown.started;
+    },
     async end() {
+      isToldToEnd = true;
       await quitFlow.keepChanges().catch((error) => console.warn('Could not autosave the last changes:', error));
       await end();
     },

@@ -24,7 +24,9 @@ keepRunning();
 
 let host: Host | undefined;
 const lock = await lockSingleInstance(userData, () => {
+  if (host?.isEnding) return 'ending';
   host?.comeForward().catch((error) => console.warn('Could not come forward:', error));
+  return 'here';
 }).catch((error) => {
   console.error(`Kestrane can not work in the folder ${userData}: ${explain(error)}`);
   process.exit(1);

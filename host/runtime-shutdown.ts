@@ -1,3 +1,6 @@
+/** A device that hangs must not keep the application open. What it holds ends with the process. */
+const LONGEST_STOP_MS = 5000;
+
 /** The one-time release of sockets, ports and helper programs. Whoever opens one adds its end here. */
 export class RuntimeShutdown {
   private readonly first: { warning: string; stop: () => unknown }[] = [];
@@ -18,7 +21,7 @@ export class RuntimeShutdown {
     return this.run !== null;
   }
 
-  /** Never fails, and never runs twice. */
+  /** Never fails, never runs twice, and always ends. */
   start(): Promise<void> {
     this.run ??= this.stopAll();
     return this.run;
@@ -28,7 +31,10 @@ export class RuntimeShutdown {
     for (const { warning, stop } of this.first) {
       attempt(stop).catch((error) => console.warn(warning, error));
     }
-    for (const outcome of await Promise.allSettled(this.tasks.map(attempt))) {
+    const late = new Promise<void>((resolve) => setTimeout(resolve, LONGEST_STOP_MS).unref());
+    const outcomes = await Promise.race([Promise.allSettled(this.tasks.map(attempt)), late]);
+    if (!outcomes) console.warn('Runtime shutdown task failed:', 'one of them does not end');
+    for (const outcome of outcomes ?? []) {
       if (outcome.status === 'rejected') console.warn('Runtime shutdown task failed:', outcome.reason);
     }
   }

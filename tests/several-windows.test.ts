@@ -56,7 +56,12 @@ test('two operators edit in turn while cues run, and a save from either desk hol
   await first.click(control('workspace:show'));
   await first.until(`document.querySelector('.show-file').textContent === ${JSON.stringify(path)}`);
   rmSync(path);
+  // What is still being typed is saved as well, and the hand stays in the field.
+  await first.click('.show-drawer input');
+  await first.type('Late');
   await first.press('Control+s');
   await expect.poll(() => existsSync(path), { timeout: 10_000 }).toBe(true);
   expect(inFile()).toBe(before.length + 8);
+  expect(JSON.parse(readFileSync(path, 'utf8')).name).toContain('Late');
+  expect(await first.evaluate(`document.activeElement.closest('.show-drawer') !== null`)).toBe(true);
 });

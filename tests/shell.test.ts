@@ -30,8 +30,12 @@ test('the last window asks before it closes, and the application ends with it', 
   await second.send('Page.close');
   await application.untilWindows('window-1');
 
-  await first.evaluate('kestrane.setShowDirtyState(true)');
-  await first.send('Page.close');
+  // What is still being typed is a change too.
+  await first.until(`!document.querySelector('#kestrane-startup-splash')`);
+  await first.click('[data-midi-control="workspace:show"]');
+  await first.click('.show-drawer input');
+  await first.type('Late');
+  await first.press('Control+q');
   await first.choose('Cancel');
   expect(await application.windows()).toEqual(['window-1']);
   await first.send('Page.close');

@@ -252,8 +252,10 @@ export class Autosaves {
     if (this.currentShowId === nextShowId) return;
     this.currentShowId = nextShowId;
     const left = await this.inspect(this.current, 'current', '').catch(() => undefined);
-    if (!left?.valid || !left.requiresRecovery) return;
-    if ((await this.notes.of(this.current)).checksum === this.lastSnapshot) return;
+    if (!left?.requiresRecovery) return;
+    const [newest] = (await this.snapshots()).sort().reverse();
+    const kept = newest && (await this.notes.of(join(this.folder, newest)).catch(() => undefined));
+    if (kept && kept.checksum === (await this.notes.of(this.current)).checksum) return;
     const name = await this.nextSnapshotName(left.savedAt, textOf(left.showId));
     await link(this.current, join(this.folder, name)).catch(() => {});
   }

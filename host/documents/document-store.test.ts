@@ -68,6 +68,14 @@ describe('show files', () => {
     expect([await notes(file), await notes(other)]).toEqual(['Later'.repeat(100_000), 'Other'.repeat(100_000)]);
   });
 
+  it('saves shows also where the autosaves have no place', async () => {
+    await writeFile(join(userData, 'autosaves'), 'a file in the place of the folder');
+    store = new DocumentStore(userData);
+    await store.saveShow(encode(makeShow()), file);
+    expect(JSON.parse(await readFile(file, 'utf8'))).toEqual(makeShow());
+    await expect(store.saveAutosave(encode(makeShow()))).rejects.toThrow();
+  });
+
   it('follows a link, keeps the permissions and cleans up after a crash', async () => {
     const real = join(userData, 'real.json');
     const leftover = 'real.json.1.0a1b2c3d.tmp';
@@ -178,21 +186,40 @@ describe('autosaves', () => {
 
   it('keeps the work of the last seconds when the next run goes on without it', async () => {
     for (const name of ['First', 'Last']) await store.saveAutosave(encode(makeShow({ name })));
-    store = new DocumentStore(userData);
-    await store.saveAutosave(encode(makeShow({ id: 'new', name: 'New' })));
+    for (const name of ['Next', 'Present']) {
+      store = new DocumentStore(userData);
+      await store.saveAutosave(encode(makeShow({ id: name, name })));
+    }
     const names = (await store.listAutosaves(undefined)).map(({ name }) => name);
-    expect(names.sort()).toEqual(['First', 'Last', 'New', 'New']);
+    expect(names.sort()).toEqual(['First', 'Last', 'Next', 'Present', 'Present']);
+
+    const current = join(userData, 'autosaves', 'current.json');
+    await writeFile(current, JSON.stringify(makeShow({ name: 'From a newer Kestrane', version: 7 })));
+    store = new DocumentStore(userData);
+    await store.saveAutosave(encode(makeShow()));
+    expect((await store.listAutosaves(undefined)).map(({ name }) => name)).toContain('From a newer Kestrane');
   });
 
-  it('keeps the newest work when an older version takes its place', async () => {
+  it('keeps the newest work when an older version takes its place, or when it is discarded', async () => {
     const show = createNewShow({ name: 'Saved' });
     const change = { id: show.id, change: { fields: { name: { value: 'Newest' } } }, edited: true };
     await store.beginShow({ origin: 'a', revision: 1 }, writeShow(show, {}), { path: file });
     await store.followShow(2, { showChange: encode(change) });
     await store.beginShow({ origin: 'b', revision: 3 }, writeShow(show, {}), { path: undefined });
-    const versions = (await store.listAutosaves(undefined)).map(({ id, name }) => [id.slice(0, 8), name]);
-    expect(versions).toEqual([
+    const versions = async () => (await store.listAutosaves(undefined)).map(({ id, name }) => [id.slice(0, 8), name]);
+    expect(await versions()).toEqual([
       ['current', 'Saved'],
+      ['snapshot', 'Newest'],
+    ]);
+
+    // The operator quits, and "Don't Save" was a wrong press.
+    change.change.fields.name.value = 'Discarded';
+    await store.followShow(4, { showChange: encode(change) });
+    await writeFile(file, writeShow(show, {}));
+    await store.discardUnsavedAutosave(file);
+    expect(await versions()).toEqual([
+      ['current', 'Saved'],
+      ['snapshot', 'Discarded'],
       ['snapshot', 'Newest'],
     ]);
   });
@@ -218,8 +245,10 @@ describe('autosaves', () => {
       await store.recover();
       return (await store.listAutosaves(undefined)).map(({ id, name }) => [id.slice(0, 8), name]);
     };
-    const unsaved = ['snapshot', 'Unsaved'];
-    expect(await restart()).toEqual([['current', 'Edited'], unsaved, unsaved]);
+    expect(await restart()).toEqual([
+      ['current', 'Edited'],
+      ['snapshot', 'Unsaved'],
+    ]);
 
     // A new show came after the opened one: the autosave is newer than both.
     const next = new ChangeLog(join(userData, 'autosaves'), async () => 0);
@@ -392,6 +421,14 @@ describe('the fixture library', () => {
     await writeFile(library(), '{}');
     await rm(backup());
     await expect(store.saveFixtureLibrary(encode([]))).rejects.toThrow('The fixture library is not a JSON array');
+  });
+
+  it('keeps a file that the system does not give it', async () => {
+    await writeFile(backup(), '[{"id":"old"}]');
+    // A folder can be read as little as a file behind a bad sector.
+    await mkdir(join(library(), 'newer types'), { recursive: true });
+    expect((await load()).ids).toEqual(['old']);
+    expect(await readdir(join(userData, 'fixture-library.corrupt.json'))).toEqual(['newer types']);
   });
 
   it('is saved where neither file can be read, and keeps what lay there', async () => {

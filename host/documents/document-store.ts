@@ -84,8 +84,13 @@ export class DocumentStore {
     this.autosaves = new Autosaves(userData, this.baselines, this.queue, this.notes);
     this.library = join(userData, 'fixture-library.json');
     for (const folder of [userData, join(userData, 'autosaves')].filter(existsSync)) {
-      makePrivateFolder(folder);
-      removeLeftovers(folder);
+      try {
+        makePrivateFolder(folder);
+        removeLeftovers(folder);
+      } catch (error) {
+        // Shows can still be opened, and saved elsewhere.
+        console.warn(`Could not tidy up the folder ${folder}:`, error);
+      }
     }
   }
 
@@ -296,9 +301,12 @@ export class DocumentStore {
     return { name: textOf(show.name), json, matchesSavedShow };
   }
 
-  /** The discarded changes stay in the snapshots; the current autosave becomes the saved show again, or goes. */
+  /**
+   * It may have been a wrong press, so the discarded changes stay among the snapshots. The current autosave becomes the
+   * saved show again, or goes.
+   */
   async discardUnsavedAutosave(currentShowPath: string): Promise<void> {
-    this.cancelAutosave();
+    await this.keepFollowedShow(false);
     const turn = this.autosaves.takeTurn();
     if (currentShowPath) {
       try {

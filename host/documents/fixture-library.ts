@@ -1,4 +1,4 @@
-import { copyFile, readFile, writeFile } from 'node:fs/promises';
+import { copyFile, readFile, rename, writeFile } from 'node:fs/promises';
 import { isRecord } from '../../domain/core/maps';
 import { hydratePersonalityMedia } from '../../domain/fixtures/media';
 import type { Personality } from '../../domain/fixtures/records';
@@ -68,11 +68,15 @@ async function restoreMissing(path: string): Promise<LoadedFixtureLibrary> {
 }
 
 async function repairDamaged(path: string, failure: unknown): Promise<LoadedFixtureLibrary> {
-  const damaged = await readFile(path, 'utf8').catch(() => '');
-  const keepDamaged = () => writeFile(corruptPath(path), damaged).catch(() => {});
+  const damaged = await readFile(path, 'utf8').catch(() => undefined);
+  const keepDamaged = async () => {
+    // The system gives it to nobody now, and may do so later.
+    if (damaged === undefined) await rename(path, corruptPath(path)).catch(() => {});
+    else if (damaged) await writeFile(corruptPath(path), damaged).catch(() => {});
+  };
   try {
     const personalities = parsedArray(await readFile(backupPath(path)));
-    if (damaged) await keepDamaged();
+    await keepDamaged();
     await replaceFixtureLibrary(path, personalities);
     return {
       personalities,
@@ -80,7 +84,7 @@ async function repairDamaged(path: string, failure: unknown): Promise<LoadedFixt
       warning: 'Recovered the fixture library from its backup; the damaged file was retained for diagnostics.',
     };
   } catch {
-    const personalities = restoreFixtureArchives(recoverCompleteFixtureLibraryEntries(damaged));
+    const personalities = restoreFixtureArchives(recoverCompleteFixtureLibraryEntries(damaged ?? ''));
     if (personalities.length === 0) throw failure;
     await keepDamaged();
     await replaceFixtureLibrary(path, personalities);

@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs';
-import { chmod, mkdir, writeFile } from 'node:fs/promises';
+import { chmod, mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { isRecord } from '../../domain/core/maps';
+import { writeInPlace } from '../files';
 
 /** The stored fields over the defaults; the defaults alone when the file is missing, damaged or holds something else. */
 export function loadJsonConfig<Config extends object>(target: string, fallback: Config): Config {
@@ -16,7 +17,7 @@ export function loadJsonConfig<Config extends object>(target: string, fallback: 
 /** For files with secrets in them: only their owner can read them. */
 export async function savePrivateConfig(target: string, value: unknown): Promise<void> {
   await mkdir(dirname(target), { recursive: true, mode: 0o700 });
-  await writeFile(target, JSON.stringify(value), { encoding: 'utf8', mode: 0o600 });
+  await writeInPlace(target, JSON.stringify(value), 0o600);
   // The mode above counts only for a new file. Some file systems have no permissions.
   await chmod(target, 0o600).catch(() => {});
 }

@@ -1,7 +1,9 @@
-import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { spawnSync } from 'node:child_process';
+import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { buildProgram } from '../documents/built-program';
 import { DesktopPreferencesFile } from './desktop-preferences';
 import { savePrivateConfig } from './json-config';
 import { loadServiceSettings } from './service-settings';
@@ -30,6 +32,19 @@ it('hides private settings from others, also in a file that was open to them', a
     await rm(file);
     await writeFile(file, '', { mode: 0o644 });
   }
+});
+
+it('keeps private settings that a full disk has no room to replace', { timeout: 30_000 }, async (context) => {
+  const program = await buildProgram('../settings/json-config.ts', join(folder, 'program'));
+  const save = `import(${JSON.stringify(program)}).then(({ savePrivateConfig }) =>
+    savePrivateConfig('osc.json', { filling: 'x'.repeat(10_000) }).catch(({ code }) => console.log(code)))`;
+  const script = `mount -t tmpfs -o size=16k none "$1" || exit 9; cd "$1"
+    printf '{"port":1}' > osc.json; cat /dev/zero > filling 2> /dev/null; "$2" -e "$3"; cat osc.json`;
+  await mkdir(join(folder, 'full'));
+  const args = ['-m', 'sh', '-c', script, 'sh', join(folder, 'full'), process.execPath, save];
+  const { stdout, status } = spawnSync('unshare', args, { encoding: 'utf8' });
+  if (status === 9 || status === null) return context.skip('Only root can make a disk that is full');
+  expect(stdout).toBe('ENOSPC\n{"port":1}');
 });
 
 it.each([

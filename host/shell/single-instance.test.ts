@@ -1,4 +1,5 @@
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { chmodSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -20,7 +21,7 @@ test('of several starts after a crash one wins, and the others tell it', async (
   chmodSync(folder, 0o755);
   spawnSync(process.execPath, ['-e', leaveSocket(path.join(folder, 'instance.sock'))]);
 
-  const told = vi.fn();
+  const told = vi.fn(() => 'here' as const);
   const starts = await Promise.all(Array.from({ length: 8 }, () => lockSingleInstance(folder, told)));
   expect(starts.filter(Boolean)).toHaveLength(1);
   await vi.waitFor(() => expect(told.mock.calls.length).toBeGreaterThanOrEqual(7));
@@ -28,11 +29,28 @@ test('of several starts after a crash one wins, and the others tell it', async (
   expect(statSync(folder).mode & 0o777).toBe(0o700);
 });
 
+test('a start waits for the application that is about to end, and takes its place', async () => {
+  const program = await buildProgram('../shell/single-instance.ts', path.join(folder, 'program'));
+  const endSoon = `import(${JSON.stringify(program)}).then(async ({ lockSingleInstance }) => {
+    await lockSingleInstance(${JSON.stringify(folder)}, () => {
+      setTimeout(() => process.exit(), 300);
+      return 'ending';
+    });
+    setInterval(() => {}, 1000);
+    console.log('ready');
+  })`;
+  const ending = spawn(process.execPath, ['-e', endSoon]);
+  const ended = once(ending, 'exit');
+  await once(ending.stdout, 'data');
+  expect(await lockSingleInstance(folder, () => 'here')).toBe(true);
+  expect(await ended).toEqual([0, null]);
+});
+
 test('starts after a crash on a full disk', { timeout: 30_000 }, async (context) => {
   const program = await buildProgram('../shell/single-instance.ts', path.join(folder, 'program'));
   const data = path.join(folder, 'data');
   const start = `import(${JSON.stringify(program)}).then(async ({ lockSingleInstance }) => {
-    console.log(await lockSingleInstance(${JSON.stringify(data)}, () => {}));
+    console.log(await lockSingleInstance(${JSON.stringify(data)}, () => 'here'));
     process.exit();
   })`;
   // A disk with room for so few files is as full as one can be.

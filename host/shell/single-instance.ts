@@ -10,14 +10,18 @@ import { errorCode, makePrivateFolder } from '../files';
 
 const ANSWER_LIMIT = 10_000;
 
+/** What the running application says to a second start: one that is about to end makes room for it. */
+type Presence = 'here' | 'ending';
+
 /** False when another application already works on this folder; that one has then been told. */
-export async function lockSingleInstance(userData: string, onSecondStart: () => void): Promise<boolean> {
+export async function lockSingleInstance(userData: string, onSecondStart: () => Presence): Promise<boolean> {
   makePrivateFolder(userData);
   const address = socketAddress(userData);
   for (;;) {
     if (await listen(address, onSecondStart)) return true;
-    if ((await knock(address)) === 'answered') return false;
-    await removeLeftover(address);
+    const answer = await knock(address);
+    if (answer === 'here') return false;
+    await (answer === 'ending' ? pause(100) : removeLeftover(address));
   }
 }
 
@@ -29,24 +33,23 @@ function socketAddress(userData: string): string {
   return Buffer.byteLength(inFolder) < 100 ? inFolder : path.join(tmpdir(), `kestrane-${name}.sock`);
 }
 
-function listen(address: string, onKnock: () => void): Promise<Server | null> {
+function listen(address: string, onKnock: () => Presence): Promise<Server | null> {
   return new Promise((resolve, reject) => {
     const server = createServer((visitor) => {
       visitor.on('error', () => {});
-      visitor.end('here');
-      onKnock();
+      visitor.end(onKnock());
     });
     server.on('error', (error: NodeJS.ErrnoException) => (error.code === 'EADDRINUSE' ? resolve(null) : reject(error)));
     server.listen(address, () => resolve(server.unref()));
   });
 }
 
-function knock(address: string): Promise<'answered' | 'refused' | 'nobody'> {
+function knock(address: string): Promise<Presence | 'refused' | 'nobody'> {
   return new Promise((resolve) => {
     const visitor = connect(address);
-    visitor.on('data', () => resolve('answered'));
+    visitor.on('data', (answer) => resolve(String(answer) as Presence));
     // Somebody is there, but hangs.
-    visitor.setTimeout(ANSWER_LIMIT, () => resolve('answered'));
+    visitor.setTimeout(ANSWER_LIMIT, () => resolve('here'));
     visitor.on('error', (error: NodeJS.ErrnoException) =>
       resolve(error.code === 'ECONNREFUSED' ? 'refused' : 'nobody'),
     );

@@ -1,3 +1,4 @@
+import { explainJsonError } from '../../domain/core/json-reader';
 import { JsonBytes } from './json-bytes';
 
 // How a message crosses between a page and the host: one text frame with the JSON, then the bytes that it holds, in
@@ -113,10 +114,20 @@ export class Assembler {
     while (this.current < this.parts.length && this.filled === this.parts[this.current]?.bytes.length) this.next();
     if (!this.message || this.current < this.parts.length) return null;
     const { message } = this;
-    for (const part of this.parts) put(message, part.path, part.json ? this.readJson(part.bytes) : part.bytes);
+    for (const part of this.parts) put(message, part.path, part.json ? this.read(part.bytes, message) : part.bytes);
     this.message = null;
     this.parts = [];
     return message;
+  }
+
+  /** A damaged file fails the request that waits for it, and nothing else. */
+  private read(json: Uint8Array, message: Message): unknown {
+    try {
+      return this.readJson(json);
+    } catch (error) {
+      message.error = explainJsonError(error);
+      return null;
+    }
   }
 
   private fill(frame: Uint8Array) {

@@ -32,6 +32,8 @@ export interface Page {
   width: number;
   showTitle(title: string): void;
   showTheme(theme: Theme): void;
+  /** Takes over what is being typed in a field. */
+  commitTyping(): void;
   /** Calls back at once, or when the operator has left the drawer in which a field is being edited. */
   afterTyping(done: () => void): void;
   /**

@@ -84,6 +84,7 @@ export function createTestPage(page: Partial<Page> = {}) {
     showTheme(theme: string) {
       this.theme = theme;
     },
+    commitTyping() {},
     afterTyping: (done: () => void) => done(),
     layOut: () => {},
     download(name: string, content: Uint8Array | string, type?: string) {

@@ -5,7 +5,6 @@ import { saveCurrentShow } from '../app/files/show-commands';
 import { redoShow, undoShow } from '../app/history';
 import type { WindowChrome } from '../app/stores/window';
 import { setWindowChrome, windowId } from '../app/window-chrome';
-import { finishTyping } from '../shared/page/text-entry';
 
 const chrome = (change: Partial<WindowChrome>) => (app: App) => setWindowChrome(app, windowId(app), change);
 
@@ -13,10 +12,7 @@ const chrome = (change: Partial<WindowChrome>) => (app: App) => setWindowChrome(
 const commands: Record<AppCommand, (app: App) => unknown> = {
   undo: undoShow,
   redo: redoShow,
-  save(app) {
-    finishTyping();
-    return saveCurrentShow(app);
-  },
+  save: saveCurrentShow,
   'open-settings': (app) => app.layout.setState({ drawer: 'settings' }),
   'sidebar-left': chrome({ sidebar: 'left' }),
   'sidebar-right': chrome({ sidebar: 'right' }),

@@ -18,6 +18,8 @@ export function installShortcuts(app: App): () => void {
       event.preventDefault();
       return;
     }
+    // Whoever quits is asked about unsaved changes, and what is still being typed is one of them.
+    if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'q') app.page.commitTyping();
     const command = commandOf(event);
     // An editor with a history of its own has undo and redo; one that also has files of its own has them all.
     const editor = document.querySelector<HTMLElement>('[data-own-history]');
@@ -28,7 +30,11 @@ export function installShortcuts(app: App): () => void {
     } else typeDigit(event);
   };
   addEventListener('keydown', press, true);
-  return () => removeEventListener('keydown', press, true);
+  addEventListener('beforeunload', app.page.commitTyping);
+  return () => {
+    removeEventListener('keydown', press, true);
+    removeEventListener('beforeunload', app.page.commitTyping);
+  };
 }
 
 function commandOf({ key, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent): AppCommand | undefined {

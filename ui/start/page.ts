@@ -4,6 +4,7 @@ import type { WrittenShow } from '../app/files/show-writer';
 import type { Workers } from '../app/workers';
 import { findMidiControlElement, readMidiControlElements } from '../shared/page/controls';
 import { askForMicrophone, createPageRecogniser, hasDesktopSpeech } from '../shared/page/speech';
+import { finishTyping } from '../shared/page/text-entry';
 import { detectTouchInterface } from '../shared/page/touch';
 import { showTheme } from '../theme/theme';
 import { pageAudioInputs } from './audio-inputs';
@@ -47,6 +48,7 @@ export function pageSurroundings(): Surroundings {
         document.title = title;
       },
       showTheme,
+      commitTyping: () => finishTyping(),
       afterTyping,
       layOut: () => void document.body.offsetHeight,
       download,

@@ -8,6 +8,7 @@ import { findLibraryPersonalitiesForShow, resolveShowPersonalities } from '../..
 import type { Show } from '../../../domain/show/records';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../app';
+import { perApp } from '../per-app';
 import { withoutDeletedTypes, writeFixtureLibraryCache } from '../storage/fixture-library-cache';
 import { watch } from '../store';
 import { isPrimary } from '../window-context';
@@ -15,25 +16,37 @@ import { isPrimary } from '../window-context';
 // The host has the library's file. Each window has a copy, and the primary one writes the changes.
 
 export async function loadFixtureLibrary(app: App): Promise<void> {
-  if (!app.bridge) return;
+  await readLibraryFile(app);
+  app.window.setState({ fixtureLibraryLoaded: true });
+}
+
+/** A window that lacks what is in the file would take it away there with its next write. */
+const reading = perApp(() => ({ lacksFile: false }));
+
+/** Adds the types of the file to the window's, and answers with them. */
+async function readLibraryFile(app: App): Promise<Personality[]> {
+  if (!app.bridge) return [];
+  const state = reading(app);
+  state.lacksFile = true;
   try {
     const reply = await app.bridge.loadFixtureLibrary();
     if (!reply.ok) throw new Error(reply.error);
-    if (reply.personalities.length > 0) {
-      const { fixtureLibrary } = app.show.getState();
-      const loaded = withoutDeletedTypes(app.storage, reply.personalities);
-      app.show.setState({ fixtureLibrary: mergeFixtureLibraries(fixtureLibrary, loaded) });
-      // Each window does this with the same file: it is no news for the others.
-      app.sync.document.value.keepToItself(() => {
-        const { show, fixtureLibrary: library } = app.show.getState();
-        app.show.setState({ show: resolveShowPersonalities(show, library), lastChange: 'cleanup' });
-      });
-    }
+    state.lacksFile = false;
     if (reply.warning) app.status.say(reply.warning);
+    if (reply.personalities.length === 0) return [];
+    const { fixtureLibrary } = app.show.getState();
+    const loaded = withoutDeletedTypes(app.storage, reply.personalities);
+    app.show.setState({ fixtureLibrary: mergeFixtureLibraries(fixtureLibrary, loaded) });
+    // Each window does this with the same file: it is no news for the others.
+    app.sync.document.value.keepToItself(() => {
+      const { show, fixtureLibrary: library } = app.show.getState();
+      app.show.setState({ show: resolveShowPersonalities(show, library), lastChange: 'cleanup' });
+    });
+    return loaded;
   } catch (error) {
     console.warn('Could not load app fixture library:', error);
+    return [];
   }
-  app.window.setState({ fixtureLibraryLoaded: true });
 }
 
 /** Writes the library after each change, once it is loaded. */
@@ -55,8 +68,9 @@ let lastWrite: Promise<unknown> = Promise.resolve();
 
 /** Fails with a sentence. The writes of a window follow each other. */
 export function persistFixtureLibrary(app: App, library: readonly Personality[]): Promise<void> {
-  const types = withBuiltInTypes(library);
   const write = lastWrite.then(async () => {
+    const missing = reading(app).lacksFile ? await readLibraryFile(app) : [];
+    const types = withBuiltInTypes(missing.length > 0 ? mergeFixtureLibraries(missing, library) : library);
     const cacheError = await app.clock.inSlices(writeFixtureLibraryCache(app.storage, types));
     if (!app.bridge) {
       if (cacheError !== undefined) {

@@ -2,9 +2,10 @@ import { describe, expect, it } from 'vitest';
 import { createNewShow } from '../../../domain/show/new-show';
 import { serialiseShow } from '../../../domain/show/serialise';
 import type { AutosaveCandidate, KestraneBridge } from '../../../host/bridge/channels';
-import { startApp } from '../../start/start';
+import { isStarted, startApp } from '../../start/start';
 import { undoShow } from '../history';
 import { createTestApp, createTestClock, createTestHost, createTestStorage, editShow, pass } from '../testing';
+import { loneWindow } from '../window-context';
 import { chooseStartupRecovery, closeRecoveryDialog, openRecoveryVersions, restoreRecoveryVersion } from './recovery';
 import { saveCurrentShow } from './show-commands';
 
@@ -98,6 +99,29 @@ describe('the start of the primary window', () => {
     await saveCurrentShow(app);
     expect(told).toContainEqual(['save', undefined]);
     expect(app.show.getState().path).toBe('/chosen');
+  });
+
+  it('leaves the question to the next window when the first one closes without an answer', async () => {
+    const { host, clock } = await start([version()]);
+    const becomePrimary: (() => void)[] = [];
+    const context = (isPrimary: boolean) => ({ ...loneWindow('window-2'), isPrimary });
+    let isPrimary = false;
+    const bridge = host.connect('window-2', {
+      getWindowContext: async () => context(isPrimary),
+      onWindowContextChanged(listener) {
+        becomePrimary.push(() => listener(context(true)));
+        return () => {};
+      },
+      listAutosaveShows: async () => ({ ok: true, candidates: [version()] }),
+    });
+    const app = createTestApp({ clock, bridge });
+    startApp(app);
+    await pass(clock, 50);
+    expect([isStarted(app), app.dialogs.getState().recovery]).toEqual([false, null]);
+    isPrimary = true;
+    for (const tell of becomePrimary) tell();
+    await pass(clock, 50);
+    expect([isStarted(app), app.dialogs.getState().recovery?.mode]).toEqual([true, 'startup']);
   });
 
   it('makes a recovered show dirty, and gives it no file that it never had', async () => {

@@ -15,7 +15,7 @@ export function checkRecovery(app: App): () => void {
   let began = false;
   const check = () => {
     const { context, sharedStateReady, recoveryCheckDone } = app.window.getState();
-    if (began || recoveryCheckDone || !context || (context.isPrimary && !sharedStateReady)) return;
+    if (began || recoveryCheckDone || !context || !sharedStateReady) return;
     began = true;
     if (isPrimary(app)) startRecovery(app);
     else settle(app);

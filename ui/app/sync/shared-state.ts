@@ -70,6 +70,10 @@ export class SharedState {
       watch(app.window, mayPublish, () => {
         this.publish(this.all, 'Could not initialise shared Kestrane state:');
       }),
+      // The first window has closed before it had a show to share: this one begins in its place.
+      watch(app.window, isPrimaryIn, () => {
+        if (this.revision !== undefined && !app.window.getState().sharedStateReady) this.join();
+      }),
     ];
     this.join();
     return () => {
@@ -225,6 +229,8 @@ export class SharedState {
     }
   }
 }
+
+const isPrimaryIn = ({ context }: ReturnType<App['window']['getState']>) => context?.isPrimary;
 
 function mayPublish({ context, sharedStateReady, recoveryCheckDone }: ReturnType<App['window']['getState']>): boolean {
   return context !== null && sharedStateReady && recoveryCheckDone;

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import type { Personality } from '../../../domain/fixtures/records';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
-import { takeSharedTypes } from '../../app/files/fixture-library';
+import { loadFixtureLibrary, persistFixtureLibrary, takeSharedTypes } from '../../app/files/fixture-library';
 import { readLibraryTombstones } from '../../app/storage/fixture-library-cache';
 import { createTestApp, fakeBridge, type TestApp } from '../../app/testing';
 import { loneWindow } from '../../app/window-context';
@@ -94,4 +94,26 @@ it('brings a type that nobody has patched yet to the other windows', () => {
   second.window.setState({ context: { ...loneWindow('window-2'), isPrimary: false, windowCount: 2 } });
   savePersonalities(second, [mode('dimmer pan')]);
   return vi.waitFor(() => expect(ids(first)).toContain('head'));
+});
+
+it('takes nothing out of a library file that could not be read at the start', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const written: string[][] = [];
+  const answers = [
+    { ok: false as const, personalities: [], error: 'The disk reports an error' },
+    { ok: true as const, personalities: [mode('dimmer', 'in-file')] },
+  ];
+  const app = createTestApp({
+    bridge: fakeBridge({
+      loadFixtureLibrary: async () => answers.shift() ?? { ok: true, personalities: [] },
+      saveFixtureLibrary: async (library) => {
+        written.push((library as Personality[]).map(({ id }) => id));
+        return { ok: true };
+      },
+    }),
+  });
+  await loadFixtureLibrary(app);
+  await persistFixtureLibrary(app, [mode('dimmer', 'new')]);
+  expect(written[0]?.slice(-2)).toEqual(['in-file', 'new']);
+  expect(ids(app)).toContain('in-file');
 });
