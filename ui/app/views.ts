@@ -1,14 +1,25 @@
 import type { SavedLayout } from '../../domain/layout/records';
 import { normaliseViewWindow, recordSavedLayoutWindows } from '../../domain/layout/views';
 import type { App } from './app';
+import { perApp } from './per-app';
+import type { LayoutState } from './stores/layout';
 import type { ShowState } from './stores/show';
 
 // A saved view follows the screen: what the operator moves while it is active belongs to it.
+
+/** What stood on this screen, in step with its view, when another window changed the views. */
+const overtaken = perApp(
+  (): { viewId?: string | null } & Partial<Pick<LayoutState, 'windows' | 'controlGrid'>> => ({}),
+);
 
 /** The saved views, the active one with the panels that are on the screen. */
 export function currentViews(app: App): SavedLayout[] {
   const { savedLayouts, activeSavedLayoutId } = app.show.getState();
   const { windows, controlGrid } = app.layout.getState();
+  const old = overtaken(app);
+  if (old.viewId === activeSavedLayoutId && old.windows === windows && old.controlGrid === controlGrid) {
+    return savedLayouts;
+  }
   const panels = windows.map((panel) => normaliseViewWindow(panel, controlGrid));
   return recordSavedLayoutWindows(savedLayouts, activeSavedLayoutId, panels, controlGrid, app.clock.date());
 }
@@ -17,6 +28,17 @@ export function currentViews(app: App): SavedLayout[] {
 export function storeActiveView(app: App): void {
   const savedLayouts = currentViews(app);
   if (savedLayouts !== app.show.getState().savedLayouts) app.show.setState({ savedLayouts });
+}
+
+/**
+ * Takes over the views as another window has changed them. Both may show the same one: until something moves on this
+ * screen, its older panels say nothing about the view.
+ */
+export function receiveViews(app: App, savedLayouts: SavedLayout[]): void {
+  const { savedLayouts: before, activeSavedLayoutId: viewId } = app.show.getState();
+  const { windows, controlGrid } = app.layout.getState();
+  if (currentViews(app) === before) Object.assign(overtaken(app), { viewId, windows, controlGrid });
+  app.show.setState({ savedLayouts });
 }
 
 /** The panels of a view on its own grid, as a window shows them. */

@@ -20,7 +20,7 @@ import { watch } from '../store';
 import { isEdit, type ShowChange } from '../stores/show';
 import type { TimingState } from '../stores/timing';
 import { markShowDirty } from '../unsaved';
-import { takeShow } from '../views';
+import { receiveViews, takeShow } from '../views';
 import type { SharedRow } from './shared-value';
 
 // What the windows of one console have in common.
@@ -250,7 +250,7 @@ export function levelsRow(): SharedRow<RuntimeLevels> {
 export const viewsRow: SharedRow<SavedLayout[]> = {
   delay: 35,
   read: (app) => app.show.getState().savedLayouts,
-  write: (app, savedLayouts) => app.show.setState({ savedLayouts }),
+  write: receiveViews,
   follow: (app, changed) => watch(app.show, (state) => state.savedLayouts, changed),
   pack: (_, savedLayouts) => ({ savedLayouts }),
   unpack: (_, state) => state.savedLayouts,

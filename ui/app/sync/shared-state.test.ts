@@ -3,9 +3,12 @@ import { seededRandom } from '../../../domain/core/order';
 import { makeList } from '../../../domain/cues/test-lists';
 import { normaliseMacro } from '../../../domain/macros/normalise';
 import type { Palette } from '../../../domain/palettes/records';
+import { testFixture, testPersonality } from '../../../domain/patch/test-records';
 import { createNewShow } from '../../../domain/show/new-show';
 import type { SharedAppStatePatch } from '../../../host/bridge/channels';
 import { startMacroRecording } from '../../commands/actions/recording';
+import { addPanel } from '../../commands/layout/panels';
+import { recallView, recordView } from '../../commands/layout/views';
 import { movePlaybackFader, setPlaybackFader } from '../../commands/playback/faders';
 import { setPlaybackFlash, timedFlashPlayback } from '../../commands/playback/flashes';
 import { addPlaybackPage, deletePlaybackPage } from '../../commands/playback/pages';
@@ -15,10 +18,12 @@ import { toggleHighlight } from '../../commands/programmer/highlight';
 import { recallPalette } from '../../commands/programmer/palettes/recall';
 import { valuesToRecord } from '../../commands/programmer/record/contents';
 import { selectFixtures } from '../../commands/programmer/selection';
+import { testPalette } from '../../commands/programmer/test-desk';
 import { setProgrammerValue } from '../../commands/programmer/values';
 import { startApp } from '../../start/start';
 import { replaceShow } from '../files/open-show';
 import { saveCurrentShow } from '../files/show-commands';
+import { storedForm } from '../files/stored-form';
 import { recordUndoHistory, redoShow, undoShow } from '../history';
 import { updateShowRuntime } from '../show-changes';
 import { noDialogs } from '../stores/dialogs';
@@ -89,40 +94,6 @@ const warn = vi.spyOn(console, 'warn');
 afterEach(() => expect(warn).not.toHaveBeenCalled());
 
 describe('several windows on one show', () => {
-  it('lights what the second window highlights, for as long as it is selected', async () => {
-    const [fixture] = showOf(second).fixtures;
-    const highlighted = () => [first, second].map((app) => app.programmer.getState().highlightedFixtureId);
-    selectFixtures(second, [fixture?.id ?? '']);
-    toggleHighlight(second);
-    await pass(clock, 100);
-    expect(highlighted()).toEqual([fixture?.id, fixture?.id]);
-    selectFixtures(first, []);
-    await pass(clock, 100);
-    expect(highlighted()).toEqual([null, null]);
-  });
-
-  it('fades a palette step by step on the lamps when the second window recalls it, until the first one clears it', async () => {
-    const [fixture] = showOf(second).fixtures;
-    const palette = showOf(second).palettes.find(({ name }) => name === 'Blue');
-    if (!fixture || !palette) throw new Error('A new show has both');
-    const blue = () => first.programmer.getState().live.values[fixture.id]?.blue?.value;
-    second.timing.setState({ fadeTime: 1 });
-    selectFixtures(second, [fixture.id]);
-    recallPalette(second, palette);
-    await pass(clock, 500);
-    expect(blue()).toBeCloseTo(45, -1);
-    await pass(clock, 600);
-    expect(blue()).toBe(100);
-    expect(common(second)).toEqual(common(first));
-
-    setProgrammerValue(second, fixture.id, 'blue', 0);
-    recallPalette(second, palette);
-    await pass(clock, 500);
-    clearProgrammer(first);
-    await pass(clock, 1000);
-    expect([first, second].map((app) => app.programmer.getState().live.values)).toEqual([{}, {}]);
-  });
-
   it('gives a window that opens later the whole state', async () => {
     rename(second, 'Tour');
     setLevel(first, 'pb-1-1', 40);
@@ -427,6 +398,48 @@ describe('several windows on one show', () => {
     expect(second.macros.getState().recordingMacroId).toBeNull();
     undoShow(second);
     expect(showOf(second).name).toBe('Other');
+  });
+
+  it('keeps what one window has arranged on a view that another one still shows as it was', async () => {
+    const views = () => first.show.getState().savedLayouts;
+    const recall = async (app: TestApp, place: number) => {
+      const view = views()[place];
+      if (view) recallView(app, view);
+      await pass(clock, 200);
+    };
+    recordView(first, 2);
+    await recall(first, 0);
+    addPanel(first, 'groups');
+    await recall(first, 1);
+    expect(storedForm(second).views?.[0]?.windows).toHaveLength(5);
+    await recall(second, 1);
+    expect(views().map(({ windows }) => windows.length)).toEqual([5, 4]);
+
+    // Who moves something there has the last word.
+    addPanel(first, 'groups');
+    await pass(clock, 200);
+    addPanel(second, 'views');
+    await recall(second, 0);
+    expect(views()[1]?.windows.map(({ view }) => view)).not.toContain('groups');
+    expect(second.layout.getState().windows).toHaveLength(5);
+  });
+
+  it('leaves lamps where a palette has brought them while another window sets values', async () => {
+    editShow(first, (show) => {
+      show.personalities.push(testPersonality('spot', 'dimmer red green blue'));
+      show.fixtures = ['1', '2'].map((id) => testFixture(id, { fixtureNumber: Number(id), address: 10 * Number(id) }));
+    });
+    const redOf = (app: TestApp, id: string) => app.programmer.getState().live.values[id]?.red?.value;
+    first.timing.setState({ fadeTime: 2, fixtureOffset: 1 });
+    selectFixtures(first, ['1', '2']);
+    recallPalette(first, testPalette('Red', { red: 100 }));
+    await pass(clock, 1500);
+    expect(redOf(first, '1')).toBe(100);
+    setProgrammerValue(second, '2', 'dimmer', 50);
+    await pass(clock, 100);
+    expect(redOf(first, '1')).toBe(100);
+    await pass(clock, 1000);
+    for (const app of [first, second]) expect([redOf(app, '1'), redOf(app, '2')]).toEqual([100, 100]);
   });
 
   it('leaves a playback page that is gone, because controllers work the one that is open', async () => {

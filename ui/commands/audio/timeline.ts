@@ -11,6 +11,7 @@ import type { Show } from '../../../domain/show/records';
 import type { AudioStorageMode } from '../../../host/bridge/channels';
 import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
+import { isPrimary } from '../../app/window-context';
 import { measureSong } from '../../shared/page/songs';
 import { findCueList } from '../playback/cue-lists';
 import { updateAudioTimelineCues } from '../playback/cue-steps';
@@ -87,8 +88,9 @@ export function seekCueListTimecode(
   running: boolean,
   reset = false,
 ): void {
+  const found = findCueList(app, cueListId);
   // Whoever plays along needs the song as it goes.
-  if (!findCueList(app, cueListId) || isBusking(app, cueListId)) return;
+  if (!found || isBusking(app, cueListId)) return;
   const now = app.clock.now();
   const time = reset ? 0 : Math.max(0, position);
   const isRunning = running && !reset;
@@ -105,7 +107,9 @@ export function seekCueListTimecode(
       cueList.stepStartedAt = undefined;
     }),
   );
-  void playCueListAudio(app, cueListId, time, isRunning);
+  // Music that goes along with its clock is played by the primary window. From two of them it would be an echo.
+  const playsHere = isPrimary(app) || found.audioTimeline?.settings.runWithTimecode !== true;
+  void playCueListAudio(app, cueListId, time, isRunning && playsHere);
 }
 
 /** Asks for a song and gives it to the list, in place of the one that it had. */

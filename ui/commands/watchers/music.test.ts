@@ -5,6 +5,7 @@ import { makeList } from '../../../domain/cues/test-lists';
 import { updateShowRuntime } from '../../app/show-changes';
 import { createTestApp, editShow, fakeBridge, settle, type TestApp } from '../../app/testing';
 import { releaseAudioElement } from '../../shared/page/audio-elements';
+import { seekCueListTimecode } from '../audio/timeline';
 import { onGoCueList, pauseCueList, releaseCueList, resumeCueList, setCueListTimecode } from '../playback/cue-lists';
 import { runShowCueCommand } from '../playback/show-cues';
 import { handleMavrinCommand } from '../remote/commands';
@@ -139,6 +140,14 @@ it('the music of a song goes where the show cue is, but a small difference is le
   onGoCueList(app, 'song');
   await pass(1000);
   expect(music()).toEqual([[COPY, true, 9]]);
+});
+
+it('only the primary window plays what goes along with its clock, whichever window starts it', async () => {
+  const { app, list, music, pass } = createDesk();
+  app.window.setState(({ context }) => ({ context: context && { ...context, isPrimary: false } }));
+  seekCueListTimecode(app, 'song', 5, true);
+  await pass(1000);
+  expect([list().timecodeRunning, music()]).toEqual([true, [[COPY, true, 5]]]);
 });
 
 it('a list that is deleted takes its music along', async () => {

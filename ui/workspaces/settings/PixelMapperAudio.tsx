@@ -16,6 +16,8 @@ export function PixelMapperAudio() {
   const userSettings = useSlice(app.show, ({ show }) => show.userSettings);
   const status = useSlice(audioState(app), (state) => state.pixelMapperStatus);
   const runs = useSlice(audioState(app), (state) => state.pixelMapperRuns);
+  // The lamps follow what the primary window hears.
+  const isPrimary = useSlice(app.window, ({ context }) => context?.isPrimary ?? false);
   return (
     <div className="settings">
       <section aria-labelledby="settings-pixel-audio">
@@ -39,13 +41,15 @@ export function PixelMapperAudio() {
           />
         </div>
         <div className="toolbar">
-          <Key icon={Mic} look="primary" disabled={runs} onClick={() => startPixelMapperAudioInput(app)}>
+          <Key icon={Mic} look="primary" disabled={runs || !isPrimary} onClick={() => startPixelMapperAudioInput(app)}>
             Start Input
           </Key>
           <Key icon={Square} disabled={!runs} onClick={() => stopPixelMapperAudio(app)}>
             Stop Input
           </Key>
-          <span role="status">{`Status: ${status}`}</span>
+          <span role="status">
+            {isPrimary ? `Status: ${status}` : 'The input is started in the primary output window'}
+          </span>
         </div>
         <LevelMeter label="Input level" store={pixelMapperAudio(app)} level={(state) => state.level} />
       </section>
