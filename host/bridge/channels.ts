@@ -97,6 +97,8 @@ export interface SharedShowChange {
  * the show of the same id: a window that opens later finds them in its `show`.
  */
 export interface SharedAppState {
+  /** The last change of all windows that the sender had heard of. */
+  heard?: number;
   show?: Show;
   showPatch?: SharedShowPatch;
   showChange?: SharedShowChange;

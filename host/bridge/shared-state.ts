@@ -152,6 +152,7 @@ export class SharedState {
     // It says nothing without the show that it belongs to, and neither does the path that comes with it.
     if (showChange && this.showId !== showId && !fields.show) delete fields.currentShowPath;
     delete fields.showChange;
+    delete fields.heard;
     this.fields = { ...stored, ...fields };
     this.mergeWhenHeavy();
   }

@@ -442,6 +442,29 @@ describe('several windows on one show', () => {
     for (const app of [first, second]) expect([redOf(app, '1'), redOf(app, '2')]).toEqual([100, 100]);
   });
 
+  it('keeps all of what two windows change at the same time, also for one that opens later', async () => {
+    const random = seededRandom('both hands');
+    host = createTestHost(clock, 12);
+    const [one, other] = [open('window-1'), open('window-2')];
+    await pass(clock, 200);
+    setPlaybackFader(one, 'pb-1-3', 100);
+    await pass(clock, 200);
+    for (let round = 0; round < 5; round += 1) {
+      setPlaybackFader(one, 'pb-1-3', 100 * (round % 2), { fadeIn: 0.5, fadeOut: 0.5 });
+      for (let level = 1; level <= 40; level += 1) {
+        movePlaybackFader(other, 'pb-1-4', level);
+        await pass(clock, 5 + Math.floor(random() * 25));
+      }
+      await pass(clock, 300);
+      const late = open(`late-${round}`);
+      await pass(clock, 200);
+      for (const app of [one, other, late]) {
+        const { levels } = app.playback.getState();
+        expect([levels['pb-1-3']?.fader, levels['pb-1-4']?.fader]).toEqual([100 * (round % 2), 40]);
+      }
+    }
+  });
+
   it('leaves a playback page that is gone, because controllers work the one that is open', async () => {
     addPlaybackPage(second);
     await pass(clock, 100);

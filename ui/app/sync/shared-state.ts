@@ -92,8 +92,8 @@ export class SharedState {
       this.revision = revision;
       // After a reload of the page the show goes on, and there is nothing to recover.
       if (state?.show) app.window.setState({ recoveryCheckDone: true });
-      if (state?.show) await this.prepare(state.show, () => this.apply(state));
-      else if (state) this.apply(state);
+      if (state?.show) await this.prepare(state.show, () => this.apply(state, revision));
+      else if (state) this.apply(state, revision);
       else if (context?.isPrimary) app.window.setState({ sharedStateReady: true });
     } catch (error) {
       console.warn('Could not initialise multi-window state:', error);
@@ -138,16 +138,16 @@ export class SharedState {
         this.revision = undefined;
         this.join();
       } else if (isNew && state) {
-        this.apply(state);
+        this.apply(state, revision);
       }
       done?.();
     }
   }
 
-  private apply(state: SharedAppState): void {
+  private apply(state: SharedAppState, revision: number): void {
     const showId = () => this.app.show.getState().show.id;
     const before = showId();
-    for (const { value } of this.all) value.receive(state, showId() !== before);
+    for (const { value } of this.all) value.receive(state, revision, showId() !== before);
     this.app.window.setState({ sharedStateReady: true });
   }
 
@@ -207,21 +207,25 @@ export class SharedState {
     const sharing = isOpening ? this.all : due;
     const departures = sharing.flatMap(({ value }) => value.depart() ?? []);
     if (departures.length === 0) return;
-    const patch: SharedAppStatePatch = Object.assign({}, ...departures.map((departure) => departure.patch));
-    const land = (ok: boolean) => {
-      for (const departure of departures) departure.land(ok);
+    const patch: SharedAppStatePatch = Object.assign(
+      { heard: this.revision },
+      ...departures.map((departure) => departure.patch),
+    );
+    const land = (revision?: number) => {
+      for (const departure of departures) departure.land(revision);
       // What changed meanwhile had to wait.
-      if (ok) for (const shared of isOpening ? this.all : sharing) this.schedule(shared);
+      if (revision !== undefined) for (const shared of isOpening ? this.all : sharing) this.schedule(shared);
     };
     if (isOpening) this.isOpening = true;
     try {
       const answer = await (patch.show ? app.showWriter.share(patch.show as Show, patch) : app.showWriter.tell(patch));
       if (!answer.ok) throw new Error(answer.error ?? 'The host refused it');
       if (isOpening) this.isOpening = false;
-      this.hear(answer.revision, { done: () => land(true) });
+      const { revision } = answer;
+      this.hear(revision, { done: () => land(revision) });
     } catch (error) {
       console.warn(problem, error);
-      land(false);
+      land();
       if (isOpening) this.isOpening = false;
       this.takeHeard();
       // The connection broke for a moment.

@@ -29,21 +29,31 @@ export interface SharedRow<Value> {
 /** A value on its way to the others. */
 export interface Departure {
   patch: SharedAppStatePatch;
-  /** To be called with the host's answer. */
-  land(ok: boolean): void;
+  /** To be called with the number that the host gave it, or without one when it got nothing. */
+  land(revision?: number): void;
 }
+
+/** Nobody is further behind than this, or his page has stood still for long. */
+const REMEMBERED = 20;
 
 /**
  * Keeps one value the same in all windows. The host puts the changes of all windows into one order and tells each window
  * those of the others. So what comes in while a change of this window is under way is older than it; and what this window
  * has changed since it last heard of the others is laid over what comes in, and sent in its turn.
+ *
+ * Most values travel whole, and whoever sends one may not have heard yet what others have just changed in it. So only what
+ * he changed counts, beside what he knew.
  */
 export class SharedValue<Value> {
   /** What the others have, or will have when they have read their messages. */
   private known: Value | undefined;
   /** So many changes have reached the others. */
   arrived = 0;
-  private flight: { value: Value; isNew: boolean } | undefined;
+  private flight: { value: Value; isNew: boolean; from: Value | undefined } | undefined;
+  /** The value that all had after these changes, oldest first. */
+  private past: { revision: number; value: Value }[] = [];
+  /** What the host keeps for windows that open later lacks changes that crossed with it. */
+  private isStale = false;
 
   constructor(
     private readonly app: App,
@@ -72,46 +82,72 @@ export class SharedValue<Value> {
   depart(): Departure | undefined {
     const { app, row, known } = this;
     const value = row.read(app);
-    if (this.flight || (known !== undefined && !findChange(known, value))) return undefined;
-    const flight = { value, isNew: this.isOther(value, known) };
+    if (this.flight || (known !== undefined && !this.isStale && !findChange(known, value))) return undefined;
+    const flight = { value, isNew: this.isOther(value, known), from: known };
     this.flight = flight;
+    this.isStale = false;
     return {
       patch: row.pack(app, value, known),
-      land: (ok) => {
+      land: (revision) => {
         // Something else has taken its place meanwhile.
         if (this.flight !== flight) return;
         this.flight = undefined;
-        if (ok) {
-          this.known = flight.value;
-          this.arrived += 1;
-        } else {
+        if (revision === undefined) {
           row.failed?.(app);
+          return;
         }
+        const { value: sent, from } = flight;
+        this.know(row.travelsAsChange || flight.isNew ? sent : this.joined(from, sent), revision);
+        this.isStale = this.known !== sent && findChange(sent, this.known) !== undefined;
+        this.arrived += 1;
       },
     };
   }
 
   /** `begins` with another show: what this window was changing belonged to the last one. */
-  receive(state: SharedAppState, begins = false): void {
+  receive(state: SharedAppState, revision: number, begins = false): void {
     const { app, row, known, flight } = this;
     const mine = row.read(app);
     const said = row.unpack(app, state, known ?? mine);
-    const theirs = said === undefined && begins ? known : said;
+    const theirs = said === undefined ? (begins ? known : undefined) : this.taken(said, state.heard, begins);
     if (theirs === undefined) return;
     if (this.isOther(theirs, known)) {
       // This window's own new one is newer, and on its way to all.
       if (flight?.isNew) return;
       this.flight = undefined;
-      this.known = theirs;
+      this.know(theirs, revision);
       row.write(app, theirs);
       return;
     }
-    this.known = theirs;
+    this.know(theirs, revision);
     // This window has gone on to another one already, which the others are about to get.
     if (known === undefined || this.isOther(mine, known)) return;
     if (flight && row.travelsAsChange) flight.value = carryOver(known, flight.value, theirs);
     if (begins || row.endsAll?.(theirs, known)) row.write(app, theirs);
     else row.write(app, row.yields?.(app) ? carryOver(known, theirs, mine) : carryOver(known, mine, theirs));
+  }
+
+  /** What another window has said, which had heard of so many changes. */
+  private taken(said: Value, heard: number | undefined, begins: boolean): Value {
+    const isAsItIs = this.row.travelsAsChange || heard === undefined || begins;
+    return isAsItIs ? said : this.joined(this.at(heard), said);
+  }
+
+  private know(value: Value, revision: number): void {
+    this.known = value;
+    if (!this.row.travelsAsChange) this.past = [...this.past, { revision, value }].slice(-REMEMBERED);
+  }
+
+  /** What a window knew that had heard of no later change. */
+  private at(revision = 0): Value | undefined {
+    return (this.past.findLast((entry) => entry.revision <= revision) ?? this.past[0])?.value;
+  }
+
+  /** What all have after one window made this of that. */
+  private joined(from: Value | undefined, made: Value): Value {
+    const { known, row } = this;
+    if (known === undefined || from === undefined || from === known || row.endsAll?.(made, from)) return made;
+    return carryOver(from, made, known);
   }
 
   private isOther(value: Value, known: Value | undefined): boolean {
