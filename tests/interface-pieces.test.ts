@@ -241,6 +241,10 @@ test('a dialog holds the focus and gives it back; Escape leaves a question, but 
   await look(`${byText('Record over…')}.focus()`);
   await page.press('Enter');
   await page.until(`document.activeElement.getAttribute('role') === 'dialog'`);
+  // The name of an item can be long and have no blanks. Its keys stay where a hand can reach them.
+  await look(`document.querySelector('[role="dialog"] h2').textContent = 'tour_'.repeat(40)`);
+  const edge = (of: string) => look<number>(`document.querySelector('${of}').getBoundingClientRect().right`);
+  expect(await edge('.dialog-actions button:last-child')).toBeLessThan(await edge('[role="dialog"]'));
   await page.press('Escape');
   await page.until(`document.activeElement.textContent === 'Record over…'`);
 });

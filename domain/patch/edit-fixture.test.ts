@@ -57,6 +57,12 @@ test('what the type does not have falls away', () => {
   expect(edit({ swapPanTilt: true }).swapPanTilt).toBe(true);
 });
 
+test('a fixture whose type is missing keeps all that it had for it', () => {
+  const lost = { ...fixture, personalityId: 'lost', swapPanTilt: true };
+  const draft = { ...draftFixture(lost, wash, live), name: 'Left' };
+  expect(applyFixtureDraft(lost, draft, wash, live)).toEqual({ ...lost, name: 'Left', fixtureFrozen: false });
+});
+
 test('an attribute freezes at its value, and a whole fixture as it stands', () => {
   const { overrides } = draftFixture(fixture, spot, live);
   expect([overrides.pan?.value, overrides.dimmer?.value]).toEqual([30, 70]);

@@ -62,20 +62,26 @@ export function furtherBreaks({ metadata }: Personality): string[] {
   return breaks.filter((dmxBreak) => Number(dmxBreak) > 1).sort((a, b) => Number(a) - Number(b));
 }
 
-/** The fixture as the draft has it. What its type doesn't have falls away. */
+/**
+ * The fixture as the draft has it. What its type doesn't have falls away, but not while that type is missing: then
+ * `type` stands in for it, and the fixture is to be what it was once its own type is back.
+ */
 export function applyFixtureDraft(fixture: Fixture, draft: FixtureDraft, type: Personality, live: LiveValue): Fixture {
   const { name, fixtureNumber, universe, address, personalityId, fixtureFrozen } = draft;
+  const isMissing = type.id !== personalityId;
   const keys = new Set(allPersonalityAttributes(type).map(({ key }) => key));
   const options = draft.overridden.flatMap((key): [string, FixtureAttributeOption][] => {
     const override = draft.overrides[key];
-    if (!override || !keys.has(key)) return [];
+    if (!override || !(isMissing || keys.has(key))) return [];
     const { value, ...option } = override;
     return [[key, option.frozen ? { ...option, freezeValue: value } : option]];
   });
-  const breaks = furtherBreaks(type).flatMap((dmxBreak): [string, DmxBreakPatch][] => {
-    const place = draft.dmxBreaks[dmxBreak];
-    return place ? [[dmxBreak, place]] : [];
-  });
+  const breaks = (isMissing ? Object.keys(draft.dmxBreaks) : furtherBreaks(type)).flatMap(
+    (dmxBreak): [string, DmxBreakPatch][] => {
+      const place = draft.dmxBreaks[dmxBreak];
+      return place ? [[dmxBreak, place]] : [];
+    },
+  );
   return {
     ...fixture,
     name,
@@ -85,7 +91,7 @@ export function applyFixtureDraft(fixture: Fixture, draft: FixtureDraft, type: P
     personalityId,
     dmxBreaks: breaks.length > 0 ? createRecord(breaks) : undefined,
     attributeOptions: options.length > 0 ? createRecord(options) : undefined,
-    swapPanTilt: keys.has('pan') && keys.has('tilt') ? draft.swapPanTilt : undefined,
+    swapPanTilt: isMissing || (keys.has('pan') && keys.has('tilt')) ? draft.swapPanTilt : undefined,
     fixtureFrozen,
     freezeValues: fixtureFrozen ? frozenValues(fixture, draft, keys, live) : fixture.freezeValues,
   };

@@ -64,3 +64,12 @@ it('gives each fixture what its type has, in place of all that it had', () => {
   });
   expect(saved({ keys: [] }).map(({ attributeOptions }) => Object.keys(attributeOptions ?? {}))).toEqual([[], []]);
 });
+
+it('leaves the options of a fixture alone whose type is missing', () => {
+  const old = { personalityId: 'lost', attributeOptions: { pan: { invert: true } }, swapPanTilt: true };
+  const show = rig({}, old);
+  const edit = saveFixtureOptions(show, readFixtureOptions(show, ['spot', 'par'], live), live);
+  const draft = structuredClone(show);
+  edit.apply?.(draft);
+  expect(draft.fixtures[1]).toMatchObject(old);
+});

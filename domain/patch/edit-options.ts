@@ -66,7 +66,10 @@ export function readFixtureOptions(
   };
 }
 
-/** Gives every fixture the options of the form that its type has, in place of its own. */
+/**
+ * Gives every fixture the options of the form that its type has, in place of its own. One whose type is missing keeps
+ * them: nobody sees them in the form.
+ */
 export function saveFixtureOptions(show: Show, form: FixtureOptionsForm, liveValue: LiveValue): ShowEdit {
   const wanted = new Set(form.fixtureIds);
   const types = typesById(show.personalities);
@@ -74,8 +77,12 @@ export function saveFixtureOptions(show: Show, form: FixtureOptionsForm, liveVal
   for (const fixture of show.fixtures) {
     if (!wanted.has(fixture.id)) continue;
     const type = types.get(fixture.personalityId);
-    const attributes = type ? allPersonalityAttributes(type) : [];
-    updated.set(fixture.id, optionsOf(fixture, attributes, form, liveValue));
+    updated.set(
+      fixture.id,
+      type
+        ? optionsOf(fixture, allPersonalityAttributes(type), form, liveValue)
+        : { fixtureFrozen: form.freezeFixture },
+    );
   }
   const fixtures = updated.size === 1 ? 'fixture' : 'fixtures';
   const status = `Updated fixture options for ${updated.size} ${fixtures}`;

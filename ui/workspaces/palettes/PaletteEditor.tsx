@@ -70,6 +70,7 @@ export function PaletteEditor({ item: palette, close, include }: ItemEditorProps
         {times.map(([time, label]) => (
           <Field key={time} label={label}>
             <DraftNumberField
+              aria-label={label}
               min={0}
               max={longestPaletteTimes[time]}
               step={0.1}

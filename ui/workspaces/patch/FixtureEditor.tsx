@@ -1,16 +1,19 @@
 import { X } from 'lucide-react';
 import { useState } from 'react';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
+import type { PersonalityReference } from '../../../domain/fixtures/records';
 import { highestUniverse } from '../../../domain/output/universes';
 import { universeSize } from '../../../domain/patch/addresses';
 import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
 import { draftFixture, type FixtureDraft, furtherBreaks } from '../../../domain/patch/edit-fixture';
-import type { DmxBreakPatch } from '../../../domain/patch/records';
+import type { DmxBreakPatch, Fixture } from '../../../domain/patch/records';
+import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { liveValuesOf, saveFixture } from '../../commands/patch/edit-fixture';
 import { NumberField } from '../../fields';
 import { CheckBox, Field, IconKey, Select } from '../../shared';
+import type { SelectOption } from '../../shared/Select';
 import { ItemForm } from '../ItemForm';
 import type { ItemEditorProps } from '../item-editors';
 import { AttributeOverrides } from './AttributeOverrides';
@@ -27,6 +30,7 @@ export function FixtureEditor({ item: fixture, close }: ItemEditorProps<'fixture
   );
   const change = (fields: Partial<FixtureDraft>) => setDraft((last) => ({ ...last, ...fields }));
   const type = findPersonality(draft.personalityId, personalities);
+  const types = useTypeOptions(fixture);
   return (
     <ItemForm
       title={title}
@@ -66,14 +70,7 @@ export function FixtureEditor({ item: fixture, close }: ItemEditorProps<'fixture
           />
         </Field>
         <Field label="Personality" className="all">
-          <Select
-            value={draft.personalityId}
-            options={personalities.map(({ id, manufacturer, model, mode }) => ({
-              value: id,
-              label: `${manufacturer} ${model} - ${mode}`,
-            }))}
-            onChange={(personalityId) => change({ personalityId })}
-          />
+          <Select value={draft.personalityId} options={types} onChange={(personalityId) => change({ personalityId })} />
         </Field>
         <BreakFields breaks={furtherBreaks(type)} draft={draft} change={change} />
       </div>
@@ -94,6 +91,19 @@ export function FixtureEditor({ item: fixture, close }: ItemEditorProps<'fixture
     </ItemForm>
   );
 }
+
+/** The types of the show, and the fixture's own also while it is missing. */
+function useTypeOptions({ personalityId }: Fixture): SelectOption<string>[] {
+  const app = useApp();
+  const personalities = useSlice(app.show, ({ show }) => show.personalities);
+  const reference = useSlice(app.show, ({ show }) => byId(show.personalityReferences).get(personalityId));
+  const options = personalities.map((type) => ({ value: type.id, label: typeName(type) }));
+  if (personalities.some(({ id }) => id === personalityId)) return options;
+  const label = reference ? `Missing: ${typeName(reference)}` : 'Missing personality';
+  return [{ value: personalityId, label }, ...options];
+}
+
+const typeName = ({ manufacturer, model, mode }: PersonalityReference) => `${manufacturer} ${model} - ${mode}`;
 
 interface BreakFieldsProps {
   breaks: readonly string[];
