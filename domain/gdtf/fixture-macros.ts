@@ -19,6 +19,27 @@ export function personalityFixtureMacros(personality: Pick<Personality, 'metadat
   return Array.isArray(macros) ? macros : [];
 }
 
+/** Names a channel of a type by its bytes in a DMX break. */
+export const channelPlace = (dmxBreak: number, offsets: readonly number[]) => `${dmxBreak}:${offsets}`;
+
+/** For a type whose channels were moved: the macros go on to control the same parts of the lamp. */
+export function moveFixtureMacros(
+  macros: readonly FixtureMacro[],
+  moved: ReadonlyMap<string, readonly number[]>,
+): FixtureMacro[] {
+  const highest = (bytes: number) => 256 ** bytes - 1;
+  const move = (own: FixtureMacroValue): FixtureMacroValue => {
+    const offsets = moved.get(channelPlace(own.break, own.offsets));
+    if (!offsets) return own;
+    const value = Math.floor((own.value * highest(offsets.length)) / highest(own.bytes));
+    return { ...own, offsets: [...offsets], value, bytes: offsets.length };
+  };
+  return macros.map((macro) => ({
+    ...macro,
+    steps: macro.steps.map((step) => ({ ...step, values: step.values.map(move) })),
+  }));
+}
+
 const longestStep = 86_400;
 
 /** All steps, so that a macro that can't be played to its end is not begun. Fails with a sentence for the operator. */

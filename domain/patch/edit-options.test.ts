@@ -5,7 +5,8 @@ import type { Fixture } from './records';
 import { testFixture, testPersonality, testShow } from './test-records';
 
 const personalities = [testPersonality('spot', 'pan tilt dimmer'), testPersonality('par', 'dimmer red')];
-const live = (id: string, key: string) => (id === 'spot' && key === 'dimmer' ? 70 : undefined);
+const levels: Record<string, number> = { 'spot dimmer': 70, 'par dimmer': 20, 'par red': 90 };
+const live = (id: string, key: string) => levels[`${id} ${key}`];
 
 function rig(spot: Partial<Fixture> = {}, par: Partial<Fixture> = {}): Show {
   return testShow({
@@ -23,7 +24,7 @@ it('opens with what the first fixture has, and offers what any of them has', () 
   expect(readFixtureOptions(show, ['spot', 'gone', 'par'], live)).toMatchObject({
     fixtureIds: ['spot', 'par'],
     keys: ['dimmer', 'red'],
-    records: { dimmer: { ...option, value: 70 }, red: { value: 0 } },
+    records: { dimmer: { ...option, value: 70 }, red: { value: 90 } },
     swapPanTilt: true,
     freezeFixture: false,
   });

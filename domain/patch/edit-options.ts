@@ -27,6 +27,15 @@ export interface FixtureOptionsForm {
 /** What a fixture does at this moment, in percent. */
 export type LiveValue = (fixtureId: string, key: string) => number | undefined;
 
+/** What the first of the fixtures that has the attribute does with it. */
+export function firstLiveValue(fixtureIds: readonly string[], key: string, liveValue: LiveValue): number | undefined {
+  for (const id of fixtureIds) {
+    const value = liveValue(id, key);
+    if (value !== undefined) return value;
+  }
+  return undefined;
+}
+
 /** The form opens with the options of the first fixture. */
 export function readFixtureOptions(
   show: Pick<Show, 'fixtures' | 'personalities'>,
@@ -52,12 +61,13 @@ export function readFixtureOptions(
     return attribute && isAttributeOptionConfigured(option, attribute) ? [key] : [];
   });
   const [first] = fixtures;
+  const ids = fixtures.map(({ id }) => id);
   const recordOf = (key: string): OptionRecord => ({
     ...ownValue(first?.attributeOptions, key),
-    value: (first && liveValue(first.id, key)) ?? attributes.get(key)?.homeValue ?? 0,
+    value: firstLiveValue(ids, key, liveValue) ?? attributes.get(key)?.homeValue ?? 0,
   });
   return {
-    fixtureIds: fixtures.map(({ id }) => id),
+    fixtureIds: ids,
     attributes: [...attributes.values()].sort((a, b) => a.name.localeCompare(b.name)),
     keys,
     records: createRecord(keys.map((key) => [key, recordOf(key)])),

@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import { counted } from '../../../domain/core/text';
 import { createOverride } from '../../../domain/patch/edit-fixture';
-import type { FixtureOptionsForm, OptionRecord } from '../../../domain/patch/edit-options';
+import { type FixtureOptionsForm, firstLiveValue, type OptionRecord } from '../../../domain/patch/edit-options';
 import { useApp } from '../../app/context';
 import { liveValue, openFixtureOptions, saveFixtureOptions } from '../../commands/patch/options';
 import { NumberField } from '../../fields';
@@ -26,8 +26,8 @@ export function OptionsDialog({ fixtureIds, onClose }: OptionsDialogProps) {
   const add = (key: string) => {
     const attribute = attributeOf(key);
     if (!attribute) return;
-    const [first = ''] = form.fixtureIds;
-    const record = records[key] ?? createOverride(attribute, (shown) => liveValue(app)(first, shown));
+    const record =
+      records[key] ?? createOverride(attribute, (shown) => firstLiveValue(form.fixtureIds, shown, liveValue(app)));
     change({ keys: [...keys, key], records: { ...records, [key]: record } });
   };
   const submit = (event: FormEvent) => {

@@ -31,6 +31,10 @@ export function PatchDialog({ onClose, onBrowse, onCreate }: PatchDialogProps) {
   const [problem, setProblem] = useState('');
   const picked = byId(library).get(pickedId);
 
+  const pick = (type?: Personality) => {
+    setProblem('');
+    pickFixtureType(app, type);
+  };
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (!picked) return;
@@ -65,11 +69,11 @@ export function PatchDialog({ onClose, onBrowse, onCreate }: PatchDialogProps) {
             <ShareKey onChoose={onClose} />
           </>
         }
-        onCancel={() => pickFixtureType(app)}
+        onCancel={() => pick()}
         onClose={onClose}
         onSubmit={submit}
       >
-        <ModePicker library={library} picked={picked} onPick={(type) => pickFixtureType(app, type)} onView={view} />
+        <ModePicker library={library} picked={picked} onPick={pick} onView={view} />
         {picked ? (
           <PatchFields key={picked.id} personality={picked} problem={problem} />
         ) : (

@@ -2,7 +2,7 @@ import { dmxMaximumValue } from '../../../../../domain/fixtures/channel-function
 import type { GdtfAttributeDetails } from '../../../../../domain/fixtures/records';
 import { strobeAttributeUnit } from '../../../../../domain/gdtf/vocabulary';
 import { NumberField } from '../../../../fields';
-import { CheckBox, Field, Select } from '../../../../shared';
+import { CheckBox, cssVariables, Field, Select } from '../../../../shared';
 import { ChannelFunctions } from './ChannelFunctions';
 import { type AttributePartProps, ChannelSets, PhysicalRange } from './ChannelSets';
 import { GdtfAttributeSelect, PhysicalUnitSelect } from './GdtfAttributeSelect';
@@ -20,7 +20,7 @@ export function AttributeDetails({ attribute, geometries, onChange }: AttributeD
   const change = (fields: Partial<GdtfAttributeDetails>) => onChange({ ...attribute, gdtf: { ...gdtf, ...fields } });
   const range = { integer: true, min: 0, max: highest };
   return (
-    <div className="mode-attribute-details">
+    <div className="mode-attribute-details" style={cssVariables({ digits: String(highest).length })}>
       <div className="mode-attribute-fields">
         <GdtfAttributeSelect
           value={gdtf.attributeName}

@@ -1,4 +1,4 @@
-import type { LibraryFixture } from '../../../../../domain/fixtures/library';
+import { type LibraryFixture, whyNameTaken } from '../../../../../domain/fixtures/library';
 import type { Personality } from '../../../../../domain/fixtures/records';
 import { whyNoRoomForSaved } from '../../../../../domain/patch/room-for-types';
 import { useApp } from '../../../../app/context';
@@ -15,13 +15,18 @@ export interface EditedType {
 /** The editors stay open when they have saved, and say what was done. */
 export default function TypeEditors({ fixture, mode, onClose }: EditedType & { onClose(): void }) {
   const app = useApp();
+  const taken = (types: readonly Personality[]) => whyNameTaken(app.show.getState().fixtureLibrary, types);
   const said = (isSaved: boolean) =>
     isSaved ? app.status.store.getState().text : 'A fixture type needs at least one attribute.';
   if (!mode) {
     return (
       <FixtureTypeDialog
         group={fixture}
-        onSave={(details) => said(saveFixtureDetails(app, fixture.personalities, details))}
+        onSave={(details) => {
+          const { manufacturer, model } = details;
+          const renamed = fixture.personalities.map((type) => ({ ...type, manufacturer, model }));
+          return taken(renamed) ?? said(saveFixtureDetails(app, fixture.personalities, details));
+        }}
         onClose={onClose}
       />
     );
@@ -30,7 +35,9 @@ export default function TypeEditors({ fixture, mode, onClose }: EditedType & { o
     <PersonalityEditorDialog
       initialPersonality={mode}
       onSave={(edited) =>
-        whyNoRoomForSaved(app.show.getState().show, [edited], 'The edited mode') ?? said(saveMode(app, edited))
+        taken([edited]) ??
+        whyNoRoomForSaved(app.show.getState().show, [edited], 'The edited mode') ??
+        said(saveMode(app, edited))
       }
       onDelete={async () => {
         if (await deleteFixtureType(app, mode.id)) onClose();
