@@ -22,9 +22,17 @@ const isTyped = (target: EventTarget | null): target is Field =>
 
 /** The same few listeners serve every control of the page. */
 export function serveControls(page: Document, desk: Desk, screen: Screen): void {
-  /** The one that a finger has pressed: the click that follows is the same press. */
+  /** The one that a finger has pressed. */
   let touched: Element | null = null;
+  /** The click that follows a finger is the same press, also when another control has moved under it meanwhile. */
+  let isFinger = false;
+  /** The finger has done its work, and nothing is left for a click. */
+  let isDone = false;
   let slider: { element: Field; letGo?(value: number): void } | null = null;
+
+  const leaveField = () => {
+    if (isTyped(page.activeElement)) page.activeElement.blur();
+  };
 
   const letGo = () => {
     desk.letGo();
@@ -36,6 +44,11 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
       screen.request();
     }
     screen.release('hand');
+  };
+
+  const activateByFinger = (control: Control) => {
+    isDone = true;
+    activate(control);
   };
 
   const activate = (control: Control) => {
@@ -50,13 +63,15 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
       control.after?.();
     } else if ('choose' in control) {
       // What is written may be about to leave the page, and the desk has not been told.
-      if (isTyped(page.activeElement)) page.activeElement.blur();
+      leaveField();
       control.choose();
     }
   };
 
   const down = ({ target, pointerType, button }: PointerEvent) => {
     touched = null;
+    isFinger = pointerType !== 'mouse';
+    isDone = false;
     const found = controlAt(target);
     if (!found || button !== 0) return;
     const { element, control } = found;
@@ -68,9 +83,9 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
       slider = { element: element as Field, letGo: control.letGo };
       inHand.add(element);
       screen.hold('hand');
-    } else if (pointerType !== 'mouse') {
+    } else if (isFinger) {
       touched = element;
-      if ('press' in control || ('choose' in control && control.isFold)) activate(control);
+      if ('press' in control || ('choose' in control && control.isFold)) activateByFinger(control);
     }
   };
 
@@ -80,15 +95,23 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     // The finger may have slipped off.
     const found = controlAt(page.elementFromPoint(clientX, clientY));
     if (found?.element !== touched || !found) return;
-    if ('choose' in found.control && !found.control.isFold) activate(found.control);
+    if ('choose' in found.control && !found.control.isFold) activateByFinger(found.control);
+  };
+
+  /** Else the browser would press with a mouse what stands there now, and a slider would jump. */
+  const touchEnd = (event: TouchEvent) => {
+    if (!isDone || !event.cancelable) return;
+    event.preventDefault();
+    isFinger = false;
+    leaveField();
   };
 
   const click = ({ target, detail }: MouseEvent) => {
-    const found = controlAt(target);
-    if (!found) return;
     // Without a detail it comes from the keyboard.
-    if (found.element === touched && detail !== 0) touched = null;
-    else activate(found.control);
+    const isSamePress = isFinger && detail !== 0;
+    isFinger = false;
+    const found = controlAt(target);
+    if (found && !isSamePress) activate(found.control);
   };
 
   const input = ({ target }: Event) => {
@@ -123,6 +146,7 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   page.addEventListener('pointerdown', down);
   page.addEventListener('pointerup', up, true);
   page.addEventListener('pointercancel', letGo, true);
+  page.addEventListener('touchend', touchEnd, { passive: false });
   page.addEventListener('click', click);
   page.addEventListener('input', input);
   page.addEventListener('change', change);

@@ -66,8 +66,8 @@ export class Phone extends Page {
     await expect.poll(() => this.text(selector)).toContain(text);
   }
 
-  /** A finger goes down on the first of these whose text or name this is. */
-  async hold(selector: string, text = ''): Promise<void> {
+  /** A finger goes down on the first of these whose text or name this is, in its middle or nearer to its right end. */
+  async hold(selector: string, text = '', across = 0.5): Promise<void> {
     const find = `[...document.querySelectorAll(${JSON.stringify(selector)})].find((element) =>
       !${JSON.stringify(text)} || [element.innerText.trim(), element.ariaLabel].includes(${JSON.stringify(text)}))`;
     await this.until(find);
@@ -75,7 +75,7 @@ export class Phone extends Page {
       const element = ${find};
       element.scrollIntoView({ block: 'center' });
       const { x, y, width, height } = element.getBoundingClientRect();
-      return [x + width / 2, y + height / 2];
+      return [x + width * ${across}, y + height / 2];
     })()`);
     await this.touch('touchStart', x, y);
   }
@@ -84,8 +84,8 @@ export class Phone extends Page {
     await this.touch('touchEnd');
   }
 
-  async tap(selector: string, text?: string): Promise<void> {
-    await this.hold(selector, text);
+  async tap(selector: string, text?: string, across?: number): Promise<void> {
+    await this.hold(selector, text, across);
     await this.lift();
   }
 

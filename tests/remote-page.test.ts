@@ -105,6 +105,11 @@ test('a phone lights the lamps from the stage, and no light stays on when its fi
   await phone.tap('nav button', 'Attribute');
   await phone.tap('[aria-label="Dimmer"] .key', 'Max');
   await shines(DIMMER, 255);
+  // The keys around it move, and none gets the touch that has moved them.
+  for (const isOn of [true, false]) {
+    await phone.tap('[aria-label="Dimmer"] .latch', 'Fine', 0.9);
+    await phone.until(`Boolean(document.querySelector('.fine')) === ${isOn}`);
+  }
   await phone.tap('.banks button', 'Colour');
   // The picker itself belongs to the phone.
   await phone.until(`document.querySelector('[type="color"]')`);
@@ -115,6 +120,7 @@ test('a phone lights the lamps from the stage, and no light stays on when its fi
   })()`);
   await shines(BLUE, 255);
   await shines(RED, 0);
+  await shines(DIMMER, 255);
   await phone.tap('.summary .key', 'Clear Programmer');
   await shines(DIMMER, 0);
   // Nothing was recorded by all that.

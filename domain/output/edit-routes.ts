@@ -2,9 +2,9 @@ import { createId } from '../core/ids';
 import { counted } from '../core/text';
 import type { ShowEdit } from '../patch/show-edit';
 import type { Show } from '../show/records';
-import type { DmxUniverse, OutputDevice, OutputPort, OutputRoute } from './records';
+import type { DmxUniverse, OutputDevice, OutputPort, OutputRoute, RouteProtocol } from './records';
 import { isRouteTargetTaken } from './routes';
-import { clampOutputUniverse, isArtnetBroadcast, isReadAsUniverseZero } from './universes';
+import { broadcastAddress, clampOutputUniverse, isArtnetBroadcast, isReadAsUniverseZero } from './universes';
 
 /** The route from a universe to a port of a device. */
 export function createRouteForPort(
@@ -121,6 +121,17 @@ export function updateRoute(
       if (target) Object.assign(target, change, { id: next.id });
     },
   };
+}
+
+/** What changes with the protocol of a route: sACN has no address of everybody, it has groups, and USB has none at all. */
+export function changeProtocol(
+  protocol: RouteProtocol,
+  targetHost: string,
+): Partial<Pick<OutputRoute, 'protocol' | 'broadcast' | 'multicast'> & { targetHost: string }> {
+  const address = targetHost.trim();
+  if (protocol === 'sacn' && isArtnetBroadcast(address)) return { protocol, targetHost: '', multicast: true };
+  if (protocol === 'artnet' && !address) return { protocol, targetHost: broadcastAddress, broadcast: true };
+  return protocol === 'usb' ? { protocol, targetHost: '' } : { protocol };
 }
 
 export function removeRoute(universe: number, routeId: string): ShowEdit {

@@ -4,7 +4,7 @@ import type { ShowEdit } from '../patch/show-edit';
 import { testFixture, testShow } from '../patch/test-records';
 import type { Show } from '../show/records';
 import { normaliseOutputDevices } from './devices';
-import { mapDevicePorts, moveRoute, updateRoute } from './edit-routes';
+import { changeProtocol, mapDevicePorts, moveRoute, updateRoute } from './edit-routes';
 import { addUniverse, removeUniverse, updateUniverse } from './edit-universes';
 import type { OutputRoute } from './records';
 import { isRouteTargetTaken, outputRouteKey, routeDisplayState } from './routes';
@@ -143,6 +143,17 @@ describe('routes', () => {
     expect(reopen(edited.dmxUniverses[0]?.outputRoutes ?? [])).toMatchObject({ id: edit.routeId, universe: 1 });
     expect(reopen([{ ...broadcast, universe: 1 }])?.universe).toBe(0);
     expect(updateRoute(show, 1, broadcast.id, { name: 'Stage' }).routeId).toBe(broadcast.id);
+  });
+
+  it.each([
+    ['sacn', '255.255.255.255', { targetHost: '', multicast: true }],
+    ['sacn', '10.255.255.255', { targetHost: '', multicast: true }],
+    ['sacn', '10.0.0.5', {}],
+    ['artnet', '', { targetHost: '255.255.255.255', broadcast: true }],
+    ['artnet', '10.0.0.5', {}],
+    ['usb', '10.0.0.5', { targetHost: '' }],
+  ] as const)('go on as %s to whom they went at "%s"', (protocol, address, change) => {
+    expect(changeProtocol(protocol, address)).toEqual({ protocol, ...change });
   });
 
   const toNode = { ...broadcast, deviceId: 'node' };

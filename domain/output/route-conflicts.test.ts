@@ -11,6 +11,12 @@ it.each<[string, OutputRoute, OutputRoute, string | undefined]>([
   ['the same node', node, node, 'Universes 1 and 2 both go to Art-Net universe 0 of 10.0.0.5'],
   ['everybody and a node', everybody, node, 'Universes 1 and 2 both go to Art-Net universe 0 of 10.0.0.5'],
   ['one multicast group', group, group, 'Universes 1 and 2 both go to sACN universe 0'],
+  [
+    'a group that is named as everybody',
+    group,
+    { ...everybody, protocol: 'sacn' },
+    'Universes 1 and 2 both go to sACN universe 0',
+  ],
   ['other universes of a node', node, { ...node, universe: 1 }, undefined],
   ['other nodes', node, { ...node, targetHost: '10.0.0.6' }, undefined],
   ['other protocols', everybody, group, undefined],

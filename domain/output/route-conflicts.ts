@@ -37,6 +37,6 @@ function meet(a: OutputRoute, b: OutputRoute): boolean {
   return reachesAll(a) || reachesAll(b) || a.targetHost === b.targetHost;
 }
 
-function reachesAll({ protocol, targetHost, broadcast, multicast }: OutputRoute): boolean {
-  return !targetHost ? broadcast || multicast : targetHost === broadcastAddress && (protocol === 'artnet' || multicast);
+function reachesAll({ targetHost, broadcast, multicast }: OutputRoute): boolean {
+  return targetHost ? targetHost === broadcastAddress : broadcast || multicast;
 }

@@ -24,7 +24,7 @@ describe('routed output', () => {
       1: [
         testRoute({ protocol: 'sacn', targetHost: '10.0.0.5', universe: 7 }),
         testRoute({ protocol: 'sacn', multicast: true, universe: 256 }),
-        testRoute({ protocol: 'sacn', multicast: true, universe: 257, targetHost: '255.255.255.255' }),
+        testRoute({ protocol: 'sacn', universe: 257, targetHost: '255.255.255.255' }),
         testRoute({ broadcast: true, universe: 0 }),
         testRoute({ enabled: false }),
         testRoute({ protocol: 'usb' }),
@@ -124,6 +124,28 @@ describe('routed output', () => {
     interfaces.length = 0;
     await clock.advance(2000);
     expect(await send()).toMatchObject({ sent: 0, errors: [{ message: 'No way' }, { message: 'No way' }] });
+  });
+
+  it('reaches everybody in the network that was chosen, as long as it is there', async () => {
+    const interfaces = [{ id: 'eth7:2.0.0.5', address: '2.0.0.5', active: true } as NetworkInterface];
+    const { network, output, clock } = setUp({ listInterfaces: () => [...interfaces] });
+    const chosen = { networkInterface: 'eth7:2.0.0.5' };
+    const routes = {
+      1: [
+        testRoute({ ...chosen, broadcast: true }),
+        testRoute({ ...chosen, protocol: 'sacn', multicast: true }),
+        testRoute({ ...chosen, targetHost: '2.0.0.9' }),
+        testRoute({ broadcast: true }),
+      ],
+    };
+    const open = () => network.opened.flatMap(({ options, closed }) => (closed ? [] : (options.address ?? 'any')));
+    expect(await output.sendRoutedFrames([testFrame(1)], routes)).toMatchObject({ sent: 4, errors: [] });
+    expect(open().sort()).toEqual(['2.0.0.5', '2.0.0.5', 'any', 'any']);
+    interfaces.length = 0;
+    await clock.advance(2000);
+    network.packets.length = 0;
+    expect(await output.sendRoutedFrames([testFrame(1)], routes)).toMatchObject({ sent: 4, errors: [] });
+    expect(open().filter((address) => address === 'any')).toHaveLength(3);
   });
 
   it('looks up a name once, in the background, and after a failure again', async () => {

@@ -1,6 +1,6 @@
 import { ownValue } from '../../domain/core/maps';
 import type { DmxSendError, DmxSendResult, SentDmxFrame } from '../../domain/output/frame-message';
-import type { OutputDevice, OutputRoute, RoutesByUniverse } from '../../domain/output/records';
+import type { NetworkInterface, OutputDevice, OutputRoute, RoutesByUniverse } from '../../domain/output/records';
 import { broadcastAddress } from '../../domain/output/universes';
 import type { DmxConfig } from '../bridge/channels';
 import { errorCode } from '../files';
@@ -44,6 +44,8 @@ interface Packet {
   port: number;
   address: string;
   broadcast: boolean;
+  /** The own address of the network that it has to go to. */
+  from?: string | undefined;
 }
 
 /** Sends Art-Net and sACN, and finds Art-Net nodes. */
@@ -62,6 +64,7 @@ export class UdpOutputController {
    * from the address of a network: these are the addresses, until it is time to look again.
    */
   private withoutGateway = { addresses: [] as string[], until: 0 };
+  private interfaces = { list: [] as readonly NetworkInterface[], until: 0 };
   private readonly openSocket: OpenUdpSocket;
   private readonly listInterfaces: typeof listNetworkInterfaces;
   private readonly clock: Clock;
@@ -149,10 +152,12 @@ export class UdpOutputController {
   }
 
   private hostFor({ protocol, targetHost, multicast, broadcast, universe }: OutputRoute, frame: SentDmxFrame): string {
-    const hasGroup = protocol === 'sacn' && multicast !== false;
-    // Older shows name the broadcast address for every protocol. For sACN it never worked: it has groups instead.
-    if (targetHost && !(hasGroup && targetHost === broadcastAddress)) return targetHost;
-    if (hasGroup) return sacnMulticastAddress(universe ?? frame.universe);
+    const isSacn = protocol === 'sacn';
+    // Older shows name the broadcast address for every protocol, and so does a route that was Art-Net before. For sACN it
+    // never works: it has groups instead.
+    const isForAll = isSacn && targetHost === broadcastAddress;
+    if (targetHost && !isForAll) return targetHost;
+    if (isForAll || (isSacn && multicast !== false)) return sacnMulticastAddress(universe ?? frame.universe);
     return broadcast ? broadcastAddress : this.config.host;
   }
 
@@ -164,6 +169,7 @@ export class UdpOutputController {
   ): Promise<DmxSendError | null> {
     try {
       const packet = this.makePacket(frame, route, this.names.address(host));
+      packet.from = goesToMany(packet) ? this.ownAddress(route) : undefined;
       used.add(socketKey(packet));
       await this.send(packet);
       if (this.neighbours.isSilent(packet.address)) throw new Error(`${packet.address} does not answer`);
@@ -186,8 +192,19 @@ export class UdpOutputController {
     return { bytes, port: route.port || this.config.port, address, broadcast };
   }
 
+  /**
+   * The system sends what is for everybody to the network that leads to the internet, and the lamps hang on another one.
+   * Nothing where the operator leaves the choice to the system, or the chosen interface is gone.
+   */
+  private ownAddress({ networkInterface }: OutputRoute): string | undefined {
+    if (!networkInterface || networkInterface === 'default') return undefined;
+    const now = this.clock.now();
+    if (now >= this.interfaces.until) this.interfaces = { list: this.listInterfaces(), until: now + LOOK_EVERY };
+    return this.interfaces.list.find(({ id, active }) => active && id === networkInterface)?.address;
+  }
+
   private async send(packet: Packet): Promise<void> {
-    if (!goesToMany(packet)) return this.sendFrom(undefined, packet);
+    if (packet.from || !goesToMany(packet)) return this.sendFrom(packet.from, packet);
     if (this.clock.now() >= this.withoutGateway.until) {
       try {
         return await this.sendFrom(undefined, packet);

@@ -13,7 +13,12 @@ interface Pending extends MavrinPendingDevice {
 export class PendingDevices {
   private list: Pending[] = [];
 
-  /** A connection waits once, however often it asks. */
+  constructor(private readonly isConnected: (clientId: string) => boolean) {}
+
+  /**
+   * A connection waits once, however often it asks. A phone whose screen went dark while it waited comes back with another
+   * one: a yes to its first request would let nobody in.
+   */
   add(clientId: string, name: unknown, type: unknown): MavrinPendingDevice {
     const device: Pending = {
       id: randomToken(8),
@@ -22,7 +27,10 @@ export class PendingDevices {
       requestedAt: new Date().toISOString(),
       permission: 'full-control',
     };
-    this.list = [...this.list.filter((entry) => entry.clientId !== clientId), device].slice(-MOST);
+    const isOlder = (entry: Pending) =>
+      entry.clientId === clientId ||
+      (entry.name === device.name && entry.type === device.type && !this.isConnected(entry.clientId));
+    this.list = [...this.list.filter((entry) => !isOlder(entry)), device].slice(-MOST);
     return summary(device);
   }
 

@@ -153,6 +153,21 @@ describe('pairing', () => {
     expect(JSON.stringify(events)).not.toContain(accepted.authToken);
   });
 
+  it('asks once about a phone that went dark while it waited, and about each of two alike', async () => {
+    await configure();
+    const request = { type: 'pair.request', pairingCode: status().pairingCode, deviceName: 'Ladder' };
+    const dark = await open();
+    await dark.ask(request);
+    dark.socket.terminate();
+    await dark.closed();
+    const [back, twin] = [await open(), await open()];
+    // The host may hear of the end a little later.
+    await vi.waitFor(async () => {
+      const waiting = [await back.ask(request), await twin.ask(request)];
+      expect(status().pendingDevices.map(({ id }) => id)).toEqual(waiting.map((answer) => answer.pendingDeviceId));
+    });
+  });
+
   it('refuses an old code, and every code while pairing is off', async () => {
     await configure({ requireApproval: false });
     const phone = await open();

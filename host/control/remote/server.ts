@@ -65,8 +65,8 @@ export function createMavrinServer(options: MavrinServerOptions) {
     requireApproval: true,
   };
   const pairing = new Pairing();
-  const pending = new PendingDevices();
   const connections = new Map<string, PhoneConnection>();
+  const pending = new PendingDevices((clientId) => connections.has(clientId));
   const strangers = new Set<Duplex>();
   /** Those of them that know the link. */
   const waiting = new WeakSet<Duplex>();

@@ -1,8 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import type { MavrinCommand } from '../../../domain/remote/commands';
 import type { RemoteChannelFunction } from '../../../domain/remote/snapshot';
+import type { Desk } from '../../desk';
 import { allPieces, attribute, controlOf, fixture, textsOf, view } from '../../testing';
 import { attributePage, pickedColour } from './attribute-page';
 import { rangeOf } from './functions';
+import { servePad } from './pad';
 import { findShapers } from './shutters';
 
 const channelFunction = (label: string, min: number, max: number, fields: Partial<RemoteChannelFunction> = {}) => ({
@@ -111,4 +114,31 @@ test('the colour is that of the lamps, however they mix it', () => {
   expect(mix(['red', 100], ['green', 50], ['blue', 0])).toBe('#ff8000');
   expect(mix(['cyan', 100], ['magenta', 0], ['yellow', 0])).toBe('#00ffff');
   expect(mix(['red', 100], ['green', 50])).toBeUndefined();
+});
+
+test('the pad follows the finger that went down on it, and no other', () => {
+  class Pad extends EventTarget {
+    classList = { add() {}, remove() {} };
+    matches = () => true;
+    setPointerCapture() {}
+    getBoundingClientRect = () => ({ left: 0, top: 0, width: 100, height: 100 });
+  }
+  vi.useFakeTimers();
+  vi.stubGlobal('Element', Pad);
+  const sent: MavrinCommand[] = [];
+  const pad = new Pad();
+  servePad(pad as unknown as Document, { send: (command: MavrinCommand) => sent.push(command) } as unknown as Desk);
+  const touch = (type: string, pointerId: number, clientX = 0) => {
+    pad.dispatchEvent(Object.assign(new Event(type), { pointerId, clientX, clientY: 50, button: 0, buttons: 1 }));
+    vi.advanceTimersByTime(60);
+  };
+  touch('pointerdown', 1, 20);
+  touch('pointermove', 2, 90);
+  touch('pointerup', 2, 90);
+  touch('pointermove', 1, 30);
+  touch('pointerup', 1);
+  touch('pointermove', 1, 40);
+  expect(sent.map((command) => 'pan' in command && command.pan)).toEqual([0.2, 0.3]);
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
 });

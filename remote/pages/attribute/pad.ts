@@ -8,6 +8,8 @@ export function servePad(page: Document, desk: Desk): void {
   let sentAt = Number.NEGATIVE_INFINITY;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let pad: Element | null = null;
+  /** Another finger may move a slider meanwhile. */
+  let finger = 0;
 
   const send = (pan: number, tilt: number) => {
     clearTimeout(timer);
@@ -20,8 +22,8 @@ export function servePad(page: Document, desk: Desk): void {
     else say();
   };
 
-  const aim = ({ clientX, clientY }: PointerEvent) => {
-    if (!pad) return;
+  const aim = ({ clientX, clientY, pointerId }: PointerEvent) => {
+    if (!pad || pointerId !== finger) return;
     const { left, top, width, height } = pad.getBoundingClientRect();
     const part = (distance: number, length: number) => Math.min(1, Math.max(0, distance / length));
     send(part(clientX - left, width), part(clientY - top, height));
@@ -31,11 +33,13 @@ export function servePad(page: Document, desk: Desk): void {
     const { target, pointerId, button } = event;
     if (button !== 0 || !(target instanceof Element) || !target.matches('.pad')) return;
     pad = target;
+    finger = pointerId;
     pad.classList.add('down');
     pad.setPointerCapture(pointerId);
     aim(event);
   };
-  const up = () => {
+  const up = ({ pointerId }: PointerEvent) => {
+    if (pointerId !== finger) return;
     pad?.classList.remove('down');
     pad = null;
   };

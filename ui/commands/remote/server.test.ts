@@ -16,7 +16,7 @@ import {
 import { loneWindow, setWindowContext } from '../../app/window-context';
 import { endLostFlashes } from '../playback/flashes';
 import { showOf } from '../programmer/test-desk';
-import { onForgetMavrinDevice, onSetMavrinDevicePermission, remoteServer } from './server';
+import { onForgetMavrinDevice, onSetMavrinDevicePermission, remoteServer, renewOldPairing } from './server';
 import { startRemote } from './start';
 
 const phone: MavrinDevice = {
@@ -56,6 +56,7 @@ function startDesk(storage = createTestStorage(), isPrimary = true): TestApp {
       states.push(state);
       return { ok: true };
     },
+    getMavrinStatus: async () => ({ ok: true, status: { ...status(), pairingCode: 'new' } }),
     forgetMavrinDevice: async () => ({ ok: false, error: 'Too late' }),
     onMavrinEvent(listener) {
       tell = listener;
@@ -161,6 +162,13 @@ it('puts out what a phone flashed when the window that knew of it is gone', () =
   flash(next, 1);
   next.window.setState({ locked: true });
   expect(lit(next)).toBe(1);
+});
+
+it('asks the host for a code that still counts', async () => {
+  const app = startDesk();
+  await settle();
+  await renewOldPairing(app);
+  expect(remoteServer(app).getState().status).toMatchObject({ pairingCode: 'new', pairedDevices: [phone] });
 });
 
 it('lists who asks to be let in once', async () => {

@@ -43,6 +43,12 @@ async function call(app: App, request: (bridge: Bridge) => Promise<Answer>): Pro
   return request(app.bridge).catch((error) => ({ ok: false, error: messageOf(error) }));
 }
 
+/** The code that lets a phone in counts for some minutes only. The host makes a new one when somebody wants to see it. */
+export async function renewOldPairing(app: App): Promise<void> {
+  const { status } = await call(app, (bridge) => bridge.getMavrinStatus());
+  if (status) takeStatus(app, status);
+}
+
 export function takeStatus(app: App, status: MavrinStatus): void {
   remoteServer(app).setState({ status });
   const { mavrinDevices } = app.services.getState();

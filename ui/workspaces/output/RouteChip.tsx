@@ -32,7 +32,7 @@ export function RouteChip({ universe, route, outputs, onEdit }: RouteChipProps) 
   const { id, protocol } = route;
   const label = routeLabel(route, outputs.devices);
   const state = routeDisplayState(route, outputs.devices, outputs.stored, outputs.interfaces);
-  const trouble = outputs.troubles.get(id);
+  const trouble = outputs.troubles.get(id) ?? closedDoor(route, state, outputs.interfaces);
   const source = useSource({ kind: 'route', sourceUniverse: universe, routeId: id }, label);
   return (
     <li className={classes('output-route', state)} {...source.dragged}>
@@ -49,6 +49,12 @@ export function RouteChip({ universe, route, outputs, onEdit }: RouteChipProps) 
       <IconKey icon={X} look="quiet" label="Remove route" onClick={() => removeRoute(app, universe, id)} />
     </li>
   );
+}
+
+/** The interface is there, and the operator keeps the light from it. */
+function closedDoor(route: OutputRoute, state: string, interfaces: readonly NetworkInterface[]): string | undefined {
+  const chosen = interfaces.find(({ id, active }) => active && id === route.networkInterface);
+  return state === 'interface-unavailable' && chosen ? `Switch on "Output" for ${chosen.displayName}` : undefined;
 }
 
 function routeLabel(route: OutputRoute, devices: readonly OutputDevice[]): string {

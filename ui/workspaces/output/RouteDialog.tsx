@@ -1,5 +1,6 @@
 import { type FormEvent, useEffect, useState } from 'react';
 import { clampInteger } from '../../../domain/core/numbers';
+import { changeProtocol } from '../../../domain/output/edit-routes';
 import type { DmxUniverse, OutputRoute, RouteProtocol } from '../../../domain/output/records';
 import { clampOutputUniverse, highestArtnetUniverse, highestUniverse } from '../../../domain/output/universes';
 import { useApp } from '../../app/context';
@@ -102,7 +103,7 @@ function OpenRoute({ universe, route, onClose }: { universe: DmxUniverse; route:
         <Select<RouteProtocol>
           value={protocol}
           options={protocolOptions}
-          onChange={(next) => change({ protocol: next })}
+          onChange={(next) => change(changeProtocol(next, draft.targetHost))}
         />
       </Field>
       <Field label={isArtnet ? 'Art-Net universe' : 'Output universe'}>

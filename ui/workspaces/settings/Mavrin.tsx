@@ -14,6 +14,7 @@ import {
   onRefreshMavrinPairing,
   onSetMavrinDevicePermission,
   remoteServer,
+  renewOldPairing,
 } from '../../commands/remote/server';
 import { NumberField } from '../../fields';
 import { CheckBox, classes, Dot, Field, Key, Notice, Select } from '../../shared';
@@ -105,6 +106,7 @@ function Pairing({ status }: { status: MavrinStatus | null }) {
   const { running = false, url = '', pairingCode = '------', connectedCount = 0, error = '' } = status ?? {};
   const image = usePairingImage(running ? url : '');
   const stopped = isEnabled ? 'Mavrin is starting' : 'Mavrin is disabled';
+  useEffect(() => void renewOldPairing(app), [app]);
   return (
     <div className={classes('mavrin-pairing', running && 'active')}>
       <div className="words">
