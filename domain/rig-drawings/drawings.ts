@@ -49,14 +49,16 @@ export function createRigDrawings(): RigDrawings {
   return normaliseRigDrawings(undefined);
 }
 
-/** Rig drawings from a file or another window. Settings that are missing take their defaults. */
+/** Rig drawings from a file or another window. Settings that are missing, or are something else, take their defaults. */
 export function normaliseRigDrawings(value: unknown): RigDrawings {
   const stored = asObject(value);
   const settings = asObject(stored.settings);
+  const usual = Object.entries(defaultRigDrawingSettings).filter(([key, own]) => typeof settings[key] !== typeof own);
   return {
     settings: {
       ...defaultRigDrawingSettings,
       ...settings,
+      ...Object.fromEntries(usual),
       visibleCategories: Array.isArray(settings.visibleCategories)
         ? settings.visibleCategories.filter(isSceneObjectKind)
         : [...sceneObjectKinds],
@@ -64,7 +66,7 @@ export function normaliseRigDrawings(value: unknown): RigDrawings {
     },
     sheets: Array.isArray(stored.sheets) ? stored.sheets.filter(isSheet).map(normaliseSheet) : [],
     customObjectTemplates: Array.isArray(stored.customObjectTemplates)
-      ? (stored.customObjectTemplates as SceneObjectTemplate[])
+      ? stored.customObjectTemplates.filter(isTemplate)
       : [],
   };
 }
@@ -92,8 +94,15 @@ function isSceneObjectKind(value: unknown): value is SceneObjectKind {
   return sceneObjectKinds.some((kind) => kind === value);
 }
 
+function isTemplate(value: unknown): value is SceneObjectTemplate {
+  return isRecord(value) && typeof value.name === 'string' && isSceneObjectKind(value.kind);
+}
+
+/** What the list of sheets writes. */
+const listedFields = ['id', 'name', 'fixtureCount', 'scale'];
+
 function isSheet(value: unknown): value is RigSheet {
-  return isRecord(value) && typeof value.svg === 'string';
+  return isRecord(value) && typeof value.svg === 'string' && !listedFields.some((field) => isRecord(value[field]));
 }
 
 function normaliseSheet(sheet: RigSheet): RigSheet {

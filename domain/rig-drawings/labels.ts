@@ -3,7 +3,7 @@ import { boxesOverlap, type LabelSide, placeFixtureLabel } from './label-places'
 import type { RigDrawingSettings } from './records';
 import { type Box, drawBox, drawLine, drawText, inkColour, mm } from './svg';
 import type { SymbolMark } from './symbols';
-import { countBroadLetters, countLetters, wrapText } from './text-fit';
+import { countBroadLetters, countCapitals, countLetters, wrapText } from './text-fit';
 
 // A rigger scans numbers first and reads what belongs to one then: its number is white on black, its address heavy.
 
@@ -69,7 +69,12 @@ export function drawFixtureLabel(
   const wrapped = lines.flatMap(({ role, text }) =>
     wrapText(text, room, fontSize).map((line) => ({ role, text: line })),
   );
-  const widthOf = (text: string) => (0.65 * countLetters(text) + 0.4 * countBroadLetters(text)) * fontSize;
+  // A text that is mostly capitals needs more room than its letters take on average.
+  const widthOf = (text: string) => {
+    const letters = countLetters(text);
+    const usual = Math.max(0.65 * letters, 0.55 * letters + 0.2 * countCapitals(text));
+    return (usual + 0.4 * countBroadLetters(text)) * fontSize;
+  };
   const widest = wrapped.reduce((most, { text }) => Math.max(most, widthOf(text)), 2.5 * fontSize);
   const size = [widest + 2 * marginX, wrapped.length * lineHeight + 2 * marginY] as const;
   const box = placeFixtureLabel(side, lamp, size, area, placed, otherLamps);

@@ -29,6 +29,10 @@ export function placeFixtures(
   return placed;
 }
 
+/** In the order in which the audience sees them: what hangs in front covers what hangs behind it. */
+export const fromBehind = <Placed extends PlacedFixture>(placed: readonly Placed[]): Placed[] =>
+  placed.toSorted((a, b) => a.world.z - b.world.z);
+
 /**
  * A plan shows a boom lying down with its lamps along it. Until somebody says how high they hang they would all be drawn
  * at one point from the front, so they are as high there as they lie on the plan. Changes the placements.

@@ -9,7 +9,7 @@ import { drawFixtureElevation, fixtureElevationSize } from './front-views';
 import { medianOrDefault, stageXFromPercent } from './hanging-positions';
 import { drawLampNumbers } from './lamp-numbers';
 import { drawGdtfModel, gdtfModelOutline } from './model-drawing';
-import { placeFixtures } from './placed-fixtures';
+import { fromBehind, placeFixtures } from './placed-fixtures';
 import type { RigDrawingSettings, RigSheet, RigShow } from './records';
 import { fixedOrientation } from './sheet-frame';
 import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
@@ -64,10 +64,11 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
       const model = type && buildGdtfFixtureModel(type);
       const body = drawGdtfModel(model, x, y, mmPerMetre, rotation);
       if (model && body)
-        return { fixture, drawing: body, outline: gdtfModelOutline(model, x, y, mmPerMetre, rotation) };
+        return { fixture, world, drawing: body, outline: gdtfModelOutline(model, x, y, mmPerMetre, rotation) };
       const turn = 0 - world.rotation;
       return {
         fixture,
+        world,
         drawing: drawFixtureElevation(type, fixture, x, y, turn, fixtureInk(fixture), mmPerMetre),
         outline: symbolOutline({ x, y, ...fixtureElevationSize(type, fixture, mmPerMetre) }, turn),
       };
@@ -88,7 +89,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
         ...scenery.map((object) => drawElevationSceneObject(object, toX, toY, mmPerMetre, trussStyle, writeName)),
         drawLine(box.x + 2, ground, box.x + box.width - 2, ground, ' class="ground-line"'),
         structure,
-        ...lamps.map(({ drawing }) => drawing),
+        ...fromBehind(lamps).map(({ drawing }) => drawing),
         numbers,
       ].join('\n'),
       scaleBar: { length: isBoom ? length : lengthMeters },

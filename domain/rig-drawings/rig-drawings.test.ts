@@ -84,17 +84,22 @@ it('shows scenery on whole-rig sheets and on positions drawn with it, not on new
 
 it('repairs stored drawings field by field', () => {
   expect(normaliseRigDrawings([])).toEqual(createRigDrawings());
-  const { settings, sheets } = normaliseRigDrawings({
+  const { settings, sheets, customObjectTemplates } = normaliseRigDrawings({
     settings: {
       scale: 25,
+      labelSizeMm: 'large',
+      venue: null,
       visibleCategories: ['truss', 'ufo', 'truss'],
       sceneVisibility: { hiddenLayerIds: ['a', 3, 'a', 'b'] },
     },
-    sheets: [{ svg: '' }, { name: 'no picture' }, null],
+    sheets: [{ svg: '' }, { name: 'no picture' }, { svg: '', name: {} }, null],
+    customObjectTemplates: [null, { name: 'No kind' }, { kind: 'truss', name: 'Own' }],
   });
   expect(settings).toMatchObject({ paperSize: 'A3', scale: 25, visibleCategories: ['truss', 'truss'] });
+  expect(settings).toMatchObject({ labelSizeMm: 2.5, venue: '' });
   expect(settings.sceneVisibility).toEqual({ hiddenLayerIds: ['a', 'b'], hiddenClassIds: [] });
   expect(sheets).toEqual([{ svg: '' }]);
+  expect(customObjectTemplates).toEqual([{ kind: 'truss', name: 'Own' }]);
 });
 
 it.each([

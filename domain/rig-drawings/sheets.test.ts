@@ -8,6 +8,7 @@ import { stripShowForRigWorker } from './reduce-show';
 import { sheetLayers } from './sheet-layers';
 import { generateRigSheets } from './sheet-set';
 import { markStaleRigSheets, rigSheetFingerprint } from './staleness';
+import { inkOf } from './svg';
 import { largeTestRig, testRig } from './test-rig';
 import { wrapText } from './text-fit';
 
@@ -129,6 +130,22 @@ it('writes the height of each truss on a line of its own', () => {
   const { svg } = sheetOf(largeTestRig(60, 6), 'whole-rig-elevation');
   const lines = [...svg.matchAll(/class="trim-dimension"><path d="M([\d.]+)/g)].map(([, x]) => x);
   expect([lines.length, new Set(lines).size]).toEqual([6, 6]);
+});
+
+it.each(['position-1', 'whole-rig-elevation'])('draws what hangs in front over what hangs behind: %s', (positionId) => {
+  const show = testRig([
+    {
+      ...{ name: 'Truss', layoutType: 'straight-truss', lengthMeters: 12, z: 0, height: 6 },
+      lamps: [
+        { name: 'Front', type: 'spot', count: 1, spread: 0, chord: 'front' },
+        { name: 'Rear', type: 'wash', count: 1, spread: 0, chord: 'rear' },
+      ],
+    },
+  ]);
+  const [drawing = ''] = sheetOf(show, positionId, 'vertical').svg.split('class="drawing-scale"');
+  const [front = 0, rear = 0] = show.fixtures.map(({ typeColour }) => drawing.lastIndexOf(inkOf(typeColour)));
+  expect(rear).toBeGreaterThan(0);
+  expect(front).toBeGreaterThan(rear);
 });
 
 it('shows a truss level that hangs at an angle with its lamps', () => {

@@ -15,6 +15,8 @@ const broadLetters = /[MWmw@%]/g;
 
 export const countBroadLetters = (text: string) => text.match(broadLetters)?.length ?? 0;
 
+export const countCapitals = (text: string) => text.match(/\p{Lu}/gu)?.length ?? 0;
+
 /** Among others, broad letters find the room that narrow ones leave; a crowd of them does not. */
 const roomOf = (letters: number, broad: number) => Math.max(letters, 0.85 * letters + 0.65 * broad);
 

@@ -7,7 +7,7 @@ import { isTrussLayoutType } from '../visualiser/trusses';
 import { type FreePlaces, freePlaces, nameWriter, type WriteName } from './free-places';
 import { medianOrDefault, type PlacedFixture, positionGeometry } from './hanging-positions';
 import { drawLampNumbers } from './lamp-numbers';
-import { placeFixtures } from './placed-fixtures';
+import { fromBehind, placeFixtures } from './placed-fixtures';
 import type { RigDrawingSettings, RigSheet, RigShow } from './records';
 import { fixedOrientation } from './sheet-frame';
 import { buildSheet, type DrawingArea, type SheetPlan } from './sheet-layout';
@@ -172,7 +172,7 @@ function drawLamps(
 ): { drawing: string; places: FreePlaces } {
   const types = byId(show.personalities);
   const isPlan = view === 'plan';
-  const symbols = placed.map(({ fixture, world }) => {
+  const symbols = (isPlan ? placed : fromBehind(placed)).map(({ fixture, world }) => {
     const personality = types.get(fixture.personalityId);
     const size = fixtureSymbolSize(personality, mmPerMetre, view);
     const mark = { x: toX(world.x), y: toY(isPlan ? world.z : world.elevation) };

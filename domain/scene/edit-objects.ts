@@ -1,4 +1,4 @@
-import { rotationMatrix } from './matrix';
+import { rotationMatrix, withSmallerTurns } from './matrix';
 import type { SceneObject, Vector3 } from './records';
 
 export type Axis = keyof Vector3;
@@ -18,15 +18,19 @@ export function setSceneObjectAxis(object: Placed, axis: Axis, metres: number): 
   object.matrix = object.matrix.with(axisPlaces[axis], metres);
 }
 
-/** Degrees about X, Y and Z, in that order. */
+/** Degrees about X, Y and Z, in that order, whatever the object's scale. */
 export function sceneObjectRotation({ matrix }: Placed): Vector3 {
-  const cell = (index: number, missing = 0) => matrix[index] ?? missing;
+  const [across = [], up = [], deep = []] = [0, 4, 8].map((start) => {
+    const axis = matrix.slice(start, start + 3);
+    const length = Math.hypot(...axis) || 1;
+    return axis.map((value) => value / length);
+  });
   const degrees = (radians: number) => (radians * 180) / Math.PI + 0;
-  return {
-    x: degrees(Math.atan2(-cell(9), cell(10, 1))),
-    y: degrees(Math.asin(Math.min(1, Math.max(-1, cell(8))))),
-    z: degrees(Math.atan2(-cell(4), cell(0, 1))),
-  };
+  return withSmallerTurns({
+    x: degrees(Math.atan2(-(deep[1] ?? 0), deep[2] ?? 1)),
+    y: degrees(Math.asin(Math.min(1, Math.max(-1, deep[0] ?? 0)))),
+    z: degrees(Math.atan2(-(up[0] ?? 0), across[0] ?? 1)),
+  });
 }
 
 /** The other two angles stay; a scale goes. Changes the object. */

@@ -84,18 +84,24 @@ export function rigidFrame(matrix: unknown): number[] {
   return [...x, 0, ...y, 0, ...cross(x, y), 0, ...position, 1];
 }
 
-/**
- * The turns of a rigid frame about X, Y and Z, in that order. Two sets of angles describe each rotation; this is the
- * one with the smaller turns, so that an object turned by 135 degrees does not read as one turned by 45 and flipped.
- */
+/** The turns of a rigid frame about X, Y and Z, in that order. */
 export function rotationAngles(frame: readonly number[]): Vector3 {
   const sine = Math.min(1, Math.max(-1, cell(frame, 8)));
   const y = Math.asin(sine) * degrees;
   if (Math.abs(sine) > 0.9999999) return { x: Math.atan2(cell(frame, 6), cell(frame, 5)) * degrees, y, z: 0 };
   const x = Math.atan2(-cell(frame, 9), cell(frame, 10)) * degrees;
   const z = Math.atan2(-cell(frame, 4), cell(frame, 0)) * degrees;
+  return withSmallerTurns({ x, y, z });
+}
+
+/**
+ * Two sets of angles describe each rotation. This is the one with the smaller turns, so that an object turned by 135
+ * degrees does not read as one turned by 45 and flipped.
+ */
+export function withSmallerTurns(angles: Vector3): Vector3 {
+  const { x, y, z } = angles;
   const other = { x: x > 0 ? x - 180 : x + 180, y: (y > 0 ? 180 : -180) - y, z: z > 0 ? z - 180 : z + 180 };
-  return turn(other) < turn({ x, y, z }) ? other : { x, y, z };
+  return turn(other) < turn(angles) ? other : angles;
 }
 
 function turn({ x, y, z }: Vector3): number {

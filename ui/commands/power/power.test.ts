@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { testFixture } from '../../../domain/patch/test-records';
 import { redoShow, undoShow } from '../../app/history';
+import { editShow } from '../../app/testing';
 import { createDesk, saidBy, showOf } from '../programmer/test-desk';
 import { powerDesk } from './desk';
 import { addPowerSources, assignFixturePower, autoPatchPower, savePowerSources } from './power';
@@ -64,9 +65,23 @@ it('saves an edited distribution only when it says something else', () => {
   addPowerSources(app, 'socapex-16a');
   const before = showOf(app);
   const sources = before.powerSources.slice(1);
-  const ids = new Set(sources.map(({ id }) => id));
-  savePowerSources(app, { ids, sources: structuredClone(sources) });
+  savePowerSources(app, sources, structuredClone(sources));
   expect(showOf(app)).toBe(before);
-  savePowerSources(app, { ids, sources: [] });
+
+  // Meanwhile another window names two of them.
+  editShow(app, ({ powerSources }) => {
+    for (const source of powerSources.slice(1, 3)) source.name = 'Named elsewhere';
+  });
+  savePowerSources(
+    app,
+    sources,
+    sources.map((source, place) => (place === 1 ? { ...source, name: 'Named here' } : source)),
+  );
+  expect(
+    showOf(app)
+      .powerSources.slice(1, 3)
+      .map(({ name }) => name),
+  ).toEqual(['Named elsewhere', 'Named here']);
+  savePowerSources(app, sources, []);
   expect(showOf(app).powerSources.map(({ name }) => name)).toEqual(['Power source 1']);
 });

@@ -6,6 +6,7 @@ import {
   type EditedPowerSources,
   replacePowerSources,
 } from '../../../domain/power/edit-sources';
+import type { PowerSource } from '../../../domain/power/records';
 import { createPowerSourcesFromPreset, powerSourcePresets } from '../../../domain/power/sources';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
@@ -39,14 +40,18 @@ export function assignFixturePower(app: App, fixtureId: string, sourceId: string
   changeFixturePower(app, fixtureId, { powerSourceId: source?.id, ...names }, 'Assign fixture power');
 }
 
-export function savePowerSources(app: App, edited: EditedPowerSources): void {
+/** What was edited of the sources that the editor took. Those that it left alone may have changed elsewhere since. */
+export function savePowerSources(app: App, taken: readonly PowerSource[], edited: readonly PowerSource[]): void {
   const { show } = app.show.getState();
-  if (!arePowerSourcesEdited(show, edited)) return;
-  updateShow(app, (draft) => replacePowerSources(draft, edited), 'Edit power sources');
+  const [now, untouched] = [byId(show.powerSources), new Set(taken)];
+  const sources = edited.flatMap((source) => (untouched.has(source) ? (now.get(source.id) ?? []) : source));
+  const change: EditedPowerSources = { ids: new Set(taken.map(({ id }) => id)), sources };
+  if (!arePowerSourcesEdited(show, change)) return;
+  updateShow(app, (draft) => replacePowerSources(draft, change), 'Edit power sources');
   const desk = powerDesk(app);
   const { selectedId } = desk.getState();
-  const isGone = edited.ids.has(selectedId) && !edited.sources.some(({ id }) => id === selectedId);
-  if (isGone) desk.setState({ selectedId: edited.sources[0]?.id ?? '' });
+  const isGone = change.ids.has(selectedId) && !sources.some(({ id }) => id === selectedId);
+  if (isGone) desk.setState({ selectedId: sources[0]?.id ?? '' });
 }
 
 export function autoPatchPower(app: App, fixturesPerCircuit: Readonly<Record<string, number>>): void {

@@ -79,6 +79,17 @@ describe('an edit of the scene', () => {
     editSelectedSceneObjects(app, (object) => setSceneObjectRotationAxis(object, 'y', 30));
     expect(layoutOf(app).a).toMatchObject({ rotation: expect.closeTo(-30), position3D: { x: 4, z: 2 } });
     expect(showOf(app).patchLocations[0]).toMatchObject({ visualiserRotation: expect.closeTo(-30), visualiserX: 70 });
+    // Each angle is typed on top of the last one.
+    for (const angle of [135, 140]) {
+      editSelectedSceneObjects(app, (object) => setSceneObjectRotationAxis(object, 'y', angle));
+      expect(showOf(app).patchLocations[0]?.visualiserRotation).toBeCloseTo(-angle);
+    }
+    // Things from a plan can have a scale. Turned about one axis, they stay as they are about the others.
+    editSelectedSceneObjects(app, (object) => {
+      object.matrix = object.matrix.map((value, index) => (index < 12 ? value * 2 : value));
+      setSceneObjectRotationAxis(object, 'x', 10);
+    });
+    expect(showOf(app).patchLocations[0]?.visualiserRotation).toBeCloseTo(-140);
   });
 
   it('copies, removes and snaps, each as one step', () => {
@@ -118,18 +129,29 @@ describe('an edit of the scene', () => {
 it('takes layers away from whatever was on them', () => {
   const app = stage();
   sceneEditor(app).setState({ layerId: 'rig' });
-  saveClassification(app, 'layers', [
-    { id: 'rig', name: ' Rig ' },
-    { id: 'set', name: ' ' },
-  ]);
+  const layersOf = () => showOf(app).mvrScene?.layers ?? [];
+  saveClassification(
+    app,
+    'layers',
+    [],
+    [
+      { id: 'rig', name: ' Rig ' },
+      { id: 'set', name: ' ' },
+    ],
+  );
   expect(showOf(app).mvrScene?.layers.map(({ name }) => name)).toEqual(['Rig', 'Layer']);
-  saveClassification(app, 'layers', [{ id: 'set', name: 'Set' }]);
+  const taken = layersOf();
+  saveClassification(app, 'layers', taken, [{ id: 'set', name: 'Set' }]);
   const { sceneObjects, fixtures } = showOf(app);
   expect([sceneObjects[1]?.layerId, fixtures[0]?.layerId, sceneEditor(app).getState().layerId]).toEqual([
     undefined,
     undefined,
     '',
   ]);
+
+  // An editor that was opened before all this brings nothing back, and takes away nothing that came since.
+  saveClassification(app, 'layers', taken.slice(0, 1), [{ id: 'rig', name: 'Old' }]);
+  expect(layersOf().map(({ name }) => name)).toEqual(['Set']);
 });
 
 it('puts things from the shelf onto the current layer, in the class of their kind', async () => {

@@ -18,11 +18,11 @@ interface PowerSourceEditorProps {
 /** A whole distribution, edited on a copy. Every way out keeps what was changed, in one step to undo. */
 export function PowerSourceEditor({ sourceId, onClose }: PowerSourceEditorProps) {
   const app = useApp();
-  const [{ ids, others, taken }] = useState(() => {
+  const [{ others, taken }] = useState(() => {
     const { powerSources } = app.show.getState().show;
     const ids = powerSourceDescendants(powerSourceRoot(sourceId, powerSources), powerSources);
     const [taken, others] = [true, false].map((own) => powerSources.filter(({ id }) => ids.has(id) === own));
-    return { ids, others: others ?? [], taken: taken ?? [] };
+    return { others: others ?? [], taken: taken ?? [] };
   });
   const [sources, setSources] = useState(taken);
   // The field that is being edited hands its text over only while the dialog closes, before the next render.
@@ -36,7 +36,7 @@ export function PowerSourceEditor({ sourceId, onClose }: PowerSourceEditorProps)
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     if (isSaved.current) return;
     isSaved.current = true;
-    savePowerSources(app, { ids, sources: latest.current });
+    savePowerSources(app, taken, latest.current);
     onClose();
   };
   useEscapeFirst(finish);

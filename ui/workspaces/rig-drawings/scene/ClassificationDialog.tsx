@@ -20,9 +20,10 @@ interface ClassificationDialogProps {
 export function ClassificationDialog({ kind, onClose }: ClassificationDialogProps) {
   const app = useApp();
   const { one, several, none } = words[kind];
-  const [items, setItems] = useState<readonly ClassificationItem[]>(
+  const [taken] = useState<readonly ClassificationItem[]>(
     () => app.show.getState().show.mvrScene?.[kind].map(({ id, name }) => ({ id, name })) ?? [],
   );
+  const [items, setItems] = useState(taken);
   const [added, setAdded] = useState('');
   const rename = (id: string, name: string) => setItems(items.map((item) => (item.id === id ? { id, name } : item)));
   const add = () => {
@@ -31,7 +32,7 @@ export function ClassificationDialog({ kind, onClose }: ClassificationDialogProp
     setAdded(id);
   };
   const save = () => {
-    saveClassification(app, kind, items);
+    saveClassification(app, kind, taken, items);
     onClose();
   };
   return (
