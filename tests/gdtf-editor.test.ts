@@ -112,6 +112,12 @@ test('what was being described when the application died is offered again, as it
   await openEditor(page);
   await fill(page, 'Name', 'Half done');
   await fill(page, 'Name', 'Nearly done');
+  await fill(page, 'Name', 'Spoilt');
+  // The menu means what is on the screen, not the show behind it.
+  await page.press('F10');
+  await expect.poll(() => page.shellText()).toContain('Settings');
+  await page.press('ArrowRight', 'Enter');
+  await page.until(`document.querySelector('.editor-title b').textContent === 'Nearly done'`);
   await page.evaluate('new Promise((resolve) => setTimeout(resolve, 1500))');
   application.process.kill('SIGKILL');
   await application.ended;

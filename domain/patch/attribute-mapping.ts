@@ -10,7 +10,7 @@ export interface AttributeMappingResult {
   unmappedTargetKeys: string[];
 }
 
-type MappedType = Pick<Personality, 'attributes'>;
+type MappedType = Pick<Personality, 'attributes' | 'segments'>;
 
 const lowestScore = 58;
 
@@ -98,7 +98,15 @@ export function mapPersonalityAttributes(source: MappedType, target: MappedType)
     taken.add(targetKey);
   };
 
+  const ofCells = new Set(target.segments?.flatMap(({ attributes }) => attributes.map(({ key }) => key)));
+  for (const { attribute } of targets) ofCells.delete(attribute.key);
   for (const from of sources) {
+    const { key } = from.attribute;
+    // What is set on the whole fixture reaches its cells: red must not turn a colour wheel as well.
+    if (ofCells.has(key)) {
+      map(key, key, 100, 'key');
+      continue;
+    }
     let best: { score: number; reason: MappingReason; key: string } | undefined;
     for (const to of targets) {
       if (taken.has(to.attribute.key)) continue;

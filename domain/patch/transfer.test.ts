@@ -48,6 +48,13 @@ describe('attributes of another type', () => {
     ['speed', 'gobo:gobo', []],
   ])('%o to %o', (source, target, expected) => expect(pairs(source, target)).toEqual(expected));
 
+  it('are those of its cells before any other of the whole lamp', () => {
+    const segments = [{ id: 'c1', name: 'Cell', attributes: [testAttribute('red', 2)] }];
+    const celled = testPersonality('b', 'wheel:colour', { segments });
+    const { mappings } = mapPersonalityAttributes(testPersonality('a', 'red'), celled);
+    expect(mappings.map(({ sourceKey, targetKey }) => [sourceKey, targetKey])).toEqual([['red', 'red']]);
+  });
+
   it('take over values, and presets by name', () => {
     const shutter = (open: number) => {
       const presets = [

@@ -1,6 +1,7 @@
 import { withFields } from '../../domain/core/identity';
 import { createId } from '../../domain/core/ids';
 import { isOverlapDirection } from '../../domain/core/order';
+import { refreshFixtureTypes } from '../../domain/patch/refresh-types';
 import type { RuntimeLevels } from '../../domain/playback/records';
 import { withoutStacks } from '../../domain/programmer/empty';
 import { restoreShowTypes, snapshotShowWithoutTypes } from '../../domain/show/history';
@@ -85,7 +86,21 @@ function createUndoHistoryEntry(app: App, label: string): UndoHistoryEntry {
     state: captureAppSnapshot(app),
     since: beginMoment(app),
     fade,
+    savedTypeIds: [],
   };
+}
+
+/** Types belong to the library: lamps keep what they have from these, also when an older step is undone. */
+export function noteSavedTypes(app: App, ids: readonly string[]): void {
+  const noted = (entries: readonly UndoHistoryEntry[]) =>
+    entries.map((entry) => ({ ...entry, savedTypeIds: [...new Set([...entry.savedTypeIds, ...ids])] }));
+  app.history.setState(({ undo, redo }) => ({ undo: noted(undo), redo: noted(redo) }));
+}
+
+function withSavedTypes(app: App, show: Show, ids: readonly string[]): Show {
+  if (ids.length === 0) return show;
+  const saved = app.show.getState().fixtureLibrary.filter(({ id }) => ids.includes(id));
+  return { ...show, ...refreshFixtureTypes(show, saved), personalities: show.personalities };
 }
 
 /** What the steps that are taken back were still fading in: it is all there when they are done again. */
@@ -97,9 +112,10 @@ function finishFades(app: App, { since }: UndoHistoryEntry): void {
 
 function goTo(app: App, entry: UndoHistoryEntry, lists: { [Name in List]?: UndoHistoryEntry[] }): void {
   app.history.setState({ ...lists, listOpen: false, quietUntil: 0 });
-  const { state, since, fade } = entry;
+  const { state, since, fade, savedTypeIds } = entry;
   const programmer = fade ? fade.catchUp(state.programmer) : state.programmer;
-  applyAppSnapshot(app, { ...state, show: catchUp(state.show, since), programmer });
+  const show = withSavedTypes(app, catchUp(state.show, since), savedTypeIds);
+  applyAppSnapshot(app, { ...state, show, programmer });
   markShowDirty(app);
 }
 

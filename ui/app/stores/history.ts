@@ -43,6 +43,8 @@ export interface UndoHistoryEntry {
   since: Moment;
   /** The palette that was fading into the programmer at that moment. */
   fade: ProgrammerFade | null;
+  /** The fixture types that were saved since then. */
+  savedTypeIds: readonly string[];
 }
 
 export interface HistoryState {

@@ -2,8 +2,9 @@ import { expect, it } from 'vitest';
 import type { FixtureDetails } from '../../../domain/fixtures/fixture-details';
 import type { Personality } from '../../../domain/fixtures/records';
 import { testPersonality } from '../../../domain/patch/test-records';
-import { createTestApp, type TestApp } from '../../app/testing';
-import { addFixtures } from '../patch/fixtures';
+import { redoShow, undoShow } from '../../app/history';
+import { createTestApp, pass, type TestApp } from '../../app/testing';
+import { addFixtures, updateFixtures } from '../patch/fixtures';
 import { pickFixtureType } from '../patch/patch-form';
 import { deleteFixtureType, saveFixtureDetails, saveMode } from './edit-types';
 import { savePersonalities } from './save';
@@ -70,4 +71,17 @@ it('deletes a type that no fixture needs', async () => {
   app.dialogs.getState().question?.answer(true);
   expect(await deleting).toBe(true);
   expect(inLibrary(app).map(({ id }) => id)).not.toContain('edited-0');
+});
+
+it('leaves lamps with what their edited type has when an older step is undone', async () => {
+  const app = appWithModes();
+  addFixtures(app);
+  await pass(app.clock, 1000);
+  const lamp = () => app.show.getState().show.fixtures.at(-1);
+  updateFixtures(app, [lamp()?.id ?? ''], { name: 'Left' });
+  saveMode(app, { ...(inLibrary(app)[0] as Personality), model: 'Renamed' });
+  undoShow(app);
+  expect(lamp()).toMatchObject({ name: 'Edited 1', model: 'Renamed' });
+  redoShow(app);
+  expect(lamp()).toMatchObject({ name: 'Left', model: 'Renamed' });
 });

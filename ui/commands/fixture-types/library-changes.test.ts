@@ -36,7 +36,7 @@ const ids = (app: TestApp) => app.show.getState().fixtureLibrary.map(({ id }) =>
 
 it.each([
   ['overlaps another lamp', [mode('dimmer pan tilt')], 'The edited mode would overlap another patched fixture.'],
-  ['does nothing', [mode('dimmer pan'), mode('', 'new')], ''],
+  ['does nothing', [mode('dimmer pan'), mode('', 'new')], 'The mode Basic has no channel that does anything.'],
   ['is gone, and a lamp uses it', [mode('dimmer', 'new')], 'Repatch fixtures before deleting a mode'],
 ])('refuses a document in which a mode %s, before anything is written', async (_, types, reason) => {
   const { app, written } = createDesk();

@@ -24,7 +24,9 @@ export async function applyGdtfDocument(
     app.status.say(reason);
     return false;
   };
-  if (types.length === 0 || !types.every(canBeSaved)) return false;
+  if (types.length === 0) return false;
+  const empty = types.find((type) => !canBeSaved(type));
+  if (empty) return refuse(`The mode ${empty.mode} has no channel that does anything.`);
   const { show, fixtureLibrary } = app.show.getState();
   const replaced = new Set(replacedIds);
   const kept = new Set(types.map(({ id }) => id));

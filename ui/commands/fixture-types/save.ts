@@ -9,6 +9,7 @@ import { refreshFixtureTypes } from '../../../domain/patch/refresh-types';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { shareSavedTypes } from '../../app/files/fixture-library';
+import { noteSavedTypes } from '../../app/history';
 import { updateShow } from '../../app/show-changes';
 import { unmarkLibraryPersonalitiesDeleted } from '../../app/storage/fixture-library-cache';
 import { patchForm, setAutoAddress } from '../patch/patch-form';
@@ -35,6 +36,10 @@ export function savePersonalities(app: App, personalities: Personality[]): boole
   const changes = refreshFixtureTypes(app.show.getState().show, saved);
   // Undo belongs to the show, and the library has none.
   if (changes) updateShow(app, (show) => Object.assign(show, changes), undefined, { history: false });
+  noteSavedTypes(
+    app,
+    saved.map(({ id }) => id),
+  );
 
   libraryPersonalityStore.remember(saved);
   const form = patchForm(app);

@@ -38,12 +38,16 @@ export async function applyToLibrary(session: EditorSession): Promise<void> {
     }
     const types = await personalitiesFromGdtfDocument(document, replacedModes(document, origin), fileReader(app));
     if (types.length === 0) throw new Error('Add a DMX mode before applying to the library.');
+    const before = app.status.store.getState();
     const isApplied = await inputs.onApply(
       types,
       origin.modes.map(({ id }) => id),
     );
     if (!isApplied) {
-      store.setState({ message: 'The library could not be updated. Your draft is retained.' });
+      // Why stands in the status line, which the editor covers.
+      const said = app.status.store.getState();
+      const reason = said === before ? '' : ` ${said.text}`;
+      store.setState({ message: `The library could not be updated. Your draft is retained.${reason}` });
       return;
     }
     origin.modes = types;

@@ -1,4 +1,5 @@
 import { ownValue } from '../../../domain/core/maps';
+import { freeName } from '../../../domain/gdtf/xml-editing';
 import { setAsset } from '../../../domain/gdtf-document/archive';
 import { setNodeAttribute } from '../../../domain/gdtf-document/editing';
 import type { GdtfDocument, GdtfNode } from '../../../domain/gdtf-document/records';
@@ -97,6 +98,15 @@ export function checkImage(attribute: string, file: ChosenFile): void {
 
 export const imageAccept = (attribute: string) => (isPngOnly(attribute) ? '.png,image/png' : 'image/*,.svg');
 
+/** Makers number their gobos: the first of two wheels must not get the picture of the second. */
+function freeImageName(document: GdtfDocument, attribute: string, file: ChosenFile, data: string): string {
+  const isTaken = (name: string) => {
+    const path = findImageAsset(document, attribute, name);
+    return path !== undefined && ownValue(document.assets, path) !== data;
+  };
+  return freeName(withoutExtension(lastSegment(file.name)) || 'image', { has: isTaken }, ' ');
+}
+
 export function setImage(
   document: GdtfDocument,
   node: GdtfNode,
@@ -107,7 +117,7 @@ export function setImage(
   const value = attributeOf(node, attribute);
   const linked = findImageAsset(document, attribute, value);
   const extension = extensionOf(file.name) || 'png';
-  const name = withoutExtension(lastSegment(value || withoutExtension(file.name) || 'image'));
+  const name = value ? withoutExtension(lastSegment(value)) : freeImageName(document, attribute, file, data);
   const base = linked === undefined ? `${imageFolders[attribute] ?? ''}${name}` : withoutExtension(linked);
   const path = `${base}.${extension}`;
   const stored = replaceAsset(document, linked, path, data);

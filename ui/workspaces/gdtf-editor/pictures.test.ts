@@ -84,6 +84,10 @@ it('puts a picture where the format looks for it', () => {
   expect(Object.keys(pictured.assets)).toEqual(['wheels/stars.png']);
   expect(attributeOf(nodeOf(pictured, 'Slot'), 'MediaFileName')).toBe('stars');
   expect(findImageAsset(pictured, 'MediaFileName', 'Maker/STARS')).toBe('wheels/stars.png');
+  // Another picture of that name leaves the first slot its own.
+  const second = setImage(pictured, nodeOf(pictured, 'Slot', 'B'), 'MediaFileName', file('Stars.png'), 'BBBB');
+  expect(second.assets).toEqual({ 'wheels/stars.png': 'AAAA', 'wheels/Stars 2.png': 'BBBB' });
+  expect(attributeOf(nodeOf(second, 'Slot', 'B'), 'MediaFileName')).toBe('Stars 2');
 
   const fixtureType = nodeOf(document, 'FixtureType');
   const shown = setFixtureImage(document, fixtureType, 'png', file('new.png'), 'AAAA');

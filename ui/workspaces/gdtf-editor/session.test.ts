@@ -105,6 +105,17 @@ it('keeps as unsaved what was edited while the library took the fixture', async 
   expect(isClosed).toBe(true);
 });
 
+it('says why the library does not take the fixture, as the editor covers the status line', async () => {
+  const session = begin({
+    onApply: async () => {
+      app.status.say('The edited mode would overlap another patched fixture.');
+      return false;
+    },
+  });
+  await applyToLibrary(session);
+  expect(state(session).message).toContain('would overlap another patched fixture');
+});
+
 it('replaces in the library only what a document came from, whatever was undone meanwhile', async () => {
   const session = begin();
   await applyToLibrary(session);
