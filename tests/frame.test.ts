@@ -2,9 +2,11 @@ import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
+import { normaliseControlLayout } from '../domain/layout/control-layout';
 import { createNewShow } from '../domain/show/new-show';
 import { type Application, startApplication, temporaryFolder } from './application';
 import { faintTexts, inspect } from './inspection';
+import { openShow } from './open-show';
 import type { Page } from './page';
 
 type Point = [x: number, y: number];
@@ -42,6 +44,25 @@ function twelvePanels() {
     w: 3,
     h: 3,
   }));
+  return show;
+}
+
+/** A view with a control layout, on which there is only a key that flashes a cue. */
+function flashKey() {
+  const show = createNewShow();
+  const { playbacks, executors, cues, views } = show;
+  const [, playback] = playbacks;
+  const [executor] = executors;
+  const [view] = views;
+  if (!playback || !executor || !view) throw new Error('The new show has changed.');
+  Object.assign(playback, { assignedType: 'cue', assignedId: cues[0]?.id, level: 0 });
+  Object.assign(executor, { playbackId: playback.id, action: 'flash' });
+  const item = { id: 'item', kind: 'executor', targetId: executor.id, x: 1, y: 1, w: 4, h: 4 } as const;
+  const controlLayout = normaliseControlLayout({ items: [item] });
+  view.windows = [
+    { id: 'panel', view: 'control-layout', title: 'Keys', x: 1, y: 1, w: 6, h: 6, controlLayout },
+    { id: 'playbacks', view: 'playbacks', title: 'Playbacks', x: 1, y: 7, w: 12, h: 3 },
+  ];
   return show;
 }
 
@@ -267,6 +288,16 @@ test('a control layout is built by hand, and then its controls work', async () =
 
   await page.click('.control-button');
   await status('Loaded view Default');
+
+  // A key that flashes lets go when it disappears under the finger.
+  await openShow(page, flashKey());
+  const key = `document.querySelector('.control-button[aria-label="Demo Look"]')`;
+  await page.until(key);
+  const [left, top] = await middle(page, '.control-button');
+  await page.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: left, y: top }] });
+  await page.until(`${key}.ariaPressed === 'true'`);
+  await page.evaluate(`document.querySelector('.edit-key').click()`);
+  await page.until(`${key}.ariaPressed === 'false'`);
 });
 
 test('twelve playbacks stand side by side, and Edit mode leaves them their pages', async () => {

@@ -222,6 +222,17 @@ describe('pointers', () => {
     await page.until('document.querySelector("[role=dialog]")');
     expect(await look('scrollY')).toBe(from + 7);
   });
+
+  test('the wheel scrolls past a number that has the focus', async () => {
+    await openGallery();
+    await page.click('#fade');
+    const { x, y } = await boxOf(`document.getElementById('fade')`);
+    const from = await look<number>('scrollY');
+    const wheel = { type: 'mouseWheel', x: x + 5, y: y + 5, deltaX: 0, deltaY: -20 };
+    await session.send('Input.dispatchMouseEvent', wheel);
+    await page.until(`scrollY === ${from - 20}`);
+    expect(await look(`document.getElementById('fade').value`)).toBe('2.5');
+  });
 });
 
 test('a dialog holds the focus and gives it back; Escape leaves a question, but no form', async () => {

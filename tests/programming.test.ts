@@ -57,6 +57,19 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await page.until(`document.querySelector('.colour-field').textContent === '#ff0000'`);
   expect(await inspect(page)).toEqual([]);
 
+  // The system's own chooser tells all colours on the way to one. They are one step to undo.
+  await page.evaluate(`(() => {
+    const field = document.querySelector('.colour-swatch');
+    const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value');
+    for (const colour of ['#00ff00', '#0000ff']) {
+      set.call(field, colour);
+      field.dispatchEvent(new Event('input', { bubbles: true }));
+    }
+  })()`);
+  await page.until(`document.querySelector('.colour-field').textContent === '#0000ff'`);
+  await page.click('.panel-actions [aria-label="Undo"]');
+  await page.until(`document.querySelector('.colour-field').textContent === '#ff0000'`);
+
   // Into the first free slot of the colour palettes.
   await page.click(control('global:record'));
   await page.click('.panel[aria-label="Colour Palettes"] button.slot');
@@ -105,6 +118,24 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await page.until(`document.querySelector('${pan}').value === '50'`);
   await fanTo('60');
   await stand('40% 50% 60%');
+  const fineRange = (range: string) =>
+    page.until(
+      `(({ min, max }) => min + ' to ' + max)(document.querySelector('[aria-label="Fine control (±5)"]')) === '${range}'`,
+    );
+  await page.click('.attribute[aria-label="Pan"] [aria-label="Enable fine control"]');
+  await fineRange('55 to 65');
+  await fanTo('80');
+  await fineRange('75 to 85');
+  // The way of a controller is one step to undo.
+  await page.evaluate(`new Promise((resolve) => setTimeout(resolve, 800)).then(() => {
+    for (const value of [78, 74, 70]) {
+      const detail = { value };
+      document.querySelector('${pan}').dispatchEvent(new CustomEvent('kestrane-midi-value', { detail, cancelable: true }));
+    }
+  })`);
+  await stand('30% 50% 70%');
+  await page.click('.panel-actions [aria-label="Undo"]');
+  await stand('20% 50% 80%');
 
   const selected = (numbers: string) =>
     page.until(

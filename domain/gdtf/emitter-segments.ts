@@ -30,8 +30,11 @@ export function splitEmitterSegments(
   const cells = [...byGeometry].filter(([, cell]) => cell.attributes.some(isLight));
   if (cells.length < 2) return undefined;
 
-  const takenKeys = new Set<string>();
-  const takenNames = new Set<string>();
+  const inCells = new Set(cells.map(([name]) => name));
+  const shared = attributes.filter((attribute) => !inCells.has(geometryOf(attribute)));
+  // A dimmer for all cells keeps its key, or nobody could reach it past that of the first cell.
+  const takenKeys = new Set(shared.map(({ key }) => key));
+  const takenNames = new Set(shared.map((attribute) => plainNameOf(attribute).toLowerCase()));
   const segments = cells.map(([, cell], index): Segment => {
     const geometryName = spacedGdtfName(cell.geometry);
     return {
@@ -40,13 +43,14 @@ export function splitEmitterSegments(
       attributes: cell.attributes.map((attribute) => nameWithinCell(attribute, cell.geometry, takenKeys, takenNames)),
     };
   });
-  const inCells = new Set(cells.map(([name]) => name));
-  return { attributes: attributes.filter((attribute) => !inCells.has(geometryOf(attribute))), segments };
+  return { attributes: shared, segments };
 }
+
+const plainNameOf = ({ gdtf, name }: Attribute) => spacedGdtfName(gdtf?.attributeName ?? '') || name;
 
 const noKeys: ReadonlySet<string> = new Set();
 
-/** Colours have the same keys in every cell; of anything else the first cell alone has the plain key and name. */
+/** Colours have the same keys in every cell; of anything else the first part alone has the plain key and name. */
 function nameWithinCell(
   attribute: Attribute,
   geometry: string,
@@ -56,7 +60,7 @@ function nameWithinCell(
   const { attributeName, originalName, functionName } = attribute.gdtf ?? {};
   const words = [attributeName, originalName, functionName, attribute.name].filter(Boolean).join(' ');
   const plainKey = attributeKeyFromName(words, noKeys);
-  const plainName = spacedGdtfName(attributeName ?? '') || attribute.name;
+  const plainName = plainNameOf(attribute);
   if (attribute.group === 'colour') return { ...attribute, key: plainKey, name: plainName };
 
   const key = takenKeys.has(plainKey) ? geometryScopedKey(geometry, attribute, takenKeys) : plainKey;

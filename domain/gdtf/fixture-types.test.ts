@@ -119,4 +119,11 @@ it('makes a cell of every part that shines by itself', () => {
     [1, 1],
   ]);
   expect(convert(cell('Pixel1', 1) + pan, geometries).segments).toBeUndefined();
+
+  const dimmed = convert(channel('Base', '9', 'Dimmer') + cell('Pixel1', 1) + cell('Pixel2', 3), geometries);
+  expect([dimmed, ...(dimmed.segments ?? [])].map(({ attributes }) => names(attributes)[0])).toEqual([
+    'dimmer: Dimmer 1',
+    'gdtf-pixel1: Dimmer · Pixel 1',
+    'gdtf-pixel2: Dimmer · Pixel 2',
+  ]);
 });

@@ -45,6 +45,7 @@ describe('a framing shutter', () => {
   it.each([
     ['both ends', { x: 50, y: 5 }, { x: 90, y: 15 }, { 'Blade 3 A': 30, 'Blade 3 B': 30 }],
     ['the near end', { x: 10, y: 5 }, { x: 10, y: 40 }, { 'Blade 3 A': 40 }],
+    ['the lower one of two that are as near', { x: 10, y: 50 }, { x: 10, y: 60 }, { 'Blade 1 A': 40 }],
     ['nothing that is there already', { x: 10, y: 5 }, { x: 10, y: 20 }, {}],
   ])('is dragged by %s', (_, from, to, expected) => {
     const grip = gripBlade(frame, from);

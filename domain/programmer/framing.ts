@@ -167,9 +167,7 @@ export interface BladeGrip {
 
 /** The nearest side; in its middle both ends of the blade, else the near one. */
 export function gripBlade({ sides }: Frame<FramingItem>, point: Point): BladeGrip | undefined {
-  const side = (['top', 'right', 'bottom', 'left'] as const)
-    .filter((own) => sides.has(own))
-    .sort((a, b) => depthAt(a, point) - depthAt(b, point))[0];
+  const side = framingSides.filter((own) => sides.has(own)).sort((a, b) => depthAt(a, point) - depthAt(b, point))[0];
   if (!side) return undefined;
   const along = side === 'top' || side === 'bottom' ? point.x : point.y;
   const blades = Object.entries(sides.get(side) ?? {});

@@ -1,11 +1,12 @@
 import { copyRecord, createRecord } from '../core/maps';
-import { cellTargetIds } from '../patch/attribute-targets';
+import { isDimmerAttribute } from '../effects/targets';
+import { allPersonalityAttributes, cellTargetIds } from '../patch/attribute-targets';
 import type { Fixture } from '../patch/records';
 import type { Show } from '../show/records';
-import { fixturePersonality } from '../show/show-index';
+import { fixturePersonality, targetAttributes } from '../show/show-index';
 import { resolveAttributeDefinition } from './attribute-banks';
 import type { Programmer } from './records';
-import { selectedFixturesInOrder } from './selection';
+import { selectedFixturesInOrder, selectedTargetsOf } from './selection';
 
 const yellow = { red: 100, green: 100, blue: 0, cyan: 0, magenta: 0, yellow: 100 };
 const blue = { red: 0, green: 0, blue: 100, cyan: 100, magenta: 100, yellow: 0 };
@@ -22,18 +23,29 @@ export function applyHighlight(show: Show, programmer: Programmer, highlightedFi
   const selected = selectedFixturesInOrder(show);
   if (highlightedFixtureId === null || selected.length === 0) return programmer;
   const values = programmer.blind ? createRecord<Programmer['values'][string]>() : copyRecord(programmer.values);
+  const set = (targetId: string, key: string, value: number) => {
+    const target = copyRecord(values[targetId]);
+    // Later than any other value, so that it wins over all of them.
+    target[key] = { value, source: 'manual', updatedAt: Number.MAX_SAFE_INTEGER };
+    values[targetId] = target;
+  };
   for (const fixture of selected) {
     const personality = fixturePersonality(show, fixture);
+    for (const [targetId, key] of dimmersOf(show, fixture)) set(targetId, key, 100);
     for (const [key, value] of highlightValues(show, fixture, fixture.id === highlightedFixtureId)) {
-      for (const targetId of cellTargetIds(fixture, personality, key)) {
-        const target = copyRecord(values[targetId]);
-        // Later than any other value, so that it wins over all of them.
-        target[key] = { value, source: 'manual', updatedAt: Number.MAX_SAFE_INTEGER };
-        values[targetId] = target;
-      }
+      for (const targetId of cellTargetIds(fixture, personality, key)) set(targetId, key, value);
     }
   }
   return { ...programmer, values, released: programmer.blind ? undefined : programmer.released, blind: false };
+}
+
+/** All that its light goes through: cells may have dimmers with names of their own, behind one that they share. */
+function dimmersOf(show: Show, fixture: Fixture): (readonly [targetId: string, key: string])[] {
+  const personality = fixturePersonality(show, fixture);
+  const cells = selectedTargetsOf(show, fixture).filter((targetId) => targetId !== fixture.id);
+  const own = cells.length > 0 ? personality.attributes : allPersonalityAttributes(personality);
+  const units = [[fixture.id, own] as const, ...cells.map((id) => [id, targetAttributes(show, id)] as const)];
+  return units.flatMap(([id, attributes]) => attributes.filter(isDimmerAttribute).map(({ key }) => [id, key] as const));
 }
 
 function highlightValues(show: Show, fixture: Fixture, isHighlighted: boolean): (readonly [string, number])[] {

@@ -211,6 +211,27 @@ describe('Locate and Highlight', () => {
     });
     expect(applyHighlight(show, blind, null)).toBe(blind);
   });
+
+  it('opens every dimmer before the light of a highlighted fixture', () => {
+    const pixels = [
+      testAttribute('dimmer', 2),
+      testAttribute('gdtf-pixel-2', 3, { gdtf: { attributeName: 'Dimmer' } }),
+    ];
+    const segments = pixels.map((attribute, index) => ({ id: `${index}`, name: '', attributes: [attribute] }));
+    const highlighted = (selectedSegmentIds?: string[]) => {
+      const wall = testShow({
+        personalities: [testPersonality('wall', 'dimmer', { segments })],
+        fixtures: [testFixture('wall', { personalityId: 'wall', selected: true, selectedSegmentIds })],
+      });
+      return levels(applyHighlight(wall, createEmptyProgrammer(), 'wall').values);
+    };
+    expect(highlighted()).toEqual({
+      wall: { dimmer: 100 },
+      'wall.0': { dimmer: 100 },
+      'wall.1': { 'gdtf-pixel-2': 100 },
+    });
+    expect(highlighted([])).toEqual({ wall: { dimmer: 100, 'gdtf-pixel-2': 100 } });
+  });
 });
 
 describe('palettes on their way', () => {

@@ -28,6 +28,14 @@ export function findScrollableAncestors(page: Document, element: Element): Scrol
   return found;
 }
 
+/** The browser would turn the number in the field that has the focus. Who uses the wheel wants to see what comes next. */
+function scrollPast(event: WheelEvent): void {
+  const { currentTarget: field } = event;
+  if (!(field instanceof Element) || field !== document.activeElement) return;
+  event.preventDefault();
+  findScrollableAncestors(document, field).vertical?.scrollBy(0, event.deltaY);
+}
+
 interface Drag extends ScrollContainers {
   pointerId: number;
   isMouse: boolean;
@@ -38,7 +46,10 @@ interface Drag extends ScrollContainers {
   moved: boolean;
 }
 
-/** Whatever scrolls can be dragged, by finger and by mouse, as on a touch console. Answers with the way to stop. */
+/**
+ * Whatever scrolls can be dragged, by finger and by mouse, as on a touch console, and the wheel only scrolls. Answers with
+ * the way to stop.
+ */
 export function installDragToScroll(page: Document): () => void {
   let drag: Drag | null = null;
   let quiet: { until: number; containers: (Element | null)[] } = { until: 0, containers: [] };
@@ -89,6 +100,11 @@ export function installDragToScroll(page: Document): () => void {
     event.stopImmediatePropagation();
   };
 
+  const enter = ({ target }: FocusEvent) => {
+    if (!(target instanceof HTMLInputElement) || target.type !== 'number') return;
+    target.addEventListener('wheel', scrollPast, { passive: false });
+  };
+
   const stop = new AbortController();
   const options = { capture: true, passive: false, signal: stop.signal };
   page.addEventListener('pointerdown', press, options);
@@ -96,5 +112,6 @@ export function installDragToScroll(page: Document): () => void {
   page.addEventListener('pointerup', end, options);
   page.addEventListener('pointercancel', end, options);
   page.addEventListener('click', click, options);
+  page.addEventListener('focusin', enter, options);
   return () => stop.abort();
 }

@@ -6,6 +6,7 @@ import { useSlice } from '../../app/store';
 import { pressView } from '../../commands/layout/views';
 import { fireExecutor, pressFlashExecutor } from '../../commands/playback/executors';
 import { currentLevel } from '../../commands/playback/levels';
+import { useHold } from '../../commands/playback/use-hold';
 import { classes } from '../../shared';
 import { setPointerCaptureSafely } from '../../shared/page/pointer-capture';
 import { View } from '../View';
@@ -91,26 +92,24 @@ function ExecutorControl({ item, executor }: { item: ControlLayoutItem; executor
         Math.max(currentLevel(app, playback, 'fader'), currentLevel(app, playback, 'flash')) > 0,
     ),
   );
-  const flash = (level: number) => pressFlashExecutor(app, executor.number, level);
+  const { number, name, action } = executor;
+  const hold = useHold((isHeld) => pressFlashExecutor(app, number, isHeld ? 100 : 0));
   return (
     <button
       type="button"
       className={classes('control-button', isUp && 'active')}
       aria-pressed={isUp}
-      aria-label={executor.name}
-      onClick={() => fireExecutor(app, executor.number)}
+      aria-label={name}
+      data-touch-drag-scroll-ignore={action === 'flash'}
+      {...hold}
+      onClick={() => fireExecutor(app, number)}
       onPointerDown={(event) => {
         setPointerCaptureSafely(event.currentTarget, event.pointerId);
-        flash(100);
+        hold.onPointerDown(event);
       }}
-      onPointerUp={() => flash(0)}
-      onPointerCancel={() => flash(0)}
-      onKeyDown={({ key, repeat }) => (key === ' ' || key === 'Enter') && !repeat && flash(100)}
-      onKeyUp={() => flash(0)}
-      onBlur={() => flash(0)}
     >
       <ControlFace item={item} target={executor}>
-        {executor.name}
+        {name}
       </ControlFace>
     </button>
   );

@@ -14,7 +14,7 @@ import { useApp } from '../../app/context';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
 import { type MoveOptions, whenTyped } from '../../commands/programmer/attributes';
 import { whileDragging } from '../../commands/programmer/values';
-import { NumberField } from '../../fields';
+import { ColourField, NumberField } from '../../fields';
 import { control, cssVariables, IconKey } from '../../shared';
 import { releasePointerCaptureSafely, setPointerCaptureSafely } from '../../shared/page/pointer-capture';
 import { FineSlider } from './FineSlider';
@@ -45,20 +45,18 @@ export function ColourPicker({ channels, filters, onChange }: ColourPickerProps)
     ? { red: level('red'), green: level('green'), blue: level('blue') }
     : cmyToRgbPercent(level('cyan'), level('magenta'), level('yellow'));
   const { red, green, blue } = applyColourTemperatureTint(mixed, filters);
-  const hex = rgbPercentToHex(red, green, blue);
   return (
     <section className="colour-picker" aria-label="Colour">
       <div className="colour-choice">
         <ColourPad colour={{ red, green, blue }} onChange={onChange} />
-        <label className="colour-field" style={cssVariables({ colour: hex })}>
-          <input
-            type="color"
-            className="colour-swatch"
+        {/* biome-ignore lint/a11y/noLabelWithoutControl: the field is the control */}
+        <label>
+          <ColourField
             title="Pick"
-            value={hex}
-            onChange={(event) => onChange(hexToRgbPercent(event.currentTarget.value))}
+            value={rgbPercentToHex(red, green, blue)}
+            commitWhilePicking
+            onCommit={(hex, goesOn) => onChange(hexToRgbPercent(hex), goesOn ? whileDragging : undefined)}
           />
-          {hex}
         </label>
       </div>
       <div className="colour-channels">

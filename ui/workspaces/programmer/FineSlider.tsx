@@ -23,6 +23,8 @@ export function FineSlider({ value, min, max, programmed, label, attributeKey, o
   const { shown, input, release } = useSteadyChange(value, onDrag);
   const [centre, setCentre] = useState<number | null>(null);
   const isFine = centre !== null;
+  // What has been moved far away is fine from there, or the first touch would bring it back.
+  if (isFine && Math.abs(shown - centre) > REACH + 0.1) setCentre(shown);
   const name = `${isFine ? 'Disable' : 'Enable'} fine control`;
   const end = { onPointerUp: release, onKeyUp: release, onBlur: release };
   const low = Math.max(min, (centre ?? 0) - REACH);

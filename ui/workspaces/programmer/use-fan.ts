@@ -6,7 +6,8 @@ import { attributeRange } from '../../../domain/programmer/display-colour';
 import { useApp } from '../../app/context';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
 import { useSlice } from '../../app/store';
-import { editedTargets } from '../../commands/programmer/attributes';
+import { beginsMove } from '../../commands/level-moves';
+import { editedTargets, type MoveOptions } from '../../commands/programmer/attributes';
 import { setProgrammerValues, whileDragging } from '../../commands/programmer/values';
 import { useEditedFixtures } from './use-editor';
 
@@ -79,13 +80,16 @@ export function useFan() {
     /** Where the control stands; nothing while no fan moves this attribute. */
     shown: (key: string) => (isActive && isAxis(key) ? heldFan(fans, key)?.driverValue : undefined),
     /** False when the fan has nothing to do with the attribute: then it is set like any other. */
-    move(key: string, value: number, options?: ProgrammerChangeOptions): boolean {
+    move(key: string, value: number, options?: MoveOptions): boolean {
       if (!isActive || !isAxis(key)) return false;
       const fan = heldFan(latest.current, key) ?? begin(key);
       const range = editedTargets(app, key)[0];
       if (!fan || !range) return false;
       const { min, max } = attributeRange(range.attribute);
-      apply(key, { ...fan, driverValue: clampNumber(value, min, max), isTouched: true }, options);
+      // A controller works the field, into which it writes every value on its way.
+      const goesOn = options?.isTyped && !beginsMove(app, `Fan ${key}`);
+      const driverValue = clampNumber(value, min, max);
+      apply(key, { ...fan, driverValue, isTouched: true }, goesOn ? whileDragging : options);
       return true;
     },
   };
