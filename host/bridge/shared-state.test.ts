@@ -2,6 +2,22 @@ import { expect, it } from 'vitest';
 import { JsonBytes } from '../shell/json-bytes';
 import { SharedState } from './shared-state';
 
+it('takes a field only from a window that has heard of its last change', () => {
+  const state = new SharedState(() => [], {} as never, {} as never, { exist: false });
+  const publish = (field: string, heard?: number) => {
+    const { ok, revision } = state.publish({} as never, {
+      fields: { [field]: new JsonBytes(new Uint8Array()) },
+      heard,
+    });
+    return [ok, revision];
+  };
+  expect(publish('programmer')).toEqual([true, 1]);
+  expect(publish('playbackRuntimeLevels', 1)).toEqual([true, 2]);
+  expect(publish('playbackRuntimeLevels', 1)).toEqual([false, 2]);
+  expect(publish('programmer', 1)).toEqual([true, 3]);
+  expect(publish('playbackRuntimeLevels', 2)).toEqual([true, 4]);
+});
+
 it('knows the show before the present one, so that undo needn’t bring a large one again', () => {
   const begun: string[] = [];
   const documents = {

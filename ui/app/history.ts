@@ -211,7 +211,10 @@ function levelsAfter(app: App, before: Show): RuntimeLevels {
       takeChannel(app, id, 'fader');
       levels[id] = { ...levels[id], fader: level };
     }
-    if ((known.flashLevel ?? 0) !== flashLevel) levels[id] = { ...levels[id], flash: flashLevel };
+    if ((known.flashLevel ?? 0) !== flashLevel) {
+      takeChannel(app, id, 'flash');
+      levels[id] = { ...levels[id], flash: flashLevel };
+    }
   }
   return levels;
 }

@@ -58,20 +58,22 @@ export function lastTaken(app: App): TakenChannel[] {
   return [...motionOf(app).taken.values()].filter(({ at }) => at >= since);
 }
 
-/** Another window has taken these channels. Answers with those that it took from this one. */
-export function loseChannels(app: App, channels: readonly TakenChannel[]): TakenChannel[] {
+/**
+ * Another window has taken these channels. Answers with those that it took from this one, and those that this one has taken
+ * since.
+ */
+export function settleChannels(app: App, channels: readonly TakenChannel[]) {
   const { fades, holds, commits, taken } = motionOf(app);
-  const lost = channels.filter(({ playbackId, channel, at }) => {
-    const own = taken.get(channelKey(playbackId, channel));
-    return own !== undefined && own.at < at;
-  });
+  const takenAt = ({ playbackId, channel }: TakenChannel) => taken.get(channelKey(playbackId, channel))?.at;
+  const lost = channels.filter((channel) => (takenAt(channel) ?? channel.at) < channel.at);
+  const kept = channels.filter((channel) => (takenAt(channel) ?? channel.at) > channel.at);
   for (const { playbackId, channel } of lost) {
     const key = channelKey(playbackId, channel);
     taken.delete(key);
     stop(fades, key);
     stop(channel === 'fader' ? commits : holds, playbackId);
   }
-  return lost;
+  return { lost, kept };
 }
 
 /** Everything that would still change the levels of a playback. */

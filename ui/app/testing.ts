@@ -150,8 +150,14 @@ export function createTestHost(clock: TestClock, latency = 3) {
   const published: SharedAppState[] = [];
   const lost = new Set<string>();
 
-  const publish = (sender: string, patch: SharedAppState) => {
+  const changedAt = new Map<string, number>();
+  let firstRevision = 0;
+  const publish = (sender: string, { heard, ...patch }: SharedAppState & { heard?: number }) => {
+    const isNewer = (field: string) => Math.max(firstRevision, changedAt.get(field) ?? 0) > (heard ?? revision);
+    if (Object.keys(patch).some(isNewer)) return { ok: false as const, overtaken: true as const, revision };
     revision += 1;
+    if (patch.show) firstRevision = revision;
+    for (const field of Object.keys(patch)) changedAt.set(field, revision);
     published.push(patch);
     const { showChange, ...fields } = patch;
     const show = (fields.show ?? state?.show) as Show;
@@ -213,7 +219,7 @@ export function createTestHost(clock: TestClock, latency = 3) {
   };
 }
 
-function asJson({ show, ...patch }: SharedAppStatePatch): SharedAppState {
+function asJson({ show, ...patch }: SharedAppStatePatch): SharedAppState & { heard?: number } {
   const whole = show && 'json' in show ? readDocument<Show>(show.json) : show;
   return JSON.parse(JSON.stringify({ ...patch, show: whole }));
 }

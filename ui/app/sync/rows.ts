@@ -13,7 +13,7 @@ import type { Show } from '../../../domain/show/records';
 import { unpackShow } from '../../../domain/show/storage';
 import type { SharedAppState } from '../../../host/bridge/channels';
 import type { App } from '../app';
-import { lastTaken, loseChannels, type TakenChannel } from '../motion';
+import { lastTaken, settleChannels, type TakenChannel } from '../motion';
 import { cancelProgrammerFade, setProgrammer } from '../programmer-changes';
 import { noteRunOn } from '../run-on';
 import { watch } from '../store';
@@ -155,19 +155,18 @@ export const programmerRow: SharedRow<Programmer> = {
   endsAll: isCleared,
   follow: (app, changed) =>
     watch(app.programmer, ({ live, programmer }) => (isWatched(app, live) ? live : programmer), changed),
-  // The stacks hold many times the values, and stay as they are while a value is dragged.
   pack(_, { undoStack, redoStack, ...programmer }, known) {
-    const stacks = undoStack === known?.undoStack && redoStack === known.redoStack ? {} : { undoStack, redoStack };
-    return { programmer: { ...programmer, ...stacks } };
+    const hasSameStacks = undoStack === known?.undoStack && redoStack === known.redoStack;
+    return { programmer, ...(!hasSameStacks && { programmerStacks: { undoStack, redoStack } }) };
   },
-  unpack: (_, { programmer }, known) =>
+  unpack: (_, { programmer, programmerStacks }, known) =>
     programmer && {
       blind: programmer.blind,
       values: programmer.values,
       fixtureMacroDmx: programmer.fixtureMacroDmx,
       released: programmer.released,
-      undoStack: programmer.undoStack ?? known.undoStack,
-      redoStack: programmer.redoStack ?? known.redoStack,
+      undoStack: programmerStacks?.undoStack ?? known.undoStack,
+      redoStack: programmerStacks?.redoStack ?? known.redoStack,
     },
 };
 
@@ -225,15 +224,15 @@ export const sceneSelectionRow: SharedRow<string[]> = {
 };
 
 export function levelsRow(): SharedRow<RuntimeLevels> {
-  /** What another window has just taken from this one stands where that has it. */
-  let lost: [TakenChannel, RuntimeLevels][] = [];
+  /** A channel stands where the window has it that took it last. */
+  let settled: (readonly [TakenChannel, RuntimeLevels])[] = [];
   return {
     delay: 20,
     read: (app) => app.playback.getState().levels,
     write(app, levels) {
       let next = levels;
-      for (const [{ playbackId: id, channel }, theirs] of lost) {
-        const level = ownValue(theirs, id)?.[channel];
+      for (const [{ playbackId: id, channel }, from] of settled) {
+        const level = ownValue(from, id)?.[channel];
         if (level !== undefined) next = { ...next, [id]: { ...next[id], [channel]: level } };
       }
       app.playback.setState({ levels: next });
@@ -241,7 +240,13 @@ export function levelsRow(): SharedRow<RuntimeLevels> {
     follow: (app, changed) => watch(app.playback, (state) => state.levels, changed),
     pack: (app, playbackRuntimeLevels) => ({ playbackRuntimeLevels, takenLevels: lastTaken(app) }),
     unpack(app, { playbackRuntimeLevels: levels, takenLevels = [] }) {
-      if (levels) lost = loseChannels(app, takenLevels).map((channel) => [channel, levels]);
+      if (!levels) return undefined;
+      const { levels: mine } = app.playback.getState();
+      const { lost, kept } = settleChannels(app, takenLevels);
+      settled = [
+        ...lost.map((channel) => [channel, levels] as const),
+        ...kept.map((channel) => [channel, mine] as const),
+      ];
       return levels;
     },
   };

@@ -208,6 +208,20 @@ describe('several windows on one show', () => {
     expect([showOf(first).name, dirty]).toEqual(['Tour', [true]]);
   });
 
+  it('stays one of several windows when the connection breaks while it joins', async () => {
+    rename(first, 'Tour');
+    await pass(clock, 100);
+    const bridge = host.connect('window-3');
+    vi.spyOn(bridge, 'getSharedAppState').mockRejectedValueOnce(new Error('The connection was interrupted'));
+    const third = createTestApp({ clock, bridge });
+    startApp(third);
+    await pass(clock, 1200);
+    expect(warn).toHaveBeenCalledTimes(1);
+    warn.mockClear();
+    expect(third.window.getState().context?.isPrimary).toBe(false);
+    for (const app of [first, third]) expect(showOf(app).name).toBe('Tour');
+  });
+
   it('joins again when it has missed something, and keeps its own changes', async () => {
     host.lost.add('window-2');
     rename(first, 'Missed');
@@ -219,6 +233,34 @@ describe('several windows on one show', () => {
     expect(showOf(second).name).toBe('Missed');
     expect(common(second)).toEqual(common(first));
     expect(stepOf(first)).toBe(2);
+  });
+
+  it('puts out a flash that another window has begun a moment before the release', async () => {
+    releasePlayback(first, 'pb-1-3');
+    await pass(clock, 200);
+    timedFlashPlayback(second, 'pb-1-3', { duration: 1 });
+    await pass(clock, 10);
+    releasePlayback(first, 'pb-1-3');
+    await pass(clock, 100);
+    movePlaybackFader(first, 'pb-1-4', 40);
+    await pass(clock, 3000);
+    for (const app of [first, second]) expect(app.playback.getState().levels['pb-1-3']?.flash ?? 0).toBe(0);
+  });
+
+  it('begins another show without what a window is still fading into the last one', async () => {
+    const fixtures = showOf(second).fixtures.map(({ id }) => id);
+    selectFixtures(second, fixtures);
+    second.timing.setState({ fadeTime: 2 });
+    recallPalette(second, showOf(second).palettes.find(({ type }) => type === 'colour') as Palette);
+    setPlaybackFader(second, 'pb-1-3', 100, { fadeIn: 2 });
+    // The first step and the new show cross on their way.
+    await pass(clock, 22);
+    replaceShow(first, createNewShow({ name: 'Other' }), '');
+    await pass(clock, 3000);
+    for (const app of [first, second]) {
+      expect(app.programmer.getState()).toMatchObject({ live: { values: {} }, arriving: [] });
+      expect(app.playback.getState().levels).toEqual({});
+    }
   });
 
   it('loses nothing while live changes come all the time', async () => {
@@ -237,34 +279,51 @@ describe('several windows on one show', () => {
     expect(first.playback.getState().levels).toMatchObject({ 'pb-1-1': { fader: 10 }, 'pb-1-2': { fader: 10 } });
   });
 
-  it.each(['seed1', 'seed7', 'seed113', 'seed232'])('agrees whatever the windows do at once (%s)', async (seed) => {
-    const random = seededRandom(seed);
-    const pick = (count: number) => Math.floor(random() * count);
-    const deeds: ((app: TestApp, turn: number) => void)[] = [
-      (app, turn) => rename(app, `Name ${turn}`),
-      (app, turn) => turn % 5 === 0 && replaceShow(app, createNewShow({ name: `Show ${turn}` }), `/new-${turn}`),
-      (app) => go(app, pick(3)),
-      (app, turn) => setLevel(app, `pb-1-${pick(3) + 1}`, turn % 100),
-      (app, turn) => app.timing.setState({ fadeTime: turn % 60, effectBpm: 60 + (turn % 90) }),
-      (app, turn) => app.show.setState({ path: `/show-${turn}` }),
-      (app, turn) => editShow(app, (show) => show.palettes.unshift({ ...show.palettes[0], id: `p${turn}` } as never)),
-      (app) => editShow(app, (show) => show.palettes.splice(pick(show.palettes.length), 1)),
-      (app, turn) =>
-        editProgrammer(app, ({ values }) => {
-          values[`f${pick(3)}`] = { dimmer: { value: turn % 100, source: 'manual', updatedAt: turn } };
-        }),
-      (app) =>
-        app.show.setState(({ savedLayouts }) => ({ savedLayouts: savedLayouts.map((v) => ({ ...v, slot: pick(9) })) })),
-    ];
-    for (let turn = 0; turn < 400; turn += 1) {
-      deeds[pick(deeds.length)]?.(pick(2) ? first : second, turn);
-      await pass(clock, pick(12));
-    }
-    await pass(clock, 300);
-    expect(common(second)).toEqual(common(first));
-    expect(host.state?.show).toEqual(common(first).show);
-    expect(host.state?.currentShowPath).toBe(common(first).path);
-  });
+  it.each(['seed1', 'seed7', 'seed113', 'seed232', 's8', 's19'])(
+    'agrees whatever the windows do at once (%s)',
+    async (seed) => {
+      const random = seededRandom(seed);
+      const pick = (count: number) => Math.floor(random() * count);
+      const deeds: ((app: TestApp, turn: number) => void)[] = [
+        (app, turn) => rename(app, `Name ${turn}`),
+        (app, turn) => turn % 5 === 0 && replaceShow(app, createNewShow({ name: `Show ${turn}` }), `/new-${turn}`),
+        (app) => go(app, pick(3)),
+        (app, turn) => setLevel(app, `pb-1-${pick(3) + 1}`, turn % 100),
+        (app, turn) => app.timing.setState({ fadeTime: turn % 60, effectBpm: 60 + (turn % 90) }),
+        (app, turn) => app.show.setState({ path: `/show-${turn}` }),
+        (app, turn) => editShow(app, (show) => show.palettes.unshift(testPalette(`p${turn}`, { red: 1 }))),
+        (app) => editShow(app, (show) => show.palettes.splice(pick(show.palettes.length), 1)),
+        (app, turn) =>
+          editProgrammer(app, ({ values }) => {
+            values[`f${pick(3)}`] = { dimmer: { value: turn % 100, source: 'manual', updatedAt: turn } };
+          }),
+        (app) =>
+          app.show.setState(({ savedLayouts }) => ({
+            savedLayouts: savedLayouts.map((v) => ({ ...v, slot: pick(9) })),
+          })),
+        (app, turn) => timedFlashPlayback(app, `pb-1-${pick(3) + 1}`, { duration: (turn % 10) / 20 }),
+        (app) => releasePlayback(app, `pb-1-${pick(3) + 1}`),
+        () => {
+          host.lost.add('window-2');
+          clock.after(pick(30), () => host.lost.clear());
+        },
+      ];
+      for (let turn = 0; turn < 400; turn += 1) {
+        deeds[pick(deeds.length)]?.(pick(2) ? first : second, turn);
+        await pass(clock, pick(12));
+      }
+      // Who has missed the last word hears it with the next.
+      await pass(clock, 100);
+      first.timing.setState({ fadeTime: 0.5 });
+      await pass(clock, 2000);
+      const count = host.published.length;
+      await pass(clock, 200);
+      expect(host.published).toHaveLength(count);
+      expect(common(second)).toEqual(common(first));
+      expect(host.state?.show).toEqual(common(first).show);
+      expect(host.state?.currentShowPath).toBe(common(first).path);
+    },
+  );
 
   it('opens a show everywhere together with its file', async () => {
     first.show.setState({ path: '/old' });

@@ -27,6 +27,16 @@ const LONGEST_FLUSH_MS = 20_000;
 /** A plan with all its models takes a while to arrive. */
 const LONGEST_WAY_MS = 120_000;
 
+/** What the host tells about a change. */
+interface Heard {
+  revision: number;
+  /** One of another window. */
+  state?: SharedAppState;
+  /** It has not taken one of this window, because others came first. */
+  isRefusal?: boolean;
+  done?: () => void;
+}
+
 interface Shared {
   row: SharedRow<unknown>;
   value: SharedValue<unknown>;
@@ -45,7 +55,7 @@ export class SharedState {
   private isOpening = false;
   /** So many shows of others are being made ready, which takes long for a large one. */
   private preparing = 0;
-  private heard: { revision: number; state?: SharedAppState; done?: () => void }[] = [];
+  private heard: Heard[] = [];
 
   constructor(private readonly app: App) {
     // The show comes first: what follows may speak of it.
@@ -64,11 +74,12 @@ export class SharedState {
       bridge.onWindowContextChanged((context) => setWindowContext(app, context)),
       bridge.onSharedAppState(({ revision, state }) => {
         if (state.show) this.prepare(state.show);
-        this.hear(revision, { state });
+        this.hear({ revision, state });
       }),
       ...this.all.map((shared) => shared.row.follow(app, () => this.schedule(shared))),
       watch(app.window, mayPublish, () => {
-        this.publish(this.all, 'Could not initialise shared Kestrane state:');
+        this.publish(this.document, 'Could not initialise shared Kestrane state:');
+        this.scheduleAll();
       }),
       // The first window has closed before it had a show to share: this one begins in its place.
       watch(app.window, isPrimaryIn, () => {
@@ -82,32 +93,44 @@ export class SharedState {
     };
   }
 
-  private async join(): Promise<void> {
+  private async join(isRetry = false): Promise<void> {
     const { app } = this;
     const { bridge } = app;
     if (!bridge) return;
     try {
       const [context, { revision, state }] = await Promise.all([bridge.getWindowContext(), bridge.getSharedAppState()]);
       setWindowContext(app, context);
-      this.revision = revision;
+      const take = () => {
+        this.revision = revision;
+        if (state) this.apply(state);
+        else if (context?.isPrimary) app.window.setState({ sharedStateReady: true });
+        // What changed here meanwhile had to wait.
+        this.scheduleAll();
+      };
       // After a reload of the page the show goes on, and there is nothing to recover.
       if (state?.show) app.window.setState({ recoveryCheckDone: true });
-      if (state?.show) await this.prepare(state.show, () => this.apply(state, revision));
-      else if (state) this.apply(state, revision);
-      else if (context?.isPrimary) app.window.setState({ sharedStateReady: true });
+      if (state?.show) await this.prepare(state.show, take);
+      else take();
     } catch (error) {
       console.warn('Could not initialise multi-window state:', error);
+      // Alone it would drive the lamps beside the primary window, and bring its own show to all. So only a host that never
+      // answers leaves it alone.
+      if (!isRetry || app.window.getState().sharedStateReady) {
+        app.clock.after(RETRY_MS, () => this.join(true));
+        return;
+      }
+      this.revision = 0;
       setWindowContext(app, loneWindow('desktop'));
       app.window.setState({ sharedStateReady: true });
     }
   }
 
   /**
-   * What the host tells about a change: one of another window, or that one of this window is done. They are taken in the
-   * host's order. A whole show goes over a line of its own, so what is heard meanwhile waits until its place is known.
+   * Everything is taken in the host's order. A whole show goes over a line of its own, so what is heard meanwhile waits
+   * until its place is known.
    */
-  private hear(revision: number, event: { state?: SharedAppState; done?: () => void }): void {
-    this.heard.push({ revision, ...event });
+  private hear(heard: Heard): void {
+    this.heard.push(heard);
     this.takeHeard();
   }
 
@@ -128,27 +151,31 @@ export class SharedState {
 
   private takeHeard(): void {
     if (this.isOpening || this.preparing > 0) return;
-    for (const { revision, state, done } of this.heard.splice(0).sort((a, b) => a.revision - b.revision)) {
+    for (const { revision, state, isRefusal, done } of this.heard.splice(0).sort((a, b) => a.revision - b.revision)) {
       // What came before this window joined is in what it joined.
       const isNew = this.revision !== undefined && revision > this.revision;
-      const isMissing = this.revision !== undefined && revision > this.revision + 1;
+      const isMissing = isNew && (isRefusal || revision > (this.revision ?? 0) + 1);
       if (isNew) this.revision = revision;
       if (isMissing) {
         // The connection broke for a moment, and a change was lost with it.
         this.revision = undefined;
         this.join();
       } else if (isNew && state) {
-        this.apply(state, revision);
+        this.apply(state);
       }
       done?.();
     }
   }
 
-  private apply(state: SharedAppState, revision: number): void {
+  private apply(state: SharedAppState): void {
     const showId = () => this.app.show.getState().show.id;
     const before = showId();
-    for (const { value } of this.all) value.receive(state, revision, showId() !== before);
+    const refused = this.all.filter(({ value }) =>
+      value.receive(state, { begins: showId() !== before, hasLeft: this.document.value.isNew }),
+    );
     this.app.window.setState({ sharedStateReady: true });
+    // At once: a window that moves something all the time would always come first.
+    for (const shared of refused) this.publish(shared);
   }
 
   /** True when the host has the show as it stood here. False when it can't follow it. */
@@ -162,7 +189,7 @@ export class SharedState {
     while (mayPublish(app.window.getState()) && app.clock.monotonic() < latest) {
       // What has arrived after a long while was no silence, and what follows it gets its own time.
       if (value.isUnderWay) latest = Math.min(app.clock.monotonic() + LONGEST_FLUSH_MS, began + LONGEST_WAY_MS);
-      if (!value.isKnown && !value.isUnderWay && !this.isOpening) await this.publish([document]);
+      if (!value.isKnown && !value.isUnderWay && !this.isOpening) await this.publish(document);
       if (value.isKnown || value.arrived >= enough) return true;
       await new Promise<void>((resolve) => app.clock.after(10, resolve));
     }
@@ -193,39 +220,49 @@ export class SharedState {
   private schedule(shared: Shared, delay = shared.row.delay): void {
     shared.cancelTimer ??= this.app.clock.after(delay, () => {
       shared.cancelTimer = undefined;
-      this.publish([shared]);
+      this.publish(shared);
     });
   }
 
-  private async publish(due: Shared[], problem = 'Could not share Kestrane window state:'): Promise<void> {
+  private scheduleAll(): void {
+    for (const shared of this.all) this.schedule(shared);
+  }
+
+  private async publish(due: Shared, problem = 'Could not share Kestrane window state:'): Promise<void> {
     const { app } = this;
     if (!app.bridge || !mayPublish(app.window.getState()) || this.isOpening) return;
+    // It has missed something, and would take that back.
+    if (this.revision === undefined) return;
     // Whoever gets another show gets with it all that belongs to it.
     const isOpening = this.document.value.isNew;
     // Its turn comes when the last change has arrived.
     if (isOpening && this.document.value.isUnderWay) return;
-    const sharing = isOpening ? this.all : due;
-    const departures = sharing.flatMap(({ value }) => value.depart() ?? []);
+    const sharing = isOpening ? this.all : [due];
+    const departures = sharing.flatMap(({ value }) => value.depart(isOpening) ?? []);
     if (departures.length === 0) return;
     const patch: SharedAppStatePatch = Object.assign(
-      { heard: this.revision },
+      // Changes of the show add up, whoever made them first.
+      due.row.travelsAsChange || isOpening ? {} : { heard: this.revision },
       ...departures.map((departure) => departure.patch),
     );
-    const land = (revision?: number) => {
-      for (const departure of departures) departure.land(revision);
-      // What changed meanwhile had to wait.
-      if (revision !== undefined) for (const shared of isOpening ? this.all : sharing) this.schedule(shared);
+    const land = (hasArrived: boolean) => {
+      for (const departure of departures) departure.land(hasArrived);
     };
     if (isOpening) this.isOpening = true;
     try {
       const answer = await (patch.show ? app.showWriter.share(patch.show as Show, patch) : app.showWriter.tell(patch));
-      if (!answer.ok) throw new Error(answer.error ?? 'The host refused it');
+      const { ok, revision = 0, overtaken: isRefusal = false } = answer;
+      if (!ok && !isRefusal) throw new Error(answer.error ?? 'The host refused it');
       if (isOpening) this.isOpening = false;
-      const { revision } = answer;
-      this.hear(revision, { done: () => land(revision) });
+      const done = () => {
+        land(ok);
+        // What changed meanwhile had to wait.
+        for (const shared of sharing) this.schedule(shared);
+      };
+      this.hear({ revision, isRefusal, done });
     } catch (error) {
       console.warn(problem, error);
-      land();
+      land(false);
       if (isOpening) this.isOpening = false;
       this.takeHeard();
       // The connection broke for a moment.

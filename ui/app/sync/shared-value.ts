@@ -29,31 +29,24 @@ export interface SharedRow<Value> {
 /** A value on its way to the others. */
 export interface Departure {
   patch: SharedAppStatePatch;
-  /** To be called with the number that the host gave it, or without one when it got nothing. */
-  land(revision?: number): void;
+  /** To be called when the host has it, or has not got it. */
+  land(hasArrived: boolean): void;
 }
-
-/** Nobody is further behind than this, or his page has stood still for long. */
-const REMEMBERED = 20;
 
 /**
  * Keeps one value the same in all windows. The host puts the changes of all windows into one order and tells each window
- * those of the others. So what comes in while a change of this window is under way is older than it; and what this window
- * has changed since it last heard of the others is laid over what comes in, and sent in its turn.
+ * those of the others. What this window has changed since it last heard of the others is laid over what comes in, and sent
+ * in its turn.
  *
- * Most values travel whole, and whoever sends one may not have heard yet what others have just changed in it. So only what
- * he changed counts, beside what he knew.
+ * Most values travel whole. The host takes one only from a window that has heard of the last change of it, so nobody takes
+ * back what others have just changed.
  */
 export class SharedValue<Value> {
   /** What the others have, or will have when they have read their messages. */
   private known: Value | undefined;
   /** So many changes have reached the others. */
   arrived = 0;
-  private flight: { value: Value; isNew: boolean; from: Value | undefined } | undefined;
-  /** The value that all had after these changes, oldest first. */
-  private past: { revision: number; value: Value }[] = [];
-  /** What the host keeps for windows that open later lacks changes that crossed with it. */
-  private isStale = false;
+  private flight: { isNew: boolean } | undefined;
 
   constructor(
     private readonly app: App,
@@ -78,76 +71,65 @@ export class SharedValue<Value> {
     this.known = undefined;
   }
 
-  /** Nothing when the others know it all, or when the last change is still under way. */
-  depart(): Departure | undefined {
+  /**
+   * Nothing when the others know it all, or when the last change is still under way. `isNew` when it belongs to a show that
+   * this window has opened: it goes in any case, because others may still be changing what belonged to the last one.
+   */
+  depart(isNew: boolean): Departure | undefined {
     const { app, row, known } = this;
     const value = row.read(app);
-    if (this.flight || (known !== undefined && !this.isStale && !findChange(known, value))) return undefined;
-    const flight = { value, isNew: this.isOther(value, known), from: known };
+    if (!isNew && (this.flight || (known !== undefined && !findChange(known, value)))) return undefined;
+    const flight = { isNew };
     this.flight = flight;
-    this.isStale = false;
     return {
       patch: row.pack(app, value, known),
-      land: (revision) => {
-        // Something else has taken its place meanwhile.
-        if (this.flight !== flight) return;
-        this.flight = undefined;
-        if (revision === undefined) {
+      land: (hasArrived) => {
+        if (this.flight === flight) this.flight = undefined;
+        // Another show has taken its place meanwhile.
+        else if (row.travelsAsChange) return;
+        if (!hasArrived) {
           row.failed?.(app);
           return;
         }
-        const { value: sent, from } = flight;
-        this.know(row.travelsAsChange || flight.isNew ? sent : this.joined(from, sent), revision);
-        this.isStale = this.known !== sent && findChange(sent, this.known) !== undefined;
+        // Everybody lays it over what came before it.
+        this.known = isNew || known === undefined ? value : carryOver(known, value, this.known ?? known);
         this.arrived += 1;
       },
     };
   }
 
-  /** `begins` with another show: what this window was changing belonged to the last one. */
-  receive(state: SharedAppState, revision: number, begins = false): void {
+  /**
+   * `begins` with another show: what this window was changing belonged to the last one. `hasLeft` when this window has gone
+   * on to another one, which the others are about to get: what they say belongs to the last one. True when the host refuses
+   * what is under way, because this came before it.
+   */
+  receive(state: SharedAppState, { begins = false, hasLeft = false } = {}): boolean {
     const { app, row, known, flight } = this;
     const mine = row.read(app);
-    const said = row.unpack(app, state, known ?? mine);
-    const theirs = said === undefined ? (begins ? known : undefined) : this.taken(said, state.heard, begins);
-    if (theirs === undefined) return;
-    if (this.isOther(theirs, known)) {
+    const theirs = row.unpack(app, state, known ?? mine);
+    if (theirs === undefined) return false;
+    if (known === undefined || this.isOther(theirs, known)) {
       // This window's own new one is newer, and on its way to all.
-      if (flight?.isNew) return;
+      if (flight?.isNew) return false;
       this.flight = undefined;
-      this.know(theirs, revision);
+      this.known = theirs;
       row.write(app, theirs);
-      return;
+      return false;
     }
-    this.know(theirs, revision);
-    // This window has gone on to another one already, which the others are about to get.
-    if (known === undefined || this.isOther(mine, known)) return;
-    if (flight && row.travelsAsChange) flight.value = carryOver(known, flight.value, theirs);
-    if (begins || row.endsAll?.(theirs, known)) row.write(app, theirs);
-    else row.write(app, row.yields?.(app) ? carryOver(known, theirs, mine) : carryOver(known, mine, theirs));
+    this.known = theirs;
+    if (hasLeft) return false;
+    const isRefused = flight !== undefined && !row.travelsAsChange;
+    if (isRefused) this.flight = undefined;
+    row.write(app, begins ? theirs : this.join(known, mine, theirs));
+    return isRefused;
   }
 
-  /** What another window has said, which had heard of so many changes. */
-  private taken(said: Value, heard: number | undefined, begins: boolean): Value {
-    const isAsItIs = this.row.travelsAsChange || heard === undefined || begins;
-    return isAsItIs ? said : this.joined(this.at(heard), said);
-  }
-
-  private know(value: Value, revision: number): void {
-    this.known = value;
-    if (!this.row.travelsAsChange) this.past = [...this.past, { revision, value }].slice(-REMEMBERED);
-  }
-
-  /** What a window knew that had heard of no later change. */
-  private at(revision = 0): Value | undefined {
-    return (this.past.findLast((entry) => entry.revision <= revision) ?? this.past[0])?.value;
-  }
-
-  /** What all have after one window made this of that. */
-  private joined(from: Value | undefined, made: Value): Value {
-    const { known, row } = this;
-    if (known === undefined || from === undefined || from === known || row.endsAll?.(made, from)) return made;
-    return carryOver(from, made, known);
+  /** What this window and the others have made of the same. */
+  private join(known: Value, mine: Value, theirs: Value): Value {
+    const { app, row } = this;
+    if (row.endsAll?.(theirs, known)) return theirs;
+    if (row.endsAll?.(mine, known)) return mine;
+    return row.yields?.(app) ? carryOver(known, theirs, mine) : carryOver(known, mine, theirs);
   }
 
   private isOther(value: Value, known: Value | undefined): boolean {
@@ -164,6 +146,7 @@ export class SharedValue<Value> {
 
 /** What led from the one value to the other, done to a third. */
 function carryOver<Value>(from: Value, to: Value, onto: Value): Value {
+  if (onto === from) return to;
   const change = findChange(from, to);
   return change ? (applyChange(onto, change) as Value) : onto;
 }
