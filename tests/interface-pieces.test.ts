@@ -125,6 +125,7 @@ describe('fields', () => {
     ['a whole number', 'address', ['2', '.', '6', 'Enter'], '1:3'],
     ['the text that stood there', 'address', ['1', '0', '2', 'Backspace', '1', 'Enter'], '0:101'],
     ['no number', 'address', ['-', 'Enter'], '0:101'],
+    ['a letter', 'address', ['x', 'Enter'], '0:101'],
     ['a step counts at once', 'address', ['ArrowUp'], '1:102'],
     ['the old number after a step', 'address', ['ArrowUp', 'Backspace', '1', 'Enter'], '2:101'],
     ['a fade that is emptied', 'fade', ['Delete', 'Enter'], '1:undefined'],

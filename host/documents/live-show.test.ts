@@ -107,7 +107,7 @@ it('writes the same bytes after any edits, and finds them again in the log', () 
 });
 
 it('asks only about edits, and about nothing behind a gap', () => {
-  const place = { origin: 'first', revision: 5, form: { displayWindowCount: 1 } };
+  const place = { origin: 'first', revision: 5, form: { displayWindowCount: 1, now: 2000 } };
   const entry = (revision: number, fields: object) => ({
     origin: 'first',
     revision,
@@ -118,7 +118,7 @@ it('asks only about edits, and about nothing behind a gap', () => {
   const change = { change: { fields: {} } };
   const edit = { update: { showChange: { ...change, edited: true } } };
   const entries: [LogEntry, boolean][] = [
-    [entry(5, { form: { displayWindowCount: 1 } }), false],
+    [entry(5, { form: { displayWindowCount: 1, now: 1000 } }), false],
     [entry(5, { form: { displayWindowCount: 2 } }), true],
     [entry(6, { update: { showChange: change } }), false],
     [entry(7, { ...edit, unsaved: false }), false],

@@ -1,4 +1,12 @@
-import { type ChangeEvent, type ComponentProps, type KeyboardEvent, type PointerEvent, useRef, useState } from 'react';
+import {
+  type ChangeEvent,
+  type ComponentProps,
+  type InputEvent,
+  type KeyboardEvent,
+  type PointerEvent,
+  useRef,
+  useState,
+} from 'react';
 import { formatDecimal } from '../shared/format';
 import { useControllerValueInput } from './controller-value';
 import { useLiveState } from './live-state';
@@ -114,6 +122,11 @@ function createCommit(value: number | undefined, rules: NumberRules, onCommit: (
   };
 }
 
+/** The browser drops what no number can hold, but first what is selected: a slip of the hand would leave a 0. */
+function keepFromLetters(event: InputEvent<HTMLInputElement>): void {
+  if (event.data && !/[\p{N}.,eE+-]/u.test(event.data)) event.preventDefault();
+}
+
 interface EditedNumberProps extends InputProps {
   min?: number;
   max?: number;
@@ -188,6 +201,7 @@ function EditedNumber({
       value={edit.current ? edit.current.typed.text : shown}
       data-exact={isHeld || exact === display ? undefined : exact}
       onChange={change}
+      onBeforeInput={keepFromLetters}
       onFocus={(event) => {
         const element = event.currentTarget;
         hold(true);

@@ -101,11 +101,16 @@ export function takeSharedTypes(app: App) {
   });
 }
 
-/** Takes the fixture types that a packaged show brings along. Answers how many; those of the library stay as they are. */
+/**
+ * Takes the fixture types that a show brings along. Answers how many; those of the library stay as they are. A show that
+ * only refers to its types is saved without them, so those that nobody else has would be gone with the next start.
+ */
 export function installPackagedFixtureTypes(app: App, show: Partial<Show>): number {
-  const { fixturePersonalityMode: mode, personalities } = show;
-  if (!Array.isArray(personalities) || (mode !== undefined && mode !== 'packaged')) return 0;
-  const carried = withoutDeletedTypes(app.storage, mergeFixtureLibraries(personalities));
+  const { fixturePersonalityMode: mode = 'packaged', personalities } = show;
+  if (!Array.isArray(personalities)) return 0;
+  const known = byId(mode === 'packaged' ? [] : app.show.getState().fixtureLibrary);
+  const brought = withoutDeletedTypes(app.storage, mergeFixtureLibraries(personalities));
+  const carried = brought.filter(({ id }) => !known.has(id));
   if (carried.length === 0) return 0;
   libraryPersonalityStore.remember(carried);
   addToLibrary(app, carried);

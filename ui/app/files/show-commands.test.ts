@@ -179,6 +179,15 @@ describe('opening', () => {
     expect(modes.map(({ metadata }) => metadata?.physicalWeightKg)).toEqual([8, 8]);
     expect([path, dirty.at(-1)]).toEqual(['', true]);
   });
+
+  it('keeps types that only the file has, also when it refers to them', async () => {
+    const { app } = start({});
+    const show = { ...patched(spot()), personalities: [spot()], fixturePersonalityMode: 'references' };
+    await openShowFromFile(app, { text: async () => JSON.stringify(show) });
+    const saved = JSON.stringify(serialiseShow(app.show.getState().show));
+    await openShowFromFile(app, { text: async () => saved });
+    expect(app.show.getState().show.personalities.map(({ id }) => id)).toEqual(['spot']);
+  });
 });
 
 describe('packaging', () => {
