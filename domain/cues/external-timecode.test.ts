@@ -64,6 +64,15 @@ it('leaves a list where the operator has taken it until the next step, or until 
   expect(list.stepStartedAt).toBe(stepStartedAt);
 });
 
+it('keeps the clock of a list running through a release cue', () => {
+  const { list, hear } = createStage();
+  Object.assign(list.steps[1] ?? {}, { release: true });
+  hear(9.96, 1000);
+  expect(hear(10, 1040)).toEqual([false, 1]);
+  expect(list).toMatchObject({ timecodeRunning: true, timecodePausedAt: 10, releaseState: { stepIndex: 0 } });
+  expect(hear(20, 1080)).toEqual([true, 2]);
+});
+
 it('leaves the songs of a running show cue to it', () => {
   const song = { id: 'song', cueListId: 'list', masterStartTime: 100 };
   const tour = normaliseShowCue({ id: 'tour', songs: [song], timecodeSource: 'ltc', running: true }, 0);

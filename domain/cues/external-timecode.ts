@@ -54,6 +54,11 @@ function follow(cueList: CueList, time: number, frameRate: FrameRate, jumps: Tim
     return;
   }
   const isThere = cueList.active && cueList.currentStepIndex === reached;
-  if (wasSilent ? !isThere : jumps.get(cueList.id) !== step.id) jumpToCueListStep(cueList, reached, now);
+  if (wasSilent ? !isThere : jumps.get(cueList.id) !== step.id) {
+    jumpToCueListStep(cueList, reached, now);
+    // The timecode and its song go on without the light.
+    if (step.release)
+      Object.assign(cueList, { currentStepIndex: reached, timecodePausedAt: position, timecodeRunning: true });
+  }
   jumps.set(cueList.id, step.id);
 }

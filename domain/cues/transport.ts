@@ -140,6 +140,13 @@ export function releaseCueListRuntime(cueList: CueList, now: number, options: Re
   cueList.showCueDirectOutput = undefined;
 }
 
+/** Whether the list has ended. A release cue in a song that plays on only takes its light away until the next cue. */
+export function hasEndedWithRelease(cueList: CueList): boolean {
+  const { active, releaseState, showCuePlayback, timecodeRunning, steps, currentStepIndex } = cueList;
+  if (active || releaseState === undefined || showCuePlayback) return false;
+  return !(timecodeRunning && steps[currentStepIndex]?.release);
+}
+
 /** Seconds until the last value that may have tracked into the step is out. */
 export function cueListReleaseTime(cueList: CueList, stepIndex: number): number {
   return cueList.steps.slice(0, stepIndex + 1).reduce((longest, { cue }) => Math.max(longest, cueReleaseTime(cue)), 0);

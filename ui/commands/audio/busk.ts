@@ -2,11 +2,13 @@ import { counted } from '../../../domain/core/text';
 import { addBuskCues, type BuskEvent, readBuskState, tidyBuskEvents } from '../../../domain/cues/busk';
 import { pauseCueListTimecode } from '../../../domain/cues/clock';
 import type { CueListReleaseState } from '../../../domain/cues/records';
+import { hasEndedWithRelease } from '../../../domain/cues/transport';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { createStore, watch } from '../../app/store';
+import { isPrimary } from '../../app/window-context';
 import { audioElementFor, audioElementSource } from '../../shared/page/audio-elements';
 import { findCueList } from '../playback/cue-lists';
 import { playCueListAudio } from './song';
@@ -59,6 +61,8 @@ export function startLiveBuskRecording(app: App, cueListId: string, time: number
   };
   running(app).recording = recording;
   buskRecording(app).setState({ cueListId });
+  // The music plays here from now on. From the primary window as well, it would be an echo.
+  if (!isPrimary(app)) stopClock(app, cueListId, time);
   void playCueListAudio(app, cueListId, time, true);
   sampleLiveBuskRecording(app, time);
   app.status.say('Live busk recording started');
@@ -95,14 +99,7 @@ export function stopLiveBuskRecording(app: App): void {
   const cueList = findCueList(app, cueListId);
   if (!cueList) return;
   // A list whose clock goes on would start the music again.
-  if (cueList.timecodeRunning) {
-    updateShowRuntime(app, (show) => {
-      const list = show.cueLists.find(({ id }) => id === cueListId);
-      if (!list) return;
-      pauseCueListTimecode(list, app.clock.now());
-      list.timecodePausedAt = time;
-    });
-  }
+  stopClock(app, cueListId, time);
   const cues = tidyBuskEvents(cueList, events);
   if (cues.length === 0) {
     app.status.say('Live busk recording contained no output changes');
@@ -112,11 +109,20 @@ export function stopLiveBuskRecording(app: App): void {
   app.status.say(`Recorded ${counted(cues.length, 'playback-reference cue')}`);
 }
 
+function stopClock(app: App, cueListId: string, time: number): void {
+  if (!findCueList(app, cueListId)?.timecodeRunning) return;
+  updateShowRuntime(app, (show) => {
+    const list = show.cueLists.find(({ id }) => id === cueListId);
+    if (!list) return;
+    pauseCueListTimecode(list, app.clock.now());
+    list.timecodePausedAt = time;
+  });
+}
+
 /** A list that is released or deleted takes its recording along: nothing of it is kept. */
 function endWithList(app: App, recording: LiveBuskRecording): void {
   const cueList = findCueList(app, recording.cueListId);
-  const isReleased = cueList && !cueList.active && cueList.releaseState !== undefined;
-  if (cueList && !(isReleased && cueList.releaseState !== recording.releaseState)) return;
+  if (cueList && !(hasEndedWithRelease(cueList) && cueList.releaseState !== recording.releaseState)) return;
   end(app, recording);
   const audio = audioElementSource(recording.cueListId) ? audioElementFor(recording.cueListId) : undefined;
   if (audio) audio.currentTime = 0;

@@ -121,6 +121,8 @@ export async function importSong(app: App, cueListId: string, storageMode: Audio
     return;
   }
   const { name, path, mimeType, size } = reply;
+  // The recording of a whole evening takes its time.
+  app.status.say(`Reading ${name}`);
   const place = reply.storageMode === 'embedded' && 'dataUrl' in reply ? { dataUrl: reply.dataUrl } : { path };
   const address = await keepSong(app, place, reply);
   const duration = address ? await measureSong(address) : undefined;

@@ -47,21 +47,25 @@ export const checks: readonly Check[] = [
     period: 80,
     isNeeded: ({ cueLists }) =>
       cueLists.some(
-        ({ active, paused, mode, timecodeRunning, showCuePlayback }) =>
-          active && !paused && mode === 'timecode' && timecodeRunning && !showCuePlayback,
+        ({ active, paused, mode, timecodeRunning, showCuePlayback, audioTimeline }) =>
+          (active || audioTimeline?.asset) && !paused && mode === 'timecode' && timecodeRunning && !showCuePlayback,
       ),
     look({ cueLists }, now) {
       const isElsewhere = (cueList: CueList) => {
         // Timecode from outside takes its lists along itself.
         if (!hasInternalClock(cueList) || playingMusic(cueList)) return false;
         const step = cueListTimecodeStep(cueList, now);
-        return step !== undefined && step !== cueList.currentStepIndex;
+        if (step === undefined) return false;
+        // Before its first cue a song leaves its list off the stage.
+        return step !== cueList.currentStepIndex || (!cueList.active && !cueList.steps[step]?.release);
       };
       if (!cueLists.some(isElsewhere)) return undefined;
       return (show) => {
         for (const cueList of show.cueLists) {
-          const step = isElsewhere(cueList) ? cueListTimecodeStep(cueList, now) : undefined;
-          if (step !== undefined) jumpToCueListStep(cueList, step, now);
+          if (!isElsewhere(cueList)) continue;
+          // A song that can't be heard goes on like one that can.
+          if (cueList.audioTimeline?.asset) seekCueListToTime(cueList, cueListTimecodePosition(cueList, now), now);
+          else jumpToCueListStep(cueList, cueListTimecodeStep(cueList, now) ?? 0, now);
         }
       };
     },

@@ -5,6 +5,7 @@ import { makeList } from '../../../domain/cues/test-lists';
 import { updateShowRuntime } from '../../app/show-changes';
 import { createTestApp, editShow, fakeBridge, settle, type TestApp } from '../../app/testing';
 import { releaseAudioElement } from '../../shared/page/audio-elements';
+import { startLiveBuskRecording, stopLiveBuskRecording } from '../audio/busk';
 import { seekCueListTimecode } from '../audio/timeline';
 import { onGoCueList, pauseCueList, releaseCueList, resumeCueList, setCueListTimecode } from '../playback/cue-lists';
 import { runShowCueCommand } from '../playback/show-cues';
@@ -142,12 +143,31 @@ it('the music of a song goes where the show cue is, but a small difference is le
   expect(music()).toEqual([[COPY, true, 9]]);
 });
 
+it.each([
+  ['plays on', undefined, [[COPY, false, 12]]],
+  ['would play on if its file were there', { path: '/gone/Opening.wav', storageMode: 'referenced' }, []],
+])('a release cue takes the light away until the next cue, and the song %s', async (_, asset, expected) => {
+  const { app, list, music, pass } = createDesk(asset);
+  editShow(app, ({ cueLists }) => Object.assign(cueLists[0]?.steps[1] ?? {}, { release: true }));
+  onGoCueList(app, 'song');
+  await pass(10_100);
+  await pass(1900);
+  expect([list().active, music()]).toEqual([false, expected]);
+  await pass(8100);
+  expect(list()).toMatchObject({ active: true, currentStepIndex: 2 });
+});
+
 it('only the primary window plays what goes along with its clock, whichever window starts it', async () => {
   const { app, list, music, pass } = createDesk();
   app.window.setState(({ context }) => ({ context: context && { ...context, isPrimary: false } }));
   seekCueListTimecode(app, 'song', 5, true);
   await pass(1000);
   expect([list().timecodeRunning, music()]).toEqual([true, [[COPY, true, 5]]]);
+  // Who plays along hears it in the own window, and nowhere else.
+  startLiveBuskRecording(app, 'song', 6);
+  await pass(1000);
+  expect([list().timecodeRunning, music()]).toEqual([false, [[COPY, false, 7]]]);
+  stopLiveBuskRecording(app);
 });
 
 it('a list that is deleted takes its music along', async () => {
@@ -180,4 +200,11 @@ it('a song whose file is missing is named, and the cues still run', async () => 
   expect(list().audioTimeline?.asset?.missing).toBe(true);
   await pass(10_100);
   expect(list().currentStepIndex).toBe(1);
+  // Also the first one, when the song begins without it.
+  editShow(app, ({ cueLists }) => Object.assign(cueLists[0]?.steps[0] ?? {}, { timecodeStart: 5 }));
+  seekCueListTimecode(app, 'song', 4, true);
+  await pass(900);
+  expect(list().active).toBe(false);
+  await pass(200);
+  expect(list()).toMatchObject({ active: true, currentStepIndex: 0 });
 });

@@ -1,5 +1,6 @@
 import { anchoredClockTime, cueListTimecodePosition } from '../../../domain/cues/clock';
 import type { CueList } from '../../../domain/cues/records';
+import { hasEndedWithRelease } from '../../../domain/cues/transport';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { isPrimary } from '../../app/window-context';
@@ -20,7 +21,7 @@ export function followMusic(app: App): () => void {
       if (!cueList.audioTimeline?.asset) continue;
       // Somebody plays along to it: it goes on while the list stands still.
       if (cueList.id === buskRecording(app).getState().cueListId) continue;
-      if (isReleased(cueList)) rewind(cueList.id);
+      if (hasEndedWithRelease(cueList)) rewind(cueList.id);
       else if (isPrimary(app)) {
         const wasSong = byId(before.cueLists).get(cueList.id)?.showCuePlayback !== undefined;
         follow(app, cueList, wasSong);
@@ -28,9 +29,6 @@ export function followMusic(app: App): () => void {
     }
   });
 }
-
-const isReleased = ({ active, releaseState, showCuePlayback }: CueList) =>
-  !active && releaseState !== undefined && !showCuePlayback;
 
 function rewind(cueListId: string): void {
   const music = cueListMusic(cueListId);

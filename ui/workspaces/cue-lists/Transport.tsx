@@ -18,7 +18,9 @@ import { isTimelineOpen } from './song/AudioTimelineToggle';
 /** Go, and what it brings. */
 export function Transport({ cueList }: { cueList: CueList | undefined }) {
   const app = useApp();
-  const { id = '', steps = [], active = false, paused = false } = cueList ?? {};
+  const { id = '', steps = [], active = false, paused = false, timecodeRunning = false } = cueList ?? {};
+  // A song can play while none of its cues is on.
+  const isStopped = !active && !timecodeRunning;
   return (
     <div className="transport">
       <Key look="go" icon={Play} className="go" disabled={steps.length === 0} onClick={() => onGoCueList(app, id)}>
@@ -34,11 +36,11 @@ export function Transport({ cueList }: { cueList: CueList | undefined }) {
           Resume
         </Key>
       ) : (
-        <Key icon={Pause} title="Pause" disabled={!active} onClick={() => pauseCueList(app, id)}>
+        <Key icon={Pause} title="Pause" disabled={isStopped} onClick={() => pauseCueList(app, id)}>
           Pause
         </Key>
       )}
-      <Key icon={Square} title="Release" disabled={!active} onClick={() => releaseCueList(app, id)}>
+      <Key icon={Square} title="Release" disabled={isStopped} onClick={() => releaseCueList(app, id)}>
         Release
       </Key>
     </div>

@@ -66,7 +66,11 @@ export function SongWave({ cueList, timeline, view }: SongWaveProps) {
   return (
     <>
       <canvas ref={setCanvas} className="song-wave" />
-      {typeof wave === 'string' && <p className="song-word">{words[wave]}</p>}
+      {typeof wave === 'string' && (
+        <p className="song-word">
+          <span>{words[wave]}</span>
+        </p>
+      )}
       <button
         type="button"
         className="song-seek"
