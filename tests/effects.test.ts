@@ -109,7 +109,7 @@ test('a circle runs on ten heads, is slowed down, bent, recorded, and played fro
   await page.press('Control+a');
   await page.press('Delete');
   await page.press('Enter');
-  await page.until(`document.querySelector('.running.selected b').textContent === 'Custom Effect'`);
+  await page.until(`document.querySelector('.running-effect.selected b').textContent === 'Custom Effect'`);
   const highest = `Math.max(...[...document.querySelectorAll('[aria-label="Pan keyframe value"]')].map(({ value }) => value))`;
   await pullUp(page, '.keyframe-chart .handle', 40);
   await page.until(`${highest} > 0.5`);

@@ -259,15 +259,15 @@ export function placeFixtureSymbols(symbols: readonly PlacedSymbol[]): string {
 
 const symbolImages = new Map<string, string>();
 
-/** The symbol of a type as a picture of its own. */
+/** The symbol of a type as a picture of its own, in ink: that can be seen on dark ground and on light. */
 export function fixtureSymbolDataUrl(personality: Personality): string {
   if (personality.symbolUrl) return personality.symbolUrl;
   const symbol = classifyFixtureSymbol(personality);
-  const colour = personality.colour || '#6bb7ff';
+  const colour = inkOf(personality.colour, '#6bb7ff');
   const key = `${symbol}:${colour}`;
   let url = symbolImages.get(key);
   if (!url) {
-    const drawing = drawFixtureSymbol(symbol, 0, 0, 0, svgText(colour), 10);
+    const drawing = drawFixtureSymbol(symbol, 0, 0, 0, colour, 10);
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-6 -6 12 12" role="img">${drawing}</svg>`;
     url = `${svgAddress};charset=utf-8,${encodeURIComponent(svg)}`;
     symbolImages.set(key, url);

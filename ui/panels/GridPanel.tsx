@@ -40,6 +40,7 @@ export const GridPanel = memo(function GridPanel({
   const title = isControlLayout
     ? `${controlLayout?.number ?? 1} ${controlLayout?.name ?? 'Control Layout'}`
     : panel.title;
+  const tint = isControlLayout ? controlLayoutBackgroundTint(controlLayout?.background) : undefined;
   const arranging = useArranging(panel);
 
   return (
@@ -48,12 +49,9 @@ export const GridPanel = memo(function GridPanel({
       icon={workspaces[view]?.icon ?? Grid2x2}
       hideHeader={panel.hideHeader && !isEditing}
       area={{ x, y, w, h }}
-      className={classes(isArranged && 'layout-mode', isNew && 'entering', isClosing && 'closing')}
+      className={classes(isArranged && 'layout-mode', tint && 'tinted', isNew && 'entering', isClosing && 'closing')}
       bodyClassName={isArranged && !isControlLayout ? 'arranged' : undefined}
-      style={{
-        zIndex: isArranged ? 100 : level,
-        background: isControlLayout ? controlLayoutBackgroundTint(controlLayout?.background) : undefined,
-      }}
+      style={{ zIndex: isArranged ? 100 : level, background: tint }}
       data-midi-scope={`window:${id}:${view}`}
       onPointerDown={isArranged ? arranging.pressHeader : undefined}
       actions={

@@ -44,7 +44,7 @@ function RunningEffect({ effect, isChosen, onChoose }: RunningEffectProps) {
   const app = useApp();
   const { id, name, enabled, fixtureIds } = effect;
   return (
-    <div className={classes('running', enabled ? 'enabled' : 'paused', isChosen && 'selected')}>
+    <div className={classes('running-effect', enabled ? 'enabled' : 'paused', isChosen && 'selected')}>
       <button type="button" className="choose" aria-current={isChosen} onClick={onChoose}>
         <Dot state={enabled ? 'live' : 'off'} />
         <b>{name}</b>
