@@ -5,7 +5,14 @@ import { BLANK_PAGE, PAGE_ORIGIN } from './page-server';
 import type { BrowserWindow } from './window';
 
 // What the pages may use without a question. Everything else is refused, also without a question.
-const PERMISSIONS = ['midi', 'midiSysex', 'audioCapture', 'clipboardSanitizedWrite', 'windowManagement'];
+const PERMISSIONS = [
+  'midi',
+  'midiSysex',
+  'audioCapture',
+  'clipboardSanitizedWrite',
+  'windowManagement',
+  'wakeLockScreen',
+];
 
 interface Options {
   profile: string;
