@@ -8,7 +8,7 @@ import { ownChrome } from '../app/window-chrome';
 import { drawerArea, sidebarArea } from '../shared/tables/areas';
 
 /** A window that has no room for names beside the icons. */
-const NARROW_WINDOW = 1200;
+const NARROW_WINDOW = 1400;
 
 export function resizeSidebar(app: App, width: number): void {
   if (width <= sidebarArea.collapsesAt) app.layout.setState({ sidebarCollapsed: true });

@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 /** A strip with its keys beside the fader, and the gap to the next one. */
 const WIDE_STRIP = 98;
 /** In less height a fader below its keys would be too short for a hand. */
-const LEAST_HEIGHT = 168;
+const LEAST_HEIGHT = 184;
 
 /**
  * Whether so many strips fit beside each other only with their keys above the faders. Free ones count like the others, so
