@@ -58,6 +58,7 @@ export function nameWriter(className: keyof typeof nameSizes, places: FreePlaces
   const { frame } = places;
   const written = new Map<string, Box[]>();
   return (words, ...wanted) => {
+    if (!words) return '';
     const text = cutToWidth(words, Math.min(longestName, frame.width - 2), fontSize);
     const width = estimateTextWidth(text, fontSize);
     const rightmost = frame.x + frame.width - 1 - width;

@@ -10,7 +10,7 @@ import type { RigSheet, RigShow } from './records';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
-const rendererVersion = 3;
+const rendererVersion = 4;
 
 const fixtureFields = [
   'id',

@@ -88,6 +88,7 @@ export interface StageCamera {
 export interface Visualiser3DHandle {
   setView(view: StageViewName, projection: StageCamera['projection']): void;
   fitAll(): void;
+  fitHall(): void;
   fitSelection(): void;
   camera(): StageCamera | undefined;
   setCamera(camera: StageCamera): void;
