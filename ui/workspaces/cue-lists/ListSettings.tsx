@@ -135,6 +135,7 @@ function ClockFields({ cueList, change }: ClockFieldsProps) {
         <Key
           icon={timecodeRunning ? Square : Timer}
           disabled={timecodeClockId !== '' || !hasInternalClock(cueList)}
+          data-midi-label="Run TC"
           onClick={() => toggleCueListTimecode(app, id)}
         >
           {timecodeRunning ? 'Stop TC' : 'Run TC'}

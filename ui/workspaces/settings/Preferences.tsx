@@ -47,7 +47,9 @@ export function Preferences() {
         label="Automatically select entire field contents"
         checked={readShowSetting(userSettings, 'onscreenKeyboardSelectAll')}
         onChange={(enabled) => setShowSetting(app, 'onscreenKeyboardSelectAll', enabled)}
-      />
+      >
+        For the on-screen keyboard
+      </Setting>
       <Setting
         label="Confirm destructive actions"
         checked={readShowSetting(userSettings, 'confirmDestructiveActions')}
