@@ -10,7 +10,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { buildControllableTargets } from '../domain/control/catalogue';
 import { normaliseMidiMapping } from '../domain/control/mappings';
 import { writeTarget } from '../domain/control/target-forms';
-import { serialiseShow } from '../domain/show/serialise';
+import { serialiseShow } from '../domain/show-file/serialise';
 import { createTestApp } from '../ui/app/testing';
 import { controllers } from '../ui/commands/control/controllers';
 import { refreshFeedback } from '../ui/commands/control/feedback';

@@ -4,7 +4,7 @@
 import { copyFileSync, linkSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { writeShow } from '../domain/show/written-show';
+import { writeShow } from '../domain/show-file/written-show';
 import { DocumentStore } from '../host/documents/document-store';
 import { end, evaluate, folder, home, press, print, send, start, type, until, userData } from './application';
 import { createTouringShow, scaledSize } from './touring-show';

@@ -4,10 +4,10 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import type { Show } from '../domain/records/show';
 import { generateRigSheets } from '../domain/rig-drawings/sheet-set';
 import { markStaleRigSheets } from '../domain/rig-drawings/staleness';
 import { largeTestRig } from '../domain/rig-drawings/test-rig';
-import type { Show } from '../domain/show/records';
 import { end, evaluate, folder, openShow, press, print, start, until } from './application';
 
 const rig = largeTestRig(2000, 30);

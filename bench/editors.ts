@@ -10,10 +10,10 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { createButtonDrawing } from '../domain/button-drawings/drawings';
 import { createRecord } from '../domain/core/maps';
 import { createCueFromProgrammer, createCueList, createCueListStep } from '../domain/cues/factories';
-import type { CueValue } from '../domain/cues/records';
 import { createAttributeDefinition } from '../domain/fixtures/attributes';
-import type { Show } from '../domain/show/records';
-import { serialiseShow } from '../domain/show/serialise';
+import type { CueValue } from '../domain/records/cues';
+import type { Show } from '../domain/records/show';
+import { serialiseShow } from '../domain/show-file/serialise';
 import type { RelayAnswer } from '../host/shell/test-relay';
 import { createTouringShow } from './touring-show';
 

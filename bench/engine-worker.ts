@@ -1,9 +1,9 @@
 // The output worker as a thread of Node.js.
 
 import { parentPort } from 'node:worker_threads';
-import type { OutputEngineRequest } from '../domain/engine/wire/messages';
-import { OutputWorkerHost } from '../domain/engine/wire/output-worker';
-import { warmUpEngine } from '../domain/engine/wire/warm-up';
+import type { OutputEngineRequest } from '../domain/engine-worker/messages';
+import { OutputWorkerHost } from '../domain/engine-worker/output-worker';
+import { warmUpEngine } from '../domain/engine-worker/warm-up';
 
 warmUpEngine();
 const host = new OutputWorkerHost();

@@ -3,9 +3,9 @@
 
 import { performance } from 'node:perf_hooks';
 import { Worker } from 'node:worker_threads';
-import { OutputEngineClient, type OutputWorker } from '../domain/engine/client';
 import type { OutputEngineInput, OutputEngineResult } from '../domain/engine/runtime';
 import { createSampleRig, goOnSampleRig } from '../domain/engine/sample-rig';
+import { OutputEngineClient, type OutputWorker } from '../domain/engine-worker/client';
 
 const frames = Number(process.argv[2] ?? 5000);
 /** Milliseconds between two frames; 0 for as fast as they come. */

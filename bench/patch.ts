@@ -1,7 +1,7 @@
 // What an operator waits for who changes 500 of 2,000 fixtures at once.
 
 import { performance } from 'node:perf_hooks';
-import type { Attribute, Personality } from '../domain/fixtures/records';
+import type { Attribute, Personality } from '../domain/records/fixture-types';
 import { undoShow } from '../ui/app/history';
 import { createTestApp } from '../ui/app/testing';
 import { cloneFixture, exchangeFixtures, updateFixtures } from '../ui/commands/patch/fixtures';

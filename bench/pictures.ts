@@ -7,8 +7,8 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { normaliseEffectInstance } from '../domain/effects/instance';
-import { createNewShow } from '../domain/show/new-show';
-import type { Show } from '../domain/show/records';
+import type { Show } from '../domain/records/show';
+import { createNewShow } from '../domain/show-file/new-show';
 
 const seconds = Number(process.argv[2] ?? 10);
 

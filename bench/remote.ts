@@ -11,9 +11,9 @@ import { fileURLToPath } from 'node:url';
 import { WebSocket } from 'ws';
 import { createCueFromProgrammer } from '../domain/cues/factories';
 import { normaliseEffectInstance } from '../domain/effects/instance';
+import type { Show } from '../domain/records/show';
 import { MAVRIN_SOCKET_PATH } from '../domain/remote/messages';
-import { normaliseShow } from '../domain/show/normalise';
-import type { Show } from '../domain/show/records';
+import { normaliseShow } from '../domain/show-file/normalise';
 import { end, evaluate, folder, openShow, press, send, start, until } from './application';
 import { createTouringShow } from './touring-show';
 

@@ -10,8 +10,8 @@ import { produce } from 'immer';
 import { writeZipArchive } from '../domain/core/zip';
 import { at, emptyShow, model, testLayer, testMvr } from '../domain/mvr/test-rig';
 import { testFixture } from '../domain/patch/test-records';
-import { followSceneObjectMoves, sceneObjectMatrices } from '../domain/scene/locations';
-import { normaliseSceneObjects } from '../domain/scene/objects';
+import { followSceneObjectMoves, sceneObjectMatrices } from '../domain/stage/location-objects';
+import { normaliseSceneObjects } from '../domain/stage/objects';
 import {
   chooseFile,
   end,

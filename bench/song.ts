@@ -7,7 +7,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { writeWav } from '../domain/audio/test-ltc';
 import { makeSong } from '../domain/audio/test-song';
 import { makeStep } from '../domain/cues/test-lists';
-import { createNewShow } from '../domain/show/new-show';
+import { createNewShow } from '../domain/show-file/new-show';
 import { end, evaluate, folder, home, openShow, press, print, send, start, type, until } from './application';
 
 const seconds = Number(process.argv[2] ?? 300);

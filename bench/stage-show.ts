@@ -1,10 +1,10 @@
 import { createRecord } from '../domain/core/maps';
 import { normaliseEffectInstance } from '../domain/effects/instance';
 import { createAttributeDefinition } from '../domain/fixtures/attributes';
-import type { Attribute, Personality } from '../domain/fixtures/records';
-import { createDefaultShow } from '../domain/show/defaults';
-import { normaliseShow } from '../domain/show/normalise';
-import type { Show } from '../domain/show/records';
+import type { Attribute, Personality } from '../domain/records/fixture-types';
+import type { Show } from '../domain/records/show';
+import { createDefaultShow } from '../domain/show-file/defaults';
+import { normaliseShow } from '../domain/show-file/normalise';
 
 // The rig of a concert: 200 moving heads on four trusses and the floor, 40 bars of 12 cells and 10 profiles. Nothing has
 // to be played: all but six profiles are lit at home, and a circle runs over the heads.

@@ -2,13 +2,13 @@ import { createId } from '../domain/core/ids';
 import { createRecord } from '../domain/core/maps';
 import { seededRandom } from '../domain/core/order';
 import { createCueFromProgrammer } from '../domain/cues/factories';
-import type { Cue, CueValue, CueValues } from '../domain/cues/records';
 import { createAttributeDefinition } from '../domain/fixtures/attributes';
-import type { Personality } from '../domain/fixtures/records';
-import type { Palette } from '../domain/palettes/records';
-import { createDefaultShow } from '../domain/show/defaults';
-import { normaliseShow } from '../domain/show/normalise';
-import type { Show } from '../domain/show/records';
+import type { Cue, CueValue, CueValues } from '../domain/records/cues';
+import type { Personality } from '../domain/records/fixture-types';
+import type { Palette } from '../domain/records/palettes';
+import type { Show } from '../domain/records/show';
+import { createDefaultShow } from '../domain/show-file/defaults';
+import { normaliseShow } from '../domain/show-file/normalise';
 
 export interface TouringShowSize {
   fixtures: number;

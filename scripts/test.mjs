@@ -20,13 +20,15 @@ await main(async () => {
     return inOwnNetwork(script, filters);
   }
   const tool = (file, ...args) => run(process.execPath, [`node_modules/${file}`, ...args]);
-  const [types, lint] = await Promise.all([
+  const [types, lint, imports] = await Promise.all([
     tool('typescript/bin/tsc', '-b'),
     tool('@biomejs/biome/bin/biome', 'check', '--error-on-warnings'),
+    run(process.execPath, ['scripts/check-imports.mjs']),
     buildApplication(),
   ]);
   const tests = await tool('vitest/vitest.mjs', 'run', ...filters);
   if (types) console.log('The types have errors: see above.');
   if (lint) console.log('Biome has found something: see above.');
-  return types || lint || tests;
+  if (imports) console.log('Imports run against the order of the folders: see above.');
+  return types || lint || imports || tests;
 });

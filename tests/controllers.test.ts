@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
-import { createNewShow } from '../domain/show/new-show';
+import { createNewShow } from '../domain/show-file/new-show';
 import { collectPackets, startApplication } from './application';
 import { inspect } from './inspection';
 import { openShow } from './open-show';

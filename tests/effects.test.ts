@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { createNewShow } from '../domain/show/new-show';
+import { createNewShow } from '../domain/show-file/new-show';
 import { collectPackets, startApplication, temporaryFolder } from './application';
 import { inspect } from './inspection';
 import type { Page } from './page';

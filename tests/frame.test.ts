@@ -3,7 +3,7 @@ import path from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { normaliseControlLayout } from '../domain/layout/control-layout';
-import { createNewShow } from '../domain/show/new-show';
+import { createNewShow } from '../domain/show-file/new-show';
 import { type Application, startApplication, temporaryFolder } from './application';
 import { faintTexts, inspect } from './inspection';
 import { openShow } from './open-show';

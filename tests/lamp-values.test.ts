@@ -1,10 +1,10 @@
 import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { beforeAll, describe, expect, test } from 'vitest';
-import type { Attribute, Personality } from '../domain/fixtures/records';
+import { attributePercentFromDmx, physicalValueAtPercent } from '../domain/fixtures/physical-values';
 import { readGdtfArchive } from '../domain/gdtf/archive';
 import { createPersonalitiesFromGdtf } from '../domain/gdtf/fixture-types';
-import { computeDisplayColour } from '../domain/programmer/display-colour';
+import type { Attribute, Personality } from '../domain/records/fixture-types';
 import {
   activeGobosFromDmx,
   goboRotationFromDmx,
@@ -13,9 +13,9 @@ import {
   prismRotationFromDmx,
   strobeFromDmx,
 } from '../domain/visualiser/beam-from-dmx';
+import { computeDisplayColour } from '../domain/visualiser/display-colour';
 import { createLampReader } from '../domain/visualiser/lamp-reader';
 import { lampCellValueCount, lampValue, lampValueCount } from '../domain/visualiser/lamp-values';
-import { percentsFromDmx, physicalValueAtPercent } from '../domain/visualiser/physical-values';
 
 /** Fixture files of makers, which are not part of the project. */
 const folder = path.resolve('../shared/files');
@@ -107,7 +107,7 @@ describe.skipIf(!existsSync(folder))('lamps of makers', () => {
         };
         for (let round = 0; round < 300; round++) {
           const bytes = Uint8Array.from({ length: 512 }, random);
-          const read = percentsFromDmx(bytes, 31);
+          const read = (attribute: Attribute) => attributePercentFromDmx(attribute, bytes, 31);
           const { row, image } = readRow(bytes, 31);
           const gobos = activeGobosFromDmx(attributes, read);
           const strobe = strobeFromDmx(attributes, read);

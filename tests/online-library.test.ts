@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { testGdtf } from '../domain/gdtf/test-file';
-import { createNewShow } from '../domain/show/new-show';
+import { createNewShow } from '../domain/show-file/new-show';
 import { TestShare, USER } from '../host/services/test-share';
 import { collectPackets, startApplication } from './application';
 import { inspect } from './inspection';

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { createNewShow } from '../domain/show/new-show';
+import { createNewShow } from '../domain/show-file/new-show';
 import { collectPackets, startApplication } from './application';
 import { inspect } from './inspection';
 import { openShow } from './open-show';

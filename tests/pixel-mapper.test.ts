@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { createAttributeDefinition } from '../domain/fixtures/attributes';
-import type { Personality } from '../domain/fixtures/records';
-import type { Fixture } from '../domain/patch/records';
 import { createDefaultPixelLayers } from '../domain/pixel-mapper/layers';
 import { createPixelCellsForFixtures } from '../domain/pixel-mapper/mapping';
-import { createNewShow } from '../domain/show/new-show';
-import type { Show } from '../domain/show/records';
+import type { Personality } from '../domain/records/fixture-types';
+import type { Fixture } from '../domain/records/patch';
+import type { Show } from '../domain/records/show';
+import { createNewShow } from '../domain/show-file/new-show';
 import { collectPackets, startApplication } from './application';
 import { inspect } from './inspection';
 import { openShow } from './open-show';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { createPatchLocation } from '../domain/patch/locations';
 import { testFixture, testPersonality } from '../domain/patch/test-records';
-import { createNewShow } from '../domain/show/new-show';
+import { createNewShow } from '../domain/show-file/new-show';
+import { createPatchLocation } from '../domain/stage/locations';
 import { startApplication } from './application';
 import { inspect } from './inspection';
 import { openShow } from './open-show';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { findPersonality } from '../domain/fixtures/built-in-types';
 import { patchFixtures } from '../domain/patch/patch-fixtures';
-import { createDefaultShow } from '../domain/show/defaults';
-import type { Show } from '../domain/show/records';
+import type { Show } from '../domain/records/show';
+import { createDefaultShow } from '../domain/show-file/defaults';
 import { startApplication } from './application';
 import { inspect } from './inspection';
 import { openShow } from './open-show';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createCueFromProgrammer, createCueListStep } from '../domain/cues/factories';
 import { findPersonality } from '../domain/fixtures/built-in-types';
-import { createNewShow } from '../domain/show/new-show';
+import { createNewShow } from '../domain/show-file/new-show';
 import { collectPackets, startApplication, temporaryFolder } from './application';
 import { inspect } from './inspection';
 import { openShow } from './open-show';

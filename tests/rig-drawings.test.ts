@@ -3,7 +3,7 @@ import path from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { at, model, readRig, testFixtureType, testLayer, testMvr } from '../domain/mvr/test-rig';
 import { testRig } from '../domain/rig-drawings/test-rig';
-import { createNewShow } from '../domain/show/new-show';
+import { createNewShow } from '../domain/show-file/new-show';
 import { collectPackets, startApplication, temporaryFolder } from './application';
 import { inspect } from './inspection';
 import { openShow } from './open-show';

@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { expect, test } from 'vitest';
-import { createNewShow } from '../domain/show/new-show';
+import { createNewShow } from '../domain/show-file/new-show';
 import { renderPdf } from '../host/shell/printing';
 import { collectPackets, startApplication, temporaryFolder } from './application';
 import { inspect } from './inspection';

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { createDefaultShow } from '../domain/show/defaults';
+import { createDefaultShow } from '../domain/show-file/defaults';
 import { renderPdf } from '../host/shell/printing';
 import { startApplication, temporaryFolder } from './application';
 

@@ -6,7 +6,7 @@ import { makeSong } from '../domain/audio/test-song';
 import { normaliseAudioTimeline } from '../domain/audio/timeline';
 import { normaliseShowCues } from '../domain/cues/show-cue-timeline';
 import { makeList, makeStep } from '../domain/cues/test-lists';
-import { createNewShow } from '../domain/show/new-show';
+import { createNewShow } from '../domain/show-file/new-show';
 import { collectPackets, startApplication, temporaryFolder } from './application';
 import { openShow } from './open-show';
 import type { Page } from './page';

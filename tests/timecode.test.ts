@@ -5,7 +5,7 @@ import { makeSong } from '../domain/audio/test-song';
 import { normaliseShowCues } from '../domain/cues/show-cue-timeline';
 import { makeList, makeStep } from '../domain/cues/test-lists';
 import { findPersonality } from '../domain/fixtures/built-in-types';
-import { createNewShow } from '../domain/show/new-show';
+import { createNewShow } from '../domain/show-file/new-show';
 import { collectPackets, startApplication, temporaryFolder } from './application';
 import { audioInputPlaying } from './fake-audio';
 import { inspect } from './inspection';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { ControlWindow, PanelKind } from '../domain/layout/records';
-import { createNewShow } from '../domain/show/new-show';
-import type { Show } from '../domain/show/records';
+import type { ControlWindow, PanelKind } from '../domain/records/layout';
+import type { Show } from '../domain/records/show';
+import { createNewShow } from '../domain/show-file/new-show';
 import { collectPackets, startApplication } from './application';
 import { inspect } from './inspection';
 import { openShow } from './open-show';

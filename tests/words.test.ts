@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { builtInPersonalities, findPersonality } from '../domain/fixtures/built-in-types';
-import { createNewShow } from '../domain/show/new-show';
+import { createNewShow } from '../domain/show-file/new-show';
 import { startApplication } from './application';
 import { inspect } from './inspection';
 import { openShow } from './open-show';

@@ -1,11 +1,11 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import type { Attribute, Personality } from '../domain/fixtures/records';
 import { readGdtfFile } from '../domain/gdtf/archive';
 import { writeGdtfArchive } from '../domain/gdtf/archive-writer';
 import { createPersonalitiesFromGdtf } from '../domain/gdtf/fixture-types';
 import { collectPersonalityAttributes } from '../domain/gdtf/scopes';
+import type { Attribute, Personality } from '../domain/records/fixture-types';
 
 /** Fixture files of makers, which are not part of the project. */
 const folder = path.resolve('../shared/files');

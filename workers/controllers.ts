@@ -1,5 +1,5 @@
-import type { ControllerMessage } from '../domain/control/faders-ahead';
-import type { HearMessage } from '../domain/engine/wire/messages';
+import type { ControllerMessage } from '../domain/engine-worker/faders-ahead';
+import type { HearMessage } from '../domain/engine-worker/messages';
 
 /** So many questions are open, because their way to the host and back takes longer than the next message. */
 const QUESTIONS = 8;

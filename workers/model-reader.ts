@@ -1,6 +1,6 @@
 import { splitLists } from '../domain/core/record-parts';
 import { messageOf } from '../domain/core/text';
-import { importModelAsset, type ModelReaderReply } from '../domain/scene/model-asset';
+import { importModelAsset, type ModelReaderReply } from '../domain/stage/model-asset';
 
 const reply = (answer: ModelReaderReply) => postMessage(answer);
 

@@ -1,5 +1,5 @@
-import type { ControllerMessage } from '../domain/control/faders-ahead';
 import { letOthersIn } from '../domain/core/steps';
+import type { ControllerMessage } from '../domain/engine-worker/faders-ahead';
 import type {
   CaughtUpMessage,
   FadersMessage,
@@ -7,9 +7,9 @@ import type {
   LevelsMessage,
   OutputEngineRequest,
   RecordsMessage,
-} from '../domain/engine/wire/messages';
-import { OutputWorkerHost } from '../domain/engine/wire/output-worker';
-import { warmUpEngine } from '../domain/engine/wire/warm-up';
+} from '../domain/engine-worker/messages';
+import { OutputWorkerHost } from '../domain/engine-worker/output-worker';
+import { warmUpEngine } from '../domain/engine-worker/warm-up';
 import type { UniverseBytes } from '../domain/output/sender';
 import type { SendFramesMessage } from '../domain/output/sender-messages';
 import { hearControllers } from './controllers';

@@ -6,7 +6,7 @@ import {
   type ShowWriterReply,
   type ShowWriterRequest,
   withShow,
-} from '../domain/show/written-show';
+} from '../domain/show-file/written-show';
 
 const copy = new ShowCopy();
 const reply = (answer: ShowWriterReply, transfer: Transferable[] = []) => postMessage(answer, { transfer });

@@ -1,4 +1,4 @@
-import type { AudioAnalysis, AudioBeat, AudioSection } from './records';
+import type { AudioAnalysis, AudioBeat, AudioSection } from '../records/audio';
 
 /** The beats of a stretch of the song: those that were found, else the even ones of its tempo. */
 export function beatsWithin({ beats, bpm, beatOffset = 0, beatsPerBar }: AudioAnalysis, from: number, to: number) {

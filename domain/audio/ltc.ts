@@ -1,7 +1,7 @@
 // Timecode as sound. Each bit begins with a change of the wave; a one has another change in its middle. So neither the
 // level nor the polarity matters, and it can be read forwards and backwards.
 
-import type { FrameRate } from '../cues/records';
+import type { FrameRate } from '../records/cues';
 import { countFrames, framesOfDay, type TimecodeFrame } from './timecode';
 
 /** The last 16 of the 80 bits of a frame, as they come forwards and backwards. */

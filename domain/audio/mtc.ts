@@ -1,4 +1,4 @@
-import type { FrameRate } from '../cues/records';
+import type { FrameRate } from '../records/cues';
 import { shiftTimecodeFrame, type TimecodeFrame } from './timecode';
 
 const FRAME_RATES: readonly FrameRate[] = [24, 25, 29.97, 30];

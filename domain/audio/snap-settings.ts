@@ -1,4 +1,4 @@
-import type { CueList } from '../cues/records';
+import type { CueList } from '../records/cues';
 import type { SnapSettings } from './snap';
 import { normaliseAudioTimeline } from './timeline';
 

@@ -1,6 +1,6 @@
 import { clampNumber, roundToThousandth } from '../core/numbers';
+import type { AudioAnalysis, AudioBeat } from '../records/audio';
 import { placeInBar } from './bars';
-import type { AudioAnalysis, AudioBeat } from './records';
 import { findBeats, isDoubled } from './tempo';
 
 /** Beats over which the tempo is taken: one alone is found to a hundredth of a second only. */

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { FrameRate, TimecodeClock } from '../cues/records';
+import type { FrameRate, TimecodeClock } from '../records/cues';
 import { LtcDecoder, type LtcFrame } from './ltc';
 import { MtcDecoder } from './mtc';
 import { writeLtc } from './test-ltc';

@@ -1,6 +1,6 @@
 // Frames of timecode from outside, over whatever way they come.
 
-import type { FrameRate, TimecodeClock } from '../cues/records';
+import type { FrameRate, TimecodeClock } from '../records/cues';
 
 export interface TimecodeFrame {
   hours: number;

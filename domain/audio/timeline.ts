@@ -1,7 +1,7 @@
 import { isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
 import { asList, asObject, textOr } from '../core/read';
-import type { AudioBeat, AudioMarker, AudioSection, AudioTimeline } from './records';
+import type { AudioBeat, AudioMarker, AudioSection, AudioTimeline } from '../records/audio';
 
 /** A complete timeline, or none when nothing of the kind was stored. */
 export function normaliseAudioTimeline(stored: unknown): AudioTimeline | undefined {

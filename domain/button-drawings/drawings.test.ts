@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ControlLayoutItem, ControlWindow } from '../layout/records';
+import type { ControlLayoutItem, ControlWindow } from '../records/layout';
 import { normaliseButtonDrawings } from './drawings';
 import { sanitiseButtonSvg } from './parse';
 

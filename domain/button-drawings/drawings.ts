@@ -2,11 +2,11 @@ import { mapUnchanged, withFields } from '../core/identity';
 import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 import { trimmedText } from '../core/text';
-import type { ControlLayoutItem, ControlWindow } from '../layout/records';
-import type { Palette } from '../palettes/records';
-import type { Show } from '../show/records';
+import type { ButtonDrawing, ButtonImage } from '../records/button-drawings';
+import type { ControlLayoutItem, ControlWindow } from '../records/layout';
+import type { Palette } from '../records/palettes';
+import type { Show } from '../records/show';
 import { parseButtonSvgCached, sanitiseButtonSvg } from './parse';
-import type { ButtonDrawing, ButtonImage } from './records';
 
 const nameOr = (name: unknown) => trimmedText(name) || 'Button Drawing';
 

@@ -1,11 +1,11 @@
 import { describe, expect, it } from 'vitest';
-import { createNewShow } from '../show/new-show';
-import type { Show } from '../show/records';
+import type { MidiMapping } from '../records/control';
+import type { Show } from '../records/show';
+import { createNewShow } from '../show-file/new-show';
 import { buildControllableTargets, findTarget } from './catalogue';
 import { filterMappings, groupMappings } from './mapping-list';
 import { normaliseMidiMapping } from './mappings';
 import { findTargets, pathColumns } from './picker';
-import type { MidiMapping } from './records';
 import { readTarget, targetForms } from './target-forms';
 import { migrateMappingTarget } from './targets';
 

@@ -2,16 +2,16 @@ import { memoised } from '../core/identity';
 import { labelFromCamelCase } from '../core/text';
 import { effectLibrary } from '../effects/library';
 import { attributeFamilyLabels } from '../fixtures/attributes';
-import type { Attribute } from '../fixtures/records';
 import { panelTitles, workspaceIds } from '../layout/views';
-import type { Fixture } from '../patch/records';
 import { playbackAssignmentLabel } from '../playback/contents';
 import { masterDisplayName, masterMaximumLevel, masterTypeNames, masterTypes } from '../playback/masters';
 import { attributeBank, attributeBanks, fixtureAttributes } from '../programmer/attribute-banks';
+import type { ControllableTarget, MidiMapping, TargetKind } from '../records/control';
+import type { Attribute } from '../records/fixture-types';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
 import { paletteTypes } from '../show/items';
-import type { Show } from '../show/records';
 import { byId } from '../show/show-index';
-import type { ControllableTarget, MidiMapping, TargetKind } from './records';
 import { type RestOfTarget, readTarget, type TargetForm, targetForms, writeTarget } from './target-forms';
 
 // Everything that a controller can drive in a show, as the picker of targets offers it.

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
+import type { MidiMapping } from '../records/control';
 import { normaliseMidiMapping } from './mappings';
-import type { MidiMapping } from './records';
 import {
   compareControllableTargets,
   migrateLegacyUiTarget,

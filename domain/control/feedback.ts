@@ -1,5 +1,5 @@
 import { clampInteger, clampNumber, mapRange } from '../core/numbers';
-import type { MidiMapping } from './records';
+import type { MidiMapping } from '../records/control';
 
 // What is sent to a controller, so that its motors and lamps show the desk.
 

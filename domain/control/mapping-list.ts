@@ -1,6 +1,6 @@
 import { groupBy } from '../core/maps';
+import type { MidiMapping } from '../records/control';
 import type { CatalogueTarget } from './catalogue';
-import type { MidiMapping } from './records';
 import { compareControllableTargets } from './targets';
 
 // The mappings of a show as they are listed: by what they drive.

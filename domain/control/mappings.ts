@@ -2,7 +2,7 @@ import { isSameData } from '../core/identity';
 import { isRecord } from '../core/maps';
 import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
 import { finiteOr, idOr, textOr } from '../core/read';
-import type { ControllableTarget, MidiMapping } from './records';
+import type { ControllableTarget, MidiMapping } from '../records/control';
 
 /** A mapping from a file, a controller or an older show; nothing for what maps no message to a target. */
 export function normaliseMidiMapping(stored: unknown): MidiMapping | undefined {

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import type { MidiMapping } from '../records/control';
 import { buildMidiFeedbackMessage, MidiEchoSuppressor } from './feedback';
 import { normaliseMidiMapping } from './mappings';
 import {
@@ -9,7 +10,6 @@ import {
   readOscValue,
   resolveMappedOptionIndex,
 } from './messages';
-import type { MidiMapping } from './records';
 
 const fader = (parts: Partial<MidiMapping> = {}) =>
   normaliseMidiMapping({ targetId: 'global:clear', messageType: 'control-change', ...parts }) as MidiMapping;

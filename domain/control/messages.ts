@@ -1,5 +1,5 @@
 import { clampNumber, isFiniteNumber, mapRange } from '../core/numbers';
-import type { MidiMapping } from './records';
+import type { MidiMapping } from '../records/control';
 
 // What a controller says, and what it means for a control. Values are absolute: a control goes at once to where the
 // controller stands.

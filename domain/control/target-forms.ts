@@ -1,7 +1,7 @@
 import { attributeFamilyLabels } from '../fixtures/attributes';
-import type { AttributeFamily } from '../fixtures/records';
 import { masterTypes } from '../playback/masters';
-import type { TargetKind } from './records';
+import type { TargetKind } from '../records/control';
+import type { AttributeFamily } from '../records/fixture-types';
 
 // What controllers drive is named by short texts: "playback-handle:3:flash" is the flash key of handle 3. Shows and mapping
 // files store them, so a form never changes once it is out. All of them are written and read here.

@@ -1,11 +1,11 @@
 import { memoised } from '../core/identity';
 import { isRecord } from '../core/maps';
-import type { Attribute, Personality } from '../fixtures/records';
 import { workspaceIds } from '../layout/views';
-import type { PaletteType } from '../palettes/records';
+import type { MidiMapping } from '../records/control';
+import type { Attribute, Personality } from '../records/fixture-types';
+import type { PaletteType } from '../records/palettes';
+import type { Show } from '../records/show';
 import { paletteTypes } from '../show/items';
-import type { Show } from '../show/records';
-import type { MidiMapping } from './records';
 import { readTarget, writeTarget } from './target-forms';
 
 export const SELECTED_CONTROL = writeTarget('ui:selected-control:value');

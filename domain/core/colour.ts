@@ -69,3 +69,10 @@ export function effectColourToHex(colour: { red?: unknown; green?: unknown; blue
     .map((channel) => hexByte(clampNumber(channel, 0, 1) * 255))
     .join('')}`;
 }
+
+/** What takes a colour out of white light. */
+export const filterOfLight: ReadonlyMap<string, string> = new Map([
+  ['red', 'cyan'],
+  ['green', 'magenta'],
+  ['blue', 'yellow'],
+]);

@@ -1,11 +1,9 @@
+import type { OverlapDirection } from '../records/palettes';
 import { hashText } from './hash';
 import { groupBy } from './maps';
 import { clampNumber, isFiniteNumber } from './numbers';
 
-export const overlapDirections = ['normal', 'reverse', 'inward', 'outward', 'random'] as const;
-
-/** In which order a timed change or a fan takes its fixtures. */
-export type OverlapDirection = (typeof overlapDirections)[number];
+export const overlapDirections: readonly OverlapDirection[] = ['normal', 'reverse', 'inward', 'outward', 'random'];
 
 export function isOverlapDirection(value: unknown): value is OverlapDirection {
   return overlapDirections.some((direction) => direction === value);

@@ -8,7 +8,7 @@ import type {
   TimecodeSource,
   TimingCurve,
   TrackingMode,
-} from './records';
+} from '../records/cues';
 
 // What there is to choose for cues and cue lists, in the order in which the operator sees it. `labelFromId` gives the
 // words.

@@ -2,8 +2,8 @@
 
 import { isFiniteNumber } from '../core/numbers';
 import { oneOf } from '../core/read';
+import type { CueList, CueListStep, ShowCuePlayback, TimecodeSource } from '../records/cues';
 import { timecodeSources } from './choices';
-import type { CueList, CueListStep, ShowCuePlayback, TimecodeSource } from './records';
 
 /** The time within a song. With timecode from outside it moves only when a frame sets it anew. */
 export function anchoredClockTime(clock: ShowCuePlayback, now: number): number {

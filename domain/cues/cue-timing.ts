@@ -1,6 +1,6 @@
 import { ownValue } from '../core/maps';
+import type { Cue, CueList, CueListStep, CueValue, TimingCurve, ValueTiming } from '../records/cues';
 import { cueListTimecodePosition } from './clock';
-import type { Cue, CueList, CueListStep, CueValue, TimingCurve, ValueTiming } from './records';
 
 /** Seconds. */
 export type FullTiming = Required<ValueTiming>;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { Cue, CueListStep } from '../records/cues';
 import { type CueDraft, draftCue, editedStep, findCueDraftProblem } from './editing';
-import type { Cue, CueListStep } from './records';
 import { makeStep } from './test-lists';
 
 const edit = (step: CueListStep, fields: Partial<CueDraft> = {}) => {

@@ -1,7 +1,7 @@
 // What the editor of a cue changes: how its step follows the others, its times, and all that it holds.
 
 import { clampTenths, isFiniteNumber } from '../core/numbers';
-import type { CueListStep } from './records';
+import type { CueListStep } from '../records/cues';
 import { contentsOfCue, type StoredContents, withContents } from './stored-contents';
 
 type StepField = 'trackingMode' | 'followMode' | 'followTime' | 'waitTime' | 'mark' | 'release';

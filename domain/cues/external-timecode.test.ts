@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
+import type { CueList, ShowCue } from '../records/cues';
 import { driveCueListsFromTimecode, type ExternalTimecode, type TimecodeJumps } from './external-timecode';
-import type { CueList, ShowCue } from './records';
 import { seekCueListToTime } from './seek';
 import { normaliseShowCue } from './show-cue-timeline';
 import { makeList } from './test-lists';

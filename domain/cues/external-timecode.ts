@@ -1,6 +1,6 @@
 import type { ReceivedTimecodeFrame } from '../audio/timecode';
+import type { CueList, FrameRate, TimecodeSource } from '../records/cues';
 import { timecodeStepAt } from './clock';
-import type { CueList, FrameRate, TimecodeSource } from './records';
 import { applyExternalTimecode, isCueListDrivenByShowCue, type ShowCueStage } from './show-cues';
 import { jumpToCueListStep } from './transport';
 

@@ -2,11 +2,11 @@
 
 import { createId } from '../core/ids';
 import { createRecord } from '../core/maps';
-import type { EffectInstance } from '../effects/records';
 import { snapshotEffect } from '../effects/snapshots';
-import type { PixelMapperSnapshot } from '../pixel-mapper/records';
-import type { Programmer } from '../programmer/records';
-import type { Cue, CueList, CueListStep, CueValue, CueValues, RecordMode } from './records';
+import type { Cue, CueList, CueListStep, CueValue, CueValues, RecordMode } from '../records/cues';
+import type { EffectInstance } from '../records/effects';
+import type { PixelMapperSnapshot } from '../records/pixel-mapper';
+import type { Programmer } from '../records/programmer';
 
 /** The programmer is read only when no values are given. */
 export function createCueFromProgrammer(

@@ -7,17 +7,6 @@ import { asList, asObject, type Fields, finiteOr, hasText, idOr, notNegativeOr, 
 import { normaliseFrameRate } from '../core/timecode';
 import { normaliseEffects } from '../effects/instance';
 import { normalisePixelMapperSnapshot } from '../pixel-mapper/layouts';
-import type { PixelMapperLayout } from '../pixel-mapper/records';
-import {
-  cueFollowModes,
-  cueListDirections,
-  cueListModes,
-  cueTrackingModes,
-  fadeCurves,
-  priorities,
-  releaseBehaviours,
-} from './choices';
-import { normaliseTimecodeSource } from './clock';
 import type {
   Cue,
   CueList,
@@ -28,7 +17,18 @@ import type {
   PlaybackReference,
   ShowCuePlayback,
   ValueTiming,
-} from './records';
+} from '../records/cues';
+import type { PixelMapperLayout } from '../records/pixel-mapper';
+import {
+  cueFollowModes,
+  cueListDirections,
+  cueListModes,
+  cueTrackingModes,
+  fadeCurves,
+  priorities,
+  releaseBehaviours,
+} from './choices';
+import { normaliseTimecodeSource } from './clock';
 
 /** What cues and cue lists refer to in the rest of the show. */
 export interface CueReferences {

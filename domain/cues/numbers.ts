@@ -1,6 +1,6 @@
 // Cue numbers may be fractions. They count as equal when they agree to six decimals.
 
-import type { CueListStep } from './records';
+import type { CueListStep } from '../records/cues';
 
 const grid = 1_000_000;
 

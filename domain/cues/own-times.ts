@@ -1,7 +1,7 @@
 // Times that a fixture, or one of its values, has for itself in a cue.
 
 import { copyRecord, createRecord, ownValue } from '../core/maps';
-import type { Cue, ValueTiming } from './records';
+import type { Cue, ValueTiming } from '../records/cues';
 
 export function withFixtureTiming(cue: Cue, targetId: string, timing: ValueTiming): Cue {
   const fixtureTimings = copyRecord(cue.fixtureTimings);

@@ -1,14 +1,14 @@
 import { describe, expect, test } from 'vitest';
 import { createRecord } from '../core/maps';
-import type { DmxFrame } from '../engine/records';
-import type { Attribute, Personality } from '../fixtures/records';
-import type { Fixture } from '../patch/records';
-import type { ProgrammerSource, ProgrammerValue } from '../programmer/records';
-import type { Show } from '../show/records';
+import type { Cue } from '../records/cues';
+import type { Attribute, Personality } from '../records/fixture-types';
+import type { DmxFrame } from '../records/light';
+import type { Fixture } from '../records/patch';
+import type { ProgrammerSource, ProgrammerValue } from '../records/programmer';
+import type { Show } from '../records/show';
 import { createCueFromProgrammer } from './factories';
 import { firstFreeCueNumber, suggestInsertCueNumber } from './numbers';
 import { collectRecordValues, mergeCueRecording, type RecordSource } from './recording';
-import type { Cue } from './records';
 import { collectCueListFixtureIds, insertCueListStep, replaceCueListSteps } from './steps';
 import { makeList, makeStep } from './test-lists';
 

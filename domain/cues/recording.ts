@@ -2,19 +2,19 @@
 
 import { copyRecord, createRecord, ownValue } from '../core/maps';
 import { mergeEffects } from '../effects/snapshots';
-import type { ChannelSource, DmxFrame, ValueMap } from '../engine/records';
 import { colourMixingKeys, findAttributeByKey } from '../fixtures/attributes';
+import { fixtureBreakAddress } from '../fixtures/break-address';
 import { fixtureUnits } from '../fixtures/fixture-units';
-import type { Attribute, Personality } from '../fixtures/records';
 import { dmxBreakOf, sharedChannels } from '../fixtures/shared-channels';
-import { fixtureBreakAddress } from '../patch/break-address';
-import type { Fixture } from '../patch/records';
-import type { Programmer } from '../programmer/records';
 import { removeRivals } from '../programmer/values';
-import type { Show } from '../show/records';
+import type { Cue, CueValue, CueValues, PlaybackReference, RecordMode } from '../records/cues';
+import type { Attribute, Personality } from '../records/fixture-types';
+import type { ChannelSource, DmxFrame, ValueMap } from '../records/light';
+import type { Fixture } from '../records/patch';
+import type { Programmer } from '../records/programmer';
+import type { Show } from '../records/show';
 import { baseFixtureId } from '../show/show-index';
 import { createCueValue, programmerCueValues } from './factories';
-import type { Cue, CueValue, CueValues, PlaybackReference, RecordMode } from './records';
 
 export const recordModeDescriptions: Readonly<Record<RecordMode, string>> = {
   channel: 'Save only attributes changed in the programmer, excluding untouched Locate values.',

@@ -1,5 +1,5 @@
+import type { CueList } from '../records/cues';
 import { stepTimecodeStart } from './clock';
-import type { CueList } from './records';
 import { releaseCueListRuntime, startStepAt } from './transport';
 
 /**

@@ -4,8 +4,8 @@ import { isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
 import { asList, hasText, notNegativeOr, optionalText, textOr } from '../core/read';
 import { normaliseFrameRate } from '../core/timecode';
+import type { CueList, FrameRate, ShowCue, ShowCueSong } from '../records/cues';
 import { normaliseTimecodeSource } from './clock';
-import type { CueList, FrameRate, ShowCue, ShowCueSong } from './records';
 
 export function normaliseShowCues(stored: unknown): ShowCue[] {
   return asList(stored).filter(isRecord).map(normaliseShowCue);

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
+import type { CueList, ShowCue, ShowCueSong } from '../records/cues';
 import { anchoredClockTime } from './clock';
-import type { CueList, ShowCue, ShowCueSong } from './records';
 import {
   findSongAtPosition,
   formatSecondsAsTimecode,

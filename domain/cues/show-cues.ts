@@ -1,8 +1,8 @@
 // Plays show cues: puts the song at the master position, and the step that it has reached, onto the song's cue list.
 // Every operation changes the show that it is given. Instants are milliseconds since 1970, positions seconds.
 
+import type { CueList, FrameRate, ShowCue, ShowCuePlayback, ShowCueSong, TimecodeSource } from '../records/cues';
 import { anchoredClockTime } from './clock';
-import type { CueList, FrameRate, ShowCue, ShowCuePlayback, ShowCueSong, TimecodeSource } from './records';
 import { placeCueList } from './seek';
 import { findSongAtPosition, showCuePosition, timecodeStepAtTime } from './show-cue-timeline';
 import { goCueList, releaseCueListRuntime } from './transport';

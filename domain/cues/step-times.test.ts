@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import type { CueList, CueListStep } from '../records/cues';
 import { cueListColumns, moveListItem, normaliseCueListColumns } from './columns';
 import { describeDeleteConfirmation } from './delete-question';
-import type { CueList, CueListStep } from './records';
 import { cueListStepDuration, cueListStepProgress, isAutoFollowDue, isFollowMoveDue } from './step-times';
 import { makeList, makeStep } from './test-lists';
 

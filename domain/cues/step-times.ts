@@ -1,7 +1,7 @@
 // How long a step takes, and when it hands over to the next one by itself.
 
 import { isFiniteNumber } from '../core/numbers';
-import type { CueList, CueListStep } from './records';
+import type { CueList, CueListStep } from '../records/cues';
 import { advanceCueListIndex, clampCueListStepIndex } from './transport';
 
 const atLeastZero = (seconds: number | undefined) => Math.max(0, seconds ?? 0);

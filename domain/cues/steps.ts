@@ -1,9 +1,9 @@
 // Changes to the order of a cue list's steps. What the list plays stays on the same steps.
 
-import type { PixelMapperLayout } from '../pixel-mapper/records';
-import type { Show } from '../show/records';
+import type { Cue, CueList, CueListStep } from '../records/cues';
+import type { PixelMapperLayout } from '../records/pixel-mapper';
+import type { Show } from '../records/show';
 import { baseFixtureId } from '../show/show-index';
-import type { Cue, CueList, CueListStep } from './records';
 
 /** Puts a step in at a place, which is limited to the list, and tells the place. */
 export function insertCueListStep(cueList: CueList, step: CueListStep, index: number): number {

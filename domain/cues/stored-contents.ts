@@ -1,8 +1,8 @@
 import { withFields } from '../core/identity';
-import type { EffectInstance } from '../effects/records';
 import { snapshotEffect } from '../effects/snapshots';
-import type { PixelMapperSnapshot } from '../pixel-mapper/records';
-import type { Cue } from './records';
+import type { Cue } from '../records/cues';
+import type { EffectInstance } from '../records/effects';
+import type { PixelMapperSnapshot } from '../records/pixel-mapper';
 import { rowsToValues, type ValueRow, valuesToRows } from './value-rows';
 
 /** What a cue brings onto the stage, as its editors have it. */

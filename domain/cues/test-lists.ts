@@ -1,7 +1,7 @@
 // Small cue lists for tests.
 
+import type { Cue, CueList, CueListStep } from '../records/cues';
 import { createCueFromProgrammer, createCueList, createCueListStep } from './factories';
-import type { Cue, CueList, CueListStep } from './records';
 
 const empty = { values: {} };
 

@@ -3,7 +3,7 @@
 import { isRecord } from '../core/maps';
 import { clampInteger } from '../core/numbers';
 import { asList } from '../core/read';
-import type { CueList, TimecodeClock } from './records';
+import type { CueList, TimecodeClock } from '../records/cues';
 
 export const timecodeSourceLabels: Record<TimecodeClock['source'], string> = {
   ltc: 'LTC',

@@ -1,6 +1,6 @@
-import type { AudioTimeline } from '../audio/records';
 import { mapUnchanged } from '../core/identity';
-import type { CueList } from './records';
+import type { AudioTimeline } from '../records/audio';
+import type { CueList } from '../records/cues';
 
 /** What a cue list says about where it stands. Everything else is what an operator has written. */
 const transportFields = [

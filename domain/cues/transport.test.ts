@@ -1,7 +1,7 @@
 import { produce } from 'immer';
 import { describe, expect, test } from 'vitest';
+import type { CueList } from '../records/cues';
 import { cueListTimecodePosition, cueListTimecodeStep, pauseCueListTimecode, startCueListTimecode } from './clock';
-import type { CueList } from './records';
 import { makeList, makeStep } from './test-lists';
 import {
   adjacentCueListSteps,

@@ -4,6 +4,7 @@
 import { isDraft, current as withoutDrafts } from 'immer';
 import { copyRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
+import type { Cue, CueList, CueListStep } from '../records/cues';
 import {
   cueListTimecodePosition,
   cueListTimecodeStep,
@@ -12,7 +13,6 @@ import {
   stepTimecodeStart,
 } from './clock';
 import { effectiveValueTiming } from './cue-timing';
-import type { Cue, CueList, CueListStep } from './records';
 
 export interface CueListMove {
   /** The step on which the move lands. */

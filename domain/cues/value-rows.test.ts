@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Fixture } from '../patch/records';
-import { createNewShow } from '../show/new-show';
+import type { Fixture } from '../records/patch';
+import { createNewShow } from '../show-file/new-show';
 import { addValues, changeRow, changeRowTime, rowsToValues, type ValueRow, valuesToRows } from './value-rows';
 import { ValueTargets } from './value-targets';
 

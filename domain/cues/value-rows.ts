@@ -3,7 +3,7 @@
 import { createId } from '../core/ids';
 import { createRecord, ownValue } from '../core/maps';
 import { clampPercent, clampTenths } from '../core/numbers';
-import type { CueValue, CueValues, ValueTiming } from './records';
+import type { CueValue, CueValues, ValueTiming } from '../records/cues';
 
 export interface ValueRow extends CueValue {
   id: string;

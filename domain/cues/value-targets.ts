@@ -1,12 +1,12 @@
 import { groupBy } from '../core/maps';
 import { findPersonality } from '../fixtures/built-in-types';
 import { fixtureUnits } from '../fixtures/fixture-units';
-import type { AttributeFamily } from '../fixtures/records';
-import type { Group } from '../palettes/records';
 import { fixtureDisplayLabel } from '../patch/fixture-types';
-import type { Fixture } from '../patch/records';
 import { attributeBank } from '../programmer/attribute-banks';
-import type { Show } from '../show/records';
+import type { AttributeFamily } from '../records/fixture-types';
+import type { Group } from '../records/palettes';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
 import { baseFixtureId, byId, findFixture } from '../show/show-index';
 
 /** What stored values belong to, in the operator's words. */

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { Group } from '../palettes/records';
 import { testFixture, testPersonality, testShow } from '../patch/test-records';
+import type { EffectInstance } from '../records/effects';
+import type { Group } from '../records/palettes';
 import { chooseCell, chooseFixture, chooseGroup, chosenTargets, isChosen, moveFixture } from './chosen-targets';
-import type { EffectInstance } from './records';
 
 const bar = testPersonality('bar', '', { segments: ['a', 'b', 'c'].map((id) => ({ id, name: id, attributes: [] })) });
 const group = { id: 'g', number: 4, name: 'Some', fixtureIds: ['two', 'bar.a', 'bar.b', 'gone'] } as Group;

@@ -1,10 +1,10 @@
 // The targets of an effect while an operator chooses them: whole fixtures and single cells, in the order of the effect.
 
-import type { Group } from '../palettes/records';
-import type { Fixture } from '../patch/records';
-import type { Show } from '../show/records';
+import type { EffectInstance } from '../records/effects';
+import type { Group } from '../records/palettes';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
 import { baseFixtureId, fixturePersonality, targetFixture, targetGroup } from '../show/show-index';
-import type { EffectInstance } from './records';
 
 type Targets = readonly string[];
 

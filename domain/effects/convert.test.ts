@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
+import type { EffectDefinition, EffectInstance } from '../records/effects';
 import { customEffectFromEffect } from './convert';
 import { normaliseEffectInstance } from './instance';
 import { effectDefinitionById } from './library';
 import { describeTargets } from './preview';
-import type { EffectDefinition, EffectInstance } from './records';
 import { renderEffectInstance } from './render';
 import { addKeyframe } from './timeline';
 

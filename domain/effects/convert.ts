@@ -2,9 +2,15 @@
 
 import { effectColourToHex } from '../core/colour';
 import { createId } from '../core/ids';
+import type {
+  CustomEffect,
+  CustomEffectTrack,
+  EffectDefinition,
+  EffectInstance,
+  EffectKeyframe,
+} from '../records/effects';
 import { createDefaultCustomEffect, normaliseCustomEffect } from './custom-effect';
 import { colourTrack, limitKeyframeValue, simplifyKeyframes } from './keyframes';
-import type { CustomEffect, CustomEffectTrack, EffectDefinition, EffectInstance, EffectKeyframe } from './records';
 import { renderEffectInstance } from './render';
 import { effectCycleDuration } from './run';
 import { effectBpm } from './tempo';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import type { EffectInstance, EffectKeyframe, EffectTarget, KeyframeCurve } from '../records/effects';
 import { cachedCustomEffect, normaliseCustomEffect } from './custom-effect';
 import { normaliseEffectInstance } from './instance';
 import { clampKeyframePosition, sampleEffectTrack, simplifyKeyframes } from './keyframes';
-import type { EffectInstance, EffectKeyframe, EffectTarget, KeyframeCurve } from './records';
 import { renderEffectInstance } from './render';
 import { effectRunDuration } from './run';
 

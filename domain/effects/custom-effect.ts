@@ -3,6 +3,7 @@
 import { createRecord, isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
 import { asList, asObject, finiteOr, textOr } from '../core/read';
+import type { CustomEffect, CustomEffectTrack, EffectInstance, EffectOutput, EffectTarget } from '../records/effects';
 import { effectFixtureSlot, normaliseEffectDirection, type Slot, slotPhase } from './distribution';
 import {
   colourTrack,
@@ -12,7 +13,6 @@ import {
   segmentColour,
   segmentValue,
 } from './keyframes';
-import type { CustomEffect, CustomEffectTrack, EffectInstance, EffectOutput, EffectTarget } from './records';
 import { cycleFraction } from './shaping';
 import { effectBpm } from './tempo';
 

@@ -1,6 +1,6 @@
 // How one cycle spreads over the targets of an effect: who shares a slot, who comes first, how far each one lags.
 
-import type { EffectDirection, EffectParameters } from './records';
+import type { EffectDirection, EffectParameters } from '../records/effects';
 import { hashUnit } from './shaping';
 
 export interface Slot {

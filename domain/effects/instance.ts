@@ -1,9 +1,9 @@
 import { isRecord } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
 import { asList, asObject, type Fields, finiteOr, textOr } from '../core/read';
+import type { EffectInstance, RunMode, TapDivision } from '../records/effects';
 import { effectDefinitionById } from './library';
 import { normaliseEffectParameters } from './parameters';
-import type { EffectInstance, RunMode, TapDivision } from './records';
 import { tapDivisionFactors } from './tempo';
 
 /** Older effects kept the run mode in their timeline, and under other names. */

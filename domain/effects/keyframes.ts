@@ -3,7 +3,7 @@
 import { effectColourToHex } from '../core/colour';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
 import { asObject, finiteOr, textOr } from '../core/read';
-import type { CustomEffectTrack, EffectColour, EffectKeyframe, KeyframeCurve } from './records';
+import type { CustomEffectTrack, EffectColour, EffectKeyframe, KeyframeCurve } from '../records/effects';
 import { rotatingAttributes } from './shaping';
 
 /** The track that drives red, green and blue together. */

@@ -1,6 +1,6 @@
+import type { EffectControl, EffectDefinition, EffectParameters } from '../records/effects';
 import { cachedCustomEffect, createDefaultCustomEffect } from './custom-effect';
 import { normaliseEffectParameters } from './parameters';
-import type { EffectControl, EffectDefinition, EffectParameters } from './records';
 import { effectRenders as renders } from './renders';
 
 export const distributionControls: readonly EffectControl[] = [

@@ -1,9 +1,9 @@
 import { createRecord, isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
 import { asObject } from '../core/read';
+import type { EffectInstance, EffectParameters } from '../records/effects';
 import { normaliseCustomEffect } from './custom-effect';
 import { normaliseEffectDirection } from './distribution';
-import type { EffectInstance, EffectParameters } from './records';
 
 // Damaged colours are mended where they are read, since each effect has its own fallbacks.
 type PaletteValues = EffectParameters['paletteValues'];

@@ -1,8 +1,8 @@
 // Keeps the phase of a running effect unbroken while speed masters change its speed.
 
-import type { EffectPhaseState } from '../engine/records';
+import type { EffectInstance } from '../records/effects';
+import type { EffectPhaseState } from '../records/light';
 import { customEffectSeconds } from './custom-effect';
-import type { EffectInstance } from './records';
 import { effectBpm, effectCycles } from './tempo';
 
 /** What tells this start of an effect from others, and stays the same while it runs. */

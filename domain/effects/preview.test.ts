@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { testFixture, testPersonality, testShow } from '../patch/test-records';
+import type { EffectDefinition, EffectInstance } from '../records/effects';
 import { normaliseEffectInstance } from './instance';
 import { effectDefinitionById } from './library';
 import { phaseMarks, previewAttributes, previewMoment, previewTargets, previewWaves } from './preview';
-import type { EffectDefinition, EffectInstance } from './records';
 
 const fixtures = Array.from({ length: 40 }, (_, place) => testFixture(`f${place}`, { fixtureNumber: place + 1 }));
 const show = testShow({ personalities: [testPersonality('spot', 'dimmer')], fixtures });

@@ -2,8 +2,9 @@
 // targets do at this moment. It is worked out on a few targets and changes nothing.
 
 import { clampNumber } from '../core/numbers';
-import type { EffectPhase } from '../engine/runtime';
-import type { Show } from '../show/records';
+import type { EffectControl, EffectDefinition, EffectInstance, EffectTarget } from '../records/effects';
+import type { EffectPhase } from '../records/light';
+import type { Show } from '../records/show';
 import { baseFixtureId } from '../show/show-index';
 import { cachedCustomEffect } from './custom-effect';
 import { effectFixturePhase } from './distribution';
@@ -11,7 +12,6 @@ import { colourTrack } from './keyframes';
 import { effectDrivenAttributes } from './library';
 import { effectParametersWithoutPositionBase } from './parameters';
 import { effectCycleRate, effectPhaseKey } from './phases';
-import type { EffectControl, EffectDefinition, EffectInstance, EffectTarget } from './records';
 import { renderEffectInstance } from './render';
 import { effectRunDuration } from './run';
 import { cycleFraction, rotatingAttributes } from './shaping';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import type { EffectInstance, EffectTarget } from '../records/effects';
 import { normaliseEffectInstance } from './instance';
 import { effectDefinitionById, effectDrivenAttributes, effectLibrary, findEffectDefinition } from './library';
-import type { EffectInstance, EffectTarget } from './records';
 import { renderEffectInstance } from './render';
 import { effectCycleDuration, effectRunDuration, isEffectRunComplete } from './run';
 import { hashUnit, pulseShape, rotatingAttributes } from './shaping';

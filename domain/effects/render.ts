@@ -1,8 +1,8 @@
+import type { EffectInstance, EffectOutput, EffectRenderContext, EffectTarget } from '../records/effects';
 import { renderCustomEffect } from './custom-effect';
 import { effectFixtureOrder, normaliseEffectDirection } from './distribution';
 import { effectDefinitionById } from './library';
 import { effectStartKey } from './phases';
-import type { EffectInstance, EffectOutput, EffectRenderContext, EffectTarget } from './records';
 import { effectCycleDuration, effectCycleLength, effectRuns, effectStaggerOffsets, isEffectRunComplete } from './run';
 import { effectBpm } from './tempo';
 

@@ -2,7 +2,6 @@
 // the place of a target in that order decides how far it lags.
 
 import { clampNumber } from '../core/numbers';
-import { effectCyclePosition, effectFixtureSlot, effectSlotKey } from './distribution';
 import type {
   EffectColour,
   EffectDefinition,
@@ -10,7 +9,8 @@ import type {
   EffectParameters,
   EffectRenderContext,
   EffectTarget,
-} from './records';
+} from '../records/effects';
+import { effectCyclePosition, effectFixtureSlot, effectSlotKey } from './distribution';
 import {
   applyEffectSize,
   bipolarWaveform,

@@ -1,9 +1,9 @@
 // How long cycles and finite runs of an effect last.
 
+import type { EffectInstance } from '../records/effects';
 import { cachedCustomEffect, customEffectSeconds, customTrackStagger } from './custom-effect';
 import { effectFixturePhase } from './distribution';
 import { effectDefinitionById } from './library';
-import type { EffectInstance } from './records';
 import { effectBpm, isSynced } from './tempo';
 
 /** Running or paused. Another one is only prepared: it gives nothing, and neither recordings nor Clear take it. */

@@ -1,7 +1,7 @@
 import { effectColourToHex } from '../core/colour';
+import type { EffectDefinition, EffectInstance } from '../records/effects';
 import { normaliseEffectInstance } from './instance';
 import { describeTargets, previewAttributes, previewWaves } from './preview';
-import type { EffectDefinition, EffectInstance } from './records';
 import { renderEffectInstance } from './render';
 
 /** What tells an effect from the others in a small picture. All places are 0..1, from the left and from the top. */

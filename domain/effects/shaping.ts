@@ -3,7 +3,7 @@
 
 import { isRecord } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
-import type { EffectColour, EffectParameters, EffectTarget } from './records';
+import type { EffectColour, EffectParameters, EffectTarget } from '../records/effects';
 
 export type Waveform = 'sine' | 'cosine' | 'triangle' | 'saw' | 'reverseSaw' | 'square';
 

@@ -1,6 +1,6 @@
 // Effects as cues and palettes store them: ready to start, without the state of the run they were taken from.
 
-import type { EffectInstance } from './records';
+import type { EffectInstance } from '../records/effects';
 import { isEffectOn } from './run';
 
 export function snapshotEffect(effect: EffectInstance): EffectInstance {

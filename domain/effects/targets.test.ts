@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import type { EffectPhaseState } from '../engine/records';
-import type { Attribute, Personality } from '../fixtures/records';
-import type { Show } from '../show/records';
+import type { EffectInstance } from '../records/effects';
+import type { Attribute, Personality } from '../records/fixture-types';
+import type { EffectPhaseState } from '../records/light';
+import type { Show } from '../records/show';
 import { normaliseEffectInstance } from './instance';
 import { continuousEffectPhase, effectPhaseKey } from './phases';
-import type { EffectInstance } from './records';
 import {
   effectAttributes,
   effectColourForTarget,

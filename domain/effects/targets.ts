@@ -2,8 +2,9 @@
 
 import { isFiniteNumber } from '../core/numbers';
 import { needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
-import type { Attribute } from '../fixtures/records';
-import type { Show } from '../show/records';
+import type { EffectInstance } from '../records/effects';
+import type { Attribute } from '../records/fixture-types';
+import type { Show } from '../records/show';
 import {
   baseFixtureId,
   fixturePersonality,
@@ -13,7 +14,6 @@ import {
   targetGroup,
 } from '../show/show-index';
 import { cachedCustomEffect } from './custom-effect';
-import type { EffectInstance } from './records';
 import { rotatingAttributes } from './shaping';
 
 export function isEmitterDistributed(

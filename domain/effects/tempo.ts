@@ -1,4 +1,4 @@
-import type { EffectInstance, SyncMode, TapDivision } from './records';
+import type { EffectInstance, SyncMode, TapDivision } from '../records/effects';
 
 /** How often an effect beats against the tapped tempo. */
 export const tapDivisionFactors: Readonly<Record<TapDivision, number>> = {

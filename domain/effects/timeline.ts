@@ -1,8 +1,8 @@
 // What an operator adds to the timeline of a custom effect.
 
 import { createId } from '../core/ids';
+import type { CustomEffectTrack, EffectKeyframe } from '../records/effects';
 import { normaliseCustomTrack } from './custom-effect';
-import type { CustomEffectTrack, EffectKeyframe } from './records';
 
 export function createTrack(): CustomEffectTrack {
   const track = normaliseCustomTrack(undefined, 0);

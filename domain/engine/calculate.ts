@@ -1,10 +1,11 @@
-import type { RuntimeLevels } from '../playback/records';
-import type { Programmer } from '../programmer/records';
-import type { Show } from '../show/records';
+import type { EngineResult } from '../records/light';
+import type { RuntimeLevels } from '../records/playback';
+import type { Programmer } from '../records/programmer';
+import type { Show } from '../records/show';
 import { OutputEngine } from './fast/engine';
 import { EngineMemory } from './fast/memory';
 import { calculatePlainly } from './plain/calculate';
-import type { EngineOptions, EngineResult } from './records';
+import type { EngineOptions } from './records';
 
 const engine = new OutputEngine();
 

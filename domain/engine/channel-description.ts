@@ -1,8 +1,8 @@
 import { roundToHundredth } from '../core/numbers';
-import type { Attribute } from '../fixtures/records';
-import type { Show } from '../show/records';
+import type { Attribute } from '../records/fixture-types';
+import type { ChannelSource } from '../records/light';
+import type { Show } from '../records/show';
 import { targetAttribute, targetFixture } from '../show/show-index';
-import type { ChannelSource } from './records';
 
 /** Who drives a channel, as the DMX viewer shows it. */
 export interface ChannelDescription {

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { findAddressConflicts } from '../patch/conflicts';
+import { findAddressConflicts } from '../fixtures/conflicts';
 import { describeDmxChannelSource, formatPercent } from './channel-description';
 import { attribute, fixture, fixtureType, show } from './testing/records';
 import { types } from './testing/rig';

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { Cue, CueList, CueListStep } from '../cues/records';
+import type { Cue, CueList, CueListStep } from '../records/cues';
 import { Desk } from './testing/desk';
 import {
   attribute,

@@ -1,7 +1,7 @@
 import { activeCueListState, type CueListStepState, elapsedMs, layeredTiming, stepElapsedMs } from '../cues/cue-timing';
-import type { CueList } from '../cues/records';
-import type { RuntimeLevels } from '../playback/records';
-import type { Show } from '../show/records';
+import type { CueList } from '../records/cues';
+import type { RuntimeLevels } from '../records/playback';
+import type { Show } from '../records/show';
 import { cueListPixels, lowerPixels } from './cue-list-pixels';
 import { isCueListPlayback, playbackLevel } from './playbacks';
 import type { CueListFade, CueListShown, LeavingLight, ShownPixels } from './records';

@@ -1,6 +1,6 @@
 import { clampPercent } from '../core/numbers';
-import type { Attribute } from '../fixtures/records';
-import { isColourMixKey, isSubtractiveKey } from './attributes';
+import { isColourMixKey, isSubtractiveKey } from '../fixtures/attributes';
+import type { Attribute } from '../records/fixture-types';
 
 /** How masters, the virtual dimmer and blackout reach an attribute. */
 export const LightKind = {

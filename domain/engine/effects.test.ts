@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { EffectInstance } from '../effects/records';
+import type { EffectInstance } from '../records/effects';
 import { Desk } from './testing/desk';
 import { cue, cueList, cueValues, effect, fixture, master, playback, programmer, step } from './testing/records';
 import { types } from './testing/rig';

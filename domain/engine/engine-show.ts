@@ -1,13 +1,13 @@
 import { memoised } from '../core/identity';
-import type { CueList } from '../cues/records';
-import type { Attribute, AttributePreset, ChannelSet, Personality } from '../fixtures/records';
-import type { DmxUniverse } from '../output/records';
-import { patchedUniverses } from '../patch/break-address';
-import type { Fixture } from '../patch/records';
-import type { PowerSource } from '../power/records';
-import type { RigDrawings } from '../rig-drawings/records';
-import type { SceneObject } from '../scene/records';
-import type { Show } from '../show/records';
+import { patchedUniverses } from '../fixtures/break-address';
+import type { CueList } from '../records/cues';
+import type { Attribute, AttributePreset, ChannelSet, Personality } from '../records/fixture-types';
+import type { DmxUniverse } from '../records/output';
+import type { Fixture } from '../records/patch';
+import type { PowerSource } from '../records/power';
+import type { RigDrawings } from '../records/rig-drawings';
+import type { SceneObject } from '../records/scene';
+import type { Show } from '../records/show';
 
 const noSceneObjects: SceneObject[] = [];
 const noPowerSources: PowerSource[] = [];

@@ -1,5 +1,5 @@
 import { effectiveValueTiming } from '../cues/cue-timing';
-import type { Cue, CueListStep } from '../cues/records';
+import type { Cue, CueListStep } from '../records/cues';
 import { cueColumns } from './cue-columns';
 
 const fadeTimes = new WeakMap<Cue | CueListStep, number>();

@@ -1,8 +1,8 @@
-import { fixtureBreakAddress } from '../patch/break-address';
-import type { Programmer } from '../programmer/records';
-import type { Show } from '../show/records';
+import { fixtureBreakAddress } from '../fixtures/break-address';
+import type { ChannelSource } from '../records/light';
+import type { Programmer } from '../records/programmer';
+import type { Show } from '../records/show';
 import { showIndex } from '../show/show-index';
-import type { ChannelSource } from './records';
 
 /** One raw byte of a running fixture macro. */
 export interface MacroChannel {

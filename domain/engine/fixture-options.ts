@@ -1,7 +1,7 @@
 import { ownValue } from '../core/maps';
 import { clampPercent } from '../core/numbers';
-import type { Attribute } from '../fixtures/records';
-import type { Fixture, FixtureAttributeOption, OptionCurve } from '../patch/records';
+import type { Attribute } from '../records/fixture-types';
+import type { Fixture, FixtureAttributeOption, OptionCurve } from '../records/patch';
 
 export function applyAttributeCurve(value: number, curve: OptionCurve | undefined): number {
   if (!curve || curve === 'linear') return value;

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import type { Attribute } from '../fixtures/records';
-import type { Fixture } from '../patch/records';
+import type { Attribute } from '../records/fixture-types';
+import type { Fixture } from '../records/patch';
 import { bytes, Desk } from './testing/desk';
 import { attribute, fixture, fixtureType, master, playback, programmer } from './testing/records';
 import { types } from './testing/rig';

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { Show } from '../show/records';
+import type { Show } from '../records/show';
 import { bytes, Desk } from './testing/desk';
 import { cue, cueList, cueValues, effect, fixture, playback, programmer, step } from './testing/records';
 import { types } from './testing/rig';

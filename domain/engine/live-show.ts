@@ -1,4 +1,4 @@
-import type { Show } from '../show/records';
+import type { Show } from '../records/show';
 
 /** The parts of a show that change while it runs. Windows pass them on instead of the whole show. */
 export type LiveShowState = Pick<

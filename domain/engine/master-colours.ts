@@ -1,9 +1,9 @@
 import { type RgbPercent, rgbPercentToHex } from '../core/colour';
 import { ownValue } from '../core/maps';
 import { clampPercent, isFiniteNumber } from '../core/numbers';
-import type { PixelMapperLayer } from '../pixel-mapper/records';
-import type { Master, RuntimeLevels } from '../playback/records';
-import type { Show } from '../show/records';
+import type { PixelMapperLayer } from '../records/pixel-mapper';
+import type { Master, RuntimeLevels } from '../records/playback';
+import type { Show } from '../records/show';
 import { showIndex } from '../show/show-index';
 import { cueValue, firstTarget } from './cue-columns';
 import { pixelLayerMasterFactor, resolveMasterLevel } from './masters';

@@ -1,7 +1,7 @@
 import { clampPercent, isFiniteNumber } from '../core/numbers';
-import type { Group } from '../palettes/records';
-import type { Master, MasterType, RuntimeLevels } from '../playback/records';
-import type { Show } from '../show/records';
+import type { Group } from '../records/palettes';
+import type { Master, MasterType, RuntimeLevels } from '../records/playback';
+import type { Show } from '../records/show';
 import { baseFixtureId, showIndex } from '../show/show-index';
 import { playbackLevel } from './playbacks';
 

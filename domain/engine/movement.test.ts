@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
-import type { Cue, CueList, CueListStep } from '../cues/records';
 import { normaliseEffectInstance } from '../effects/instance';
-import type { Playback } from '../playback/records';
-import { normaliseShow } from '../show/normalise';
-import type { Show } from '../show/records';
+import type { Cue, CueList, CueListStep } from '../records/cues';
+import type { Playback } from '../records/playback';
+import type { Show } from '../records/show';
+import { normaliseShow } from '../show-file/normalise';
 import { findMovement } from './movement';
 
 const now = 1_000_000;

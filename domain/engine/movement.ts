@@ -1,6 +1,6 @@
-import type { Cue, CueList } from '../cues/records';
-import type { Playback, RuntimeLevels } from '../playback/records';
-import type { Show } from '../show/records';
+import type { Cue, CueList } from '../records/cues';
+import type { Playback, RuntimeLevels } from '../records/playback';
+import type { Show } from '../records/show';
 import { showIndex } from '../show/show-index';
 import { longestFadeIn } from './fade-times';
 import { followReferences } from './gather/references';

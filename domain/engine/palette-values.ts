@@ -1,5 +1,5 @@
-import type { CueValue } from '../cues/records';
-import type { Show } from '../show/records';
+import type { CueValue } from '../records/cues';
+import type { Show } from '../records/show';
 import { showIndex } from '../show/show-index';
 import { cueValue } from './cue-columns';
 

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { createDefaultPixelLayers } from '../pixel-mapper/layers';
-import type { PixelMapperSnapshot } from '../pixel-mapper/records';
-import type { Playback } from '../playback/records';
-import type { EngineResult } from './records';
+import type { EngineResult } from '../records/light';
+import type { PixelMapperSnapshot } from '../records/pixel-mapper';
+import type { Playback } from '../records/playback';
 import { bytes, Desk } from './testing/desk';
 import { cue, cueList, cueValues, fixture, master, playback, step } from './testing/records';
 import { types } from './testing/rig';

@@ -1,4 +1,4 @@
-import type { PixelColour } from '../pixel-mapper/records';
+import type { PixelColour } from '../records/pixel-mapper';
 
 /** A value on its way out of what lies beneath. */
 export function layOver(beneath: number, value: number, presence: number): number {

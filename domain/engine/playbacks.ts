@@ -1,6 +1,6 @@
-import type { Cue, CueList, FaderMode } from '../cues/records';
-import type { Playback, RuntimeLevels } from '../playback/records';
-import type { Show } from '../show/records';
+import type { Cue, CueList, FaderMode } from '../records/cues';
+import type { Playback, RuntimeLevels } from '../records/playback';
+import type { Show } from '../records/show';
 import { showIndex } from '../show/show-index';
 
 /** 0..100: the fader or the flash, whichever is higher; live levels go before stored ones. */

@@ -1,5 +1,5 @@
 import { createRecord } from '../core/maps';
-import type { ProgrammerSource, ProgrammerValue, ProgrammerValues } from '../programmer/records';
+import type { ProgrammerSource, ProgrammerValue, ProgrammerValues } from '../records/programmer';
 import { countByTarget, Numbering } from './columns';
 
 /** The programmer's values as columns, in the manner of `CueColumns`. */

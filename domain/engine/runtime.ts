@@ -1,10 +1,11 @@
-import type { RuntimeLevels } from '../playback/records';
-import type { Programmer } from '../programmer/records';
-import type { Show } from '../show/records';
+import type { EffectPhase, EngineResult } from '../records/light';
+import type { RuntimeLevels } from '../records/playback';
+import type { Programmer } from '../records/programmer';
+import type { Show } from '../records/show';
 import { OutputEngine } from './fast/engine';
 import { EngineMemory } from './fast/memory';
 import type { BlockResult } from './fast/result';
-import type { EngineOptions, EngineResult } from './records';
+import type { EngineOptions } from './records';
 
 /** What a window asks the engine to calculate. */
 export interface OutputEngineInput {
@@ -25,13 +26,6 @@ export type OutputEngineOptions = Pick<
   EngineOptions,
   'pixelMapperAudioLevel' | 'effectSpeedPhaseOffsets' | 'pixelMapperLayerPhaseOffsets'
 >;
-
-/** Where a target stands in an effect. */
-export interface EffectPhase {
-  /** Cycles. */
-  phase: number;
-  speedScale: number;
-}
 
 /** The live output, and what the visualisers show. */
 export interface OutputPair {

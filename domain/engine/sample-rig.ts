@@ -1,13 +1,13 @@
 import { createCueFromProgrammer, createCueList, createCueListStep } from '../cues/factories';
-import type { CueListStep, CueValues } from '../cues/records';
 import { goCueList } from '../cues/transport';
 import { normaliseEffects } from '../effects/instance';
-import type { EffectInstance } from '../effects/records';
 import { createAttributeDefinition } from '../fixtures/attributes';
-import type { Personality } from '../fixtures/records';
-import type { Fixture } from '../patch/records';
-import type { Playback } from '../playback/records';
-import type { Show } from '../show/records';
+import type { CueListStep, CueValues } from '../records/cues';
+import type { EffectInstance } from '../records/effects';
+import type { Personality } from '../records/fixture-types';
+import type { Fixture } from '../records/patch';
+import type { Playback } from '../records/playback';
+import type { Show } from '../records/show';
 import { mutateLiveShowState } from './live-show';
 
 /** A head of 16 attributes on 16 channels: 32 of them fill a universe. */

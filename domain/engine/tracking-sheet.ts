@@ -1,6 +1,6 @@
 import { ownValue } from '../core/maps';
 import { clampStepIndex, effectiveValueTiming, type FullTiming } from '../cues/cue-timing';
-import type { CueList, CueValue, ValueTiming } from '../cues/records';
+import type { CueList, CueValue, ValueTiming } from '../records/cues';
 import { trackCueListValues, trackedStepValues } from './tracking';
 
 export type TrackingStatus = 'stored' | 'referenced' | 'tracked' | 'blocked';

@@ -1,7 +1,7 @@
 import { createRecord } from '../core/maps';
-import type { CueList, CueListStep, CueValue, CueValues, PlaybackReference, TrackingMode } from '../cues/records';
-import type { EffectInstance } from '../effects/records';
-import type { PixelMapperSnapshot } from '../pixel-mapper/records';
+import type { CueList, CueListStep, CueValue, CueValues, PlaybackReference, TrackingMode } from '../records/cues';
+import type { EffectInstance } from '../records/effects';
+import type { PixelMapperSnapshot } from '../records/pixel-mapper';
 
 /** The rules by which one kind of content carries on from step to step. */
 interface TrackingRules {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { Attribute, Personality } from '../fixtures/records';
+import type { Attribute, Personality } from '../records/fixture-types';
 import { parseGdtfXml } from './description';
 import { deleteNode, setNodeAttribute } from './editing';
 import {

@@ -1,11 +1,11 @@
 import { bytesToDataUrl, dataUrlToBytes } from '../core/bytes';
 import { createRecord } from '../core/maps';
-import type { Personality } from '../fixtures/records';
+import { keepEditorMark } from '../fixtures/editor-document';
 import { readGdtfFile } from '../gdtf/archive';
 import { writeGdtfArchive } from '../gdtf/archive-writer';
-import { keepEditorMark } from '../gdtf/editor-document';
 import { createPersonalitiesFromGdtf } from '../gdtf/fixture-types';
-import type { ParsedGdtfFixture } from '../gdtf/records';
+import type { Personality } from '../records/fixture-types';
+import type { ParsedGdtfFixture } from '../records/gdtf';
 import { readGdtfDocumentArchive, writeGdtfDocumentArchive } from './archive';
 import { keepLibraryEdits } from './library-edits';
 import { fixtureMacrosFromDocument } from './macros';

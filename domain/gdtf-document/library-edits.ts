@@ -1,6 +1,6 @@
 import { isSameData } from '../core/identity';
 import { hydratePersonalityMedia } from '../fixtures/media';
-import type { Attribute, Personality, PersonalityMetadata, Segment } from '../fixtures/records';
+import type { Attribute, Personality, PersonalityMetadata, Segment } from '../records/fixture-types';
 
 // The library has dialogs of its own for a fixture type, and what is changed there is in no file. It stays when the
 // editor writes the type anew, but for what the description says otherwise by now.

@@ -1,4 +1,4 @@
-import type { FixtureMacro, FixtureMacroValue, ParsedGdtfChannel } from '../gdtf/records';
+import type { FixtureMacro, FixtureMacroValue, ParsedGdtfChannel } from '../records/gdtf';
 import { readDmxText, scaleDmxValue } from './dmx-value';
 import { channelName, channelsOfMode } from './links';
 import type { GdtfDocument, GdtfNode } from './records';

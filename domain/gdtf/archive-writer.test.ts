@@ -4,7 +4,7 @@ import { childElements, descendantElements, parseXml } from '../core/xml';
 import { readZipDirectory, readZipEntryText, writeZipArchive, type ZipEntry, type ZipItem } from '../core/zip';
 import { createAttributeDefinition } from '../fixtures/attributes';
 import { builtInPersonalities } from '../fixtures/built-in-types';
-import type { Attribute, Personality } from '../fixtures/records';
+import type { Attribute, Personality } from '../records/fixture-types';
 import { readGdtfArchive } from './archive';
 import { writeGdtfArchive } from './archive-writer';
 import { createPersonalitiesFromGdtf } from './fixture-types';

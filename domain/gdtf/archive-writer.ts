@@ -2,7 +2,7 @@ import { dataUrlToBytes } from '../core/bytes';
 import { isFiniteNumber } from '../core/numbers';
 import { childElements, descendantElements, parseXml, writeXml, type XmlDocument, type XmlElement } from '../core/xml';
 import { readZipDirectory, readZipEntry, readZipEntryText, writeZipArchive } from '../core/zip';
-import type { Personality } from '../fixtures/records';
+import type { Personality } from '../records/fixture-types';
 import { findDescription } from './archive';
 import { findGeometries } from './body';
 import { readFormerModes } from './former-modes';

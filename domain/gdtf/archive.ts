@@ -1,8 +1,8 @@
 import { base64ToBytes, bytesToDataUrl } from '../core/bytes';
 import { readZipDirectory, readZipEntryText, type ZipEntry } from '../core/zip';
+import type { ParsedGdtfFixture } from '../records/gdtf';
 import { collectGdtfImages, collectGdtfModels } from './assets';
 import { parseGdtfDescription } from './description';
-import type { ParsedGdtfFixture } from './records';
 
 /** Anything that has a name and bytes, such as a file that somebody chose. */
 export interface NamedFile {

@@ -1,7 +1,7 @@
 import { bytesToDataUrl } from '../core/bytes';
 import { childElements, type XmlElement } from '../core/xml';
 import { readZipEntry, type ZipEntry } from '../core/zip';
-import type { GdtfModel } from './records';
+import type { GdtfModel } from '../records/gdtf';
 import { firstDescendant, optionalAttribute } from './xml-values';
 
 /** A picture or 3D model of a fixture file. */

@@ -1,5 +1,5 @@
 import { childElements, type XmlElement } from '../core/xml';
-import type { Attribute, AttributeGroup } from '../fixtures/records';
+import type { Attribute, AttributeGroup } from '../records/fixture-types';
 import { addElement, ensureChild } from './xml-editing';
 import { readText } from './xml-values';
 

@@ -1,7 +1,7 @@
 import { childElements, descendantElements, type XmlElement } from '../core/xml';
+import type { GdtfBeam, GdtfEmitter, GdtfGeometry, GdtfModel, ParsedGdtfFixture } from '../records/gdtf';
 import { findModelAsset, type GdtfAssetIndex } from './assets';
 import { gdtfColourFromCie } from './colour';
-import type { GdtfBeam, GdtfEmitter, GdtfGeometry, GdtfModel, ParsedGdtfFixture } from './records';
 import {
   descendantsWithin,
   firstDescendant,

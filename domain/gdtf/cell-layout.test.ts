@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { createAttributeDefinition } from '../fixtures/attributes';
-import type { Personality, Segment } from '../fixtures/records';
+import type { Personality, Segment } from '../records/fixture-types';
+import type { GdtfGeometry } from '../records/gdtf';
 import {
   arrangeCellLayout,
   buildCellLayout,
@@ -9,7 +10,6 @@ import {
   cellLayoutHash,
   setCustomCellPositions,
 } from './cell-layout';
-import type { GdtfGeometry } from './records';
 
 const at = (x: number, y: number, z: number) => [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, y, z, 1];
 

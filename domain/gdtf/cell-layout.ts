@@ -1,10 +1,10 @@
 import { hashText } from '../core/hash';
 import { createRecord, isRecord, ownValue } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
-import type { CellLayout, CellLayoutCell, Personality, Segment } from '../fixtures/records';
+import type { CellLayout, CellLayoutCell, Personality, Segment } from '../records/fixture-types';
+import type { GdtfGeometry } from '../records/gdtf';
 import { fitCellGrid, roundCoordinate } from './cell-grid';
 import { type GeometryPlace, locateGeometries } from './geometry-places';
-import type { GdtfGeometry } from './records';
 
 export type CellArrangement =
   'left' | 'right' | 'top' | 'bottom' | 'horizontal' | 'vertical' | 'rotate' | 'mirror-x' | 'mirror-y';

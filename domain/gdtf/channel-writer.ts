@@ -1,13 +1,13 @@
 import { isFiniteNumber } from '../core/numbers';
 import { childElements, type XmlElement } from '../core/xml';
-import type { Attribute, ChannelFunction, ChannelSet } from '../fixtures/records';
+import type { Attribute, ChannelFunction, ChannelSet } from '../records/fixture-types';
+import type { GdtfWheel } from '../records/gdtf';
 import { ensureAttributeDefinition, gdtfAttributeName } from './attribute-definitions';
 import { normalisedWords, spacedGdtfName } from './attribute-names';
 import type { FormerChannel } from './former-modes';
 import { highestDmx, percentToDmx } from './grouped-functions';
 import { addRename, followLink, type LinkRenames } from './link-renames';
 import { findSlotPlace } from './optics-writer';
-import type { GdtfWheel } from './records';
 import { addElement, copyElement, freeName, removeChildren, setAttributes } from './xml-editing';
 import { readDmx, readText } from './xml-values';
 

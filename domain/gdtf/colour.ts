@@ -1,5 +1,5 @@
 import { rgbPercentToHex } from '../core/colour';
-import type { GdtfColour } from './records';
+import type { GdtfColour } from '../records/gdtf';
 import { parseNumber } from './xml-values';
 
 const gammaEncoded = (light: number) => (light <= 0.0031308 ? 12.92 * light : 1.055 * light ** (1 / 2.4) - 0.055);

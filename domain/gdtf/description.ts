@@ -1,9 +1,9 @@
 import { childElements, parseXml, type XmlElement } from '../core/xml';
+import type { ParsedGdtfFixture } from '../records/gdtf';
 import { createAssetIndex, findFixturePictures } from './assets';
 import { findGeometries, measureModels, parseGdtfGeometry, readEmitters, readModels } from './body';
 import { readMode } from './modes';
 import { readGdtfPower, readWeight } from './power';
-import type { ParsedGdtfFixture } from './records';
 import { listWarnings } from './warnings';
 import { indexSlots, readWheels } from './wheels';
 import { firstDescendant, optionalAttribute, readText } from './xml-values';

@@ -1,5 +1,5 @@
 import { childElements, type XmlElement } from '../core/xml';
-import type { FixtureMacro, FixtureMacroValue, ParsedGdtfChannel } from './records';
+import type { FixtureMacro, FixtureMacroValue, ParsedGdtfChannel } from '../records/gdtf';
 import { readText } from './xml-values';
 
 type Target = Pick<ParsedGdtfChannel, 'dmxBreak' | 'offsets'>;

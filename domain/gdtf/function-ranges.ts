@@ -1,5 +1,5 @@
 import { mapUnchanged, withFields } from '../core/identity';
-import type { Attribute, ChannelSet } from '../fixtures/records';
+import type { Attribute, ChannelSet } from '../records/fixture-types';
 
 interface FunctionRange {
   dmxFrom?: number;

@@ -1,6 +1,6 @@
 import { isRecord } from '../core/maps';
 import { trimmedText } from '../core/text';
-import type { GdtfGeometry } from './records';
+import type { GdtfGeometry } from '../records/gdtf';
 
 // Geometry trees come from fixture files. A reference may lead back to where it stands, and references to references
 // may unfold a small file into any number of parts.

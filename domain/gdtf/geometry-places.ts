@@ -1,5 +1,5 @@
+import type { GdtfGeometry } from '../records/gdtf';
 import { geometryList, isBeamGeometry, lastNamePart, normaliseGeometryName, walkGeometries } from './geometries';
-import type { GdtfGeometry } from './records';
 
 export type Vector = [x: number, y: number, z: number];
 

@@ -1,6 +1,6 @@
 import { childElements, descendantElements, type XmlElement } from '../core/xml';
+import type { GdtfGeometry } from '../records/gdtf';
 import { geometryList, lastNamePart, normaliseGeometryName } from './geometries';
-import type { GdtfGeometry } from './records';
 import { addElement, copyElement, freeName, setAttributes } from './xml-editing';
 import { optionalAttribute, readText } from './xml-values';
 

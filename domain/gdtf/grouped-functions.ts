@@ -1,7 +1,7 @@
 import { groupBy } from '../core/maps';
 import { clampPercent } from '../core/numbers';
+import type { GdtfChannelSet, ParsedGdtfChannel } from '../records/gdtf';
 import { normalisedWords, spacedGdtfName } from './attribute-names';
-import type { GdtfChannelSet, ParsedGdtfChannel } from './records';
 
 /** The highest raw value of a channel with these offsets. */
 export const highestDmx = (offsets: readonly number[]) => (offsets.length > 1 ? 2 ** (8 * offsets.length) - 1 : 255);

@@ -1,6 +1,7 @@
 import { groupBy } from '../core/maps';
 import { childElements, descendantElements, type XmlElement } from '../core/xml';
-import type { Attribute, Personality } from '../fixtures/records';
+import type { Attribute, Personality } from '../records/fixture-types';
+import type { GdtfPower } from '../records/gdtf';
 import { ensureAttributeDefinition, gdtfAttributeName, plainName } from './attribute-definitions';
 import { type ChannelPlan, channelList, writeDmxChannel } from './channel-writer';
 import { type FormerChannel, type FormerMode, placeKey } from './former-modes';
@@ -8,7 +9,6 @@ import { lastNamePart } from './geometries';
 import { identityPosition } from './geometry-writer';
 import { addRename, followLink, type LinkRenames, renameModeLinks } from './link-renames';
 import { findPowerConsumer } from './power';
-import type { GdtfPower } from './records';
 import { attributeScopes } from './scopes';
 import { addElement, copyElement, freeName, removeChildren, setAttributes } from './xml-editing';
 import { readDmx, readText } from './xml-values';

@@ -1,5 +1,6 @@
 import { capitalise } from '../core/text';
 import { childElements, descendantElements, type XmlElement } from '../core/xml';
+import type { GdtfChannelSet, ParsedGdtfChannel, ParsedGdtfMode } from '../records/gdtf';
 import { findPicture, type GdtfAssetIndex } from './assets';
 import { normalisedWords, spacedGdtfName } from './attribute-names';
 import type { AttributeDefinition } from './description';
@@ -12,7 +13,6 @@ import {
   instantiateDmxChannel,
 } from './geometry-references';
 import { groupChannelFunctions, highestDmx } from './grouped-functions';
-import type { GdtfChannelSet, ParsedGdtfChannel, ParsedGdtfMode } from './records';
 import type { FindSlot } from './wheels';
 import { childrenOrDescendants, firstDescendant, optionalAttribute, readDmx, readFinite, readText } from './xml-values';
 

@@ -1,8 +1,8 @@
 import { dataUrlToBytes } from '../core/bytes';
 import type { XmlElement } from '../core/xml';
-import type { ChannelSet } from '../fixtures/records';
+import type { ChannelSet } from '../records/fixture-types';
+import type { GdtfColour, GdtfEmitter, GdtfWheel, GdtfWheelSlot } from '../records/gdtf';
 import { numberText } from './geometry-writer';
-import type { GdtfColour, GdtfEmitter, GdtfWheel, GdtfWheelSlot } from './records';
 import { addElement } from './xml-editing';
 
 // The wheels and light sources that channels refer to, for types whose own file is gone.

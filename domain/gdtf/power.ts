@@ -1,5 +1,5 @@
 import { descendantElements, type XmlElement } from '../core/xml';
-import type { GdtfPower } from './records';
+import type { GdtfPower } from '../records/gdtf';
 import { descendantsWithin, readPositive, readText } from './xml-values';
 
 /** By the connector's type without blanks, underscores and hyphens. */

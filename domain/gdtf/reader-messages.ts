@@ -1,5 +1,5 @@
 import { bytesToBase64 } from '../core/bytes';
-import type { ParsedGdtfFixture, ParsedGdtfMode } from './records';
+import type { ParsedGdtfFixture, ParsedGdtfMode } from '../records/gdtf';
 
 // A file is read in a thread of its own. On the way to the page a text is copied once for every record that has it, and
 // a gobo stands in a dozen of them; and while a message is taken in, the page does nothing else. So long texts travel

@@ -1,9 +1,9 @@
 import { mapUnchanged } from '../core/identity';
-import type { Attribute, ChannelFunction, ChannelSet, Personality } from '../fixtures/records';
+import type { Attribute, ChannelFunction, ChannelSet, Personality } from '../records/fixture-types';
+import type { ParsedGdtfFixture } from '../records/gdtf';
 import type { EncodedFile } from './archive';
 import { buildCellLayout } from './cell-layout';
 import { createPersonalitiesFromGdtf, gdtfImporterVersion } from './fixture-types';
-import type { ParsedGdtfFixture } from './records';
 
 // Fixture types of older imports lack what the console has learnt to read since. Reading their files again adds it and
 // leaves alone what an operator may have changed.

@@ -1,4 +1,4 @@
-import type { Attribute, Personality, Segment } from '../fixtures/records';
+import type { Attribute, Personality, Segment } from '../records/fixture-types';
 
 // An editor shows all attributes of a fixture type as one list, and puts them back where they came from.
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { createAttributeDefinition } from '../fixtures/attributes';
 import { findPersonality } from '../fixtures/built-in-types';
-import type { Attribute, AttributeGroup, GdtfAttributeDetails, Personality } from '../fixtures/records';
+import type { Attribute, AttributeGroup, GdtfAttributeDetails, Personality } from '../records/fixture-types';
 import { gdtfAttributeDisplayName, gdtfSlug, spacedGdtfName } from './attribute-names';
 import { normaliseGdtfAttributeData } from './function-ranges';
 import { dedupeAttributeKeys, migrateLegacyGdtfImport } from './upkeep';

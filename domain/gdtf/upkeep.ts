@@ -1,5 +1,5 @@
 import { withFields } from '../core/identity';
-import type { Attribute, Personality } from '../fixtures/records';
+import type { Attribute, Personality } from '../records/fixture-types';
 import { freeKey, geometryScopedKey, hyphenated } from './attribute-names';
 import { gdtfImporterVersion } from './fixture-types';
 import { cellGeometryNames, lastNamePart, normaliseGeometryName } from './geometries';

@@ -1,5 +1,5 @@
 import { descendantElements, type XmlElement } from '../core/xml';
-import type { GdtfWheel, ParsedGdtfMode } from './records';
+import type { GdtfWheel, ParsedGdtfMode } from '../records/gdtf';
 
 /** A damaged file could have thousands, and nobody reads them. */
 const mostWarnings = 20;

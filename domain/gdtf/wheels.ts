@@ -1,9 +1,9 @@
 import { childElements, descendantElements, type XmlElement } from '../core/xml';
+import type { AnimationSystem, GdtfWheel, GdtfWheelSlot, PrismFacetTransform } from '../records/gdtf';
 import { findPicture, type GdtfAssetIndex } from './assets';
 import { normalisedWords } from './attribute-names';
 import { parseBraces } from './body';
 import { gdtfColourFromCie } from './colour';
-import type { AnimationSystem, GdtfWheel, GdtfWheelSlot, PrismFacetTransform } from './records';
 import { firstDescendant, parseNumber, readFinite, readText } from './xml-values';
 
 export function readWheels(fixtureType: XmlElement, images: GdtfAssetIndex): GdtfWheel[] {

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
+import type { ControlWindow } from '../records/layout';
 import {
   controlLayoutBackgroundTint,
   controlLayoutPanelTitle,
   normaliseControlLayout,
   updatePanelById,
 } from './control-layout';
-import type { ControlWindow } from './records';
 
 test('nothing gives an empty layout', () => {
   const empty = { number: 1, name: 'Control Layout', columns: 12, rows: 12, background: '#11181d', items: [] };

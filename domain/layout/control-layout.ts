@@ -3,7 +3,7 @@ import { isRecord } from '../core/maps';
 import { clampNumber, toNumber } from '../core/numbers';
 import { asObject, oneOf } from '../core/read';
 import { capitalise } from '../core/text';
-import type { ControlLayout, ControlLayoutItem, ControlLayoutItemKind, ControlWindow } from './records';
+import type { ControlLayout, ControlLayoutItem, ControlLayoutItemKind, ControlWindow } from '../records/layout';
 
 const largestGrid = 64;
 const defaultBackground = '#11181d';

@@ -1,5 +1,5 @@
 import { clampNumber } from '../core/numbers';
-import type { PanelGrid } from './records';
+import type { PanelGrid } from '../records/layout';
 
 // Where a new panel or control fits between those that are there. Columns and rows count from 1.
 

@@ -1,7 +1,7 @@
 import { isRecord } from '../core/maps';
 import { clampInteger } from '../core/numbers';
 import { asObject, roundOr } from '../core/read';
-import type { ControlWindow, GridSettings, PanelGrid } from './records';
+import type { ControlWindow, GridSettings, PanelGrid } from '../records/layout';
 
 /** The panel grid of a new view. */
 export const defaultViewGrid: Readonly<PanelGrid> = { rows: 9, columns: 12 };

@@ -3,7 +3,8 @@ import { createRecord, isRecord } from '../core/maps';
 import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
 import { asList, asObject, finiteOr, idOr, roundOr, textOr } from '../core/read';
 import { capitalise } from '../core/text';
-import type { PaletteType } from '../palettes/records';
+import type { ControlWindow, PanelGrid, PanelKind, SavedLayout } from '../records/layout';
+import type { PaletteType } from '../records/palettes';
 import { normalisePaletteType, paletteTypes } from '../show/items';
 import { UniqueNumbers } from '../show/unique-numbers';
 import { normaliseControlLayout } from './control-layout';
@@ -15,7 +16,6 @@ import {
   type TileRectangle,
   tileGridOf,
 } from './grids';
-import type { ControlWindow, PanelGrid, PanelKind, SavedLayout } from './records';
 
 /** Every kind of panel with the title that a panel of it gets. */
 export const panelTitles: ReadonlyMap<string, string> = new Map<PanelKind, string>([

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import type { Fixture } from '../patch/records';
-import { createDefaultShow } from '../show/defaults';
+import type { Fixture } from '../records/patch';
+import { createDefaultShow } from '../show-file/defaults';
 import { validateActionInput } from './action-input';
 import { type ActionId, actionCatalog, actionCatalogById } from './catalogue';
 import { normaliseMacro } from './normalise';

@@ -2,7 +2,7 @@ import { isRecord } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
 import { asObject, type Fields, finiteOr, textOr } from '../core/read';
 import { trimmedText } from '../core/text';
-import type { Macro, MacroParameter, MacroStep, MacroValue } from './records';
+import type { Macro, MacroParameter, MacroStep, MacroValue } from '../records/macros';
 import { macroVariablePath } from './references';
 import { isMacroValueExpression } from './values';
 

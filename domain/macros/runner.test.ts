@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { createRecord } from '../core/maps';
 import { letOthersIn } from '../core/steps';
+import type { Macro } from '../records/macros';
 import { normaliseMacro } from './normalise';
-import type { Macro } from './records';
 import { type MacroRunContext, runMacro } from './runner';
 
 const macroOf = (steps: object[], fields: object = {}) => normaliseMacro({ id: 'm', ...fields, steps }, 0);

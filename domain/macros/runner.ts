@@ -2,8 +2,8 @@ import { createRecord } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
 import { letOthersIn } from '../core/steps';
 import { messageOf } from '../core/text';
+import type { Macro, MacroStep } from '../records/macros';
 import { evaluateMacroExpression, type MacroEnvironment, requireFiniteNumber } from './expressions';
-import type { Macro, MacroStep } from './records';
 import { resolveMacroValue, resolveMacroValueTree } from './values';
 
 /** What a macro needs of the desk that runs it. */

@@ -1,11 +1,11 @@
 import { memoised } from '../core/identity';
-import type { CueList } from '../cues/records';
-import type { EffectInstance } from '../effects/records';
-import type { Group, Palette } from '../palettes/records';
-import type { Fixture } from '../patch/records';
-import type { Playback, RuntimeLevels } from '../playback/records';
-import type { ProgrammerValues } from '../programmer/records';
-import type { Show } from '../show/records';
+import type { CueList } from '../records/cues';
+import type { EffectInstance } from '../records/effects';
+import type { Group, Palette } from '../records/palettes';
+import type { Fixture } from '../records/patch';
+import type { Playback, RuntimeLevels } from '../records/playback';
+import type { ProgrammerValues } from '../records/programmer';
+import type { Show } from '../records/show';
 
 // What expressions and scripts see of the desk. They ask before every step, so each list is made only when its source has
 // changed.

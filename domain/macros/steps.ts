@@ -3,10 +3,10 @@ import { isRecord } from '../core/maps';
 import { textOr } from '../core/read';
 import { counted } from '../core/text';
 import { playbackAssignmentLabel } from '../playback/contents';
-import type { Show } from '../show/records';
+import type { Macro, MacroStep, MacroValue } from '../records/macros';
+import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
 import { type ActionDefinition, actionCatalogById } from './catalogue';
-import type { Macro, MacroStep, MacroValue } from './records';
 import { isMacroValueExpression } from './values';
 
 export type StepKind = MacroStep['kind'];

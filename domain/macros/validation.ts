@@ -1,9 +1,9 @@
 import { isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
 import { messageOf } from '../core/text';
+import type { Macro, MacroStep } from '../records/macros';
 import { validateActionInput } from './action-input';
 import { evaluateMacroExpression, type MacroEnvironment } from './expressions';
-import type { Macro, MacroStep } from './records';
 import { macroVariablePath } from './references';
 import { isMacroValueExpression } from './values';
 

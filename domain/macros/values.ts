@@ -1,6 +1,6 @@
 import { isRecord } from '../core/maps';
+import type { MacroValue } from '../records/macros';
 import { evaluateMacroExpression, type MacroEnvironment, requireFiniteNumber } from './expressions';
-import type { MacroValue } from './records';
 import { macroVariablePath } from './references';
 
 const valueModes = new Set<unknown>(['absolute', 'relative', 'calculated']);

@@ -1,6 +1,6 @@
+import { baseName, normaliseArchivePath } from '../core/paths';
 import { messageOf } from '../core/text';
 import { readZipDirectory, readZipEntry, type ZipEntry } from '../core/zip';
-import { baseName, normaliseArchivePath } from './paths';
 
 /** Bytes; more is no scene file, or one that would fill the memory. */
 const largestArchive = 300_000_000;

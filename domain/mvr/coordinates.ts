@@ -1,7 +1,7 @@
 import { isFiniteNumber } from '../core/numbers';
-import { identityMatrix, isMatrix, multiplyMatrices, rigidFrame, rotationAngles } from '../scene/matrix';
-import { clampDegrees, stageDepth, stageWidth } from '../visualiser/placement';
-import type { VisualiserLayoutPosition } from '../visualiser/records';
+import type { VisualiserLayoutPosition } from '../records/visualiser';
+import { identityMatrix, isMatrix, multiplyMatrices, rigidFrame, rotationAngles } from '../stage/matrix';
+import { clampDegrees, stageDepth, stageWidth } from '../stage/placement';
 
 // Scene files have Z up and lengths in millimetres; the console's scene has Y up, and metres.
 

@@ -1,8 +1,8 @@
 import { dataUrlToBytes } from '../core/bytes';
+import { baseName, gdtfFileName } from '../core/paths';
 import type { ZipItem } from '../core/zip';
 import { freeName } from '../gdtf/xml-editing';
-import type { SceneObject } from '../scene/records';
-import { baseName, gdtfFileName } from './paths';
+import type { SceneObject } from '../records/scene';
 import { buildProxyGlb, proxyModelName } from './proxy';
 import type { ExportedShow } from './write';
 

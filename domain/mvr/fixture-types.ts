@@ -1,8 +1,8 @@
 import { dataUrlToBytes } from '../core/bytes';
-import type { Personality } from '../fixtures/records';
+import { baseName } from '../core/paths';
 import { readGdtfArchive } from '../gdtf/archive';
 import { createPersonalitiesFromGdtf } from '../gdtf/fixture-types';
-import { baseName } from './paths';
+import type { Personality } from '../records/fixture-types';
 import type { MvrImportResult } from './records';
 import { modeKey, typeFileKey } from './type-match';
 

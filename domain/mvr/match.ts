@@ -1,5 +1,5 @@
 import { groupBy } from '../core/maps';
-import type { Fixture } from '../patch/records';
+import type { Fixture } from '../records/patch';
 import type { MvrFixture } from './records';
 import { deterministicMvrUuid } from './uuid';
 

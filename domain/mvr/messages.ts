@@ -1,6 +1,6 @@
 import { ListParts, type RecordPart, splitLists } from '../core/record-parts';
-import type { Personality } from '../fixtures/records';
-import type { MvrAsset, MvrNode, SceneObject } from '../scene/records';
+import type { Personality } from '../records/fixture-types';
+import type { MvrAsset, MvrNode, SceneObject } from '../records/scene';
 import type { ExportedPart } from './exported-parts';
 import type { MvrFixture, MvrImportResult } from './records';
 

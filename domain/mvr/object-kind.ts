@@ -1,4 +1,4 @@
-import type { Dimensions, SceneObjectKind } from '../scene/records';
+import type { Dimensions, SceneObjectKind } from '../records/scene';
 
 /** Word by word, in the order in which they are tried. Plans come in several languages. */
 const namedKinds: readonly [RegExp, SceneObjectKind][] = [

@@ -1,4 +1,4 @@
-import { glbBinaryChunk, glbJsonBytes, glbJsonChunk, writeGlb } from '../scene/glb';
+import { glbBinaryChunk, glbJsonBytes, glbJsonChunk, writeGlb } from '../stage/glb';
 
 /** The file of the cube that stands for everything without a model, each in its own size. */
 export const proxyModelName = 'KestraneProxy.glb';

@@ -1,15 +1,15 @@
 import { isRecord, ownValue } from '../core/maps';
+import { fileFormat } from '../core/paths';
 import { capitalise, messageOf, normaliseIdentityText } from '../core/text';
 import { childElements, descendantElements, parseXml, writeXml, type XmlElement } from '../core/xml';
 import { readZipEntryText } from '../core/zip';
-import { multiplyMatrices } from '../scene/matrix';
-import type { MvrScene, SceneObject } from '../scene/records';
+import type { MvrScene, SceneObject } from '../records/scene';
+import { multiplyMatrices } from '../stage/matrix';
 import { openMvrArchive } from './archive';
 import { mvrToSceneMatrix, parseMvrMatrix } from './coordinates';
 import { readMvrFixture } from './fixture';
 import { type ArchiveFiles, readArchiveFiles } from './models';
 import { mvrObjectKind, mvrProxyDimensions } from './object-kind';
-import { fileFormat } from './paths';
 import { proxyModelName } from './proxy';
 import type { MvrImportResult } from './records';
 import { deterministicMvrUuid } from './uuid';

@@ -1,4 +1,4 @@
-import type { MvrScene, SceneObject } from '../scene/records';
+import type { MvrScene, SceneObject } from '../records/scene';
 
 /** A lamp of a scene file. */
 export interface MvrFixture {

@@ -1,9 +1,9 @@
 import { produce } from 'immer';
 import { finish } from '../core/steps';
 import { writeZipArchive } from '../core/zip';
-import type { MvrScene, SceneObject } from '../scene/records';
-import { createNewShow } from '../show/new-show';
-import type { Show } from '../show/records';
+import type { MvrScene, SceneObject } from '../records/scene';
+import type { Show } from '../records/show';
+import { createNewShow } from '../show-file/new-show';
 import { addMvrGeometry, applyMvrRig } from './apply';
 import { prepareMvrFixtureTypes } from './fixture-types';
 import type { ReadMvr } from './messages';

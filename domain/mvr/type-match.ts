@@ -1,6 +1,6 @@
+import { baseName, gdtfFileName } from '../core/paths';
 import { personalityIdentityKey } from '../fixtures/identity';
-import type { Personality } from '../fixtures/records';
-import { baseName, gdtfFileName } from './paths';
+import type { Personality } from '../records/fixture-types';
 import type { MvrFixture } from './records';
 import { deterministicMvrUuid } from './uuid';
 

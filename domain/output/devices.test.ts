@@ -1,13 +1,13 @@
 import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
-import type { ShowEdit } from '../patch/show-edit';
 import { testShow } from '../patch/test-records';
-import type { Show } from '../show/records';
+import type { NetworkInterface, OutputDevice } from '../records/output';
+import type { Show } from '../records/show';
+import type { ShowEdit } from '../show/show-edit';
 import { normaliseOutputDevices } from './devices';
 import { type DeviceDraft, draftDevice, updateDevice } from './edit-device';
 import { addDestination, chooseFirstInterface, takeDiscovered, takeUsbDevices } from './edit-devices';
 import { mapDevicePorts } from './edit-routes';
-import type { NetworkInterface, OutputDevice } from './records';
 import { createDefaultUniverses } from './universes';
 
 const apply = (show: Show, edit: ShowEdit) => (edit.apply ? produce(show, edit.apply) : show);

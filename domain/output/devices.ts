@@ -2,8 +2,8 @@ import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
 import { isMissing, optionalText } from '../core/read';
+import type { OutputDevice, OutputPort, RouteProtocol, StoredNetworkInterface } from '../records/output';
 import { flag } from './read';
-import type { OutputDevice, OutputPort, RouteProtocol, StoredNetworkInterface } from './records';
 import { clampOutputUniverse, normaliseRouteProtocol, wholeNumber } from './universes';
 
 const connections = ['discovered', 'manual', 'usb'] as const;

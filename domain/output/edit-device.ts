@@ -1,7 +1,7 @@
 import { isFiniteNumber } from '../core/numbers';
-import type { ShowEdit } from '../patch/show-edit';
-import type { Show } from '../show/records';
-import type { OutputDevice, OutputPort, OutputRoute } from './records';
+import type { OutputDevice, OutputPort, OutputRoute } from '../records/output';
+import type { Show } from '../records/show';
+import type { ShowEdit } from '../show/show-edit';
 import { isRouteTargetTaken } from './routes';
 import { clampOutputUniverse, isArtnetBroadcast, wholeNumber } from './universes';
 

@@ -1,9 +1,9 @@
 import { isSameData } from '../core/identity';
 import { createId } from '../core/ids';
-import type { ShowEdit } from '../patch/show-edit';
-import type { Show } from '../show/records';
+import type { NetworkInterface, OutputDevice, StoredNetworkInterface } from '../records/output';
+import type { Show } from '../records/show';
+import type { ShowEdit } from '../show/show-edit';
 import { addRoute, createRouteForPort } from './edit-routes';
-import type { NetworkInterface, OutputDevice, StoredNetworkInterface } from './records';
 import { clampOutputUniverse } from './universes';
 
 /** Takes in the nodes that answered. The others stay, offline; what was set up by hand stays as it is. */

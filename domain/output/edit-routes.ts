@@ -1,8 +1,8 @@
 import { createId } from '../core/ids';
 import { counted } from '../core/text';
-import type { ShowEdit } from '../patch/show-edit';
-import type { Show } from '../show/records';
-import type { DmxUniverse, OutputDevice, OutputPort, OutputRoute, RouteProtocol } from './records';
+import type { DmxUniverse, OutputDevice, OutputPort, OutputRoute, RouteProtocol } from '../records/output';
+import type { Show } from '../records/show';
+import type { ShowEdit } from '../show/show-edit';
 import { isRouteTargetTaken } from './routes';
 import { broadcastAddress, clampOutputUniverse, isArtnetBroadcast, isReadAsUniverseZero } from './universes';
 

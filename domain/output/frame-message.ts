@@ -1,5 +1,5 @@
-import type { DmxFrame } from '../engine/records';
-import type { RoutesByUniverse } from './records';
+import type { DmxFrame } from '../records/light';
+import type { RoutesByUniverse } from '../records/output';
 
 // How light reaches the host: the worker of the primary window that has the sending timer sends one block of bytes at
 // each tick. Routes are large beside the frames and seldom change, so they travel only when they do; a key says which

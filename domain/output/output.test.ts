@@ -1,12 +1,12 @@
 import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
-import type { ShowEdit } from '../patch/show-edit';
+import { addUniverse, removeUniverse, updateUniverse } from '../patch/edit-universes';
 import { testFixture, testShow } from '../patch/test-records';
-import type { Show } from '../show/records';
+import type { OutputRoute } from '../records/output';
+import type { Show } from '../records/show';
+import type { ShowEdit } from '../show/show-edit';
 import { normaliseOutputDevices } from './devices';
 import { changeProtocol, mapDevicePorts, moveRoute, updateRoute } from './edit-routes';
-import { addUniverse, removeUniverse, updateUniverse } from './edit-universes';
-import type { OutputRoute } from './records';
 import { isRouteTargetTaken, outputRouteKey, routeDisplayState } from './routes';
 import { createDefaultUniverses, highestUniverse, normaliseUniverses, serialiseUniverse } from './universes';
 

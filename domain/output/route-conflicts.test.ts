@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { OutputRoute } from './records';
+import type { OutputRoute } from '../records/output';
 import { findRouteConflicts } from './route-conflicts';
 import { createDefaultUniverses } from './universes';
 

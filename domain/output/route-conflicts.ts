@@ -1,5 +1,5 @@
 import { groupBy } from '../core/maps';
-import type { OutputRoute, RoutesByUniverse } from './records';
+import type { OutputRoute, RoutesByUniverse } from '../records/output';
 import { broadcastAddress } from './universes';
 
 /** Two universes that reach the same receiver under the same number: its lamps flicker between the two. */

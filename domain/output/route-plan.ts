@@ -1,5 +1,5 @@
-import type { Show } from '../show/records';
-import type { OutputRoute, RoutesByUniverse } from './records';
+import type { OutputRoute, RoutesByUniverse } from '../records/output';
+import type { Show } from '../records/show';
 import { effectiveRouteState, findRouteDevice } from './routes';
 
 type Outputs = Pick<Show, 'dmxUniverses' | 'networkInterfaces' | 'outputDevices'>;

@@ -1,4 +1,10 @@
-import type { DmxUniverse, NetworkInterface, OutputDevice, OutputRoute, StoredNetworkInterface } from './records';
+import type {
+  DmxUniverse,
+  NetworkInterface,
+  OutputDevice,
+  OutputRoute,
+  StoredNetworkInterface,
+} from '../records/output';
 
 /** What keeps a route from sending. */
 export const routeStates = [

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { createDefaultShow } from '../show/defaults';
+import type { OutputRoute } from '../records/output';
+import { createDefaultShow } from '../show-file/defaults';
 import { type DmxFrameAnswer, decodeFrameMessage } from './frame-message';
-import type { OutputRoute } from './records';
 import { planRoutes } from './route-plan';
 import { DmxSender, sendStatus } from './sender';
 import { createDefaultUniverses } from './universes';

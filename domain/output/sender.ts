@@ -1,3 +1,4 @@
+import type { RoutesByUniverse } from '../records/output';
 import {
   type DmxFrameAnswer,
   type DmxSendError,
@@ -5,7 +6,6 @@ import {
   FrameMessageWriter,
   type SentDmxFrame,
 } from './frame-message';
-import type { RoutesByUniverse } from './records';
 import { explainSendError } from './send-errors';
 
 /** All universes of one calculation: 512 bytes each, one after the other. */

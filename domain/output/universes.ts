@@ -3,10 +3,10 @@ import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 import { clampInteger, isFiniteNumber } from '../core/numbers';
 import { optionalText } from '../core/read';
-import { patchedUniverses } from '../patch/break-address';
-import type { Fixture } from '../patch/records';
+import { patchedUniverses } from '../fixtures/break-address';
+import type { DmxUniverse, OutputRoute, RouteProtocol } from '../records/output';
+import type { Fixture } from '../records/patch';
 import { flag } from './read';
-import type { DmxUniverse, OutputRoute, RouteProtocol } from './records';
 
 /** The last universe that sACN knows, and the last that fixtures can be patched in. */
 export const highestUniverse = 63999;

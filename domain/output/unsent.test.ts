@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import type { Fixture } from '../patch/records';
-import { createNewShow } from '../show/new-show';
+import type { Fixture } from '../records/patch';
+import { createNewShow } from '../show-file/new-show';
 import { createDefaultUniverses } from './universes';
 import { isAnythingSent, unsentText, unsentUniverses } from './unsent';
 

@@ -1,4 +1,4 @@
-import type { Show } from '../show/records';
+import type { Show } from '../records/show';
 import { planRoutes } from './route-plan';
 
 type Patch = Pick<Show, 'fixtures' | 'dmxUniverses' | 'networkInterfaces' | 'outputDevices'>;

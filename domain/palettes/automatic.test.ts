@@ -1,9 +1,10 @@
 import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
-import type { Cue } from '../cues/records';
-import type { Attribute, Personality } from '../fixtures/records';
-import { createPatchLocation } from '../patch/locations';
 import { testAttribute, testFixture, testPersonality, testShow } from '../patch/test-records';
+import type { Cue } from '../records/cues';
+import type { Attribute, Personality } from '../records/fixture-types';
+import type { Group, Palette } from '../records/palettes';
+import { createPatchLocation } from '../stage/locations';
 import {
   countPaletteImport,
   createDefaultGroupsAndPalettes,
@@ -12,7 +13,6 @@ import {
 } from './automatic';
 import { buildGroupFromInput, describeFixtureSelection, shortenAutoGroupNames, suggestGroupName } from './group-names';
 import type { PresetFamily } from './presets';
-import type { Group, Palette } from './records';
 
 /** What each generated palette sets on a fixture of the type. */
 function presets(personality: Personality, family: PresetFamily): Record<string, Record<string, number>> {

@@ -1,20 +1,20 @@
 import { createId } from '../core/ids';
 import { createRecord, groupBy, ownValue } from '../core/maps';
-import type { CueValue, CueValues } from '../cues/records';
+import { snapshot } from '../core/snapshot';
 import { findPersonality } from '../fixtures/built-in-types';
-import type { Personality } from '../fixtures/records';
 import { allCellTargetIds } from '../patch/attribute-targets';
 import { shortModelName } from '../patch/fixture-types';
-import type { Fixture } from '../patch/records';
-import { snapshot } from '../patch/snapshot';
 import { allStoredCues } from '../patch/transfer-values';
 import { fixtureAttributes } from '../programmer/attribute-banks';
-import type { Show } from '../show/records';
+import type { CueValue, CueValues } from '../records/cues';
+import type { Personality } from '../records/fixture-types';
+import type { Palette } from '../records/palettes';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
 import { baseFixtureId } from '../show/show-index';
 import { nextFreeGroupNumber, nextFreePaletteNumber, normaliseGroupName, paletteKey } from './names';
 import { type PresetFamily, typePresets } from './presets';
 import { isOfPaletteType } from './recording';
-import type { Palette } from './records';
 
 export interface GeneratedPalette {
   type: PresetFamily;

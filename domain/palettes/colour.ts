@@ -1,11 +1,11 @@
 import { type RgbPercent, rgbToHsv } from '../core/colour';
-import type { CueValues } from '../cues/records';
 import {
   applyColourTemperatureTint,
   type ColourTemperatureFilter,
   type ColourTemperatureKind,
   colourTemperatureOfName,
-} from './colour-temperature';
+} from '../core/colour-temperature';
+import type { CueValues } from '../records/cues';
 
 /** The mean of each attribute over all targets that have it. */
 export function averageValues(values: CueValues): Map<string, number> {

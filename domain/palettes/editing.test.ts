@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { ButtonDrawing } from '../button-drawings/records';
-import { createDefaultShow } from '../show/defaults';
+import type { ButtonDrawing } from '../records/button-drawings';
+import type { Palette } from '../records/palettes';
+import { createDefaultShow } from '../show-file/defaults';
 import { applyPaletteDraft, draftPalette, findPaletteDraftProblem, type PaletteDraft } from './editing';
-import type { Palette } from './records';
 
 const red: Palette = {
   ...{ id: 'red', number: 1, name: 'Red', type: 'colour', mode: 'programmed', updatedAt: 1 },

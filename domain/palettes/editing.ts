@@ -1,12 +1,12 @@
 // What the editor of a palette changes: its key, how it is recalled, and all that it holds.
 
 import { storeButtonImage, waitForImage } from '../button-drawings/drawings';
-import type { ButtonImage } from '../button-drawings/records';
 import { clampTenths } from '../core/numbers';
+import { snapshot } from '../core/snapshot';
 import { contentsOfCue, type StoredContents, withContents } from '../cues/stored-contents';
-import { snapshot } from '../patch/snapshot';
-import type { Show } from '../show/records';
-import type { OverlapDirection, Palette } from './records';
+import type { ButtonImage } from '../records/button-drawings';
+import type { OverlapDirection, Palette } from '../records/palettes';
+import type { Show } from '../records/show';
 
 /** The longest times that a palette can have for itself, in seconds. */
 export const longestPaletteTimes = { fadeInTime: 60, fadeOutTime: 60, overlapTime: 10 } as const;

@@ -1,11 +1,11 @@
 import { createId } from '../core/ids';
 import { asObject } from '../core/read';
 import { trimmedText } from '../core/text';
-import type { Personality } from '../fixtures/records';
 import { shortModelName } from '../patch/fixture-types';
-import type { Fixture, PatchLocation } from '../patch/records';
+import type { Personality } from '../records/fixture-types';
+import type { Group } from '../records/palettes';
+import type { Fixture, PatchLocation } from '../records/patch';
 import { nextFreeGroupNumber, normaliseGroupName } from './names';
-import type { Group } from './records';
 
 /** A name for a group of these fixtures: where they hang or which of their type they are, else their numbers. */
 export function suggestGroupName(

@@ -1,18 +1,18 @@
 import type { RgbPercent } from '../core/colour';
+import { colourTemperatureOfName } from '../core/colour-temperature';
 import { createRecord } from '../core/maps';
-import type { CueValues } from '../cues/records';
 import { colourMixingKeys } from '../fixtures/attributes';
 import { isPercentInChannelFunction } from '../fixtures/channel-functions';
-import type { Attribute } from '../fixtures/records';
 import { attributeFamily } from '../programmer/attribute-banks';
-import type { Show } from '../show/records';
+import type { CueValues } from '../records/cues';
+import type { Attribute } from '../records/fixture-types';
+import type { Palette } from '../records/palettes';
+import type { Show } from '../records/show';
 import { targetAttributes, targetFixture } from '../show/show-index';
 import { colourFromDmx } from '../visualiser/light-from-dmx';
 import { averageValues, computePaletteColour } from './colour';
-import { colourTemperatureOfName } from './colour-temperature';
 import { normalisePaletteName } from './names';
 import { autoPaletteColours } from './presets';
-import type { Palette } from './records';
 
 // What a palette's tile shows of it.
 

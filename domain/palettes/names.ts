@@ -1,4 +1,4 @@
-import type { Group, Palette, PaletteType } from './records';
+import type { Group, Palette, PaletteType } from '../records/palettes';
 
 /** Hyphens, gaps and letter case don't tell names apart. */
 export function normalisePaletteName(name: string): string {

@@ -1,12 +1,12 @@
 import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
-import type { Cue, CueValues } from '../cues/records';
 import { testAttribute, testFixture, testPersonality, testShow } from '../patch/test-records';
-import type { Show } from '../show/records';
+import type { Cue, CueValues } from '../records/cues';
+import type { Palette, PaletteType } from '../records/palettes';
+import type { Show } from '../records/show';
 import { namePaletteColour } from './colour';
 import { classifyBeamPalette, findPaletteGoboImage, paletteSwatch } from './look';
 import { hasGeneratedName, paletteValuesToRecord } from './recording';
-import type { Palette, PaletteType } from './records';
 import { updatePaletteReferences } from './references';
 import { renumberPalettes } from './renumber';
 

@@ -1,8 +1,8 @@
 import { memoised } from '../core/identity';
 import { clampNumber } from '../core/numbers';
 import { colourMixingKeys, virtualDimmerAttribute } from '../fixtures/attributes';
-import type { Attribute, Personality } from '../fixtures/records';
 import { allPersonalityAttributes } from '../patch/attribute-targets';
+import type { Attribute, Personality } from '../records/fixture-types';
 import { normalisePaletteName } from './names';
 
 // The looks that a fixture type can do by itself: colours, levels, beams and gobos, read from its attributes and from

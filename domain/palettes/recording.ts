@@ -1,13 +1,13 @@
 import { createRecord } from '../core/maps';
 import { capitalise } from '../core/text';
-import type { CueValue, CueValues } from '../cues/records';
 import { attributeGroups } from '../fixtures/attributes';
-import type { Attribute, AttributeGroup } from '../fixtures/records';
 import { attributeFamily, resolveAttributeDefinition } from '../programmer/attribute-banks';
-import type { Show } from '../show/records';
+import type { CueValue, CueValues } from '../records/cues';
+import type { Attribute, AttributeGroup } from '../records/fixture-types';
+import type { Palette, PaletteType } from '../records/palettes';
+import type { Show } from '../records/show';
 import { showIndex, targetFixture } from '../show/show-index';
 import { namePaletteColour, paletteColourNames } from './colour';
-import type { Palette, PaletteType } from './records';
 
 /** What each type of palette takes from the programmer. */
 const recordedFamilies: Readonly<Record<PaletteType, readonly AttributeGroup[]>> = {

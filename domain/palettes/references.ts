@@ -1,8 +1,8 @@
 import { createRecord, ownValue } from '../core/maps';
-import type { CueValue, CueValues } from '../cues/records';
-import { snapshot } from '../patch/snapshot';
+import { snapshot } from '../core/snapshot';
 import { allStoredCues } from '../patch/transfer-values';
-import type { Show } from '../show/records';
+import type { CueValue, CueValues } from '../records/cues';
+import type { Show } from '../records/show';
 
 /**
  * Cues play the values of the palettes that they refer to, and keep a number of their own beside the reference. It counts

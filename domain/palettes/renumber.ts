@@ -1,6 +1,6 @@
 import { writeTarget } from '../control/target-forms';
-import type { Show } from '../show/records';
-import type { Palette, PaletteType } from './records';
+import type { Palette, PaletteType } from '../records/palettes';
+import type { Show } from '../records/show';
 
 type Numbered = Pick<Palette, 'type' | 'number'>;
 

@@ -1,12 +1,18 @@
 import { createRecord } from '../core/maps';
 import { clampInteger } from '../core/numbers';
+import { snapshot } from '../core/snapshot';
+import {
+  breakFootprints,
+  type DmxSpan,
+  firstBreakFootprint,
+  fixtureBreakAddress,
+  fixtureSpans,
+} from '../fixtures/break-address';
 import { findPersonality } from '../fixtures/built-in-types';
-import type { Personality } from '../fixtures/records';
 import { highestUniverse } from '../output/universes';
-import type { Show } from '../show/records';
-import { breakFootprints, type DmxSpan, firstBreakFootprint, fixtureBreakAddress, fixtureSpans } from './break-address';
-import type { DmxBreakPatch, Fixture } from './records';
-import { snapshot } from './snapshot';
+import type { Personality } from '../records/fixture-types';
+import type { DmxBreakPatch, Fixture } from '../records/patch';
+import type { Show } from '../records/show';
 
 /** Channels of a universe; addresses count from 1. */
 export const universeSize = 512;

@@ -1,8 +1,8 @@
 import { createRecord, ownValue } from '../core/maps';
 import { clampPercent } from '../core/numbers';
 import { colourMixingKeys, needsVirtualDimmer, virtualDimmerAttribute } from '../fixtures/attributes';
-import type { Attribute, AttributePreset, Personality } from '../fixtures/records';
-import type { AttributeMapping, MappingReason } from './records';
+import type { Attribute, AttributePreset, Personality } from '../records/fixture-types';
+import type { AttributeMapping, MappingReason } from '../records/patch';
 
 export interface AttributeMappingResult {
   mappings: AttributeMapping[];

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
+import type { Fixture } from '../records/patch';
 import { describeFixtureOptions } from './attribute-options';
-import type { Fixture } from './records';
 import { testFixture, testPersonality } from './test-records';
 
 const head = testPersonality('head', 'pan tilt dimmer');

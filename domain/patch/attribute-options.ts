@@ -1,6 +1,6 @@
-import type { Attribute, Personality } from '../fixtures/records';
+import type { Attribute, Personality } from '../records/fixture-types';
+import type { Fixture, FixtureAttributeOption } from '../records/patch';
 import { findPersonalityAttribute } from './attribute-targets';
-import type { Fixture, FixtureAttributeOption } from './records';
 
 /** Whether an option makes a difference for its attribute. */
 export function isAttributeOptionConfigured(

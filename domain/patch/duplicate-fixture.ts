@@ -1,7 +1,7 @@
-import type { Show } from '../show/records';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
 import { baseFixtureId } from '../show/show-index';
 import { type PatchRequest, patchFixtures } from './patch-fixtures';
-import type { Fixture } from './records';
 import { remapFixtureReferences } from './remap-references';
 import { allStoredCues, remapStoredValues } from './transfer-values';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { Fixture } from '../records/patch';
 import { applyFixtureDraft, draftFixture, type FixtureDraft, findFixtureProblem } from './edit-fixture';
-import type { Fixture } from './records';
 import { testFixture, testPersonality, testShow } from './test-records';
 
 const spot = testPersonality('spot', 'dimmer pan tilt', { footprint: 20 });

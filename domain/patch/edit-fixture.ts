@@ -2,14 +2,14 @@
 
 import { createRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
+import { firstBreakFootprint } from '../fixtures/break-address';
 import { findPersonality } from '../fixtures/built-in-types';
-import type { Attribute, Personality } from '../fixtures/records';
-import type { Show } from '../show/records';
+import { findAddressConflicts } from '../fixtures/conflicts';
+import type { Attribute, Personality } from '../records/fixture-types';
+import type { DmxBreakPatch, Fixture, FixtureAttributeOption } from '../records/patch';
+import type { Show } from '../records/show';
 import { fixturesOverlap, universeSize } from './addresses';
 import { allPersonalityAttributes } from './attribute-targets';
-import { firstBreakFootprint } from './break-address';
-import { findAddressConflicts } from './conflicts';
-import type { DmxBreakPatch, Fixture, FixtureAttributeOption } from './records';
 
 /** What an attribute of the fixture does otherwise, and the value at which it freezes. */
 export interface AttributeOverride extends FixtureAttributeOption {

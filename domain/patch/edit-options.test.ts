@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import type { Show } from '../show/records';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
 import { readFixtureOptions, saveFixtureOptions } from './edit-options';
-import type { Fixture } from './records';
 import { testFixture, testPersonality, testShow } from './test-records';
 
 const personalities = [testPersonality('spot', 'pan tilt dimmer'), testPersonality('par', 'dimmer red')];

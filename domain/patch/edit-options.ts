@@ -1,11 +1,11 @@
 import { createRecord, ownValue } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
-import type { Attribute } from '../fixtures/records';
-import type { Show } from '../show/records';
+import type { Attribute } from '../records/fixture-types';
+import type { Fixture, FixtureAttributeOption } from '../records/patch';
+import type { Show } from '../records/show';
+import type { ShowEdit } from '../show/show-edit';
 import { isAttributeOptionConfigured } from './attribute-options';
 import { allPersonalityAttributes } from './attribute-targets';
-import type { Fixture, FixtureAttributeOption } from './records';
-import type { ShowEdit } from './show-edit';
 import { typesById } from './transfer-values';
 
 /** What one attribute does otherwise than its type says, and the value at which it can be frozen. */

@@ -1,43 +1,14 @@
 import { clampInteger } from '../core/numbers';
+import { snapshot } from '../core/snapshot';
+import { firstBreakFootprint, fixtureBreakAddress } from '../fixtures/break-address';
 import { findPersonality } from '../fixtures/built-in-types';
-import type { Personality } from '../fixtures/records';
 import { highestUniverse } from '../output/universes';
-import type { Show } from '../show/records';
-import {
-  ChannelMap,
-  findNearestFreeStartAddress,
-  findNextFreePatchPosition,
-  gapClosingAddresses,
-  universeSize,
-} from './addresses';
-import { firstBreakFootprint, fixtureBreakAddress } from './break-address';
-import { matchUniverses, nextFreeFixtureNumber, type PatchRequest, patchFixtures } from './patch-fixtures';
-import type { Fixture } from './records';
-import type { ShowEdit } from './show-edit';
-import { snapshot } from './snapshot';
-
-/**
- * Patches what the patch form asks for, and moves the form on to where the next fixtures can go. Changes the show; throws
- * what the operator should read.
- */
-export function patchFromForm<T extends PatchRequest>(
-  show: Show,
-  library: readonly Personality[],
-  form: T,
-): { status: string; undoLabel: string; form: T } {
-  const personality = findPersonality(form.personalityId, library);
-  addFixtureType(show, personality);
-  const result = patchFixtures(show, personality, form);
-  const { nextUniverse, nextAddress, nextFixtureNumber, patchedUniverses, fixtures } = result;
-  const next = findNextFreePatchPosition(show, personality) ?? { universe: nextUniverse, address: nextAddress };
-  const places = `${patchedUniverses.length > 1 ? 'across universes' : 'in universe'} ${patchedUniverses.join(', ')}`;
-  const defaults = form.createDefaults === false ? '' : '; default groups and palettes created or updated';
-  return {
-    status: `Patched ${fixtures.length} ${personality.model} fixture(s) ${places}${defaults}`,
-    undoLabel: `Patch ${fixtures.length} ${personality.model} fixture(s)`,
-    form: { ...form, ...next, startNumber: nextFixtureNumber },
-  };
-}
+import type { Personality } from '../records/fixture-types';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
+import type { ShowEdit } from '../show/show-edit';
+import { ChannelMap, findNearestFreeStartAddress, gapClosingAddresses, universeSize } from './addresses';
+import { matchUniverses, nextFreeFixtureNumber } from './patch-fixtures';
 
 /** A new list: one that is added to in the middle of a change would be copied, pictures and all, by everybody who reads it. */
 export function addFixtureType(show: Show, personality: Personality): void {

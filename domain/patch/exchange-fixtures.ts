@@ -1,20 +1,20 @@
 import { createId, currentIsoTime } from '../core/ids';
 import { groupBy } from '../core/maps';
 import { clampInteger } from '../core/numbers';
-import type { Personality } from '../fixtures/records';
+import { breakFootprints } from '../fixtures/break-address';
+import { applyPersonalityPower, applyPowerDefaults } from '../fixtures/personality-power';
 import { highestUniverse } from '../output/universes';
-import { applyPersonalityPower, applyPowerDefaults } from '../power/personality-power';
-import type { Programmer } from '../programmer/records';
-import type { Show } from '../show/records';
+import type { Personality } from '../records/fixture-types';
+import type { Fixture, FixtureExchange } from '../records/patch';
+import type { Programmer } from '../records/programmer';
+import type { Show } from '../records/show';
+import type { ShowEdit } from '../show/show-edit';
 import { ChannelMap, highestOf, universeSize } from './addresses';
 import { mapPersonalityAttributes } from './attribute-mapping';
-import { breakFootprints } from './break-address';
 import { exchangeReplacementIds } from './exchange';
 import { fixtureTypeColour, shortModelName } from './fixture-types';
 import { matchUniverses, nextFreeNumber } from './patch-fixtures';
-import type { Fixture, FixtureExchange } from './records';
 import { remapFixtureReferences } from './remap-references';
-import type { ShowEdit } from './show-edit';
 import {
   changeProgrammerValues,
   changeStoredValues,

@@ -1,16 +1,17 @@
 import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
-import type { Cue } from '../cues/records';
-import type { Personality } from '../fixtures/records';
-import { addUniverse, updateUniverse } from '../output/edit-universes';
 import { createDefaultUniverses, normaliseUniverses, serialiseUniverses } from '../output/universes';
-import type { Programmer, ProgrammerValue } from '../programmer/records';
-import type { Show } from '../show/records';
-import { deletePatchGap, patchFromForm, snapFixture, updateFixtures } from './edit-patch';
+import { patchFromForm } from '../palettes/patch-with-defaults';
+import type { Cue } from '../records/cues';
+import type { Personality } from '../records/fixture-types';
+import type { Fixture } from '../records/patch';
+import type { Programmer, ProgrammerValue } from '../records/programmer';
+import type { Show } from '../records/show';
+import type { ShowEdit } from '../show/show-edit';
+import { deletePatchGap, snapFixture, updateFixtures } from './edit-patch';
+import { addUniverse, updateUniverse } from './edit-universes';
 import { type ExchangeEdit, type ExchangeRequest, exchangeFixtures } from './exchange-fixtures';
 import { putBackFixtures } from './put-back';
-import type { Fixture } from './records';
-import type { ShowEdit } from './show-edit';
 import { testFixture, testPersonality, testShow } from './test-records';
 
 const rgb = testPersonality('rgb', 'dimmer red green blue');

@@ -1,4 +1,4 @@
-import type { Fixture, FixtureExchange } from './records';
+import type { Fixture, FixtureExchange } from '../records/patch';
 
 /** By fixture number. */
 export function exchangeOriginalFixtures(exchange: FixtureExchange): Fixture[] {

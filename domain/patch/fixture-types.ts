@@ -1,7 +1,7 @@
 import { normaliseIdentityText, trimmedText } from '../core/text';
 import { personalityIdentityKey } from '../fixtures/identity';
-import type { Personality } from '../fixtures/records';
-import type { Fixture } from './records';
+import type { Personality } from '../records/fixture-types';
+import type { Fixture } from '../records/patch';
 
 const importedTypeColour = '#6bb7ff';
 

@@ -1,5 +1,5 @@
 import { nameMatchKey, nameWords, trimmedText } from '../core/text';
-import type { Personality } from '../fixtures/records';
+import type { Personality } from '../records/fixture-types';
 import type { PatchRequest } from './patch-fixtures';
 
 /** The fixture type that somebody means who typed or said its name, small mistakes included. */

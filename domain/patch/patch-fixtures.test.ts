@@ -1,9 +1,12 @@
 import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
 import { createRecord } from '../core/maps';
-import type { Cue } from '../cues/records';
-import type { Personality } from '../fixtures/records';
 import { createDefaultUniverses } from '../output/universes';
+import { patchWithDefaults } from '../palettes/patch-with-defaults';
+import type { Cue } from '../records/cues';
+import type { Personality } from '../records/fixture-types';
+import type { Fixture } from '../records/patch';
+import { createPatchLocation } from '../stage/locations';
 import {
   ChannelMap,
   findNearestFreeStartAddress,
@@ -15,10 +18,8 @@ import {
 import { duplicatePatchedFixture } from './duplicate-fixture';
 import { deletePatchGap, snapFixture, updateFixtures } from './edit-patch';
 import { fixtureTypeColour, shortModelName, summarisePatchedFixtureTypes } from './fixture-types';
-import { createPatchLocation } from './locations';
 import { matchPersonality } from './match-personality';
-import { nextFreeFixtureNumber, type PatchRequest, patchFixtures, resolvePatchLocation } from './patch-fixtures';
-import type { Fixture } from './records';
+import { nextFreeFixtureNumber, type PatchRequest, resolvePatchLocation } from './patch-fixtures';
 import { testFixture, testPersonality, testShow } from './test-records';
 
 const spot = testPersonality('spot', 'dimmer', { model: 'Spot', footprint: 16 });
@@ -36,9 +37,9 @@ function show(fixtures: Fixture[] = [], personalities: Personality[] = [spot, do
 }
 
 function patch(start: ReturnType<typeof show>, request: PatchRequest, personality = spot) {
-  let result: ReturnType<typeof patchFixtures> | undefined;
+  let result: ReturnType<typeof patchWithDefaults> | undefined;
   const next = produce(start, (draft) => {
-    result = patchFixtures(draft, personality, { createDefaults: false, ...request });
+    result = patchWithDefaults(draft, personality, { createDefaults: false, ...request });
   });
   if (!result) throw new Error('nothing patched');
   return { show: next, result, places: result.fixtures.map(({ universe, address }) => `${universe}.${address}`) };

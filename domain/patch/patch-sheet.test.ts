@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import type { Show } from '../show/records';
-import { createPatchLocation } from './locations';
+import type { Show } from '../records/show';
+import { createPatchLocation } from '../stage/locations';
 import { patchCsv, patchCsvName, patchSheetRows } from './patch-sheet';
 import { testFixture, testPersonality, testShow } from './test-records';
 

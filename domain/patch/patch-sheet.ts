@@ -1,10 +1,10 @@
 import { writeCsv } from '../core/csv';
 import { trimmedText } from '../core/text';
+import { dmxRangeText, firstBreakFootprint } from '../fixtures/break-address';
 import { findPersonality } from '../fixtures/built-in-types';
-import type { Show } from '../show/records';
+import type { Show } from '../records/show';
 import { baseFixtureId } from '../show/show-index';
-import { hangingPositionOptions, isTrussLayoutType, normaliseHangingPosition } from '../visualiser/trusses';
-import { dmxRangeText, firstBreakFootprint } from './break-address';
+import { hangingPositionOptions, isTrussLayoutType, normaliseHangingPosition } from '../stage/trusses';
 
 /** One patched fixture, as it is written on paper. */
 export interface PatchSheetRow {

@@ -1,15 +1,15 @@
 import { canonicalJson } from '../core/canonical-json';
 import { createRecord, ownValue } from '../core/maps';
-import type { Personality } from '../fixtures/records';
 import { highestUniverse } from '../output/universes';
-import type { Show } from '../show/records';
+import type { Personality } from '../records/fixture-types';
+import type { Fixture, FixtureExchange } from '../records/patch';
+import type { Show } from '../records/show';
 import { baseFixtureId } from '../show/show-index';
 import { ChannelMap, highestOf } from './addresses';
 import type { StoredValue } from './attribute-mapping';
 import { exchangeOriginalFixtures, exchangeReplacementIds } from './exchange';
 import { type ExchangeEdit, replaceFixtures } from './exchange-fixtures';
 import { nextFreeNumber } from './patch-fixtures';
-import type { Fixture, FixtureExchange } from './records';
 import {
   changeProgrammerValues,
   changeStoredValues,

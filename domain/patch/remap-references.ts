@@ -1,15 +1,15 @@
 import { createId } from '../core/ids';
 import { groupBy } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
-import type { EffectInstance } from '../effects/records';
-import type { Personality } from '../fixtures/records';
-import type { PixelMapperCell } from '../pixel-mapper/records';
-import { mirrorActiveLayout } from '../scene/locations';
-import type { Show } from '../show/records';
+import { snapshot } from '../core/snapshot';
+import type { EffectInstance } from '../records/effects';
+import type { Personality } from '../records/fixture-types';
+import type { Fixture } from '../records/patch';
+import type { PixelMapperCell } from '../records/pixel-mapper';
+import type { Show } from '../records/show';
+import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { baseFixtureId } from '../show/show-index';
-import type { VisualiserLayoutPosition } from '../visualiser/records';
-import type { Fixture } from './records';
-import { snapshot } from './snapshot';
+import { mirrorActiveLayout } from '../stage/location-objects';
 import { allStoredCues, cellTargetOn, spreadIndex, spreadItem, typesById } from './transfer-values';
 
 type TargetFixture = Pick<Fixture, 'id' | 'personalityId'>;

@@ -1,12 +1,12 @@
 import { isSameData } from '../core/identity';
+import { firstBreakFootprint } from '../fixtures/break-address';
+import { findAddressConflicts } from '../fixtures/conflicts';
 import { mergeFixtureLibraries } from '../fixtures/library-merge';
-import type { Personality } from '../fixtures/records';
-import { findLibraryPersonalitiesForShow } from '../fixtures/references';
-import type { Show } from '../show/records';
+import type { Personality } from '../records/fixture-types';
+import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
 import { universeSize } from './addresses';
-import { firstBreakFootprint } from './break-address';
-import { findAddressConflicts } from './conflicts';
+import { findLibraryPersonalitiesForShow } from './used-types';
 
 /** What the new types would do to the fixtures that are patched. Overlaps that are there already may stay. */
 export function whyNoRoom(

@@ -1,7 +1,7 @@
 import { createRecord } from '../core/maps';
-import type { Attribute, AttributeGroup, Personality } from '../fixtures/records';
-import type { Show } from '../show/records';
-import type { Fixture } from './records';
+import type { Attribute, AttributeGroup, Personality } from '../records/fixture-types';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
 
 // Small records for tests.
 

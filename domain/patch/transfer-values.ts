@@ -1,12 +1,12 @@
 import { copyRecord, createRecord, groupBy } from '../core/maps';
-import type { Cue, CueValues } from '../cues/records';
-import type { Personality } from '../fixtures/records';
-import type { Programmer, ProgrammerValues } from '../programmer/records';
-import type { Show } from '../show/records';
+import { snapshot } from '../core/snapshot';
+import type { Cue, CueValues } from '../records/cues';
+import type { Personality } from '../records/fixture-types';
+import type { Fixture } from '../records/patch';
+import type { Programmer, ProgrammerValues } from '../records/programmer';
+import type { Show } from '../records/show';
 import { baseFixtureId } from '../show/show-index';
 import { createValueConversion, type StoredValue } from './attribute-mapping';
-import type { Fixture } from './records';
-import { snapshot } from './snapshot';
 
 // What was recorded for some fixtures (the sources) goes on to others (the targets): the replacements of an exchange,
 // the originals that come back, or copies. Lists of different length are spread over each other.

@@ -1,9 +1,9 @@
 import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
-import type { Cue, CueValues } from '../cues/records';
-import type { Palette } from '../palettes/records';
-import type { PixelMapperCell } from '../pixel-mapper/records';
-import type { Show } from '../show/records';
+import type { Cue, CueValues } from '../records/cues';
+import type { Palette } from '../records/palettes';
+import type { PixelMapperCell } from '../records/pixel-mapper';
+import type { Show } from '../records/show';
 import { createValueConversion, mapPersonalityAttributes } from './attribute-mapping';
 import { allCellTargetIds, cellTargetIds, expandFixtureValuesToCells, zeroWhiteAmberUv } from './attribute-targets';
 import { interpolateLayoutPosition, remapFixtureReferences } from './remap-references';

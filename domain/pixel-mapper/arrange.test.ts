@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { CellLayoutCell, Segment } from '../fixtures/records';
+import type { CellLayoutCell, Segment } from '../records/fixture-types';
+import type { PixelMapperCell } from '../records/pixel-mapper';
 import {
   alignPixelCells,
   type CellSelectionMode,
@@ -10,7 +11,6 @@ import {
   transformPixelFixtures,
 } from './arrange';
 import { autoPlacePixelMapperFixtures, resyncPixelMapperCells } from './placement';
-import type { PixelMapperCell } from './records';
 
 const canvas = { width: 20, height: 10 };
 

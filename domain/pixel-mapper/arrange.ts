@@ -3,8 +3,8 @@
 // of their fixture type.
 
 import { clampNumber } from '../core/numbers';
+import type { PixelMapperCell, PixelMapperLayout } from '../records/pixel-mapper';
 import { mean, type Point, rotate } from './placement';
-import type { PixelMapperCell, PixelMapperLayout } from './records';
 
 export type CellSelectionMode = 'fixtures' | 'subfixtures';
 export type ArrangeDirection = 'horizontal' | 'vertical';

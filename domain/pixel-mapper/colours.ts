@@ -1,5 +1,5 @@
 import { clampNumber } from '../core/numbers';
-import type { PixelBlendMode, PixelColour } from './records';
+import type { PixelBlendMode, PixelColour } from '../records/pixel-mapper';
 
 export const black: Readonly<PixelColour> = { red: 0, green: 0, blue: 0, alpha: 1 };
 

@@ -1,8 +1,8 @@
 // The patterns that a layer can paint. Each gives the colour of one place on the canvas, with coordinates from 0 to 1.
 
+import type { PixelColour, PixelMapperLayer } from '../records/pixel-mapper';
 import { clamp01, hsvColour, mixColour, parseHexColour, scaleColour } from './colours';
 import { pixelLayerPhase } from './layer-phase';
-import type { PixelColour, PixelMapperLayer } from './records';
 
 const fract = (value: number) => value - Math.floor(value);
 

@@ -1,7 +1,7 @@
 // Where the pattern of a layer stands at a time, and how an edit leaves it there.
 
-import type { Show } from '../show/records';
-import type { PixelMapperLayer } from './records';
+import type { PixelMapperLayer } from '../records/pixel-mapper';
+import type { Show } from '../records/show';
 
 /** Generators whose picture moves with the phase. Changing their speed must not make them jump. */
 export const continuousPhaseGenerators: ReadonlySet<string> = new Set([

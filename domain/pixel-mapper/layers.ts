@@ -3,7 +3,7 @@
 import { isRecord } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
 import { asList } from '../core/read';
-import type { PixelBlendMode, PixelGenerator, PixelMapperLayer } from './records';
+import type { PixelBlendMode, PixelGenerator, PixelMapperLayer } from '../records/pixel-mapper';
 
 interface Choice<Id> {
   id: Id;

@@ -3,8 +3,13 @@
 import { isRecord } from '../core/maps';
 import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
 import { asList, asObject, finiteOr, textOr } from '../core/read';
+import type {
+  PixelMapperCell,
+  PixelMapperLayout,
+  PixelMapperSettings,
+  PixelMapperSnapshot,
+} from '../records/pixel-mapper';
 import { normalisePixelLayers } from './layers';
-import type { PixelMapperCell, PixelMapperLayout, PixelMapperSettings, PixelMapperSnapshot } from './records';
 
 /** Size of a new layout in cells. */
 export const defaultPixelCanvas = { width: 50, height: 30 };

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import type { PixelMapperLayer } from '../records/pixel-mapper';
 import { createDefaultPixelLayers, pixelBlendModes, pixelGenerators } from './layers';
 import { PixelPicture } from './picture';
-import type { PixelMapperLayer } from './records';
 import { renderPixelMapperFrame } from './render';
 
 const canvas = { width: 23, height: 14 };

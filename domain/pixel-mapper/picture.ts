@@ -1,6 +1,6 @@
+import type { PixelBlendMode, PixelMapperLayer, PixelMapperLayout } from '../records/pixel-mapper';
 import { blendChannel, clamp01 } from './colours';
 import { type PaintedLayer, paintedLayer } from './generators';
-import type { PixelBlendMode, PixelMapperLayer, PixelMapperLayout } from './records';
 import { blurRadius, placeOnAxis } from './render';
 
 /**

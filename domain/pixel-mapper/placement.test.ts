@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { CellLayoutCell, Segment } from '../fixtures/records';
+import type { CellLayoutCell, Segment } from '../records/fixture-types';
+import type { PixelMapperCell } from '../records/pixel-mapper';
 import { normalisePixelMapperLayouts, normalisePixelMapperSettings } from './layouts';
 import {
   autoPlacePixelMapperFixtures,
@@ -9,7 +10,6 @@ import {
   pixelToPercent,
   resyncPixelMapperCells,
 } from './placement';
-import type { PixelMapperCell } from './records';
 
 const source: PixelPlacementSource = { fixtureId: 'f', x: 50, y: 50, rotation: 0, segmentCount: 3 };
 const shape = (...points: [number, number][]) => points.map(([layoutX, layoutY]) => ({ layoutX, layoutY }));

@@ -1,8 +1,8 @@
 // Puts fixtures onto a pixel layout and keeps their cells in the shape of the fixture type.
 
 import { clampNumber, clampPercent, roundToHundredth } from '../core/numbers';
-import type { CellLayoutCell, Personality } from '../fixtures/records';
-import type { PixelMapperCell } from './records';
+import type { CellLayoutCell, Personality } from '../records/fixture-types';
+import type { PixelMapperCell } from '../records/pixel-mapper';
 
 export interface Point {
   x: number;

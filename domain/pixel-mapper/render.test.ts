@@ -1,10 +1,16 @@
 import { expect, test } from 'vitest';
-import type { Show } from '../show/records';
+import type {
+  PixelBlendMode,
+  PixelColour,
+  PixelGenerator,
+  PixelMapperLayer,
+  PixelMapperLayout,
+} from '../records/pixel-mapper';
+import type { Show } from '../records/show';
 import { blendPixelColour, parseHexColour } from './colours';
 import { pixelLayerPainter } from './generators';
 import { updatePixelLayer } from './layer-phase';
 import { createDefaultPixelLayers, normalisePixelLayers, pixelGeneratorControls, pixelGenerators } from './layers';
-import type { PixelBlendMode, PixelColour, PixelGenerator, PixelMapperLayer, PixelMapperLayout } from './records';
 import { blurPixels, renderPixelMapperFrame, renderPixelMapperLayout } from './render';
 
 /** Red on blue, at speed 1. */

@@ -1,9 +1,9 @@
 // Paints a pixel look and reads the colours under its cells.
 
 import { clampNumber } from '../core/numbers';
+import type { PixelColour, PixelFrame, PixelMapperLayer, PixelMapperLayout } from '../records/pixel-mapper';
 import { black, blendOnto } from './colours';
 import { pixelLayerPainter } from './generators';
-import type { PixelColour, PixelFrame, PixelMapperLayer, PixelMapperLayout } from './records';
 
 type Canvas = Pick<PixelMapperLayout, 'width' | 'height'>;
 

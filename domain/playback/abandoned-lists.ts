@@ -1,7 +1,7 @@
 import { isCueListDrivenByShowCue } from '../cues/show-cues';
-import type { Show } from '../show/records';
+import type { Playback } from '../records/playback';
+import type { Show } from '../records/show';
 import { stopCueList } from './levels';
-import type { Playback } from './records';
 
 /**
  * A cue list that runs without a handle plays at full. So whoever takes the last handle from a list stops it in the same

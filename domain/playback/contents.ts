@@ -1,6 +1,6 @@
-import type { Show } from '../show/records';
+import type { Playback } from '../records/playback';
+import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
-import type { Playback } from './records';
 
 /** What the handle holds, by its present name. */
 export function contentsName(show: Show, { assignedType, assignedId = '' }: Playback): string | undefined {

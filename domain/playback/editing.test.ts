@@ -3,8 +3,9 @@ import { createCueFromProgrammer } from '../cues/factories';
 import { contentsOfCue } from '../cues/stored-contents';
 import { makeList } from '../cues/test-lists';
 import { addValues } from '../cues/value-rows';
-import { createNewShow } from '../show/new-show';
-import type { Show } from '../show/records';
+import type { Playback } from '../records/playback';
+import type { Show } from '../records/show';
+import { createNewShow } from '../show-file/new-show';
 import {
   applyPlaybackDraft,
   chooseCue,
@@ -13,7 +14,6 @@ import {
   findPlaybackDraftProblem,
   type PlaybackDraft,
 } from './editing';
-import type { Playback } from './records';
 
 function createShow(): Show {
   const show = createNewShow();

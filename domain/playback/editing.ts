@@ -1,22 +1,22 @@
 // What the editor of a playback handle changes: how the handle behaves, and what it holds.
 
 import { storeButtonImage, waitForImage } from '../button-drawings/drawings';
-import type { ButtonImage } from '../button-drawings/records';
 import { createId } from '../core/ids';
 import { isFiniteNumber } from '../core/numbers';
+import { snapshot } from '../core/snapshot';
 import { createCueFromProgrammer } from '../cues/factories';
 import { firstFreeCueNumber } from '../cues/numbers';
-import type { Cue } from '../cues/records';
 import { storeCue } from '../cues/steps';
 import { contentsOfCue, hasContents, noContents, type StoredContents, withContents } from '../cues/stored-contents';
-import { snapshot } from '../patch/snapshot';
 import { createEmptyProgrammer } from '../programmer/empty';
-import type { Show } from '../show/records';
+import type { ButtonImage } from '../records/button-drawings';
+import type { Cue } from '../records/cues';
+import type { Master, MasterType, Playback } from '../records/playback';
+import type { Show } from '../records/show';
 import { stopAbandonedCueLists } from './abandoned-lists';
 import { dark } from './handles';
 import { masterHandles, masterLevelToFader } from './master-levels';
 import { createMaster, masterDisplayName, masterMaximumLevel, masterTypeColours, masterTypeNames } from './masters';
-import type { Master, MasterType, Playback } from './records';
 
 const playbackTimings = [
   'faderFadeIn',

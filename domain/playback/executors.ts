@@ -1,6 +1,6 @@
 import { createId } from '../core/ids';
-import type { Show } from '../show/records';
-import type { Executor } from './records';
+import type { Executor } from '../records/playback';
+import type { Show } from '../records/show';
 
 /** Changes the executor with this number, or makes it. */
 export function upsertExecutor(

@@ -1,5 +1,5 @@
 import { mapUnchanged, memoised } from '../core/identity';
-import type { Playback } from './records';
+import type { Playback } from '../records/playback';
 
 export function isPlaybackAssigned(playback: Playback): boolean {
   return playback.assignedType !== 'empty' || Boolean(playback.pixelMapperPaletteId);

@@ -2,10 +2,10 @@
 // records that it is given. Instants are milliseconds since 1970.
 
 import { pauseCueListTimecode } from '../cues/clock';
-import type { CueList } from '../cues/records';
 import { goCueList, releaseCueListRuntime } from '../cues/transport';
-import type { Show } from '../show/records';
-import type { Playback, RuntimeLevels } from './records';
+import type { CueList } from '../records/cues';
+import type { Playback, RuntimeLevels } from '../records/playback';
+import type { Show } from '../records/show';
 
 export type LevelChannel = 'fader' | 'flash';
 

@@ -2,9 +2,9 @@
 
 import { clampNumber } from '../core/numbers';
 import { masterOwnLevel } from '../engine/masters';
-import type { Show } from '../show/records';
+import type { Master, MasterType, Playback, RuntimeLevels } from '../records/playback';
+import type { Show } from '../records/show';
 import { createMaster, isMasterType, masterMaximumLevel } from './masters';
-import type { Master, MasterType, Playback, RuntimeLevels } from './records';
 
 /** The part of the master's scale that the handle's fader covers, in percent of the master. */
 export function masterHandleRange(handle: Playback, type: MasterType): { min: number; max: number } {

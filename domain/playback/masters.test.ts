@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { createPlaybackHandle } from '../show/defaults';
+import type { Master, Playback } from '../records/playback';
+import { createPlaybackHandle } from '../show-file/defaults';
 import { isPlaybackAssigned, swapPlaybackHandles } from './handles';
 import {
   masterControlLevel,
@@ -9,7 +10,6 @@ import {
   tappedTempo,
 } from './master-levels';
 import { normaliseMaster } from './masters';
-import type { Master, Playback } from './records';
 
 function handle(id: string, fields: Partial<Playback> = {}): Playback {
   return { ...createPlaybackHandle('page', 1), id, ...fields };

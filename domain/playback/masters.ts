@@ -4,7 +4,7 @@ import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
 import { asList, asObject, finiteOr, idOr, textOr } from '../core/read';
-import type { Master, MasterType } from './records';
+import type { Master, MasterType } from '../records/playback';
 
 export const masterTypes: readonly MasterType[] = ['intensity', 'speed', 'size', 'colour', 'grand'];
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { normaliseEffectInstance } from '../effects/instance';
-import type { EffectInstance } from '../effects/records';
-import type { Fixture } from '../patch/records';
-import { createNewShow } from '../show/new-show';
-import type { Show } from '../show/records';
+import type { EffectInstance } from '../records/effects';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
+import { createNewShow } from '../show-file/new-show';
 import { accumulateEffectPhases, effectSpeedOffsets } from './phase-offsets';
 
 const running = {

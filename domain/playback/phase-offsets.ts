@@ -3,16 +3,16 @@
 
 import { createRecord, ownValue } from '../core/maps';
 import { effectCycleRate, effectPhaseKey } from '../effects/phases';
-import type { EffectInstance } from '../effects/records';
 import { expandEffectTargets } from '../effects/targets';
 import { gatherPlaybackEffects, gatherProgrammerEffects } from '../engine/gather/effect-runs';
 import { applyMastersToPixelLayers } from '../engine/master-colours';
 import { masterFactor } from '../engine/masters';
 import { pixelLayerPhaseOffset } from '../pixel-mapper/layer-phase';
 import { createEmptyProgrammer } from '../programmer/empty';
-import type { Show } from '../show/records';
+import type { EffectInstance } from '../records/effects';
+import type { RuntimeLevels } from '../records/playback';
+import type { Show } from '../records/show';
 import { baseFixtureId } from '../show/show-index';
-import type { RuntimeLevels } from './records';
 
 type Offsets = Readonly<Record<string, number>>;
 

@@ -1,9 +1,9 @@
 import { mapUnchanged } from '../core/identity';
 import { applyMastersToPixelLayers } from '../engine/master-colours';
 import { continuousPhaseGenerators, pixelLayerPhase } from '../pixel-mapper/layer-phase';
-import type { PixelMapperLayer } from '../pixel-mapper/records';
-import type { Show } from '../show/records';
-import type { RuntimeLevels } from './records';
+import type { PixelMapperLayer } from '../records/pixel-mapper';
+import type { RuntimeLevels } from '../records/playback';
+import type { Show } from '../records/show';
 
 /** Smaller jumps are rounding. */
 const leastJump = 1e-9;

@@ -2,17 +2,17 @@ import { withFields } from '../core/identity';
 import { createId } from '../core/ids';
 import { groupBy, ownValue } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { snapshot } from '../core/snapshot';
 import { trimmedText } from '../core/text';
-import { circleRadii, floorSpan, stageSideX, trussSpan } from '../patch/location-geometry';
-import { sortedPatchLocations } from '../patch/locations';
-import type { Fixture, PatchLayoutType, PatchLocation } from '../patch/records';
-import { snapshot } from '../patch/snapshot';
-import type { Show } from '../show/records';
-import type { VisualiserLayoutPosition } from '../visualiser/records';
-import { defaultTrimHeight } from '../visualiser/trusses';
-import { nominalRatingAmps, nominalVoltage } from './amounts';
+import { nominalRatingAmps, nominalVoltage } from '../fixtures/amounts';
+import type { Fixture, PatchLayoutType, PatchLocation } from '../records/patch';
+import type { PowerSource } from '../records/power';
+import type { Show } from '../records/show';
+import type { VisualiserLayoutPosition } from '../records/visualiser';
+import { circleRadii, floorSpan, stageSideX, trussSpan } from '../stage/location-geometry';
+import { sortedPatchLocations } from '../stage/locations';
+import { defaultTrimHeight } from '../stage/trusses';
 import { circuitCapacity } from './loads';
-import type { PowerSource } from './records';
 import { socapexCircuitPhase, socapexCircuits } from './sources';
 
 /** Marks the sources of an automatic patch, so that the next one can replace them. */

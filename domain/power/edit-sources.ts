@@ -1,7 +1,7 @@
 import { isSameData } from '../core/identity';
-import { snapshot } from '../patch/snapshot';
-import type { Show } from '../show/records';
-import type { PowerSource } from './records';
+import { snapshot } from '../core/snapshot';
+import type { PowerSource } from '../records/power';
+import type { Show } from '../records/show';
 
 /** The distribution that feeds the source in the end; the source itself where sources feed each other in a ring. */
 export function powerSourceRoot(id: string, sources: readonly PowerSource[]): string {

@@ -1,7 +1,7 @@
 import { clampInteger, isFiniteNumber, roundToHundredth } from '../core/numbers';
-import type { Fixture } from '../patch/records';
-import { nominalRatingAmps, nonNegative, positive } from './amounts';
-import type { PowerPhase, PowerSource } from './records';
+import { nominalRatingAmps, nonNegative, positive } from '../fixtures/amounts';
+import type { Fixture } from '../records/patch';
+import type { PowerPhase, PowerSource } from '../records/power';
 import { powerSourcePhase } from './sources';
 
 export interface LoadBucket {

@@ -1,15 +1,15 @@
 import { describe, expect, it } from 'vitest';
-import { createPatchLocation } from '../patch/locations';
-import { testFixture, testPersonality, testShow } from '../patch/test-records';
-import { autoPatchSocapexPower, locationPositionFraction } from './auto-patch';
-import { circuitLoadForType, computePhaseLoads, summariseLoadByFixtureType } from './loads';
 import {
   applyPersonalityPower,
   applyPowerDefaults,
   fixturePowerWatts,
   personalityPowerLoad,
   setPersonalityPowerData,
-} from './personality-power';
+} from '../fixtures/personality-power';
+import { testFixture, testPersonality, testShow } from '../patch/test-records';
+import { createPatchLocation } from '../stage/locations';
+import { autoPatchSocapexPower, locationPositionFraction } from './auto-patch';
+import { circuitLoadForType, computePhaseLoads, summariseLoadByFixtureType } from './loads';
 import {
   createPowerSourcesFromPreset,
   describePowerSource,

@@ -2,10 +2,10 @@ import { createId } from '../core/ids';
 import { groupBy } from '../core/maps';
 import { asObject, optionalText } from '../core/read';
 import { optionalTrimmedText, trimmedText } from '../core/text';
-import type { Fixture } from '../patch/records';
+import { nominalRatingAmps, nominalVoltage, nonNegative, positive } from '../fixtures/amounts';
+import type { Fixture } from '../records/patch';
+import type { PowerPhase, PowerSource } from '../records/power';
 import { byId } from '../show/show-index';
-import { nominalRatingAmps, nominalVoltage, nonNegative, positive } from './amounts';
-import type { PowerPhase, PowerSource } from './records';
 
 export const powerConnectorNames: readonly string[] = [
   'UK 13 A (BS 1363)',

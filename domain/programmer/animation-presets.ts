@@ -1,5 +1,5 @@
-import type { Personality } from '../fixtures/records';
-import type { AnimationSystem, WheelSlotLook } from '../gdtf/records';
+import type { Personality } from '../records/fixture-types';
+import type { AnimationSystem, WheelSlotLook } from '../records/gdtf';
 
 /** By the label's first words. */
 const movements: readonly (readonly [RegExp, string])[] = [

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import type { Attribute } from '../fixtures/records';
 import { testAttribute, testPersonality } from '../patch/test-records';
+import type { Attribute } from '../records/fixture-types';
 import {
   attributeBank,
   attributeFamily,

@@ -1,5 +1,5 @@
 import { isPercentInChannelFunction } from '../fixtures/channel-functions';
-import type { Attribute, AttributePreset } from '../fixtures/records';
+import type { Attribute, AttributePreset } from '../records/fixture-types';
 
 /** Percent by which a value may miss a range that it was rounded into. */
 export const NEAR = 0.5;

@@ -1,13 +1,14 @@
 import { type RgbPercent, rgbToCmyPercent } from '../core/colour';
 import { ownValue } from '../core/maps';
-import { fanValuesByDirection, type LimitedValue, type OverlapDirection, shiftValuesWithinLimits } from '../core/order';
-import type { Attribute } from '../fixtures/records';
+import { fanValuesByDirection, type LimitedValue, shiftValuesWithinLimits } from '../core/order';
 import { allPersonalityAttributes, cellTargetIds, zeroWhiteAmberUv } from '../patch/attribute-targets';
-import type { Fixture } from '../patch/records';
-import type { Show } from '../show/records';
+import type { Attribute } from '../records/fixture-types';
+import type { OverlapDirection } from '../records/palettes';
+import type { Fixture } from '../records/patch';
+import type { ProgrammerSource, ProgrammerValues } from '../records/programmer';
+import type { Show } from '../records/show';
 import { fixturePersonality } from '../show/show-index';
 import { resolveAttributeDefinition } from './attribute-banks';
-import type { ProgrammerSource, ProgrammerValues } from './records';
 import type { ValueChange } from './values';
 
 // One control of the Attribute Editor stands for an attribute of all selected fixtures and cells.

@@ -1,4 +1,4 @@
-import type { EffectInstance } from '../effects/records';
+import type { EffectInstance } from '../records/effects';
 
 /** The effects without these fixtures and cells, and without those that had no others. The same list when none had any. */
 export function withoutEffectTargets(effects: EffectInstance[], goes: (targetId: string) => boolean): EffectInstance[] {

@@ -1,5 +1,5 @@
 import { createRecord } from '../core/maps';
-import type { Programmer } from './records';
+import type { Programmer } from '../records/programmer';
 
 export function createEmptyProgrammer(): Programmer {
   return { blind: false, values: createRecord(), undoStack: [], redoStack: [] };

@@ -5,7 +5,7 @@ import {
   isChannelFunctionModeActive,
   isPercentInChannelFunction,
 } from '../fixtures/channel-functions';
-import type { Attribute, ChannelFunction } from '../fixtures/records';
+import type { Attribute, ChannelFunction } from '../records/fixture-types';
 
 // A channel that does several things has a control with its functions to choose from.
 

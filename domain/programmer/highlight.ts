@@ -1,11 +1,11 @@
 import { copyRecord, createRecord } from '../core/maps';
 import { isDimmerAttribute } from '../effects/targets';
 import { allPersonalityAttributes, cellTargetIds } from '../patch/attribute-targets';
-import type { Fixture } from '../patch/records';
-import type { Show } from '../show/records';
+import type { Fixture } from '../records/patch';
+import type { Programmer } from '../records/programmer';
+import type { Show } from '../records/show';
 import { fixturePersonality, targetAttributes } from '../show/show-index';
 import { resolveAttributeDefinition } from './attribute-banks';
-import type { Programmer } from './records';
 import { selectedFixturesInOrder, selectedTargetsOf } from './selection';
 
 const yellow = { red: 100, green: 100, blue: 0, cyan: 0, magenta: 0, yellow: 100 };

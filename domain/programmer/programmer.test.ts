@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import type { CueValues } from '../cues/records';
-import type { Palette } from '../palettes/records';
 import { testAttribute, testFixture, testPersonality, testShow } from '../patch/test-records';
+import type { CueValues } from '../records/cues';
+import type { Palette } from '../records/palettes';
 import {
   attributeTargets,
   colourAttributeValues,

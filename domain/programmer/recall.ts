@@ -1,10 +1,10 @@
 import { createRecord, groupBy } from '../core/maps';
-import { computeFanTiming, type OverlapDirection, orderByDirection } from '../core/order';
-import type { CueValues } from '../cues/records';
-import type { Palette } from '../palettes/records';
+import { computeFanTiming, orderByDirection } from '../core/order';
 import { expandFixtureValuesToCells } from '../patch/attribute-targets';
-import type { Fixture } from '../patch/records';
-import type { Show } from '../show/records';
+import type { CueValues } from '../records/cues';
+import type { OverlapDirection, Palette } from '../records/palettes';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
 import { baseFixtureId, fixturePersonality } from '../show/show-index';
 import { type LiveValues, readLiveAttributeValue } from './live-values';
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { testFixture, testPersonality, testShow } from '../patch/test-records';
-import type { Show } from '../show/records';
+import type { Show } from '../records/show';
 import {
   groupTargetIds,
   isGroupFullySelected,

@@ -1,7 +1,7 @@
 import { arraysEqual, mapUnchanged } from '../core/identity';
-import type { Group } from '../palettes/records';
-import type { Fixture } from '../patch/records';
-import type { Show } from '../show/records';
+import type { Group } from '../records/palettes';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
 import { baseFixtureId, fixturePersonality, showIndex } from '../show/show-index';
 
 // The selection is part of the show. On a selected fixture with cells, no list of cells means all of them, an empty list

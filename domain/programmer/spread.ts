@@ -1,12 +1,12 @@
 import { createId } from '../core/ids';
 import { createRecord, ownValue } from '../core/maps';
 import { roundToHundredth } from '../core/numbers';
-import { type OverlapDirection, orderByDirection } from '../core/order';
-import type { CueValues } from '../cues/records';
-import type { EffectColour, EffectInstance, EffectParameters } from '../effects/records';
+import { orderByDirection } from '../core/order';
 import { snapshotEffect } from '../effects/snapshots';
-import type { Palette } from '../palettes/records';
-import type { Show } from '../show/records';
+import type { CueValues } from '../records/cues';
+import type { EffectColour, EffectInstance, EffectParameters } from '../records/effects';
+import type { OverlapDirection, Palette } from '../records/palettes';
+import type { Show } from '../records/show';
 import { paletteValuesByFixture } from './recall';
 import { selectedFixturesInOrder, selectedTargetsOf } from './selection';
 

@@ -1,11 +1,11 @@
 import { copyRecord } from '../core/maps';
 import { clampPercent } from '../core/numbers';
-import type { CueValues } from '../cues/records';
-import type { Attribute } from '../fixtures/records';
 import { sharedChannels } from '../fixtures/shared-channels';
-import type { Show } from '../show/records';
+import type { CueValues } from '../records/cues';
+import type { Attribute } from '../records/fixture-types';
+import type { ProgrammerSource, ProgrammerValue, ProgrammerValues } from '../records/programmer';
+import type { Show } from '../records/show';
 import { targetAttributes } from '../show/show-index';
-import type { ProgrammerSource, ProgrammerValue, ProgrammerValues } from './records';
 
 // Value maps are never changed in place: undo keeps the old ones. One call copies the map once, however much it sets.
 

@@ -1,8 +1,8 @@
-import type { CueListMode, FrameRate, ShowCue, ShowCueSong, TimecodeClock, TimecodeSource } from '../cues/records';
-import type { ChannelSource } from '../engine/records';
-import type { AttributeFamily, AttributeGroup } from '../fixtures/records';
-import type { DmxBreakPatch, Fixture, FixtureAttributeOption } from '../patch/records';
-import type { Playback, PlaybackPage } from '../playback/records';
+import type { CueListMode, FrameRate, ShowCue, ShowCueSong, TimecodeClock, TimecodeSource } from '../records/cues';
+import type { AttributeFamily, AttributeGroup } from '../records/fixture-types';
+import type { ChannelSource } from '../records/light';
+import type { DmxBreakPatch, Fixture, FixtureAttributeOption } from '../records/patch';
+import type { Playback, PlaybackPage } from '../records/playback';
 
 // All that a phone knows of the desk: one record, in which texts are ready to be shown, levels are percentages, and lists
 // stand in the order in which the phone shows them.

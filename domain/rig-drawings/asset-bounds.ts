@@ -1,6 +1,6 @@
 import { base64ToBytes, dataUrlToBytes } from '../core/bytes';
-import { readAssetBounds } from '../scene/bounds';
-import type { AssetBounds, SceneObject } from '../scene/records';
+import type { AssetBounds, SceneObject } from '../records/scene';
+import { readAssetBounds } from '../stage/bounds';
 
 /** The extents of models that nobody has measured yet, by the id of their object. Each file is looked at once. */
 export function measureSceneModels(objects: readonly SceneObject[]): Map<string, AssetBounds> {

@@ -1,9 +1,9 @@
 import { isRecord } from '../core/maps';
 import { asObject } from '../core/read';
-import { sceneObjectKinds } from '../scene/objects';
-import type { SceneObjectKind } from '../scene/records';
-import type { Show } from '../show/records';
-import type { RigDrawingSettings, RigDrawings, RigSheet, SceneObjectTemplate } from './records';
+import type { RigDrawingSettings, RigDrawings, RigSheet, SceneObjectTemplate } from '../records/rig-drawings';
+import type { SceneObjectKind } from '../records/scene';
+import type { Show } from '../records/show';
+import { sceneObjectKinds } from '../stage/objects';
 import { normaliseSceneVisibility } from './visibility';
 
 /** Millimetres of a sheet that stands upright. */

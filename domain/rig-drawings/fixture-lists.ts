@@ -1,14 +1,14 @@
 import { groupBy } from '../core/maps';
-import type { Personality } from '../fixtures/records';
-import type { Fixture, TrussChord } from '../patch/records';
-import type { Show } from '../show/records';
+import type { Personality } from '../records/fixture-types';
+import type { Fixture, TrussChord } from '../records/patch';
+import type { RigDrawingSettings } from '../records/rig-drawings';
+import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
-import { hangingPositionOptions, isTrussLayoutType, normaliseHangingPosition } from '../visualiser/trusses';
-import type { RigDrawingSettings } from './records';
+import { hangingPositionOptions, isTrussLayoutType, normaliseHangingPosition } from '../stage/trusses';
+import { fixtureGelName } from '../visualiser/visualiser-settings';
 import { type Box, drawBox, drawLine, drawText, mm, svgText } from './svg';
 import { fixtureInk, placeFixtureSymbol } from './symbols';
 import { estimateTextWidth, wrapText } from './text-fit';
-import { fixtureGelName } from './visualiser-settings';
 
 // The key says which drawing is which lamp; the schedule lists every lamp of the sheet.
 

@@ -1,6 +1,6 @@
-import type { Personality } from '../fixtures/records';
-import type { Fixture } from '../patch/records';
-import type { Dimensions } from '../scene/records';
+import type { Personality } from '../records/fixture-types';
+import type { Fixture } from '../records/patch';
+import type { Dimensions } from '../records/scene';
 import { resolveFixtureDimensions } from '../visualiser/fixture-kinds';
 import { type Box, drawBox, drawLine, mm } from './svg';
 import { classifyFixtureSymbol, type FixtureSymbolClass, type SymbolSize } from './symbols';

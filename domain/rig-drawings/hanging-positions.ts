@@ -1,12 +1,12 @@
 import { memoised } from '../core/identity';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
-import type { Fixture, PatchLocation, TrussChord } from '../patch/records';
-import { sceneObjectPlacement } from '../scene/locations';
-import type { Show } from '../show/records';
+import type { Fixture, PatchLocation, TrussChord } from '../records/patch';
+import type { Show } from '../records/show';
+import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { byId } from '../show/show-index';
-import { fixturePosition3D, fixtureRotation3D, stageDepth, stageWidth } from '../visualiser/placement';
-import type { VisualiserLayoutPosition } from '../visualiser/records';
-import { hangingDepthOffset, isTrussLayoutType } from '../visualiser/trusses';
+import { sceneObjectPlacement } from '../stage/location-objects';
+import { fixturePosition3D, fixtureRotation3D, stageDepth, stageWidth } from '../stage/placement';
+import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
 
 // Where things hang, in metres of the stage: x across, z towards the audience.
 

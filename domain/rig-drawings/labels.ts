@@ -1,6 +1,6 @@
-import type { Fixture } from '../patch/records';
+import type { Fixture } from '../records/patch';
+import type { RigDrawingSettings } from '../records/rig-drawings';
 import { boxesOverlap, type LabelSide, placeFixtureLabel } from './label-places';
-import type { RigDrawingSettings } from './records';
 import { type Box, drawBox, drawLine, drawText, inkColour, mm } from './svg';
 import type { SymbolMark } from './symbols';
 import { countBroadLetters, countCapitals, countLetters, wrapText } from './text-fit';

@@ -1,6 +1,6 @@
-import type { Fixture } from '../patch/records';
+import type { Fixture } from '../records/patch';
+import type { RigDrawingSettings } from '../records/rig-drawings';
 import type { FreePlaces } from './free-places';
-import type { RigDrawingSettings } from './records';
 import { type Box, drawText, mm } from './svg';
 
 /** A lamp with what it covers of the paper. */

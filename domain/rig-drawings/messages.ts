@@ -1,5 +1,5 @@
 import { messageOf } from '../core/text';
-import type { RigSheet } from './records';
+import type { RigSheet } from '../records/rig-drawings';
 import { generateRigSheets, type ProjectionOverrides } from './sheet-set';
 
 // What the page and the worker that draws say to each other.

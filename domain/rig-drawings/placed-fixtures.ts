@@ -1,9 +1,9 @@
 import { ownValue } from '../core/maps';
-import type { Fixture } from '../patch/records';
-import { layoutPlacements, trimHeightOf } from '../visualiser/layouts';
-import type { VisualiserLayoutPosition } from '../visualiser/records';
+import type { Fixture } from '../records/patch';
+import type { RigShow } from '../records/rig-drawings';
+import type { VisualiserLayoutPosition } from '../records/visualiser';
+import { layoutPlacements, trimHeightOf } from '../stage/layouts';
 import { fixtureDrawingPlacement, type PlacedFixture } from './hanging-positions';
-import type { RigShow } from './records';
 import { extentOf } from './svg';
 
 /** Where fixtures are drawn: each where the stage shows it, placed by somebody or not. */

@@ -1,7 +1,7 @@
 import { bytesToBase64 } from '../core/bytes';
 import { escapeXml } from '../core/text';
+import type { RigSheet } from '../records/rig-drawings';
 import { paperSizes } from './drawings';
-import type { RigSheet } from './records';
 
 type PrintedSheet = Pick<RigSheet, 'paperSize' | 'orientation' | 'svg'>;
 

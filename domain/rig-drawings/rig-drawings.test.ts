@@ -1,10 +1,11 @@
 import { describe, expect, it } from 'vitest';
-import { createPatchLocation } from '../patch/locations';
 import { testFixture, testShow } from '../patch/test-records';
-import { normaliseSceneObjects } from '../scene/objects';
-import type { Show } from '../show/records';
+import type { RigSheet } from '../records/rig-drawings';
+import type { Show } from '../records/show';
+import { createPatchLocation } from '../stage/locations';
+import { normaliseSceneObjects } from '../stage/objects';
+import { normaliseFixtureVisualiserSettings } from '../visualiser/visualiser-settings';
 import { clearRigSheetRenders, createRigDrawings, normaliseRigDrawings } from './drawings';
-import type { RigSheet } from './records';
 import { fnv1a32Base36, markStaleRigSheets, rigSheetFingerprint } from './staleness';
 import {
   defaultLayerId,
@@ -13,7 +14,6 @@ import {
   sheetVisibilityOverride,
   wholeRigPlanId,
 } from './visibility';
-import { normaliseFixtureVisualiserSettings } from './visualiser-settings';
 
 function sheet(positionId: string, parts: Partial<RigSheet> = {}): RigSheet {
   return { positionId, svg: '<svg/>', sourceFingerprint: 'old', stale: true, ...parts } as RigSheet;

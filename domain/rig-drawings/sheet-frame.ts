@@ -1,6 +1,6 @@
-import type { Show } from '../show/records';
+import type { RigDrawingSettings } from '../records/rig-drawings';
+import type { Show } from '../records/show';
 import { paperSizes } from './drawings';
-import type { RigDrawingSettings } from './records';
 import { sheetStyle } from './sheet-style';
 import { type Box, drawBox, drawLine, drawText, mm } from './svg';
 import { drawFittedText } from './text-fit';

@@ -1,5 +1,6 @@
 import { hashText } from '../core/hash';
-import type { Fixture, TrussChord } from '../patch/records';
+import type { Fixture, TrussChord } from '../records/patch';
+import type { RigSheet, RigShow } from '../records/rig-drawings';
 import {
   drawFixtureKey,
   drawFixtureSchedule,
@@ -7,7 +8,6 @@ import {
   fixtureScheduleRow,
   layoutSheetPanels,
 } from './fixture-lists';
-import type { RigSheet, RigShow } from './records';
 import { drawScaleBar } from './scale-bar';
 import { drawSheetFrame, pageSize, type SheetOrientation, type SheetTitle, wrapSheetSvg } from './sheet-frame';
 import { rigSheetFingerprint } from './staleness';

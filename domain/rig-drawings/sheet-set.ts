@@ -1,5 +1,5 @@
+import type { RigSheet, RigShow } from '../records/rig-drawings';
 import { buildPositionSheet } from './position-plan';
-import type { RigSheet, RigShow } from './records';
 import { wholeRigElevationId, wholeRigPlanId } from './visibility';
 import { buildWholeRigElevationSheet, buildWholeRigPlanSheet } from './whole-rig';
 

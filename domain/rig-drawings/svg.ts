@@ -1,5 +1,5 @@
 import { escapeXml, withoutXmlControls } from '../core/text';
-import { normaliseGelColour } from './visualiser-settings';
+import { normaliseGelColour } from '../visualiser/visualiser-settings';
 
 // Drawings are written as text, in millimetres of paper with y growing downwards, so that a worker, a page and tests get
 // the very same ones.

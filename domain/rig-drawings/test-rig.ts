@@ -1,11 +1,11 @@
-import type { Fixture, PatchLocation, TrussChord } from '../patch/records';
 import { testFixture, testPersonality } from '../patch/test-records';
-import type { PowerSource } from '../power/records';
-import { normaliseSceneObjects } from '../scene/objects';
-import { createNewShow } from '../show/new-show';
-import type { Show } from '../show/records';
-import { layoutPositionFrom3D } from '../visualiser/placement';
-import { ensureTrussSceneObject, hangingDepthOffset } from '../visualiser/trusses';
+import type { Fixture, PatchLocation, TrussChord } from '../records/patch';
+import type { PowerSource } from '../records/power';
+import type { Show } from '../records/show';
+import { createNewShow } from '../show-file/new-show';
+import { normaliseSceneObjects } from '../stage/objects';
+import { layoutPositionFrom3D } from '../stage/placement';
+import { ensureTrussSceneObject, hangingDepthOffset } from '../stage/trusses';
 
 // For tests and measurements: a rig of forty lamps, as a small tour hangs it, and one of any size.
 

@@ -1,9 +1,9 @@
 import { asObject } from '../core/read';
-import type { Fixture } from '../patch/records';
-import type { SceneObject } from '../scene/records';
-import type { Show } from '../show/records';
-import { hiddenTrussLocationIds } from '../visualiser/trusses';
-import type { RigSheet, SceneVisibility } from './records';
+import type { Fixture } from '../records/patch';
+import type { RigSheet, SceneVisibility } from '../records/rig-drawings';
+import type { SceneObject } from '../records/scene';
+import type { Show } from '../records/show';
+import { hiddenTrussLocationIds } from '../stage/trusses';
 
 // Which fixtures and scene objects a sheet shows. The sheet of one position starts with all scenery hidden; those of
 // the whole rig follow the master visibility.

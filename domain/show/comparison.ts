@@ -1,8 +1,8 @@
 // What tells whether the output has to be worked out anew. Unchanged records are the very same objects, so a look at
 // each of them is enough.
 
-import type { Fixture } from '../patch/records';
-import type { Show } from './records';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
 
 /** What reaches the output or the panels that follow it. Stage, power and drawings do not. */
 const comparedFields: readonly (keyof Show)[] = [

@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest';
 import { builtInPersonalities } from '../fixtures/built-in-types';
+import type { Show } from '../records/show';
+import { createDefaultShow } from '../show-file/defaults';
+import { restoreShowTypes, snapshotShowWithoutTypes } from '../show-file/history';
 import { isSameShowContent, showWithoutSelection } from './comparison';
-import { createDefaultShow } from './defaults';
-import { restoreShowTypes, snapshotShowWithoutTypes } from './history';
 import { normaliseExecutor, normalisePalette, normalisePlaybackHandle, uniquePaletteNumbers } from './items';
-import type { Show } from './records';
 import { UniqueNumbers } from './unique-numbers';
 
 describe('single items', () => {

@@ -2,8 +2,8 @@ import { parseButtonSvgCached } from '../button-drawings/parse';
 import { clampTenths } from '../core/numbers';
 import { isOverlapDirection } from '../core/order';
 import { asList, asObject, finiteOr, idOr, isMissing, notNegativeOr, roundOr, textOr } from '../core/read';
-import type { Palette, PaletteType } from '../palettes/records';
-import type { Executor, Playback, PlaybackAssignment } from '../playback/records';
+import type { Palette, PaletteType } from '../records/palettes';
+import type { Executor, Playback, PlaybackAssignment } from '../records/playback';
 import { UniqueNumbers } from './unique-numbers';
 
 /** In the order in which the desk lists them. */

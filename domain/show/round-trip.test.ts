@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest';
 import { seededRandom } from '../core/order';
-import { createNewShow } from './new-show';
-import { normaliseShow } from './normalise';
-import type { Show } from './records';
-import { serialiseShow } from './serialise';
-import { validateShow } from './validation';
+import type { Show } from '../records/show';
+import { createNewShow } from '../show-file/new-show';
+import { normaliseShow } from '../show-file/normalise';
+import { serialiseShow } from '../show-file/serialise';
+import { validateShow } from '../show-file/validation';
 
 /** A show with something of every kind in it. */
 function richShow(): Show {

@@ -1,4 +1,4 @@
-import type { UserSetting } from './records';
+import type { UserSetting } from '../records/show';
 
 interface Setting<Value> {
   /** What counts while the show says nothing, or something that cannot be. */

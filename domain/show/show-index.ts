@@ -1,12 +1,12 @@
-import type { AddressConflict } from '../engine/records';
 import { findPersonality } from '../fixtures/built-in-types';
+import { findAddressConflicts } from '../fixtures/conflicts';
 import { type FixtureUnit, fixtureUnits } from '../fixtures/fixture-units';
-import type { Attribute, Personality } from '../fixtures/records';
-import type { Group } from '../palettes/records';
-import { findAddressConflicts } from '../patch/conflicts';
-import type { Fixture } from '../patch/records';
-import type { Playback } from '../playback/records';
-import type { Show } from './records';
+import type { Attribute, Personality } from '../records/fixture-types';
+import type { AddressConflict } from '../records/light';
+import type { Group } from '../records/palettes';
+import type { Fixture } from '../records/patch';
+import type { Playback } from '../records/playback';
+import type { Show } from '../records/show';
 
 /** The part of a cell id that names its fixture. */
 export function baseFixtureId(targetId: string): string {

@@ -1,5 +1,5 @@
 import { isFiniteNumber } from '../core/numbers';
-import type { AnimationSystem } from '../gdtf/records';
+import type { AnimationSystem } from '../records/gdtf';
 
 // An animation wheel shows the beam a round piece of its picture. The picture spans -1 to 1 both ways, with y upwards.
 

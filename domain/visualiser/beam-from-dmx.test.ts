@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
-import type { Attribute, ChannelFunction, ChannelSet } from '../fixtures/records';
-import type { WheelSlotLook } from '../gdtf/records';
+import { attributePercentFromDmx, physicalValueAtPercent } from '../fixtures/physical-values';
 import { testAttribute } from '../patch/test-records';
+import type { Attribute, ChannelFunction, ChannelSet } from '../records/fixture-types';
+import type { WheelSlotLook } from '../records/gdtf';
 import {
   activeGobosFromDmx,
   animationWheelFromDmx,
@@ -13,7 +14,12 @@ import {
   strobeFromDmx,
 } from './beam-from-dmx';
 import { computeFramingBlades } from './framing-blades';
-import { attributePercentFromDmx, percentsFromDmx, physicalValueAtPercent } from './physical-values';
+import type { ReadPercent } from './light-from-dmx';
+
+/** Reads the attributes of a lamp that is patched at that address. */
+function percentsFromDmx(bytes: ArrayLike<number | undefined>, address: number): ReadPercent {
+  return (attribute) => attributePercentFromDmx(attribute, bytes, address);
+}
 
 const set = (label: string, dmxFrom: number, dmxTo: number, look: WheelSlotLook = {}): ChannelSet => ({
   ...{ label, dmxFrom, dmxTo, value: 0 },

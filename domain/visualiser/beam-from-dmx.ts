@@ -1,5 +1,5 @@
-import type { Attribute } from '../fixtures/records';
-import type { AnimationSystem, GdtfWheel, PrismFacetTransform, WheelSlotLook } from '../gdtf/records';
+import type { Attribute } from '../records/fixture-types';
+import type { AnimationSystem, GdtfWheel, PrismFacetTransform, WheelSlotLook } from '../records/gdtf';
 import { interpolateAnimationSystem } from './animation-path';
 import type { LampStretch } from './lamp-functions';
 import { readOptics, type WheelState } from './lamp-optics';

@@ -1,8 +1,8 @@
 import { clampNumber, isFiniteNumber } from '../core/numbers';
-import type { Attribute, Personality } from '../fixtures/records';
 import { segmentGeometryName } from '../gdtf/cell-layout';
 import { lastNamePart } from '../gdtf/geometries';
-import type { GdtfBeam } from '../gdtf/records';
+import type { Attribute, Personality } from '../records/fixture-types';
+import type { GdtfBeam } from '../records/gdtf';
 import { resolveFixtureDimensions } from './fixture-kinds';
 import { type GdtfFixtureModel, type ModelBeam, modelBeams } from './gdtf-models';
 

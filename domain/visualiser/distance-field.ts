@@ -1,4 +1,4 @@
-import type { Vector3 } from '../scene/records';
+import type { Vector3 } from '../records/scene';
 
 /** A box of the stage in cells, each with the distance to the nearest solid thing. */
 export interface FieldBox {

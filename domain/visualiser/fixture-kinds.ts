@@ -1,8 +1,8 @@
 import { isRecord } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
 import { toText } from '../core/text';
-import type { Personality } from '../fixtures/records';
-import type { Dimensions } from '../scene/records';
+import type { Personality } from '../records/fixture-types';
+import type { Dimensions } from '../records/scene';
 
 export type FixtureKind = 'moving-head' | 'batten' | 'profile' | 'wash' | 'par' | 'other';
 

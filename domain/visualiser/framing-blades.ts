@@ -1,41 +1,9 @@
 import { clampNumber } from '../core/numbers';
-import { normaliseMatchKey } from '../core/text';
-import type { Attribute } from '../fixtures/records';
+import { framingPartOf } from '../fixtures/framing-parts';
+import { physicalValueAtPercent } from '../fixtures/physical-values';
+import type { Attribute } from '../records/fixture-types';
 import { type FramingBlades, openFrame } from './lamp-output';
 import type { ReadPercent } from './light-from-dmx';
-import { physicalValueAtPercent } from './physical-values';
-
-/** Blades 1 to 4 come from below, left, above and right. */
-export type FramingPart =
-  | { part: 'a' | 'b' | 'single' | 'turn'; blade: 1 | 2 | 3 | 4 }
-  /** The whole frame turns. */
-  | { part: 'frame' };
-
-const known = new WeakMap<Attribute, FramingPart | null>();
-
-/** What the attribute moves in a framing shutter; nothing for any other attribute. */
-export function framingPartOf(attribute: Attribute): FramingPart | undefined {
-  let part = known.get(attribute);
-  if (part === undefined) {
-    const { gdtf, name, key } = attribute;
-    part = partOfName(gdtf?.attributeName) ?? partOfName(name) ?? partOfName(key) ?? null;
-    known.set(attribute, part);
-  }
-  return part ?? undefined;
-}
-
-function partOfName(name: string | undefined): FramingPart | undefined {
-  const text = normaliseMatchKey(name);
-  if (!/blade|framing|shaper|frame.*shutter|shutter.*frame/.test(text) || /soft|macro|speed|time|reset/.test(text)) {
-    return undefined;
-  }
-  const [, digit, rest = ''] = /([1-4])(.*)$/.exec(text) ?? [];
-  const turns = /rot|angle|swivel/.test(text);
-  if (!digit) return turns ? { part: 'frame' } : undefined;
-  const blade = Number(digit) as 1 | 2 | 3 | 4;
-  if (turns) return /shaper|frame/.test(text) ? { part: 'frame' } : { part: 'turn', blade };
-  return { part: rest.startsWith('a') ? 'a' : rest.startsWith('b') ? 'b' : 'single', blade };
-}
 
 const bladeEnds = {
   1: ['blade1A', 'blade1B'],

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import type { PersonalityMetadata } from '../fixtures/records';
-import type { GdtfGeometry } from '../gdtf/records';
 import { testAttribute, testPersonality } from '../patch/test-records';
+import type { PersonalityMetadata } from '../records/fixture-types';
+import type { GdtfGeometry } from '../records/gdtf';
 import { previewBeamSources, resolveFixtureBeams } from './beam-sources';
 import { classifyFixtureKind, resolveFixtureDimensions } from './fixture-kinds';
 import { buildGdtfFixtureModel } from './gdtf-models';

@@ -1,7 +1,7 @@
 import { normaliseMatchKey, trimmedText } from '../core/text';
 import { dmxMaximumValue, findModeMasterAttribute, physicalValueAtDmx } from '../fixtures/channel-functions';
-import type { Attribute, ChannelFunction, ChannelSet } from '../fixtures/records';
-import type { WheelSlotLook } from '../gdtf/records';
+import type { Attribute, ChannelFunction, ChannelSet } from '../records/fixture-types';
+import type { WheelSlotLook } from '../records/gdtf';
 import type { StrobeStyle } from './lamp-output';
 import { isOpenLabel, isSlowingLabel, isStillLabel, prismFacets, shutterStyle } from './slot-labels';
 

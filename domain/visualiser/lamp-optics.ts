@@ -1,6 +1,7 @@
 import { clampNumber, clampPercent } from '../core/numbers';
-import type { Attribute } from '../fixtures/records';
-import { framingPartOf, readFramingBlades } from './framing-blades';
+import { framingPartOf } from '../fixtures/framing-parts';
+import type { Attribute } from '../records/fixture-types';
+import { readFramingBlades } from './framing-blades';
 import {
   activeFunction,
   type LampChannel,

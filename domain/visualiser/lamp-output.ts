@@ -1,4 +1,4 @@
-import type { PrismFacetTransform } from '../gdtf/records';
+import type { PrismFacetTransform } from '../records/gdtf';
 
 /** How far each end of a framing blade is in, 0..1, and the turn of the whole frame in degrees. */
 export interface FramingBlades {

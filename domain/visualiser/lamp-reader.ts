@@ -1,8 +1,8 @@
-import type { Attribute, Personality, Segment } from '../fixtures/records';
-import type { WheelSlotLook } from '../gdtf/records';
-import { LampLight, lampLights } from '../programmer/display-colour';
+import type { Attribute, Personality, Segment } from '../records/fixture-types';
+import type { WheelSlotLook } from '../records/gdtf';
 import { animationLook, animationWheelOf, strobeDutyCycle } from './beam-from-dmx';
 import { type FixtureBeam, resolveFixtureBeams } from './beam-sources';
+import { LampLight, lampLights } from './display-colour';
 import { buildGdtfFixtureModel } from './gdtf-models';
 import type { LampStretch } from './lamp-functions';
 import { LampOptics, type WheelState } from './lamp-optics';

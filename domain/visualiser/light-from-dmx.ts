@@ -1,7 +1,7 @@
 import { hexToRgbPercent, type RgbPercent } from '../core/colour';
 import { clampPercent } from '../core/numbers';
 import { dmxMaximumValue } from '../fixtures/channel-functions';
-import type { Attribute } from '../fixtures/records';
+import type { Attribute } from '../records/fixture-types';
 
 /** An attribute's value in percent, as it leaves the console. */
 export type ReadPercent = (attribute: Attribute) => number;

@@ -1,5 +1,5 @@
-import type { Attribute } from '../fixtures/records';
 import { attributeChannels, dmxBreakOf } from '../fixtures/shared-channels';
+import type { Attribute } from '../records/fixture-types';
 import { type LampChannels, lampUse } from './lamp-values';
 
 /** An attribute with the value that its channels have at this moment. */

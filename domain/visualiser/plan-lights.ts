@@ -1,11 +1,11 @@
 import { hexToRgbPercent } from '../core/colour';
-import type { DmxFrame } from '../engine/records';
-import { type DmxSpan, fixtureSpans } from '../patch/break-address';
-import type { Fixture } from '../patch/records';
-import { computeFixtureDisplayColour } from '../programmer/display-colour';
-import { fixtureGelColour, fixtureIntensityScale } from '../rig-drawings/visualiser-settings';
-import type { Show } from '../show/records';
+import { type DmxSpan, fixtureSpans } from '../fixtures/break-address';
+import type { DmxFrame } from '../records/light';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
 import { fixturePersonality } from '../show/show-index';
+import { computeFixtureDisplayColour } from './display-colour';
+import { fixtureGelColour, fixtureIntensityScale } from './visualiser-settings';
 
 /** What a lamp looks like on the plan. */
 export interface PlanLight {

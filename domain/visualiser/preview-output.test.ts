@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import type { Attribute, PersonalityMetadata } from '../fixtures/records';
 import { testAttribute } from '../patch/test-records';
+import type { Attribute, PersonalityMetadata } from '../records/fixture-types';
 import { attributeValuesToDmx, previewOutputAfter, previewStart, previewValue } from './preview-output';
 
 const pan16 = testAttribute('pan', 1, { fineChannel: 2, resolution: 16 });

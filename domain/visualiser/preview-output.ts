@@ -2,10 +2,10 @@ import { rgbPercentToHex } from '../core/colour';
 import { clampNumber } from '../core/numbers';
 import { normaliseMatchKey } from '../core/text';
 import { colourMixingKeys } from '../fixtures/attributes';
-import type { Attribute, Personality } from '../fixtures/records';
+import { attributePercentFromDmx, physicalValueAtPercent } from '../fixtures/physical-values';
 import { dmxBreakOf } from '../fixtures/shared-channels';
-import type { GdtfWheel } from '../gdtf/records';
-import { LampLight } from '../programmer/display-colour';
+import type { Attribute, Personality } from '../records/fixture-types';
+import type { GdtfWheel } from '../records/gdtf';
 import {
   activeGobosFromDmx,
   animationWheelFromDmx,
@@ -16,10 +16,10 @@ import {
   prismRotationFromDmx,
   strobeFromDmx,
 } from './beam-from-dmx';
+import { LampLight } from './display-colour';
 import { computeFramingBlades } from './framing-blades';
 import { defaultBeamState, type LampOutput } from './lamp-output';
 import type { ReadPercent } from './light-from-dmx';
-import { attributePercentFromDmx, physicalValueAtPercent } from './physical-values';
 
 // What a lamp would do that nobody has patched: its type's own channels decide, through the same bytes as on the wire.
 

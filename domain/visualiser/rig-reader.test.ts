@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import type { DmxFrame } from '../engine/records';
 import { testAttribute, testFixture, testPersonality } from '../patch/test-records';
+import type { DmxFrame } from '../records/light';
 import { lampCellValueCount, lampUse, lampValue, lampValueCount } from './lamp-values';
 import { RigReader } from './rig-reader';
 

@@ -1,9 +1,8 @@
 import { hexToRgbPercent } from '../core/colour';
-import type { DmxFrame } from '../engine/records';
-import type { Personality } from '../fixtures/records';
-import { fixtureBreakAddress } from '../patch/break-address';
-import type { Fixture, FixtureVisualiserSettings } from '../patch/records';
-import { normaliseFixtureVisualiserSettings } from '../rig-drawings/visualiser-settings';
+import { fixtureBreakAddress } from '../fixtures/break-address';
+import type { Personality } from '../records/fixture-types';
+import type { DmxFrame } from '../records/light';
+import type { Fixture, FixtureVisualiserSettings } from '../records/patch';
 import type { FixtureBeam } from './beam-sources';
 import { createLampReader, linearShare } from './lamp-reader';
 import {
@@ -15,6 +14,7 @@ import {
   lampValue,
   lampValueCount,
 } from './lamp-values';
+import { normaliseFixtureVisualiserSettings } from './visualiser-settings';
 
 /** One row of lamp values: a fixture, or with a beam that emitter alone. */
 export interface RigLamp {

@@ -1,4 +1,4 @@
-import type { WheelSlotLook } from '../gdtf/records';
+import type { WheelSlotLook } from '../records/gdtf';
 import type { StrobeStyle } from './lamp-output';
 
 // What the names of a channel's ranges tell. Fixture files often say it nowhere else. All texts are in small letters.

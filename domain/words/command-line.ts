@@ -1,5 +1,5 @@
 import { isFiniteNumber } from '../core/numbers';
-import type { Fixture } from '../patch/records';
+import type { Fixture } from '../records/patch';
 
 // The short language of consoles: "1 thru 4 - 2", "record cue 5". Typed or spoken, it says the same.
 

@@ -1,6 +1,6 @@
 import { clampInteger } from '../../domain/core/numbers';
-import type { OutputDevice, OutputPort } from '../../domain/output/records';
 import { highestArtnetUniverse } from '../../domain/output/universes';
+import type { OutputDevice, OutputPort } from '../../domain/records/output';
 import type { TimecodeFrame } from '../bridge/channels';
 
 export const ARTNET_PORT = 6454;

@@ -1,5 +1,5 @@
 import { type DmxFrameAnswer, decodeFrameMessage } from '../../domain/output/frame-message';
-import type { RoutesByUniverse } from '../../domain/output/records';
+import type { RoutesByUniverse } from '../../domain/records/output';
 import type { SendRoutedFrames } from './routed-output';
 
 /** Takes the messages of the primary window's sending worker, and keeps the routes between them. */

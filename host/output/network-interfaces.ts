@@ -1,5 +1,5 @@
 import { type NetworkInterfaceInfo, networkInterfaces } from 'node:os';
-import type { NetworkInterface } from '../../domain/output/records';
+import type { NetworkInterface } from '../../domain/records/output';
 
 type SystemInterfaces = ReturnType<typeof networkInterfaces>;
 

@@ -1,5 +1,5 @@
 import type { DmxSendResult, SentDmxFrame } from '../../domain/output/frame-message';
-import type { OutputRoute, RoutesByUniverse } from '../../domain/output/records';
+import type { OutputRoute, RoutesByUniverse } from '../../domain/records/output';
 import type { UdpOutputController } from './udp-output';
 import type { UsbDmxController } from './usb-dmx';
 

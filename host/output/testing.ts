@@ -1,4 +1,4 @@
-import type { OutputRoute } from '../../domain/output/records';
+import type { OutputRoute } from '../../domain/records/output';
 import type { HostOptions } from '../host';
 import type { Clock } from './clock';
 import { createLight } from './light';

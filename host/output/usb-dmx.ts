@@ -2,7 +2,7 @@ import { constants } from 'node:fs';
 import { access, readdir } from 'node:fs/promises';
 import { ownValue } from '../../domain/core/maps';
 import type { DmxSendError, DmxSendResult, SentDmxFrame } from '../../domain/output/frame-message';
-import type { OutputDevice, OutputRoute, RoutesByUniverse } from '../../domain/output/records';
+import type { OutputDevice, OutputRoute, RoutesByUniverse } from '../../domain/records/output';
 import { errorCode, explain } from '../files';
 import { type Clock, systemClock } from './clock';
 import { type RunCommand, runCommand } from './run-command';

@@ -1,6 +1,6 @@
 import { basename } from 'node:path/posix';
 import { isRecord } from '../../domain/core/maps';
-import type { OutputDevice } from '../../domain/output/records';
+import type { OutputDevice } from '../../domain/records/output';
 import type { RunCommand } from './run-command';
 import type { SerialPortInfo, SerialPorts } from './serial-ports';
 

@@ -1,4 +1,4 @@
-import type { ChannelSource } from '../../domain/engine/records';
+import type { ChannelSource } from '../../domain/records/light';
 import { type Child, h } from '../dom/pieces';
 import type { View } from '../screen';
 import { field, selector } from './parts';

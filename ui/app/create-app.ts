@@ -1,10 +1,10 @@
-import { calculateFirstOutput } from '../../domain/engine/client';
 import { slimShowForEngine } from '../../domain/engine/engine-show';
 import type { OutputEngineResult } from '../../domain/engine/runtime';
+import { calculateFirstOutput } from '../../domain/engine-worker/client';
 import { createEmptyProgrammer } from '../../domain/programmer/empty';
-import type { Programmer } from '../../domain/programmer/records';
-import type { Show } from '../../domain/show/records';
-import { withPastStarts } from '../../domain/show/start-times';
+import type { Programmer } from '../../domain/records/programmer';
+import type { Show } from '../../domain/records/show';
+import { withPastStarts } from '../../domain/show-file/start-times';
 import { drawerArea } from '../shared/tables/areas';
 import type { App, Surroundings } from './app';
 import { ShowWriter } from './files/show-writer';

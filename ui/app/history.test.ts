@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { finish, letOthersIn, type Steps } from '../../domain/core/steps';
-import { createNewShow } from '../../domain/show/new-show';
-import type { Show } from '../../domain/show/records';
+import type { Show } from '../../domain/records/show';
+import { createNewShow } from '../../domain/show-file/new-show';
 import { openShowFromHost, saveCurrentShow, startNewShow } from './files/show-commands';
 import { captureAppSnapshot, recordUndoHistory, redoShow, restoreUndoHistoryEntry, undoShow } from './history';
 import { applyDesktopPreferences } from './preferences';

@@ -1,5 +1,5 @@
 import { createEmptyProgrammer, withoutStacks } from '../../domain/programmer/empty';
-import type { Programmer } from '../../domain/programmer/records';
+import type { Programmer } from '../../domain/records/programmer';
 import type { App } from './app';
 import { isHistoryOn, recordUndoHistory } from './history';
 import { produce } from './produce';

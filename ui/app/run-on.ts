@@ -1,11 +1,11 @@
+import type { Show } from '../../domain/records/show';
 import {
   type LiveChanges,
   noLiveChanges,
   noteLevel,
   noteLiveChanges,
   withLiveChanges,
-} from '../../domain/show/live-changes';
-import type { Show } from '../../domain/show/records';
+} from '../../domain/show-file/live-changes';
 import type { App } from './app';
 import { perApp } from './per-app';
 

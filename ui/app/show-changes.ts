@@ -1,10 +1,10 @@
 import { currentIsoTime } from '../../domain/core/ids';
 import { finish, letOthersIn, type Steps } from '../../domain/core/steps';
-import { withUsedPersonalities } from '../../domain/fixtures/references';
+import { withUsedPersonalities } from '../../domain/patch/used-types';
+import type { Show } from '../../domain/records/show';
 import { markRig, markStaleRigSheets } from '../../domain/rig-drawings/staleness';
-import type { Show } from '../../domain/show/records';
 import { type ShowSettingKey, type ShowSettingValue, writeShowSetting } from '../../domain/show/settings';
-import { syncLayoutShowObjects } from '../../domain/visualiser/trusses';
+import { syncLayoutShowObjects } from '../../domain/stage/trusses';
 import type { App } from './app';
 import { drawLater } from './drawing';
 import { recordUndoHistory } from './history';

@@ -1,6 +1,6 @@
 import { finish } from '../../domain/core/steps';
+import type { Show } from '../../domain/records/show';
 import { applyChange } from '../../domain/show/changes';
-import type { Show } from '../../domain/show/records';
 import type { KestraneBridge, SharedAppState, SharedAppStatePatch } from '../../host/bridge/channels';
 import type { App, Page, Surroundings } from './app';
 import type { Clock } from './clock';

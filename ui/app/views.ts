@@ -1,5 +1,5 @@
-import type { SavedLayout } from '../../domain/layout/records';
 import { normaliseViewWindow, recordSavedLayoutWindows } from '../../domain/layout/views';
+import type { SavedLayout } from '../../domain/records/layout';
 import type { App } from './app';
 import { perApp } from './per-app';
 import type { LayoutState } from './stores/layout';

@@ -1,6 +1,6 @@
 import type { SongAnswer, SongOrder } from '../../domain/audio/song-messages';
 import type { TempoAnswer, TempoOrder } from '../../domain/audio/tempo';
-import type { OutputWorker } from '../../domain/engine/client';
+import type { OutputWorker } from '../../domain/engine-worker/client';
 import type { ScriptOrder } from '../../domain/macros/script-messages';
 import type { RemoteStateOrder } from '../../domain/remote/state/orders';
 import type {

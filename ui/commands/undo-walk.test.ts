@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { seededRandom } from '../../domain/core/order';
-import type { Cue, CueList } from '../../domain/cues/records';
 import { normaliseShowCue } from '../../domain/cues/show-cue-timeline';
 import { makeList } from '../../domain/cues/test-lists';
 import { normaliseEffects } from '../../domain/effects/instance';
@@ -8,8 +7,9 @@ import { calculateDmxFrames } from '../../domain/engine/calculate';
 import { liveLevels } from '../../domain/playback/levels';
 import { createMaster } from '../../domain/playback/masters';
 import { createEmptyProgrammer } from '../../domain/programmer/empty';
-import type { Programmer } from '../../domain/programmer/records';
-import type { Show } from '../../domain/show/records';
+import type { Cue, CueList } from '../../domain/records/cues';
+import type { Programmer } from '../../domain/records/programmer';
+import type { Show } from '../../domain/records/show';
 import { clearUndoHistory, redoShow, restoreUndoHistoryEntry, undoShow } from '../app/history';
 import { createTestApp, createTestClock, createTestHost, editShow, pass, type TestApp } from '../app/testing';
 import { startApp } from '../start/start';

@@ -1,6 +1,6 @@
 import { Check, ChevronDown, Settings } from 'lucide-react';
 import { type ComponentProps, type KeyboardEvent, useEffect, useRef, useState } from 'react';
-import type { OverlapDirection } from '../../domain/palettes/records';
+import type { OverlapDirection } from '../../domain/records/palettes';
 import { classes } from '../shared/classes';
 import { EffectDirectionIcon } from '../shared/EffectDirectionIcon';
 import { Icon } from '../shared/Icon';

@@ -1,7 +1,7 @@
 import { CircleDot, Lock, type LucideIcon, Move, SquarePen, Trash2, X } from 'lucide-react';
 import { capitalise } from '../../domain/core/text';
 import { recordModeDescriptions } from '../../domain/cues/recording';
-import type { RecordMode } from '../../domain/cues/records';
+import type { RecordMode } from '../../domain/records/cues';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
 import type { GlobalMode } from '../app/stores/modes';

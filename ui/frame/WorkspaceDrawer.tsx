@@ -1,6 +1,6 @@
 import { Folder } from 'lucide-react';
 import { useEffect } from 'react';
-import type { PanelKind } from '../../domain/layout/records';
+import type { PanelKind } from '../../domain/records/layout';
 import { useApp } from '../app/context';
 import { useSlice, watch } from '../app/store';
 import { Drawer } from '../shared';

@@ -1,6 +1,6 @@
 import { Settings } from 'lucide-react';
 import { useRef, useState } from 'react';
-import type { ControlWindow } from '../../domain/layout/records';
+import type { ControlWindow } from '../../domain/records/layout';
 import { IconKey, Popover } from '../shared';
 import { PanelSettings } from './PanelSettings';
 

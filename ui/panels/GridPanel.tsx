@@ -1,7 +1,7 @@
 import { Frame, Grid2x2, Move, X } from 'lucide-react';
 import { memo } from 'react';
 import { controlLayoutBackgroundTint } from '../../domain/layout/control-layout';
-import type { ControlWindow } from '../../domain/layout/records';
+import type { ControlWindow } from '../../domain/records/layout';
 import { useApp } from '../app/context';
 import { closePanel } from '../commands/layout/panels';
 import { classes, IconKey, Panel } from '../shared';

@@ -1,4 +1,4 @@
-import type { ControlWindow, PanelKind } from '../../domain/layout/records';
+import type { ControlWindow, PanelKind } from '../../domain/records/layout';
 import { useApp } from '../app/context';
 import { updatePanel } from '../commands/layout/panels';
 import { CheckBox, Field, Select } from '../shared';

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
-import type { ControlWindow, PanelGrid } from '../../domain/layout/records';
 import { normaliseViewWindow } from '../../domain/layout/views';
+import type { ControlWindow, PanelGrid } from '../../domain/records/layout';
 import type { App } from '../app/app';
 import { useApp } from '../app/context';
 import { recordUndoHistory } from '../app/history';

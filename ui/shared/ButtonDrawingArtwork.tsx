@@ -1,5 +1,5 @@
 import { memo, useLayoutEffect, useRef } from 'react';
-import type { ButtonDrawing } from '../../domain/button-drawings/records';
+import type { ButtonDrawing } from '../../domain/records/button-drawings';
 import { buttonDrawingUrl } from './page/fit-drawing';
 import { showPicture } from './page/show-pictures';
 

@@ -1,5 +1,5 @@
 import { ArrowLeft, ArrowRight, ChevronsLeftRight, ChevronsRightLeft, type LucideIcon, Shuffle } from 'lucide-react';
-import type { OverlapDirection } from '../../domain/palettes/records';
+import type { OverlapDirection } from '../../domain/records/palettes';
 import { Icon } from './Icon';
 
 const icons: Record<OverlapDirection, LucideIcon> = {

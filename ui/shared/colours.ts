@@ -1,7 +1,7 @@
 import { rgbPercentToHex } from '../../domain/core/colour';
 import { isRecord } from '../../domain/core/maps';
 import { clampPercent, isFiniteNumber } from '../../domain/core/numbers';
-import type { EffectColour } from '../../domain/effects/records';
+import type { EffectColour } from '../../domain/records/effects';
 
 /** Red, green and blue from 0 to 1, to "#rrggbb". */
 export function rgbFractionToHex(colour: unknown, fallback: string): string {

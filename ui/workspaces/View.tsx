@@ -1,6 +1,6 @@
 import { Suspense } from 'react';
-import type { ControlWindow, PanelKind } from '../../domain/layout/records';
 import { panelTitles } from '../../domain/layout/views';
+import type { ControlWindow, PanelKind } from '../../domain/records/layout';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
 import { forgetFailure, useWorkspace } from './loading';

@@ -1,6 +1,6 @@
 import type { LucideIcon } from 'lucide-react';
 import type { ComponentType } from 'react';
-import type { ControlWindow } from '../../domain/layout/records';
+import type { ControlWindow } from '../../domain/records/layout';
 
 /** `panel` is the one that holds the workspace. Without it the workspace has a whole drawer or window to itself. */
 export interface WorkspaceProps {

@@ -18,8 +18,8 @@ import {
   Sparkles,
   SquarePlay,
 } from 'lucide-react';
-import type { PanelKind } from '../../domain/layout/records';
 import { panelTitles, workspaceIds } from '../../domain/layout/views';
+import type { PanelKind } from '../../domain/records/layout';
 import type { Workspace } from './workspace';
 
 /**

@@ -1,8 +1,8 @@
 // @ts-expect-error It has no types.
 import { validateBytes } from 'gltf-validator';
 import { expect, it } from 'vitest';
-import { readAssetBounds } from '../../domain/scene/bounds';
-import { readGlbJson } from '../../domain/scene/glb';
+import { readAssetBounds } from '../../domain/stage/bounds';
+import { readGlbJson } from '../../domain/stage/glb';
 import { convertModel } from './convert-model';
 
 // The exporter wants one, and Node.js has none.

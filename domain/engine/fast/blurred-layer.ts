@@ -1,5 +1,5 @@
-import type { PixelColour } from '../../pixel-mapper/records';
 import { placeOnAxis } from '../../pixel-mapper/render';
+import type { PixelColour } from '../../records/pixel-mapper';
 
 type Paint = (x: number, y: number) => PixelColour;
 

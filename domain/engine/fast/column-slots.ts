@@ -1,4 +1,4 @@
-import type { CueValues } from '../../cues/records';
+import type { CueValues } from '../../records/cues';
 import { type CueColumns, cueColumns } from '../cue-columns';
 import { findTarget, type Plan } from './plan';
 

@@ -1,7 +1,7 @@
 import { createRecord } from '../../core/maps';
-import type { EffectOutput, EffectTarget } from '../../effects/records';
 import { renderEffectInstance } from '../../effects/render';
 import { effectValueToPercent, percentToEffectValue } from '../../effects/targets';
+import type { EffectOutput, EffectTarget } from '../../records/effects';
 import { effectKind, scaleEffect } from '../gather/effect-runs';
 import type { EffectPlan } from './effect-plan';
 import { currentValue, type EffectStage, type PlayedEffect, positionBase, roomForOutputs } from './effect-stage';

@@ -1,5 +1,5 @@
 import { percentToEffectValue } from '../../effects/targets';
-import type { Show } from '../../show/records';
+import type { Show } from '../../records/show';
 import type { Target } from '../../show/show-index';
 import { cueValue } from '../cue-columns';
 import type { EffectRun } from '../gather/effect-runs';

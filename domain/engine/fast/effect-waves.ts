@@ -1,8 +1,8 @@
 import { effectFixtureOrder, effectFixturePhase, normaliseEffectDirection } from '../../effects/distribution';
-import type { EffectInstance, EffectParameters } from '../../effects/records';
 import { rotatingAttributes, type Waveform, waveformValue } from '../../effects/shaping';
 import { effectValueToPercent, percentToEffectValue } from '../../effects/targets';
 import { effectBpm, effectCycles } from '../../effects/tempo';
+import type { EffectInstance, EffectParameters } from '../../records/effects';
 import { effectKind } from '../gather/effect-runs';
 import type { EffectPlan } from './effect-plan';
 import { currentValue, type EffectStage, type PlayedEffect, positionBase, roomForOutputs } from './effect-stage';

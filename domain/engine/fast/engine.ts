@@ -1,6 +1,6 @@
-import type { RuntimeLevels } from '../../playback/records';
-import type { Programmer } from '../../programmer/records';
-import type { Show } from '../../show/records';
+import type { RuntimeLevels } from '../../records/playback';
+import type { Programmer } from '../../records/programmer';
+import type { Show } from '../../records/show';
 import { programmerRank } from '../attributes';
 import { updateCueListFades } from '../cue-list-fades';
 import { fixtureMacroChannels } from '../fixture-macros';

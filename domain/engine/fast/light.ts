@@ -1,8 +1,8 @@
 // The last touches on light: virtual dimmers, colour masters, and how much the masters let through.
 
-import type { MasterType, RuntimeLevels } from '../../playback/records';
-import type { Show } from '../../show/records';
-import { isRgbKey } from '../attributes';
+import { isRgbKey } from '../../fixtures/attributes';
+import type { MasterType, RuntimeLevels } from '../../records/playback';
+import type { Show } from '../../records/show';
 import { activeColourMasters, hexColourPercent } from '../master-colours';
 import { masterFactors, masterFixtureSet } from '../masters';
 import type { PlayedLayer } from './arrangement';

@@ -1,6 +1,6 @@
 import { ownValue } from '../../core/maps';
-import type { OptionCurve } from '../../patch/records';
-import type { Show } from '../../show/records';
+import type { OptionCurve } from '../../records/patch';
+import type { Show } from '../../records/show';
 import { applyAttributeCurve, hasFixtureOptions, limitToOption } from '../fixture-options';
 import type { Plan } from './plan';
 

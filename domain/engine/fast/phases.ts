@@ -1,5 +1,5 @@
 import { effectCycleRate, effectPhaseKey, effectStartKey } from '../../effects/phases';
-import type { EffectInstance } from '../../effects/records';
+import type { EffectInstance } from '../../records/effects';
 import type { EffectPlan } from './effect-plan';
 
 /** The columns of a set of phases, one row for each target that one start of an effect has run on. */

@@ -1,11 +1,11 @@
 import { clampNumber } from '../../core/numbers';
+import { isColourMixKey } from '../../fixtures/attributes';
 import { black, blendPixelColour } from '../../pixel-mapper/colours';
 import { pixelLayerPainter } from '../../pixel-mapper/generators';
-import type { PixelColour, PixelMapperLayer, PixelMapperLayout } from '../../pixel-mapper/records';
 import { blurRadius, placeOnAxis } from '../../pixel-mapper/render';
-import type { Show } from '../../show/records';
+import type { PixelColour, PixelMapperLayer, PixelMapperLayout } from '../../records/pixel-mapper';
+import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
-import { isColourMixKey } from '../attributes';
 import { BlurredLayer } from './blurred-layer';
 import { findSlot, type Plan } from './plan';
 

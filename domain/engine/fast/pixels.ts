@@ -1,6 +1,6 @@
-import type { RuntimeLevels } from '../../playback/records';
+import { isSubtractiveKey } from '../../fixtures/attributes';
+import type { RuntimeLevels } from '../../records/playback';
 import { showIndex } from '../../show/show-index';
-import { isSubtractiveKey } from '../attributes';
 import type { PixelLook } from '../gather/pixel-looks';
 import { applyMastersToPixelLayers } from '../master-colours';
 import { layOver, type PixelWrite, pixelPercent, pixelWrites } from '../pixel-values';

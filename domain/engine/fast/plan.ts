@@ -1,16 +1,11 @@
+import { isColourMixKey, isSubtractiveKey, virtualDimmerColourDefault } from '../../fixtures/attributes';
 import { type FixtureUnit, fixtureUnits } from '../../fixtures/fixture-units';
-import type { Personality } from '../../fixtures/records';
 import { sharedChannels } from '../../fixtures/shared-channels';
-import type { Fixture } from '../../patch/records';
-import type { Show } from '../../show/records';
+import type { Personality } from '../../records/fixture-types';
+import type { Fixture } from '../../records/patch';
+import type { Show } from '../../records/show';
 import { findFixture, showIndex } from '../../show/show-index';
-import {
-  isColourMixKey,
-  isGoboWheel,
-  isSubtractiveKey,
-  valueInTheDark,
-  virtualDimmerColourDefault,
-} from '../attributes';
+import { isGoboWheel, valueInTheDark } from '../attributes';
 
 /** What the engine must know of a slot in its inner loops. */
 export const intensity = 1;

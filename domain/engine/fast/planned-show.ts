@@ -1,5 +1,5 @@
-import type { Fixture } from '../../patch/records';
-import type { Show } from '../../show/records';
+import type { Fixture } from '../../records/patch';
+import type { Show } from '../../records/show';
 import { compileOptions, type OptionColumns } from './options';
 import { type Plan, planFor } from './plan';
 import { buildWriter, type Writer } from './writer';

@@ -1,8 +1,15 @@
 import { createRecord } from '../../core/maps';
-import type { Show } from '../../show/records';
+import type {
+  AddressConflict,
+  ChannelSource,
+  DmxFrame,
+  EngineResult,
+  PositionValues,
+  ValueMap,
+} from '../../records/light';
+import type { Show } from '../../records/show';
 import { showIndex } from '../../show/show-index';
 import { type MacroChannel, macroSource } from '../fixture-macros';
-import type { AddressConflict, ChannelSource, DmxFrame, EngineResult, PositionValues, ValueMap } from '../records';
 import { inherited, type Label, nobody } from './labels';
 import { findSlot, forEachSlot, nameOfSlot, type Plan } from './plan';
 import type { ShowPlanner } from './planned-show';

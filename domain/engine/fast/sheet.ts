@@ -1,5 +1,5 @@
 import { type FullTiming, layeredTiming } from '../../cues/cue-timing';
-import type { Cue, CueListStep, ValueTiming } from '../../cues/records';
+import type { Cue, CueListStep, ValueTiming } from '../../records/cues';
 import { colour, intensity, type Plan } from './plan';
 
 /**

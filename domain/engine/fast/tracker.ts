@@ -1,4 +1,4 @@
-import type { CueList, CueListStep } from '../../cues/records';
+import type { CueList, CueListStep } from '../../records/cues';
 import { valueTracking } from '../tracking';
 import { columnSlots } from './column-slots';
 import type { Plan } from './plan';

@@ -1,7 +1,7 @@
-import type { Attribute } from '../../fixtures/records';
+import { fixtureBreakAddress } from '../../fixtures/break-address';
 import { attributeChannels, dmxBreakOf, sharedChannels } from '../../fixtures/shared-channels';
-import { fixtureBreakAddress } from '../../patch/break-address';
-import type { Show } from '../../show/records';
+import type { Attribute } from '../../records/fixture-types';
+import type { Show } from '../../records/show';
 import { LightKind, lightKind, percentToRaw, scaleLight } from '../dmx-values';
 import { held, inherited, nobody } from './labels';
 import { limit } from './merge-lists';

@@ -6,11 +6,11 @@ import {
   stepLabel,
   timecodeAlignedStart,
 } from '../../cues/cue-timing';
-import type { ColourMode, CueList, CueValues, FaderMode, PlaybackReference } from '../../cues/records';
 import { effectDefinitionById } from '../../effects/library';
-import type { EffectInstance } from '../../effects/records';
 import { isEffectOn } from '../../effects/run';
-import type { Playback } from '../../playback/records';
+import type { ColourMode, CueList, CueValues, FaderMode, PlaybackReference } from '../../records/cues';
+import type { EffectInstance } from '../../records/effects';
+import type { Playback } from '../../records/playback';
 import { priorityRank } from '../attributes';
 import { isReleasing, releaseRemainder } from '../cue-list-fades';
 import { stepArrival } from '../fading-step';

@@ -5,8 +5,8 @@ import {
   followingStepIndex,
   stepLabel,
 } from '../../cues/cue-timing';
-import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../../cues/records';
-import type { Playback } from '../../playback/records';
+import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../../records/cues';
+import type { Playback } from '../../records/playback';
 import { priorityRank } from '../attributes';
 import { isReleasing, releaseElapsedMs, releaseRemainder } from '../cue-list-fades';
 import { fadingState, stepArrival } from '../fading-step';

@@ -1,8 +1,8 @@
 import { activeCueListState, type CueListStepState } from '../../cues/cue-timing';
-import type { CueList } from '../../cues/records';
-import type { Playback, RuntimeLevels } from '../../playback/records';
-import type { Programmer } from '../../programmer/records';
-import type { Show } from '../../show/records';
+import type { CueList } from '../../records/cues';
+import type { Playback, RuntimeLevels } from '../../records/playback';
+import type { Programmer } from '../../records/programmer';
+import type { Show } from '../../records/show';
 import { isCueListPlayback, playbackCueList } from '../playbacks';
 import type { PlaybackTracking } from '../records';
 

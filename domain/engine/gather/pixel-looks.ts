@@ -1,8 +1,8 @@
 import { groupBy } from '../../core/maps';
 import { activeCueListState } from '../../cues/cue-timing';
-import type { ColourMode, CueList, FaderMode, PlaybackReference } from '../../cues/records';
-import type { PixelMapperSnapshot } from '../../pixel-mapper/records';
-import type { Playback } from '../../playback/records';
+import type { ColourMode, CueList, FaderMode, PlaybackReference } from '../../records/cues';
+import type { PixelMapperSnapshot } from '../../records/pixel-mapper';
+import type { Playback } from '../../records/playback';
 import { showIndex } from '../../show/show-index';
 import { priorityRank, programmerRank } from '../attributes';
 import { isReleasing, releaseRemainder } from '../cue-list-fades';

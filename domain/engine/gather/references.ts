@@ -1,7 +1,7 @@
 import { type CueListStepState, clampStepIndex, effectiveValueTiming, timingProgress } from '../../cues/cue-timing';
-import type { Cue, CueList, PlaybackReference } from '../../cues/records';
-import type { Playback } from '../../playback/records';
-import type { Show } from '../../show/records';
+import type { Cue, CueList, PlaybackReference } from '../../records/cues';
+import type { Playback } from '../../records/playback';
+import type { Show } from '../../records/show';
 import { showIndex } from '../../show/show-index';
 import { fadingState } from '../fading-step';
 import { playbackCue, playbackCueList } from '../playbacks';

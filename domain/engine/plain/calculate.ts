@@ -1,7 +1,8 @@
 import { createRecord } from '../../core/maps';
-import type { RuntimeLevels } from '../../playback/records';
-import type { Programmer } from '../../programmer/records';
-import type { Show } from '../../show/records';
+import type { EngineResult, PositionValues, ValueMap } from '../../records/light';
+import type { RuntimeLevels } from '../../records/playback';
+import type { Programmer } from '../../records/programmer';
+import type { Show } from '../../records/show';
 import { showIndex } from '../../show/show-index';
 import { updateCueListFades } from '../cue-list-fades';
 import { type EffectRun, gatherPlaybackEffects, gatherProgrammerEffects } from '../gather/effect-runs';
@@ -9,15 +10,7 @@ import { gatherLayers, noOutput } from '../gather/layers';
 import type { Moment } from '../gather/moment';
 import { gatherPixelLooks } from '../gather/pixel-looks';
 import { copyPlaybackTracking, newlyReleased, newPlaybackTracking, updateLtpPlaybackState } from '../playback-state';
-import type {
-  CueListShown,
-  EngineContribution,
-  EngineOptions,
-  EngineResult,
-  LtpPlaybackState,
-  PositionValues,
-  ValueMap,
-} from '../records';
+import type { CueListShown, EngineContribution, EngineOptions, LtpPlaybackState } from '../records';
 import {
   dimPicture,
   fadeGoals,

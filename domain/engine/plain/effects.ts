@@ -1,7 +1,6 @@
 import { createRecord } from '../../core/maps';
 import { clampPercent } from '../../core/numbers';
 import { continuousEffectPhase, effectPhaseKey } from '../../effects/phases';
-import type { EffectTarget } from '../../effects/records';
 import { renderEffectInstance } from '../../effects/render';
 import {
   effectAttributes,
@@ -10,16 +9,19 @@ import {
   percentToEffectValue,
   resolveEffectTargets,
 } from '../../effects/targets';
-import type { Attribute } from '../../fixtures/records';
-import type { RuntimeLevels } from '../../playback/records';
-import type { Show } from '../../show/records';
+import { isColourMixKey } from '../../fixtures/attributes';
+import type { EffectTarget } from '../../records/effects';
+import type { Attribute } from '../../records/fixture-types';
+import type { ValueMap } from '../../records/light';
+import type { RuntimeLevels } from '../../records/playback';
+import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
-import { isColourMixKey, isGoboWheel } from '../attributes';
+import { isGoboWheel } from '../attributes';
 import { drivenAttributes } from '../effect-outputs';
 import { type EffectRun, effectBlend, effectKind, isBaseSource, scaleEffect } from '../gather/effect-runs';
 import { masterFactor } from '../masters';
 import { resolvePaletteValue } from '../palette-values';
-import type { EngineContribution, EngineOptions, ValueMap } from '../records';
+import type { EngineContribution, EngineOptions } from '../records';
 import { givesLight } from './contributions';
 import { mergeColourContribution, mergeIntensityContribution } from './merge';
 import { type Picture, setNestedValue } from './values';

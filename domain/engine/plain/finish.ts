@@ -1,15 +1,15 @@
 import { createRecord, ownValue } from '../../core/maps';
 import { clampPercent } from '../../core/numbers';
+import { isColourMixKey, isRgbKey, virtualDimmerColourDefault } from '../../fixtures/attributes';
 import { fixtureUnits } from '../../fixtures/fixture-units';
-import type { Attribute } from '../../fixtures/records';
-import type { RuntimeLevels } from '../../playback/records';
-import type { Show } from '../../show/records';
+import type { Attribute } from '../../records/fixture-types';
+import type { ChannelSource, ValueMap } from '../../records/light';
+import type { RuntimeLevels } from '../../records/playback';
+import type { Show } from '../../records/show';
 import { type ShowIndex, showIndex, type Target } from '../../show/show-index';
-import { isColourMixKey, isRgbKey, virtualDimmerColourDefault } from '../attributes';
 import { hasFixtureOptions, limitToOption, optionValue } from '../fixture-options';
 import { activeColourMasters, hexColourPercent } from '../master-colours';
 import { masterFixtureSet } from '../masters';
-import type { ChannelSource, ValueMap } from '../records';
 import { isDriven, type Picture, setNestedValue } from './values';
 
 /** A value set on a whole fixture is its cells' own where they have none. */

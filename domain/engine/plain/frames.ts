@@ -1,15 +1,15 @@
 import { createRecord } from '../../core/maps';
 import { clampPercent } from '../../core/numbers';
+import { fixtureBreakAddress } from '../../fixtures/break-address';
 import { attributeChannels, dmxBreakOf, sharedChannels } from '../../fixtures/shared-channels';
-import { fixtureBreakAddress } from '../../patch/break-address';
-import type { RuntimeLevels } from '../../playback/records';
-import type { Programmer } from '../../programmer/records';
-import type { Show } from '../../show/records';
+import type { ChannelSource, DmxFrame } from '../../records/light';
+import type { RuntimeLevels } from '../../records/playback';
+import type { Programmer } from '../../records/programmer';
+import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
 import { lightKind, percentToRaw, scaleLight } from '../dmx-values';
 import { fixtureMacroChannels, macroSource } from '../fixture-macros';
 import { grandMasterFactor, masterFactor } from '../masters';
-import type { ChannelSource, DmxFrame } from '../records';
 import { writtenAttribute } from './hold';
 import type { Picture } from './values';
 

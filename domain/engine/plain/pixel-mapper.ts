@@ -1,9 +1,10 @@
-import type { Attribute } from '../../fixtures/records';
+import { isColourMixKey, isSubtractiveKey } from '../../fixtures/attributes';
 import { renderPixelMapperLayout } from '../../pixel-mapper/render';
-import type { RuntimeLevels } from '../../playback/records';
-import type { Show } from '../../show/records';
+import type { Attribute } from '../../records/fixture-types';
+import type { RuntimeLevels } from '../../records/playback';
+import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
-import { isColourMixKey, isSubtractiveKey, valueInTheDark } from '../attributes';
+import { valueInTheDark } from '../attributes';
 import type { PixelLook } from '../gather/pixel-looks';
 import { applyMastersToPixelLayers } from '../master-colours';
 import { layOver, type MixedPixel, type PixelWrite, pixelPercent, pixelWrites } from '../pixel-values';

@@ -1,4 +1,11 @@
-import type { AddressConflict, ChannelSource, DmxFrame, EngineResult, PositionValues, ValueMap } from '../records';
+import type {
+  AddressConflict,
+  ChannelSource,
+  DmxFrame,
+  EngineResult,
+  PositionValues,
+  ValueMap,
+} from '../../records/light';
 
 /** The result of the plain engine: everything is there already. */
 export class PlainResult implements EngineResult {

@@ -1,5 +1,6 @@
 import { createRecord } from '../../core/maps';
-import type { ChannelSource, EngineContribution, ValueMap } from '../records';
+import type { ChannelSource, ValueMap } from '../../records/light';
+import type { EngineContribution } from '../records';
 
 /** Target id to attribute key to whatever it is about. */
 export type TargetMap<T> = Record<string, Record<string, T>>;

@@ -1,15 +1,15 @@
-import type { Programmer } from '../../programmer/records';
-import type { Show } from '../../show/records';
+import { OutputWorkerHost } from '../../engine-worker/output-worker';
+import { PageWire } from '../../engine-worker/page-wire';
+import type { EffectPhase } from '../../records/light';
+import type { Programmer } from '../../records/programmer';
+import type { Show } from '../../records/show';
 import { calculatePlainly, copyPlainStores, createPlainStores, type PlainStores } from '../plain/calculate';
 import {
   calculateLiveAndVisualiserOutput,
   createOutputRuntimeState,
-  type EffectPhase,
   type OutputEngineInput,
   type OutputPair,
 } from '../runtime';
-import { OutputWorkerHost } from '../wire/output-worker';
-import { PageWire } from '../wire/page-wire';
 import { findDifference } from './difference';
 import { RandomShow } from './random-show';
 

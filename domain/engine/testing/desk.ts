@@ -1,12 +1,13 @@
 import { createRecord } from '../../core/maps';
-import type { CueList } from '../../cues/records';
-import type { RuntimeLevels } from '../../playback/records';
-import type { Programmer } from '../../programmer/records';
-import type { Show } from '../../show/records';
+import type { CueList } from '../../records/cues';
+import type { EngineResult } from '../../records/light';
+import type { RuntimeLevels } from '../../records/playback';
+import type { Programmer } from '../../records/programmer';
+import type { Show } from '../../records/show';
 import { OutputEngine } from '../fast/engine';
 import { EngineMemory } from '../fast/memory';
 import { calculatePlainly, createLtpPlaybackState } from '../plain/calculate';
-import type { EngineOptions, EngineResult } from '../records';
+import type { EngineOptions } from '../records';
 import { findDifference } from './difference';
 import { programmer, show } from './records';
 

@@ -1,6 +1,6 @@
 import { describe, expect, it, test } from 'vitest';
 import { testFixture, testPersonality } from '../../patch/test-records';
-import { createDefaultShow } from '../../show/defaults';
+import { createDefaultShow } from '../../show-file/defaults';
 import { actionCatalog } from '../catalogue';
 import { normaliseMacro } from '../normalise';
 import { actionReferences } from './action-references';

@@ -2,7 +2,7 @@ import { isRecord } from '../../core/maps';
 import { isFiniteNumber } from '../../core/numbers';
 import { asList, asObject, hasText } from '../../core/read';
 import { findEffectDefinition } from '../../effects/library';
-import type { Macro, MacroStep } from '../records';
+import type { Macro, MacroStep } from '../../records/macros';
 import { corrections } from './corrections';
 import { asksForGroup, asksForPatch } from './request';
 

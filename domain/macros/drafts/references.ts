@@ -1,11 +1,11 @@
 import { effectLibrary } from '../../effects/library';
 import { colourMixingKeys, virtualDimmerAttribute } from '../../fixtures/attributes';
 import { findPersonality } from '../../fixtures/built-in-types';
-import type { Attribute, Segment } from '../../fixtures/records';
 import { nextFreeGroupNumber } from '../../palettes/names';
-import type { Palette } from '../../palettes/records';
 import { allPersonalityAttributes } from '../../patch/attribute-targets';
-import type { Show } from '../../show/records';
+import type { Attribute, Segment } from '../../records/fixture-types';
+import type { Palette } from '../../records/palettes';
+import type { Show } from '../../records/show';
 import type { MacroRun } from '../runs';
 import { actionReferences } from './action-references';
 import {

@@ -1,8 +1,8 @@
 import { isFiniteNumber, toNumber } from '../../core/numbers';
 import { asList, asObject, type Fields, hasText, isMissing } from '../../core/read';
-import type { Show } from '../../show/records';
+import type { Macro } from '../../records/macros';
+import type { Show } from '../../records/show';
 import { baseFixtureId } from '../../show/show-index';
-import type { Macro } from '../records';
 import { macroVariablePath } from '../references';
 import { type ActionStep, enabledActionSteps } from './quality';
 

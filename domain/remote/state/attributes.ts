@@ -1,8 +1,5 @@
 import { createRecord } from '../../core/maps';
 import { channelFunctionDmxRange, findModeMasterAttribute } from '../../fixtures/channel-functions';
-import type { Attribute, ChannelFunction, Personality } from '../../fixtures/records';
-import type { AnimationSystem, WheelSlotLook } from '../../gdtf/records';
-import type { Fixture } from '../../patch/records';
 import {
   attributeBank,
   attributeBanks,
@@ -11,8 +8,11 @@ import {
   fixtureAttributes,
 } from '../../programmer/attribute-banks';
 import { attributeTargets, summariseAttribute } from '../../programmer/attribute-values';
-import type { ProgrammerValues } from '../../programmer/records';
 import { selectedFixturesInOrder } from '../../programmer/selection';
+import type { Attribute, ChannelFunction, Personality } from '../../records/fixture-types';
+import type { AnimationSystem, WheelSlotLook } from '../../records/gdtf';
+import type { Fixture } from '../../records/patch';
+import type { ProgrammerValues } from '../../records/programmer';
 import { baseFixtureId, fixturePersonality } from '../../show/show-index';
 import { animationSystemViewBox } from '../../visualiser/animation-path';
 import type { RemoteAttribute, RemoteChannelFunction, RemotePreset } from '../snapshot';

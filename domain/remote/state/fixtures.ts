@@ -1,14 +1,14 @@
 import { memoised } from '../../core/identity';
 import { createRecord, ownValue } from '../../core/maps';
-import type { Personality } from '../../fixtures/records';
+import { personalityFixtureMacros } from '../../fixtures/fixture-macros';
 import { cellLayoutBounds } from '../../gdtf/cell-layout';
-import { personalityFixtureMacros } from '../../gdtf/fixture-macros';
-import type { Group } from '../../palettes/records';
 import { fixtureTypeColour } from '../../patch/fixture-types';
 import { chordLabel } from '../../patch/patch-sheet';
-import type { Fixture, PatchLocation } from '../../patch/records';
+import type { Personality } from '../../records/fixture-types';
+import type { Group } from '../../records/palettes';
+import type { Fixture, PatchLocation } from '../../records/patch';
 import { baseFixtureId, byId, fixturePersonality } from '../../show/show-index';
-import { isTrussLayoutType } from '../../visualiser/trusses';
+import { isTrussLayoutType } from '../../stage/trusses';
 import type { RemoteFixture } from '../snapshot';
 import type { StateInputs } from './inputs';
 

@@ -1,7 +1,7 @@
-import type { EngineResult } from '../../engine/records';
-import type { RuntimeLevels } from '../../playback/records';
-import type { Programmer } from '../../programmer/records';
-import type { Show } from '../../show/records';
+import type { EngineResult } from '../../records/light';
+import type { RuntimeLevels } from '../../records/playback';
+import type { Programmer } from '../../records/programmer';
+import type { Show } from '../../records/show';
 
 /** What the window knows beside the show. */
 export interface DeskState {

@@ -1,9 +1,9 @@
 import type { Label } from '../../engine/fast/labels';
 import type { ResultSizes } from '../../engine/fast/result-memory';
 import type { MacroChannel } from '../../engine/fixture-macros';
-import type { ProgrammerMessage } from '../../engine/wire/messages';
-import type { ShowChange } from '../../engine/wire/show-sender';
-import type { RuntimeLevels } from '../../playback/records';
+import type { ProgrammerMessage } from '../../engine-worker/messages';
+import type { ShowChange } from '../../engine-worker/show-sender';
+import type { RuntimeLevels } from '../../records/playback';
 import type { DeskState } from './inputs';
 
 /** What the worker needs for the next picture of the show. Whatever it has already is left out. */

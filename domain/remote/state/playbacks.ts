@@ -1,9 +1,9 @@
 import { memoised } from '../../core/identity';
 import { ownValue } from '../../core/maps';
 import { cueListTimecodePosition } from '../../cues/clock';
-import type { CueList, CueListStep } from '../../cues/records';
 import { adjacentCueListSteps, cueListStepLabel, nextCueListStepIndex } from '../../cues/transport';
 import { isGroupFullySelected } from '../../programmer/selection';
+import type { CueList, CueListStep } from '../../records/cues';
 import { byId } from '../../show/show-index';
 import type { RemoteAudioTimeline, RemoteCueList, RemoteGroup, RemotePlayback } from '../snapshot';
 import type { StateInputs } from './inputs';

@@ -1,11 +1,11 @@
 import { cueListTimecodePosition } from '../../cues/clock';
-import type { ShowCue } from '../../cues/records';
 import {
   formatSecondsAsTimecode,
   orderedShowCueSongs,
   showCuePosition,
   songDuration,
 } from '../../cues/show-cue-timeline';
+import type { ShowCue } from '../../records/cues';
 import { byId } from '../../show/show-index';
 import type { RemoteShowCue } from '../snapshot';
 import type { StateInputs } from './inputs';

@@ -1,9 +1,9 @@
 import { memoised } from '../../core/identity';
-import type { CueList, CueListStep, CueValues } from '../../cues/records';
-import type { SentFields } from '../../engine/wire/show-sender';
-import type { AttributePreset, ChannelSet, Personality } from '../../fixtures/records';
-import type { Macro } from '../../macros/records';
-import type { Show } from '../../show/records';
+import type { SentFields } from '../../engine-worker/show-sender';
+import type { CueList, CueListStep, CueValues } from '../../records/cues';
+import type { AttributePreset, ChannelSet, Personality } from '../../records/fixture-types';
+import type { Macro } from '../../records/macros';
+import type { Show } from '../../records/show';
 import { animatedSlots } from './attributes';
 
 /** What the worker that makes the picture of the show reads of it. */

@@ -1,5 +1,5 @@
-import { sortedPatchLocations } from '../../patch/locations';
 import { selectedFixturesInOrder } from '../../programmer/selection';
+import { sortedPatchLocations } from '../../stage/locations';
 import type { MavrinStateSnapshot, RemoteUniverse } from '../snapshot';
 import { remoteAttributes } from './attributes';
 import { remoteFixtures } from './fixtures';

@@ -1,7 +1,7 @@
 import { BlockResult } from '../../engine/fast/result';
 import { programmerColumns } from '../../engine/programmer-columns';
-import type { EngineResult } from '../../engine/records';
-import { ShowSender } from '../../engine/wire/show-sender';
+import { ShowSender } from '../../engine-worker/show-sender';
+import type { EngineResult } from '../../records/light';
 import type { StateInputs } from './inputs';
 import type { RemoteStateOrder } from './orders';
 import { remoteShowFields, slimShowForRemote } from './slim-show';

@@ -1,12 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import { makeList } from '../../cues/test-lists';
-import { calculateFirstOutput } from '../../engine/client';
 import { slimShowForEngine } from '../../engine/engine-show';
-import type { ChannelFunction } from '../../fixtures/records';
+import { calculateFirstOutput } from '../../engine-worker/client';
 import { testAttribute, testFixture, testPersonality } from '../../patch/test-records';
-import type { Programmer } from '../../programmer/records';
-import { createNewShow } from '../../show/new-show';
-import type { Show } from '../../show/records';
+import type { ChannelFunction } from '../../records/fixture-types';
+import type { Programmer } from '../../records/programmer';
+import type { Show } from '../../records/show';
+import { createNewShow } from '../../show-file/new-show';
 import type { MavrinStateSnapshot } from '../snapshot';
 import type { DeskState } from './inputs';
 import { RemoteStateSender, type SenderInputs } from './state-sender';

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { decode } from 'dns-packet';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { NetworkInterface } from '../../../domain/output/records';
+import type { NetworkInterface } from '../../../domain/records/output';
 import { type OscMapping, type OscSettings, type OscStatus, requests } from '../../bridge/channels';
 import { createRequestHandler, type NoticeHandlers } from '../../bridge/requests';
 import { TestClock, TestNetwork } from '../../output/testing';

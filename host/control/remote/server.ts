@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { messageOf } from '../../../domain/core/text';
-import type { NetworkInterface } from '../../../domain/output/records';
+import type { NetworkInterface } from '../../../domain/records/output';
 import {
   DEFAULT_MAVRIN_PORT,
   type MavrinDevice,

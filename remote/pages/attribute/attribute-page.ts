@@ -1,5 +1,5 @@
 import { effectColourToHex } from '../../../domain/core/colour';
-import type { AttributeFamily } from '../../../domain/fixtures/records';
+import type { AttributeFamily } from '../../../domain/records/fixture-types';
 import type { RemoteAttribute } from '../../../domain/remote/snapshot';
 import { type Child, h } from '../../dom/pieces';
 import type { View } from '../../screen';

@@ -1,6 +1,6 @@
 import { messageOf } from '../../../domain/core/text';
-import type { Show } from '../../../domain/show/records';
-import type { ShowForm } from '../../../domain/show/written-show';
+import type { Show } from '../../../domain/records/show';
+import type { ShowForm } from '../../../domain/show-file/written-show';
 import type { App } from '../app';
 import { writePageAutosave } from '../storage/page-autosave';
 import { watch } from '../store';

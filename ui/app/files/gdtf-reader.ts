@@ -1,6 +1,6 @@
 import type { EncodedFile } from '../../../domain/gdtf/archive';
 import { FixtureParts, type GdtfReaderReply } from '../../../domain/gdtf/reader-messages';
-import type { ParsedGdtfFixture } from '../../../domain/gdtf/records';
+import type { ParsedGdtfFixture } from '../../../domain/records/gdtf';
 import type { App } from '../app';
 
 /** The part of a worker that is used here. */

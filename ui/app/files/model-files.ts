@@ -1,6 +1,6 @@
 import { ListParts } from '../../../domain/core/record-parts';
-import { importModelAsset, type ModelReaderReply } from '../../../domain/scene/model-asset';
-import type { SceneObject } from '../../../domain/scene/records';
+import type { SceneObject } from '../../../domain/records/scene';
+import { importModelAsset, type ModelReaderReply } from '../../../domain/stage/model-asset';
 import type { App } from '../app';
 import { answerOf, type FileWorker } from './file-worker';
 

@@ -8,7 +8,7 @@ import {
   type ReadMvr,
 } from '../../../domain/mvr/messages';
 import type { ExportedShow } from '../../../domain/mvr/write';
-import type { Show } from '../../../domain/show/records';
+import type { Show } from '../../../domain/records/show';
 import type { App } from '../app';
 import { refuseOtherShow } from '../show-changes';
 import { answerOf, type FileWorker } from './file-worker';

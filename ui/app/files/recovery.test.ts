@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { createNewShow } from '../../../domain/show/new-show';
-import { serialiseShow } from '../../../domain/show/serialise';
+import { createNewShow } from '../../../domain/show-file/new-show';
+import { serialiseShow } from '../../../domain/show-file/serialise';
 import type { AutosaveCandidate, KestraneBridge } from '../../../host/bridge/channels';
 import { isStarted, startApp } from '../../start/start';
 import { undoShow } from '../history';

@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
-import type { Personality } from '../../../domain/fixtures/records';
-import { createNewShow } from '../../../domain/show/new-show';
-import type { Show } from '../../../domain/show/records';
-import { serialiseShow } from '../../../domain/show/serialise';
+import type { Personality } from '../../../domain/records/fixture-types';
+import type { Show } from '../../../domain/records/show';
+import { createNewShow } from '../../../domain/show-file/new-show';
+import { serialiseShow } from '../../../domain/show-file/serialise';
 import type { KestraneBridge, StoredShow } from '../../../host/bridge/channels';
 import { startApp } from '../../start/start';
 import {

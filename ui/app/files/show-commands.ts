@@ -1,6 +1,6 @@
 import { messageOf } from '../../../domain/core/text';
-import { createNewShow } from '../../../domain/show/new-show';
-import type { Show } from '../../../domain/show/records';
+import type { Show } from '../../../domain/records/show';
+import { createNewShow } from '../../../domain/show-file/new-show';
 import type { App } from '../app';
 import { recordUndoHistory } from '../history';
 import { markShowClean, markShowDirty } from '../unsaved';

@@ -1,9 +1,9 @@
 import { holdsLongText, writeSharingTexts } from '../../../domain/core/shared-texts';
 import type { Steps } from '../../../domain/core/steps';
 import { messageOf } from '../../../domain/core/text';
-import type { Personality } from '../../../domain/fixtures/records';
+import type { Personality } from '../../../domain/records/fixture-types';
+import type { Show } from '../../../domain/records/show';
 import { findChange, splitChange } from '../../../domain/show/changes';
-import type { Show } from '../../../domain/show/records';
 import {
   copyIsWrong,
   countRecords,
@@ -16,7 +16,7 @@ import {
   type ShowWriterReply,
   type ShowWriterRequest,
   writeShow,
-} from '../../../domain/show/written-show';
+} from '../../../domain/show-file/written-show';
 import {
   type BridgeResult,
   type ExportRequest,

@@ -1,4 +1,4 @@
-import type { ShowForm } from '../../../domain/show/written-show';
+import type { ShowForm } from '../../../domain/show-file/written-show';
 import type { App } from '../app';
 import { currentViews } from '../views';
 

@@ -1,5 +1,5 @@
-import type { MappedFader } from '../../../domain/control/faders-ahead';
-import type { FadersMessage, HearMessage } from '../../../domain/engine/wire/messages';
+import type { MappedFader } from '../../../domain/engine-worker/faders-ahead';
+import type { FadersMessage, HearMessage } from '../../../domain/engine-worker/messages';
 import { type KestraneBridge, requests } from '../../../host/bridge/channels';
 import type { App } from '../app';
 import { perApp } from '../per-app';

@@ -1,9 +1,9 @@
 import { slimShowForEngine } from '../../../domain/engine/engine-show';
 import type { OutputEngineInput, OutputEngineOptions } from '../../../domain/engine/runtime';
 import { applyHighlight } from '../../../domain/programmer/highlight';
-import type { Programmer } from '../../../domain/programmer/records';
+import type { Programmer } from '../../../domain/records/programmer';
+import type { Show } from '../../../domain/records/show';
 import { isSameShowContent, showWithoutSelection } from '../../../domain/show/comparison';
-import type { Show } from '../../../domain/show/records';
 import type { App } from '../app';
 import { pixelMapperAudio } from '../pixel-audio';
 

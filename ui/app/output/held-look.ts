@@ -1,6 +1,6 @@
 import { createRecord } from '../../../domain/core/maps';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
-import type { ProgrammerValue, ProgrammerValues } from '../../../domain/programmer/records';
+import type { ProgrammerValue, ProgrammerValues } from '../../../domain/records/programmer';
 import type { App } from '../app';
 import { watch } from '../store';
 import { isPrimary } from '../window-context';

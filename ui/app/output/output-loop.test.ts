@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
-import type { OutputWorker } from '../../../domain/engine/client';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
-import type { AheadReply, OutputEngineReply } from '../../../domain/engine/wire/messages';
-import { OutputWorkerHost } from '../../../domain/engine/wire/output-worker';
+import type { OutputWorker } from '../../../domain/engine-worker/client';
+import type { AheadReply, OutputEngineReply } from '../../../domain/engine-worker/messages';
+import { OutputWorkerHost } from '../../../domain/engine-worker/output-worker';
 import { drawWithNextFrame, forDrawing } from '../drawing';
 import { setProgrammer, updateProgrammerLive } from '../programmer-changes';
 import { updateSelection } from '../show-changes';

@@ -1,11 +1,11 @@
 import { letOthersIn } from '../../../domain/core/steps';
-import { darkOutput, OutputEngineClient, type OutputWorker } from '../../../domain/engine/client';
 import { findMovement, levelSettling } from '../../../domain/engine/movement';
 import type { OutputEngineResult } from '../../../domain/engine/runtime';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
+import { darkOutput, OutputEngineClient, type OutputWorker } from '../../../domain/engine-worker/client';
 import { createEmptyProgrammer } from '../../../domain/programmer/empty';
-import type { Programmer, ProgrammerValues } from '../../../domain/programmer/records';
-import type { Show } from '../../../domain/show/records';
+import type { Programmer, ProgrammerValues } from '../../../domain/records/programmer';
+import type { Show } from '../../../domain/records/show';
 import { readShowSetting } from '../../../domain/show/settings';
 import type { App } from '../app';
 import { pixelMapperAudio } from '../pixel-audio';

@@ -1,10 +1,10 @@
 import type { OutputEngineResult } from '../../../domain/engine/runtime';
-import type { DmxUniverse } from '../../../domain/output/records';
 import { findRouteConflicts } from '../../../domain/output/route-conflicts';
 import { planRoutes } from '../../../domain/output/route-plan';
 import type { SenderSettings } from '../../../domain/output/sender';
 import type { SenderMessage, SenderReport, SendFramesMessage } from '../../../domain/output/sender-messages';
-import type { Show } from '../../../domain/show/records';
+import type { DmxUniverse } from '../../../domain/records/output';
+import type { Show } from '../../../domain/records/show';
 import type { KestraneBridge } from '../../../host/bridge/channels';
 import type { App } from '../app';
 import { watch } from '../store';

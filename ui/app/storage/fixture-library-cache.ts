@@ -8,8 +8,8 @@ import {
   mergeDeletedPersonalityMarkers,
 } from '../../../domain/fixtures/library';
 import { mergeFixtureLibraries, reduceForCache } from '../../../domain/fixtures/library-merge';
-import type { Personality } from '../../../domain/fixtures/records';
 import { parseStoredJson } from '../../../domain/layout/grids';
+import type { Personality } from '../../../domain/records/fixture-types';
 import { type PageStorage, readText, writeText } from './page-storage';
 
 // The fixture library lies in the host's file. The page keeps a copy without pictures, so that a window can start before

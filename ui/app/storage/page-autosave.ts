@@ -1,10 +1,10 @@
-import type { Personality } from '../../../domain/fixtures/records';
 import { parseStoredJson } from '../../../domain/layout/grids';
-import { createNewShow } from '../../../domain/show/new-show';
-import { normaliseShow } from '../../../domain/show/normalise';
-import type { Show } from '../../../domain/show/records';
-import { reduceShowForPageStorage } from '../../../domain/show/serialise';
-import { validateShow } from '../../../domain/show/validation';
+import type { Personality } from '../../../domain/records/fixture-types';
+import type { Show } from '../../../domain/records/show';
+import { createNewShow } from '../../../domain/show-file/new-show';
+import { normaliseShow } from '../../../domain/show-file/normalise';
+import { reduceShowForPageStorage } from '../../../domain/show-file/serialise';
+import { validateShow } from '../../../domain/show-file/validation';
 import { type PageStorage, readText, writeText } from './page-storage';
 
 /** The autosave of a window without a host. */

@@ -1,9 +1,9 @@
 import { isOverlapDirection } from '../../../domain/core/order';
 import { normaliseCueListColumns } from '../../../domain/cues/columns';
 import { defaultViewGrid, normalisePanelGrid, parseGridSettings, parseStoredJson } from '../../../domain/layout/grids';
-import type { GridSettings, SavedLayout } from '../../../domain/layout/records';
 import { parseControlWindows, parsePaletteLayouts } from '../../../domain/layout/views';
-import type { OverlapDirection } from '../../../domain/palettes/records';
+import type { GridSettings, SavedLayout } from '../../../domain/records/layout';
+import type { OverlapDirection } from '../../../domain/records/palettes';
 import {
   activeEffectsArea,
   cueSettingArea,

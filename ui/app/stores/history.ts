@@ -1,8 +1,8 @@
-import type { AttributeFamily } from '../../../domain/fixtures/records';
-import type { ControlWindow, GridSettings, PanelGrid, SavedLayout } from '../../../domain/layout/records';
-import type { OverlapDirection, PaletteType } from '../../../domain/palettes/records';
-import type { Programmer } from '../../../domain/programmer/records';
-import type { Show } from '../../../domain/show/records';
+import type { AttributeFamily } from '../../../domain/records/fixture-types';
+import type { ControlWindow, GridSettings, PanelGrid, SavedLayout } from '../../../domain/records/layout';
+import type { OverlapDirection, PaletteType } from '../../../domain/records/palettes';
+import type { Programmer } from '../../../domain/records/programmer';
+import type { Show } from '../../../domain/records/show';
 import type { Moment } from '../run-on';
 import type { PaletteTile } from './layout';
 import type { ProgrammerFade } from './programmer';

@@ -1,6 +1,6 @@
 import type { ColumnSetting } from '../../../domain/cues/columns';
-import type { ControlWindow, GridSettings, PanelGrid } from '../../../domain/layout/records';
-import type { PaletteType } from '../../../domain/palettes/records';
+import type { ControlWindow, GridSettings, PanelGrid } from '../../../domain/records/layout';
+import type { PaletteType } from '../../../domain/records/palettes';
 
 /** Place of a palette's tile on a 12 by 12 grid. */
 export interface PaletteTile {

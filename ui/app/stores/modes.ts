@@ -1,7 +1,7 @@
-import type { RecordMode } from '../../../domain/cues/records';
-import type { SavedLayout } from '../../../domain/layout/records';
-import type { PaletteType } from '../../../domain/palettes/records';
-import type { Show } from '../../../domain/show/records';
+import type { RecordMode } from '../../../domain/records/cues';
+import type { SavedLayout } from '../../../domain/records/layout';
+import type { PaletteType } from '../../../domain/records/palettes';
+import type { Show } from '../../../domain/records/show';
 
 export type GlobalMode = 'none' | 'record' | 'edit' | 'move' | 'delete';
 

@@ -1,6 +1,6 @@
 import type { OutputEngineResult } from '../../../domain/engine/runtime';
 import type { DmxSendError } from '../../../domain/output/frame-message';
-import type { NetworkInterface } from '../../../domain/output/records';
+import type { NetworkInterface } from '../../../domain/records/output';
 
 export interface OutputState {
   /** The result that the interface shows: ten times a second at most. */

@@ -1,4 +1,4 @@
-import type { RuntimeLevels } from '../../../domain/playback/records';
+import type { RuntimeLevels } from '../../../domain/records/playback';
 
 export interface PlaybackState {
   levels: RuntimeLevels;

@@ -1,6 +1,6 @@
-import type { AttributeFamily } from '../../../domain/fixtures/records';
 import type { FadeEntry } from '../../../domain/programmer/recall';
-import type { Programmer } from '../../../domain/programmer/records';
+import type { AttributeFamily } from '../../../domain/records/fixture-types';
+import type { Programmer } from '../../../domain/records/programmer';
 import type { Moment } from '../run-on';
 
 export interface ProgrammerState {

@@ -1,6 +1,6 @@
-import type { Personality } from '../../../domain/fixtures/records';
-import type { SavedLayout } from '../../../domain/layout/records';
-import type { Show } from '../../../domain/show/records';
+import type { Personality } from '../../../domain/records/fixture-types';
+import type { SavedLayout } from '../../../domain/records/layout';
+import type { Show } from '../../../domain/records/show';
 
 /**
  * How the present show record came about. "received" is an edit of another window; a GO from there is "runtime" like one

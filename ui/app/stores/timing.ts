@@ -1,4 +1,4 @@
-import type { OverlapDirection } from '../../../domain/palettes/records';
+import type { OverlapDirection } from '../../../domain/records/palettes';
 
 /** The live timing of the top bar, shared by all windows. */
 export interface TimingState {

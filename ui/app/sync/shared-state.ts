@@ -1,6 +1,6 @@
 import { prepareColumns } from '../../../domain/engine/cue-columns';
-import type { Show } from '../../../domain/show/records';
-import { unpackInSteps } from '../../../domain/show/storage';
+import type { Show } from '../../../domain/records/show';
+import { unpackInSteps } from '../../../domain/show-file/storage';
 import type { SharedAppState, SharedAppStatePatch } from '../../../host/bridge/channels';
 import type { App } from '../app';
 import type { Origin } from '../files/open-show';

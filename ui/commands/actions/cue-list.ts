@@ -4,10 +4,10 @@ import { asList, asObject, asText, type Fields, textOr } from '../../../domain/c
 import { createCueList } from '../../../domain/cues/factories';
 import { normaliseCueList } from '../../../domain/cues/normalise';
 import { cueNumberKey, firstFreeCueNumber } from '../../../domain/cues/numbers';
-import type { CueList } from '../../../domain/cues/records';
-import type { Show } from '../../../domain/show/records';
+import type { CueList } from '../../../domain/records/cues';
+import type { Show } from '../../../domain/records/show';
 import { targetFixture } from '../../../domain/show/show-index';
-import { validateShow } from '../../../domain/show/validation';
+import { validateShow } from '../../../domain/show-file/validation';
 
 /** A new cue list from what a program has written. Nothing of it is lost silently: what can't be kept is refused. */
 export function writeCueList(show: Show, wanted: unknown): CueList {

@@ -4,12 +4,12 @@ import { clampNumber, isFiniteNumber, toNumber } from '../../../domain/core/numb
 import { asList, asText, type Fields, hasText } from '../../../domain/core/read';
 import type { ActionInput } from '../../../domain/macros/catalogue';
 import { resolveMacroValue } from '../../../domain/macros/values';
-import type { Fixture } from '../../../domain/patch/records';
 import { attributeTargets } from '../../../domain/programmer/attribute-values';
 import { readLiveAttributeValue } from '../../../domain/programmer/live-values';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { ValueChange } from '../../../domain/programmer/values';
-import type { Show } from '../../../domain/show/records';
+import type { Fixture } from '../../../domain/records/patch';
+import type { Show } from '../../../domain/records/show';
 import { baseFixtureId, byId, targetAttribute, targetFixture } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { latestOutput } from '../programmer/latest-output';

@@ -1,10 +1,10 @@
 import { resolveMacroValue } from '../../../domain/macros/values';
+import type { Show } from '../../../domain/records/show';
 import { applyChange, findChange } from '../../../domain/show/changes';
-import { normaliseInSteps } from '../../../domain/show/normalise';
 import { readProperty, readPropertyPath, withProperty } from '../../../domain/show/property';
-import type { Show } from '../../../domain/show/records';
 import { byId } from '../../../domain/show/show-index';
-import { validateInSteps } from '../../../domain/show/validation';
+import { normaliseInSteps } from '../../../domain/show-file/normalise';
+import { validateInSteps } from '../../../domain/show-file/validation';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 import { currentViews, showView } from '../../app/views';

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest';
 import type { AudioInputMessage } from '../../../domain/audio/input-messages';
-import type { CueList } from '../../../domain/cues/records';
 import { makeList } from '../../../domain/cues/test-lists';
 import { normaliseEffectInstance } from '../../../domain/effects/instance';
-import type { EffectInstance } from '../../../domain/effects/records';
 import { accumulateEffectPhases } from '../../../domain/playback/phase-offsets';
-import type { Show } from '../../../domain/show/records';
+import type { CueList } from '../../../domain/records/cues';
+import type { EffectInstance } from '../../../domain/records/effects';
+import type { Show } from '../../../domain/records/show';
 import type { AudioInputs, AudioListener } from '../../app/audio-inputs';
 import { undoShow } from '../../app/history';
 import { createTestApp, createTestClock, createTestHost, createTestPage, editShow, settle } from '../../app/testing';

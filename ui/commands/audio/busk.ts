@@ -1,9 +1,9 @@
 import { counted } from '../../../domain/core/text';
-import { addBuskCues, type BuskEvent, readBuskState, tidyBuskEvents } from '../../../domain/cues/busk';
 import { pauseCueListTimecode } from '../../../domain/cues/clock';
-import type { CueListReleaseState } from '../../../domain/cues/records';
 import { hasEndedWithRelease } from '../../../domain/cues/transport';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
+import { addBuskCues, type BuskEvent, readBuskState, tidyBuskEvents } from '../../../domain/playback/busk';
+import type { CueListReleaseState } from '../../../domain/records/cues';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';

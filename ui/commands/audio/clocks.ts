@@ -1,5 +1,5 @@
 import { createId } from '../../../domain/core/ids';
-import type { TimecodeClock } from '../../../domain/cues/records';
+import type { TimecodeClock } from '../../../domain/records/cues';
 import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { watch } from '../../app/store';

@@ -1,6 +1,6 @@
-import type { AudioAsset } from '../../../domain/audio/records';
 import { dataUrlToBytes } from '../../../domain/core/bytes';
-import type { Show } from '../../../domain/show/records';
+import type { AudioAsset } from '../../../domain/records/audio';
+import type { Show } from '../../../domain/records/show';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
 import { updateShowRuntime } from '../../app/show-changes';

@@ -1,5 +1,5 @@
-import type { AudioAsset } from '../../../domain/audio/records';
 import type { SongBeats } from '../../../domain/audio/song-beats';
+import type { AudioAsset } from '../../../domain/records/audio';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
 import { createStore } from '../../app/store';

@@ -11,8 +11,8 @@ import {
   TIMECODE_LOSS,
   type TimecodeJumps,
 } from '../../../domain/cues/external-timecode';
-import type { TimecodeClock } from '../../../domain/cues/records';
-import type { Show } from '../../../domain/show/records';
+import type { TimecodeClock } from '../../../domain/records/cues';
+import type { Show } from '../../../domain/records/show';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
 import { updateShowRuntime } from '../../app/show-changes';

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { normaliseAudioTimeline } from '../../../domain/audio/timeline';
-import type { CueList } from '../../../domain/cues/records';
 import { makeStep } from '../../../domain/cues/test-lists';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
+import type { CueList } from '../../../domain/records/cues';
 import { undoShow } from '../../app/history';
 import { editShow, type TestApp } from '../../app/testing';
 import { releaseCueList } from '../playback/cue-lists';

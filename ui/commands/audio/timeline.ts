@@ -1,13 +1,13 @@
-import type { AudioAsset, AudioTimeline, AudioTimelineSettings } from '../../../domain/audio/records';
 import { quantiseCueTimes, snapTimelineTime } from '../../../domain/audio/snap';
 import { snapSettingsOf } from '../../../domain/audio/snap-settings';
 import { normaliseAudioTimeline } from '../../../domain/audio/timeline';
 import { roundToThousandth } from '../../../domain/core/numbers';
 import { cueListTimecodePosition, hasInternalClock, stepTimecodeStart } from '../../../domain/cues/clock';
-import type { CueList } from '../../../domain/cues/records';
 import { seekCueListToTime } from '../../../domain/cues/seek';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
-import type { Show } from '../../../domain/show/records';
+import type { AudioAsset, AudioTimeline, AudioTimelineSettings } from '../../../domain/records/audio';
+import type { CueList } from '../../../domain/records/cues';
+import type { Show } from '../../../domain/records/show';
 import type { AudioStorageMode } from '../../../host/bridge/channels';
 import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';

@@ -1,6 +1,6 @@
 import { upsertButtonDrawing } from '../../../domain/button-drawings/drawings';
-import type { ButtonDrawing } from '../../../domain/button-drawings/records';
-import type { Show } from '../../../domain/show/records';
+import type { ButtonDrawing } from '../../../domain/records/button-drawings';
+import type { Show } from '../../../domain/records/show';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 

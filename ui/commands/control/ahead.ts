@@ -1,10 +1,10 @@
-import type { MappedFader } from '../../../domain/control/faders-ahead';
-import type { MidiMapping } from '../../../domain/control/records';
 import { readTarget } from '../../../domain/control/target-forms';
 import { isSameData } from '../../../domain/core/identity';
+import type { MappedFader } from '../../../domain/engine-worker/faders-ahead';
 import { playbackAtHandle } from '../../../domain/playback/handles';
 import { isMasterPlayback } from '../../../domain/playback/levels';
-import type { Playback } from '../../../domain/playback/records';
+import type { MidiMapping } from '../../../domain/records/control';
+import type { Playback } from '../../../domain/records/playback';
 import type { App } from '../../app/app';
 import { mappedFaders } from '../../app/output/controllers';
 import { watch } from '../../app/store';

@@ -1,6 +1,6 @@
-import type { MidiMapping } from '../../../domain/control/records';
 import { readTarget } from '../../../domain/control/target-forms';
 import { isFiniteNumber } from '../../../domain/core/numbers';
+import type { MidiMapping } from '../../../domain/records/control';
 import type { App } from '../../app/app';
 import { controllerTraffic } from './controllers';
 import { sendTargetFeedback } from './feedback';

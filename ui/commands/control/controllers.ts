@@ -1,5 +1,5 @@
 import { MidiEchoSuppressor } from '../../../domain/control/feedback';
-import type { ControllableTarget } from '../../../domain/control/records';
+import type { ControllableTarget } from '../../../domain/records/control';
 import type { OscStatus } from '../../../host/bridge/channels';
 import { perApp } from '../../app/per-app';
 import { createStore } from '../../app/store';

@@ -1,7 +1,7 @@
 import { resolveMappedOptionIndex } from '../../../domain/control/messages';
 import { isFiniteNumber, mapRange } from '../../../domain/core/numbers';
-import type { AttributeFamily } from '../../../domain/fixtures/records';
 import { workspaceIds } from '../../../domain/layout/views';
+import type { AttributeFamily } from '../../../domain/records/fixture-types';
 import type { App } from '../../app/app';
 import { setNativeInputValue } from '../../fields/native-value';
 import { controlKind } from '../../shared/page/controls';

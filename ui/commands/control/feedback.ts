@@ -1,5 +1,4 @@
 import { buildMidiFeedbackMessage, controllerMessageKey } from '../../../domain/control/feedback';
-import type { MidiMapping } from '../../../domain/control/records';
 import {
   isPaletteRecallTarget,
   isPlaybackSelectTarget,
@@ -8,6 +7,7 @@ import {
 } from '../../../domain/control/targets';
 import { memoised } from '../../../domain/core/identity';
 import { messageOf } from '../../../domain/core/text';
+import type { MidiMapping } from '../../../domain/records/control';
 import type { App } from '../../app/app';
 import { watch } from '../../app/store';
 import { isPrimary } from '../../app/window-context';

@@ -1,7 +1,7 @@
 import { normaliseMidiMapping } from '../../../domain/control/mappings';
 import type { MidiMessage } from '../../../domain/control/messages';
-import type { ControllableTarget, MidiMapping, TargetKind } from '../../../domain/control/records';
 import { createId } from '../../../domain/core/ids';
+import type { ControllableTarget, MidiMapping, TargetKind } from '../../../domain/records/control';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
 import { updateShow } from '../../app/show-changes';

@@ -1,8 +1,8 @@
 import { assignNewTarget, normaliseMidiMapping, retargetMappingsToDevice } from '../../../domain/control/mappings';
-import type { ControllableTarget, MidiMapping } from '../../../domain/control/records';
 import { createId } from '../../../domain/core/ids';
 import { asObject } from '../../../domain/core/read';
 import { counted, messageOf } from '../../../domain/core/text';
+import type { ControllableTarget, MidiMapping } from '../../../domain/records/control';
 import type { App } from '../../app/app';
 import { ask } from '../../app/ask';
 import { updateShow } from '../../app/show-changes';

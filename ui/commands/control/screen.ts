@@ -1,6 +1,6 @@
-import type { ControllableTarget } from '../../../domain/control/records';
 import { isSelectOrRecallTarget, SELECTED_CONTROL } from '../../../domain/control/targets';
 import { isFiniteNumber } from '../../../domain/core/numbers';
+import type { ControllableTarget } from '../../../domain/records/control';
 import type { App } from '../../app/app';
 import { controllableTargetFromElement } from '../../shared/page/controls';
 import { controllers } from './controllers';

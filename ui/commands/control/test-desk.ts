@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 import { normaliseMidiMapping } from '../../../domain/control/mappings';
-import type { MidiMapping } from '../../../domain/control/records';
+import type { MidiMapping } from '../../../domain/records/control';
 import { updateShowRuntime } from '../../app/show-changes';
 import type { TestApp } from '../../app/testing';
 import { controllers } from './controllers';

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { EffectInstance } from '../../../domain/effects/records';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import { createMaster } from '../../../domain/playback/masters';
 import { accumulateEffectPhases } from '../../../domain/playback/phase-offsets';
+import type { EffectInstance } from '../../../domain/records/effects';
 import { undoShow } from '../../app/history';
 import { OutputLoop } from '../../app/output/output-loop';
 import { settle, type TestApp } from '../../app/testing';

@@ -1,4 +1,4 @@
-import type { EffectInstance } from '../../../domain/effects/records';
+import type { EffectInstance } from '../../../domain/records/effects';
 import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';

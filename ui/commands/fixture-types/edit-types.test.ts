@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { FixtureDetails } from '../../../domain/fixtures/fixture-details';
-import type { Personality } from '../../../domain/fixtures/records';
 import { testPersonality } from '../../../domain/patch/test-records';
+import type { Personality } from '../../../domain/records/fixture-types';
 import { redoShow, undoShow } from '../../app/history';
 import { createTestApp, pass, type TestApp } from '../../app/testing';
 import { addFixtures, updateFixtures } from '../patch/fixtures';

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { bytesToDataUrl } from '../../../domain/core/bytes';
-import type { Personality } from '../../../domain/fixtures/records';
 import { testGdtf } from '../../../domain/gdtf/test-file';
+import type { Personality } from '../../../domain/records/fixture-types';
 import { createTestApp, createTestPage, fakeBridge, type TestApp } from '../../app/testing';
 import { exportGdtf } from './export-gdtf';
 import { importGdtfModes, loadGdtfFromDisk } from './import-gdtf';

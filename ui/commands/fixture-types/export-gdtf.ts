@@ -1,6 +1,6 @@
 import { counted, messageOf } from '../../../domain/core/text';
-import type { Personality } from '../../../domain/fixtures/records';
-import { keepEditorMark } from '../../../domain/gdtf/editor-document';
+import { keepEditorMark } from '../../../domain/fixtures/editor-document';
+import type { Personality } from '../../../domain/records/fixture-types';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { writeGdtf } from '../../app/files/gdtf-writer';

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { testGdtf } from '../../../domain/gdtf/test-file';
-import { normaliseShow } from '../../../domain/show/normalise';
-import { serialiseShow } from '../../../domain/show/serialise';
+import { normaliseShow } from '../../../domain/show-file/normalise';
+import { serialiseShow } from '../../../domain/show-file/serialise';
 import { undoShow } from '../../app/history';
 import { updateShow } from '../../app/show-changes';
 import { createTestApp, editShow, type TestApp } from '../../app/testing';

@@ -1,7 +1,7 @@
 import { keepPersonalityIds } from '../../../domain/fixtures/library';
 import { convertGdtfModes } from '../../../domain/gdtf/fixture-types';
-import type { ParsedGdtfFixture } from '../../../domain/gdtf/records';
 import { whyNoRoomForSaved } from '../../../domain/patch/room-for-types';
+import type { ParsedGdtfFixture } from '../../../domain/records/gdtf';
 import type { App } from '../../app/app';
 import { readGdtf } from '../../app/files/gdtf-reader';
 import { savePersonalities } from './save';

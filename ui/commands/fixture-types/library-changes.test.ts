@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
-import type { Personality } from '../../../domain/fixtures/records';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
+import type { Personality } from '../../../domain/records/fixture-types';
 import { loadFixtureLibrary, persistFixtureLibrary, takeSharedTypes } from '../../app/files/fixture-library';
 import { readLibraryTombstones } from '../../app/storage/fixture-library-cache';
 import { createTestApp, fakeBridge, type TestApp } from '../../app/testing';

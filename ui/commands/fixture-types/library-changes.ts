@@ -1,9 +1,9 @@
 import { messageOf } from '../../../domain/core/text';
 import { mergeFixtureLibraries } from '../../../domain/fixtures/library-merge';
-import type { Personality } from '../../../domain/fixtures/records';
-import { collectUsedPersonalityIds } from '../../../domain/fixtures/references';
-import { isUseOf, listTypeUses } from '../../../domain/fixtures/uses';
 import { whyNoRoom } from '../../../domain/patch/room-for-types';
+import { collectUsedPersonalityIds } from '../../../domain/patch/used-types';
+import { isUseOf, listTypeUses } from '../../../domain/patch/uses';
+import type { Personality } from '../../../domain/records/fixture-types';
 import type { App } from '../../app/app';
 import { persistFixtureLibrary } from '../../app/files/fixture-library';
 import { markLibraryPersonalitiesDeleted } from '../../app/storage/fixture-library-cache';

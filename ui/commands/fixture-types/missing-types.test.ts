@@ -1,10 +1,10 @@
 import { expect, it, vi } from 'vitest';
 import { bytesToBase64, bytesToDataUrl } from '../../../domain/core/bytes';
-import type { PersonalityReference } from '../../../domain/fixtures/records';
 import { readGdtfFile } from '../../../domain/gdtf/archive';
 import { createPersonalitiesFromGdtf } from '../../../domain/gdtf/fixture-types';
 import { testGdtf } from '../../../domain/gdtf/test-file';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
+import type { PersonalityReference } from '../../../domain/records/fixture-types';
 import { createTestApp, fakeBridge, pass, settle, type TestApp } from '../../app/testing';
 import { loneWindow } from '../../app/window-context';
 import { dismissMissingTypes, fetchMissingTypes, followMissingTypes, missingTypes } from './missing-types';

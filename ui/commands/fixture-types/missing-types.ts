@@ -1,15 +1,15 @@
 import { arraysEqual } from '../../../domain/core/identity';
 import { messageOf, normaliseIdentityText } from '../../../domain/core/text';
 import { mergeFixtureLibraries } from '../../../domain/fixtures/library-merge';
-import type { Personality, PersonalityReference } from '../../../domain/fixtures/records';
+import { createPersonalitiesFromGdtf } from '../../../domain/gdtf/fixture-types';
 import {
   collectUsedPersonalityIds,
   listMissingPersonalities,
   relinkFixturePersonalities,
   resolveShowPersonalities,
-} from '../../../domain/fixtures/references';
-import { createPersonalitiesFromGdtf } from '../../../domain/gdtf/fixture-types';
-import type { ParsedGdtfFixture } from '../../../domain/gdtf/records';
+} from '../../../domain/patch/used-types';
+import type { Personality, PersonalityReference } from '../../../domain/records/fixture-types';
+import type { ParsedGdtfFixture } from '../../../domain/records/gdtf';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';

@@ -1,9 +1,9 @@
 import { messageOf } from '../../../domain/core/text';
 import { mergeFixtureLibraries } from '../../../domain/fixtures/library-merge';
-import type { Personality } from '../../../domain/fixtures/records';
-import { withUsedPersonalities } from '../../../domain/fixtures/references';
 import { gdtfImporterVersion } from '../../../domain/gdtf/fixture-types';
 import { reimportFromEmbeddedArchive } from '../../../domain/gdtf/reimport';
+import { withUsedPersonalities } from '../../../domain/patch/used-types';
+import type { Personality } from '../../../domain/records/fixture-types';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { readGdtf } from '../../app/files/gdtf-reader';

@@ -1,4 +1,4 @@
-import type { ParsedGdtfFixture, ShareRevision } from '../../../domain/gdtf/records';
+import type { ParsedGdtfFixture, ShareRevision } from '../../../domain/records/gdtf';
 import type { App } from '../../app/app';
 import { readGdtf } from '../../app/files/gdtf-reader';
 

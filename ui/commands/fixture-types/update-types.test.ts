@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { bytesToBase64 } from '../../../domain/core/bytes';
-import type { Personality } from '../../../domain/fixtures/records';
 import { testGdtf } from '../../../domain/gdtf/test-file';
 import { testPersonality } from '../../../domain/patch/test-records';
+import type { Personality } from '../../../domain/records/fixture-types';
 import type { GdtfShareRevision } from '../../../host/bridge/channels';
 import { createTestApp, fakeBridge } from '../../app/testing';
 import { addFixtures } from '../patch/fixtures';

@@ -1,5 +1,4 @@
 import { counted, messageOf } from '../../../domain/core/text';
-import type { Personality } from '../../../domain/fixtures/records';
 import {
   findShareRevisionForFixture,
   type GdtfLibraryFixture,
@@ -8,6 +7,7 @@ import {
 } from '../../../domain/fixtures/revisions';
 import { convertGdtfModes } from '../../../domain/gdtf/fixture-types';
 import { whyNoRoomForSaved } from '../../../domain/patch/room-for-types';
+import type { Personality } from '../../../domain/records/fixture-types';
 import { byId } from '../../../domain/show/show-index';
 import type { GdtfShareRevision } from '../../../host/bridge/channels';
 import type { App } from '../../app/app';

@@ -1,9 +1,9 @@
 import { upsertButtonDrawing } from '../../../domain/button-drawings/drawings';
-import type { ButtonImage } from '../../../domain/button-drawings/records';
 import { normalisePanelGrid } from '../../../domain/layout/grids';
-import type { SavedLayout } from '../../../domain/layout/records';
 import { normaliseViewWindow } from '../../../domain/layout/views';
-import type { Show } from '../../../domain/show/records';
+import type { ButtonImage } from '../../../domain/records/button-drawings';
+import type { SavedLayout } from '../../../domain/records/layout';
+import type { Show } from '../../../domain/records/show';
 import type { App } from '../../app/app';
 import { recordUndoHistory } from '../../app/history';
 import { updateShow } from '../../app/show-changes';

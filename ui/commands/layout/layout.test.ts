@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import type { ControlWindow } from '../../../domain/layout/records';
+import type { ControlWindow } from '../../../domain/records/layout';
 import { undoShow } from '../../app/history';
 import { createTestApp, fakeBridge, settle, type TestApp } from '../../app/testing';
 import { showView } from '../../app/views';

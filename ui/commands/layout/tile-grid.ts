@@ -1,5 +1,5 @@
 import { fillDrawer, resolveWindowGridSettings } from '../../../domain/layout/grids';
-import type { ControlWindow, GridSettings } from '../../../domain/layout/records';
+import type { ControlWindow, GridSettings } from '../../../domain/records/layout';
 import type { App } from '../../app/app';
 import { useApp } from '../../app/context';
 import { recordUndoHistory } from '../../app/history';

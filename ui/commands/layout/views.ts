@@ -1,7 +1,7 @@
 import { createId } from '../../../domain/core/ids';
 import { normalisePanelGrid } from '../../../domain/layout/grids';
-import type { SavedLayout } from '../../../domain/layout/records';
 import { defaultViewWindows, normaliseViewWindow } from '../../../domain/layout/views';
+import type { SavedLayout } from '../../../domain/records/layout';
 import type { App } from '../../app/app';
 import { ask } from '../../app/ask';
 import { recordUndoHistory } from '../../app/history';

@@ -5,8 +5,8 @@ import { aiMacroContentProblem, findAiMacroQualityIssues } from '../../../domain
 import { buildMacroAiRequest, type MacroAiRequest } from '../../../domain/macros/drafts/request';
 import { findUnknownItems } from '../../../domain/macros/drafts/unknown-items';
 import { normaliseMacro } from '../../../domain/macros/normalise';
-import type { Macro } from '../../../domain/macros/records';
-import type { Show } from '../../../domain/show/records';
+import type { Macro } from '../../../domain/records/macros';
+import type { Show } from '../../../domain/records/show';
 import type { KestraneBridge } from '../../../host/bridge/channels';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';

@@ -1,6 +1,6 @@
 import { messageOf } from '../../../domain/core/text';
 import type { ActionId } from '../../../domain/macros/catalogue';
-import type { Macro, MacroStep } from '../../../domain/macros/records';
+import type { Macro, MacroStep } from '../../../domain/records/macros';
 import type { App } from '../../app/app';
 import { ask } from '../../app/ask';
 import { dispatchAction } from '../actions/dispatch';

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import type { FixtureMacro } from '../../../domain/gdtf/records';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
+import type { FixtureMacro } from '../../../domain/records/gdtf';
 import { undoShow } from '../../app/history';
 import { createTestApp, editProgrammer, editShow, type TestApp } from '../../app/testing';
 import { cancelFixtureMacro, endAbandonedFixtureMacros, runFixtureMacro } from './fixture-macros';

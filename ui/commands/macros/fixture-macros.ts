@@ -1,9 +1,9 @@
 import { withFields } from '../../../domain/core/identity';
 import { messageOf } from '../../../domain/core/text';
-import { fixtureMacroSteps, personalityFixtureMacros } from '../../../domain/gdtf/fixture-macros';
-import type { FixtureMacro } from '../../../domain/gdtf/records';
-import type { Fixture } from '../../../domain/patch/records';
-import type { FixtureMacroOutput, Programmer } from '../../../domain/programmer/records';
+import { fixtureMacroSteps, personalityFixtureMacros } from '../../../domain/fixtures/fixture-macros';
+import type { FixtureMacro } from '../../../domain/records/gdtf';
+import type { Fixture } from '../../../domain/records/patch';
+import type { FixtureMacroOutput, Programmer } from '../../../domain/records/programmer';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';

@@ -2,9 +2,9 @@ import { isRecord } from '../../../domain/core/maps';
 import { toNumber } from '../../../domain/core/numbers';
 import { asObject } from '../../../domain/core/read';
 import { messageOf } from '../../../domain/core/text';
-import type { Macro } from '../../../domain/macros/records';
 import { cancellation } from '../../../domain/macros/runner';
 import { noScriptsHere } from '../../../domain/macros/script-messages';
+import type { Macro } from '../../../domain/records/macros';
 import type { App } from '../../app/app';
 
 export interface ScriptOptions {

@@ -1,5 +1,5 @@
 import { bytesToHex } from '../../../domain/core/bytes';
-import type { Macro } from '../../../domain/macros/records';
+import type { Macro } from '../../../domain/records/macros';
 import type { App } from '../../app/app';
 import { readText, writeText } from '../../app/storage/page-storage';
 

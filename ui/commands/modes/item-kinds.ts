@@ -1,5 +1,5 @@
-import type { SavedLayout } from '../../../domain/layout/records';
-import type { Show } from '../../../domain/show/records';
+import type { SavedLayout } from '../../../domain/records/layout';
+import type { Show } from '../../../domain/records/show';
 import type { App } from '../../app/app';
 import type { ItemKind } from '../../app/stores/modes';
 import { includePalette, includePlayback } from '../programmer/include';

@@ -1,4 +1,4 @@
-import type { PaletteType } from '../../../domain/palettes/records';
+import type { PaletteType } from '../../../domain/records/palettes';
 import type { App } from '../../app/app';
 import type { ItemKind } from '../../app/stores/modes';
 import { recordGroup } from '../programmer/record/group';

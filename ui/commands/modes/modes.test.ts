@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { makeList } from '../../../domain/cues/test-lists';
 import { goCueList } from '../../../domain/cues/transport';
-import type { Show } from '../../../domain/show/records';
+import type { Show } from '../../../domain/records/show';
 import { updateShowRuntime } from '../../app/show-changes';
 import type { TestApp } from '../../app/testing';
 import { pressFixture, pressGroup } from '../programmer/press';

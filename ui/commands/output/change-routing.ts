@@ -1,4 +1,4 @@
-import type { ShowEdit } from '../../../domain/patch/show-edit';
+import type { ShowEdit } from '../../../domain/show/show-edit';
 import type { App } from '../../app/app';
 import { carryOut } from '../carry-out';
 

@@ -1,5 +1,5 @@
 import { counted, messageOf } from '../../../domain/core/text';
-import { copyTextToClipboard, programmerOutputJson } from '../../../domain/programmer/export';
+import { copyTextToClipboard, programmerOutputJson } from '../../../domain/engine/export';
 import type { App } from '../../app/app';
 
 /** For whoever looks for a fault: what is programmed, and what drives each channel at this moment. */

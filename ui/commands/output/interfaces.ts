@@ -1,7 +1,7 @@
 import { isSameData } from '../../../domain/core/identity';
 import { messageOf } from '../../../domain/core/text';
 import { chooseFirstInterface, type InterfaceSwitches, switchInterface } from '../../../domain/output/edit-devices';
-import type { NetworkInterface } from '../../../domain/output/records';
+import type { NetworkInterface } from '../../../domain/records/output';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 

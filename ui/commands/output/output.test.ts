@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { NetworkInterface, OutputDevice } from '../../../domain/output/records';
+import type { NetworkInterface, OutputDevice } from '../../../domain/records/output';
 import { createTestApp, editShow, fakeBridge, settle } from '../../app/testing';
 import { discoverDevices } from './devices';
 import { readOutputDrag } from './drag';

@@ -1,5 +1,5 @@
 import * as edit from '../../../domain/output/edit-routes';
-import type { OutputRoute } from '../../../domain/output/records';
+import type { OutputRoute } from '../../../domain/records/output';
 import type { App } from '../../app/app';
 import { ask } from '../../app/ask';
 import { changeRouting } from './change-routing';

@@ -1,5 +1,5 @@
-import * as edit from '../../../domain/output/edit-universes';
-import type { DmxUniverse } from '../../../domain/output/records';
+import * as edit from '../../../domain/patch/edit-universes';
+import type { DmxUniverse } from '../../../domain/records/output';
 import type { App } from '../../app/app';
 import { askUnlessSwitchedOff } from '../../app/ask';
 import { carryOut } from '../carry-out';

@@ -6,7 +6,7 @@ import {
   type LiveValue,
 } from '../../../domain/patch/edit-fixture';
 import { matchUniverses } from '../../../domain/patch/patch-fixtures';
-import type { Fixture } from '../../../domain/patch/records';
+import type { Fixture } from '../../../domain/records/patch';
 import type { App } from '../../app/app';
 import { latestOutput } from '../programmer/latest-output';
 import { carryOutPatch, replaceFixturePersonality } from './fixtures';

@@ -1,8 +1,9 @@
 import { messageOf } from '../../../domain/core/text';
+import { firstBreakFootprint, fixtureSpans, patchedUniverses } from '../../../domain/fixtures/break-address';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
 import { unsentUniverses } from '../../../domain/output/unsent';
+import { patchFromForm } from '../../../domain/palettes/patch-with-defaults';
 import { universeSize } from '../../../domain/patch/addresses';
-import { firstBreakFootprint, fixtureSpans, patchedUniverses } from '../../../domain/patch/break-address';
 import { duplicatePatchedFixture } from '../../../domain/patch/duplicate-fixture';
 import * as patch from '../../../domain/patch/edit-patch';
 import {
@@ -11,8 +12,8 @@ import {
   exchangeFixtures as planExchange,
 } from '../../../domain/patch/exchange-fixtures';
 import { putBackFixtures as planReturn } from '../../../domain/patch/put-back';
-import type { DmxBreakPatch, Fixture } from '../../../domain/patch/records';
-import type { Show } from '../../../domain/show/records';
+import type { DmxBreakPatch, Fixture } from '../../../domain/records/patch';
+import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { produce } from '../../app/produce';
@@ -27,7 +28,7 @@ export function addFixtures(app: App): boolean {
   const { show, fixtureLibrary } = app.show.getState();
   const form = patchForm(app);
   const request = { ...form.getState(), locationId: chosenLocationId(show, form.getState()) };
-  const result = attempt(app, (draft) => patch.patchFromForm(draft, fixtureLibrary, request));
+  const result = attempt(app, (draft) => patchFromForm(draft, fixtureLibrary, request));
   if (result) form.setState(result.form);
   return result !== undefined;
 }

@@ -1,6 +1,7 @@
-import type { Personality } from '../../../domain/fixtures/records';
+import { type PatchWithDefaultsResult, patchWithDefaults } from '../../../domain/palettes/patch-with-defaults';
 import { addFixtureType } from '../../../domain/patch/edit-patch';
-import { type PatchRequest, type PatchResult, patchFixtures } from '../../../domain/patch/patch-fixtures';
+import type { PatchRequest } from '../../../domain/patch/patch-fixtures';
+import type { Personality } from '../../../domain/records/fixture-types';
 import type { App } from '../../app/app';
 import { produce } from '../../app/produce';
 import { updateShow } from '../../app/show-changes';
@@ -11,12 +12,12 @@ export function patchLibraryPersonality(
   personality: Personality,
   request: PatchRequest,
   label: string,
-): PatchResult {
-  let result: PatchResult | undefined;
+): PatchWithDefaultsResult {
+  let result: PatchWithDefaultsResult | undefined;
   const patched = produce(app.show.getState().show, (draft) => {
     addFixtureType(draft, personality);
-    result = patchFixtures(draft, personality, request);
+    result = patchWithDefaults(draft, personality, request);
   });
   updateShow(app, (draft) => Object.assign(draft, patched), label);
-  return result as PatchResult;
+  return result as PatchWithDefaultsResult;
 }

@@ -1,4 +1,4 @@
-import * as locations from '../../../domain/patch/edit-locations';
+import * as locations from '../../../domain/stage/edit-locations';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 import { carryOut } from '../carry-out';

@@ -1,7 +1,7 @@
-import type { Personality } from '../../../domain/fixtures/records';
 import { findNextFreePatchPosition } from '../../../domain/patch/addresses';
 import { nextFreeFixtureNumber, type PatchRequest } from '../../../domain/patch/patch-fixtures';
-import type { Show } from '../../../domain/show/records';
+import type { Personality } from '../../../domain/records/fixture-types';
+import type { Show } from '../../../domain/records/show';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';
 import { createStore } from '../../app/store';

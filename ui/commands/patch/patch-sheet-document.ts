@@ -1,6 +1,6 @@
 import { escapeXml } from '../../../domain/core/text';
 import { type PatchSheetRow, patchSheetRows, savedAtText, showDisplayName } from '../../../domain/patch/patch-sheet';
-import type { Show } from '../../../domain/show/records';
+import type { Show } from '../../../domain/records/show';
 import { productLogoImage } from '../../shared/images';
 
 interface SheetColumn {

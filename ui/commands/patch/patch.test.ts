@@ -1,7 +1,7 @@
 import { describe, expect, it, test } from 'vitest';
 import { draftFixture } from '../../../domain/patch/edit-fixture';
-import type { Fixture } from '../../../domain/patch/records';
 import { testPersonality } from '../../../domain/patch/test-records';
+import type { Fixture } from '../../../domain/records/patch';
 import { byId } from '../../../domain/show/show-index';
 import { undoShow } from '../../app/history';
 import { editShow, type TestApp } from '../../app/testing';

@@ -9,7 +9,7 @@ import {
   distributePixelCells,
   transformPixelFixtures,
 } from '../../../domain/pixel-mapper/arrange';
-import type { PixelMapperCell, PixelMapperLayout } from '../../../domain/pixel-mapper/records';
+import type { PixelMapperCell, PixelMapperLayout } from '../../../domain/records/pixel-mapper';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { recordUndoHistory } from '../../app/history';

@@ -1,7 +1,7 @@
 import { updatePixelLayer } from '../../../domain/pixel-mapper/layer-phase';
-import type { PixelMapperLayer } from '../../../domain/pixel-mapper/records';
 import { steadyPixelLayers } from '../../../domain/playback/steady-layers';
-import type { Show } from '../../../domain/show/records';
+import type { PixelMapperLayer } from '../../../domain/records/pixel-mapper';
+import type { Show } from '../../../domain/records/show';
 import type { App } from '../../app/app';
 import { produce } from '../../app/produce';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';

@@ -1,4 +1,4 @@
-import type { Show } from '../../../domain/show/records';
+import type { Show } from '../../../domain/records/show';
 import type { App } from '../../app/app';
 import { stopMotion } from '../../app/motion';
 import { audioElementFor, audioElementSource } from '../../shared/page/audio-elements';

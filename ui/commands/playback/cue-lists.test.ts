@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { cueListTimecodePosition } from '../../../domain/cues/clock';
 import { draftCue } from '../../../domain/cues/editing';
-import type { CueList, CueListStep } from '../../../domain/cues/records';
 import { normaliseShowCue } from '../../../domain/cues/show-cue-timeline';
 import { startShowCue } from '../../../domain/cues/show-cues';
 import { makeList } from '../../../domain/cues/test-lists';
 import { addValues } from '../../../domain/cues/value-rows';
+import type { CueList, CueListStep } from '../../../domain/records/cues';
 import { editProgrammer, editShow } from '../../app/testing';
 import { cancelGlobalMode, toggleGlobalMode, toggleModeLatch } from '../modes/global-modes';
 import { resolveRecordConflict } from '../modes/record-conflict';

@@ -1,6 +1,5 @@
 import { pauseCueListTimecode, startCueListTimecode } from '../../../domain/cues/clock';
 import { createCueList } from '../../../domain/cues/factories';
-import type { CueList, CueListStep } from '../../../domain/cues/records';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
 import { storeCue } from '../../../domain/cues/steps';
 import {
@@ -12,7 +11,8 @@ import {
   runCueListOnTimecode,
 } from '../../../domain/cues/transport';
 import { darkenCueListHandles } from '../../../domain/playback/handles';
-import type { Show } from '../../../domain/show/records';
+import type { CueList, CueListStep } from '../../../domain/records/cues';
+import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';

@@ -1,8 +1,8 @@
 import { storeButtonImage, waitForImage } from '../../../domain/button-drawings/drawings';
-import type { ButtonImage } from '../../../domain/button-drawings/records';
 import { clampTenths } from '../../../domain/core/numbers';
 import { upsertExecutor } from '../../../domain/playback/executors';
-import type { Executor } from '../../../domain/playback/records';
+import type { ButtonImage } from '../../../domain/records/button-drawings';
+import type { Executor } from '../../../domain/records/playback';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 

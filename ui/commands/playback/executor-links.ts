@@ -1,5 +1,5 @@
 import type { LevelChannel } from '../../../domain/playback/levels';
-import type { Executor } from '../../../domain/playback/records';
+import type { Executor } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { updateShowRuntime } from '../../app/show-changes';

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { normaliseMacro } from '../../../domain/macros/normalise';
 import { createMasterDraft, draftPlayback } from '../../../domain/playback/editing';
 import { upsertExecutor } from '../../../domain/playback/executors';
-import type { Executor, Playback } from '../../../domain/playback/records';
+import type { Executor, Playback } from '../../../domain/records/playback';
 import { updateShowRuntime } from '../../app/show-changes';
 import { saveExecutor } from './edit-executor';
 import { savePlaybackDraft } from './edit-playback';

@@ -1,4 +1,4 @@
-import type { Executor } from '../../../domain/playback/records';
+import type { Executor } from '../../../domain/records/playback';
 import type { App } from '../../app/app';
 import { recordCueToExecutor } from '../programmer/record/cue';
 import { editExecutor } from './edit-executor';

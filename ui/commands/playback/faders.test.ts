@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createMasterDraft, draftPlayback } from '../../../domain/playback/editing';
-import { createNewShow } from '../../../domain/show/new-show';
+import { createNewShow } from '../../../domain/show-file/new-show';
 import { replaceShow } from '../../app/files/open-show';
 import { undoShow } from '../../app/history';
 import { updateShow } from '../../app/show-changes';

@@ -7,8 +7,8 @@ import {
   startHeldCueList,
   stopCueList,
 } from '../../../domain/playback/levels';
-import type { Playback } from '../../../domain/playback/records';
-import type { Show } from '../../../domain/show/records';
+import type { Playback } from '../../../domain/records/playback';
+import type { Show } from '../../../domain/records/show';
 import type { App } from '../../app/app';
 import { motionOf, stop, takeChannel } from '../../app/motion';
 import { noteRunningLevel } from '../../app/run-on';

@@ -1,7 +1,7 @@
 import { ownValue } from '../../../domain/core/maps';
 import { clampPercent } from '../../../domain/core/numbers';
 import { type LevelChannel, liveLevels } from '../../../domain/playback/levels';
-import type { Playback } from '../../../domain/playback/records';
+import type { Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { stopMotion } from '../../app/motion';

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { makeStep } from '../../../domain/cues/test-lists';
-import type { Show } from '../../../domain/show/records';
+import type { Show } from '../../../domain/records/show';
 import { recordUndoHistory, redoShow, undoShow } from '../../app/history';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { editShow, type TestApp } from '../../app/testing';

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { resolveMasterLevel } from '../../../domain/engine/masters';
 import { draftPlayback } from '../../../domain/playback/editing';
 import { masterControlLevel, setOwnMasterLevel } from '../../../domain/playback/master-levels';
-import type { Master, Playback } from '../../../domain/playback/records';
+import type { Master, Playback } from '../../../domain/records/playback';
 import { undoShow } from '../../app/history';
 import { updateShowRuntime } from '../../app/show-changes';
 import { keepLayerPhases } from '../watchers/layer-phases';

@@ -8,7 +8,7 @@ import {
   tempoToMasterLevel,
 } from '../../../domain/playback/master-levels';
 import { masterMaximumLevel } from '../../../domain/playback/masters';
-import type { MasterType } from '../../../domain/playback/records';
+import type { MasterType } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { recordUndoHistory } from '../../app/history';

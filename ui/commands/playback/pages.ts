@@ -1,10 +1,10 @@
 import { createId } from '../../../domain/core/ids';
 import { clampInteger } from '../../../domain/core/numbers';
 import { stopAbandonedCueLists } from '../../../domain/playback/abandoned-lists';
-import type { Playback, PlaybackPage } from '../../../domain/playback/records';
-import { createPlaybackHandle, defaultHandlesPerPage } from '../../../domain/show/defaults';
-import type { Show } from '../../../domain/show/records';
+import type { Playback, PlaybackPage } from '../../../domain/records/playback';
+import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
+import { createPlaybackHandle, defaultHandlesPerPage } from '../../../domain/show-file/defaults';
 import type { App } from '../../app/app';
 import { ask } from '../../app/ask';
 import { recordUndoHistory } from '../../app/history';

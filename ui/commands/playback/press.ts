@@ -1,6 +1,6 @@
 import { isPlaybackAssigned } from '../../../domain/playback/handles';
-import type { Playback } from '../../../domain/playback/records';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import type { Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';

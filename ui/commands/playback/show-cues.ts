@@ -1,5 +1,4 @@
 import { createId } from '../../../domain/core/ids';
-import type { ShowCue } from '../../../domain/cues/records';
 import { normaliseShowCue, syncSongNamesWithCueLists } from '../../../domain/cues/show-cue-timeline';
 import {
   applyShowCuePosition,
@@ -10,6 +9,7 @@ import {
   startShowCue,
   stopShowCue,
 } from '../../../domain/cues/show-cues';
+import type { ShowCue } from '../../../domain/records/cues';
 import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 

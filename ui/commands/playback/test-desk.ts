@@ -1,6 +1,6 @@
 import { makeList } from '../../../domain/cues/test-lists';
-import type { Playback } from '../../../domain/playback/records';
-import type { Show } from '../../../domain/show/records';
+import type { Playback } from '../../../domain/records/playback';
+import type { Show } from '../../../domain/records/show';
 import { updateShowRuntime } from '../../app/show-changes';
 import { createTestApp, type TestApp } from '../../app/testing';
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import type { CueList } from '../../../domain/cues/records';
 import { cueListStepProgress } from '../../../domain/cues/step-times';
+import type { CueList } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 
 const TICK_MS = 200;

@@ -1,13 +1,13 @@
 import { counted } from '../../../domain/core/text';
-import type { Fixture } from '../../../domain/patch/records';
 import { applyAutoPowerPatch, autoPatchSocapexPower } from '../../../domain/power/auto-patch';
 import {
   arePowerSourcesEdited,
   type EditedPowerSources,
   replacePowerSources,
 } from '../../../domain/power/edit-sources';
-import type { PowerSource } from '../../../domain/power/records';
 import { createPowerSourcesFromPreset, powerSourcePresets } from '../../../domain/power/sources';
+import type { Fixture } from '../../../domain/records/patch';
+import type { PowerSource } from '../../../domain/records/power';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';

@@ -1,5 +1,4 @@
 import type { RgbPercent } from '../../../domain/core/colour';
-import type { Fixture } from '../../../domain/patch/records';
 import {
   attributeTargets,
   colourAttributeValues,
@@ -8,7 +7,8 @@ import {
   shiftAttributeValues,
 } from '../../../domain/programmer/attribute-values';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
-import type { Show } from '../../../domain/show/records';
+import type { Fixture } from '../../../domain/records/patch';
+import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';

@@ -1,5 +1,5 @@
+import { snapshot } from '../../../domain/core/snapshot';
 import { isEffectOn } from '../../../domain/effects/run';
-import { snapshot } from '../../../domain/patch/snapshot';
 import { withoutEffectTargets } from '../../../domain/programmer/effect-targets';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import { baseFixtureId } from '../../../domain/show/show-index';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Group } from '../../../domain/palettes/records';
+import type { Group } from '../../../domain/records/palettes';
 import { undoShow } from '../../app/history';
 import { saveGroup } from './edit-group';
 import { createDesk, saidBy, showOf } from './test-desk';

@@ -1,6 +1,6 @@
 import { storeButtonImage, waitForImage } from '../../../domain/button-drawings/drawings';
-import type { ButtonImage } from '../../../domain/button-drawings/records';
-import type { Group } from '../../../domain/palettes/records';
+import type { ButtonImage } from '../../../domain/records/button-drawings';
+import type { Group } from '../../../domain/records/palettes';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 

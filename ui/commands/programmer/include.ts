@@ -1,10 +1,10 @@
 import { createId } from '../../../domain/core/ids';
-import type { CueValues } from '../../../domain/cues/records';
-import type { EffectInstance } from '../../../domain/effects/records';
 import { snapshotEffect } from '../../../domain/effects/snapshots';
-import type { PixelMapperSnapshot } from '../../../domain/pixel-mapper/records';
 import { includeValues } from '../../../domain/programmer/values';
-import type { Show } from '../../../domain/show/records';
+import type { CueValues } from '../../../domain/records/cues';
+import type { EffectInstance } from '../../../domain/records/effects';
+import type { PixelMapperSnapshot } from '../../../domain/records/pixel-mapper';
+import type { Show } from '../../../domain/records/show';
 import type { App } from '../../app/app';
 import { recordUndoHistory } from '../../app/history';
 import { rememberValues, setProgrammer } from '../../app/programmer-changes';

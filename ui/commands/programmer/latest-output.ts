@@ -1,5 +1,5 @@
-import type { EngineResult } from '../../../domain/engine/records';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
+import type { EngineResult } from '../../../domain/records/light';
 import type { App } from '../../app/app';
 
 /**

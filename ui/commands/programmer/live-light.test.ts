@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 import type { OutputResults } from '../../../domain/engine/runtime';
 import { fixture, programmer, show } from '../../../domain/engine/testing/records';
 import { types } from '../../../domain/engine/testing/rig';
-import { OutputWorkerHost } from '../../../domain/engine/wire/output-worker';
-import { PageWire } from '../../../domain/engine/wire/page-wire';
+import { OutputWorkerHost } from '../../../domain/engine-worker/output-worker';
+import { PageWire } from '../../../domain/engine-worker/page-wire';
 import { framesOf } from './live-light';
 
 it('tiles go on showing the lamps while the interface keeps an old result', () => {

@@ -1,7 +1,7 @@
-import type { DmxFrame } from '../../../domain/engine/records';
 import type { OutputEngineResult } from '../../../domain/engine/runtime';
-import type { Fixture } from '../../../domain/patch/records';
-import { computeFixtureDisplayColour } from '../../../domain/programmer/display-colour';
+import type { DmxFrame } from '../../../domain/records/light';
+import type { Fixture } from '../../../domain/records/patch';
+import { computeFixtureDisplayColour } from '../../../domain/visualiser/display-colour';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 

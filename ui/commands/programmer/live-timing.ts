@@ -1,5 +1,5 @@
 import { clampTenths } from '../../../domain/core/numbers';
-import type { OverlapDirection } from '../../../domain/palettes/records';
+import type { OverlapDirection } from '../../../domain/records/palettes';
 import type { App } from '../../app/app';
 import { recordUndoHistory } from '../../app/history';
 import type { TimingState } from '../../app/stores/timing';

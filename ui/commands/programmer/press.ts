@@ -1,5 +1,5 @@
-import type { Group } from '../../../domain/palettes/records';
 import { isGroupFullySelected } from '../../../domain/programmer/selection';
+import type { Group } from '../../../domain/records/palettes';
 import type { App } from '../../app/app';
 import { pressItem } from '../modes/items';
 import { recordGroup } from './record/group';

@@ -1,6 +1,6 @@
-import type { Group } from '../../../domain/palettes/records';
 import * as selection from '../../../domain/programmer/selection';
-import type { Show } from '../../../domain/show/records';
+import type { Group } from '../../../domain/records/palettes';
+import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { updateSelection } from '../../app/show-changes';

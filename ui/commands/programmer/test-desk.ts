@@ -1,6 +1,6 @@
-import type { Palette } from '../../../domain/palettes/records';
 import { testAttribute, testFixture, testPersonality } from '../../../domain/patch/test-records';
-import type { Show } from '../../../domain/show/records';
+import type { Palette } from '../../../domain/records/palettes';
+import type { Show } from '../../../domain/records/show';
 import { createTestApp, editShow, type TestApp } from '../../app/testing';
 import { selectFixtures } from './selection';
 

@@ -1,6 +1,6 @@
 import { isFiniteNumber } from '../../../domain/core/numbers';
-import type { ProgrammerSource } from '../../../domain/programmer/records';
 import { setValues, type ValueChange, ValueEdit } from '../../../domain/programmer/values';
+import type { ProgrammerSource } from '../../../domain/records/programmer';
 import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { cancelProgrammerFade, type ProgrammerChangeOptions, updateProgrammer } from '../../app/programmer-changes';

@@ -2,14 +2,14 @@ import { ownValue } from '../../../domain/core/maps';
 import { isFiniteNumber } from '../../../domain/core/numbers';
 import type { Fields } from '../../../domain/core/read';
 import { normaliseIdentityText } from '../../../domain/core/text';
-import type { Personality } from '../../../domain/fixtures/records';
 import {
   arrangeCellLayout,
   buildCellLayout,
   type CellArrangement,
   setCustomCellPositions,
 } from '../../../domain/gdtf/cell-layout';
-import type { Fixture } from '../../../domain/patch/records';
+import type { Personality } from '../../../domain/records/fixture-types';
+import type { Fixture } from '../../../domain/records/patch';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { savePersonalities } from '../fixture-types/save';

@@ -1,13 +1,13 @@
 import { copyRecord, createRecord, ownValue } from '../../../domain/core/maps';
 import { toNumber } from '../../../domain/core/numbers';
 import { asText, type Fields, hasText, oneOf } from '../../../domain/core/read';
+import { findAddressConflicts } from '../../../domain/fixtures/conflicts';
 import { universeSize } from '../../../domain/patch/addresses';
 import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
-import { findAddressConflicts } from '../../../domain/patch/conflicts';
 import { presentValues } from '../../../domain/patch/edit-options';
-import type { Fixture, FixtureAttributeOption, OptionCurve } from '../../../domain/patch/records';
 import { resolveAttributeDefinition } from '../../../domain/programmer/attribute-banks';
 import { isGroupFullySelected } from '../../../domain/programmer/selection';
+import type { Fixture, FixtureAttributeOption, OptionCurve } from '../../../domain/records/patch';
 import { type MavrinCommandType, WHOLE_FIXTURE } from '../../../domain/remote/commands';
 import { byId, fixturePersonality } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../domain/core/text';
-import { copyTextToClipboard } from '../../../domain/programmer/export';
+import { copyTextToClipboard } from '../../../domain/engine/export';
 import type { App } from '../../app/app';
 
 /** The link as a picture that phones can scan, in the size in which it is shown. */

@@ -2,7 +2,7 @@ import { isRecord } from '../../../domain/core/maps';
 import { clampNumber, isFiniteNumber, toNumber } from '../../../domain/core/numbers';
 import { messageOf } from '../../../domain/core/text';
 import { cueListTimecodePosition } from '../../../domain/cues/clock';
-import type { CueList } from '../../../domain/cues/records';
+import type { CueList } from '../../../domain/records/cues';
 import type { MavrinCommandType } from '../../../domain/remote/commands';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';

@@ -1,7 +1,7 @@
-import type { ButtonDrawing } from '../../../domain/button-drawings/records';
 import { memoised } from '../../../domain/core/identity';
 import { createRecord } from '../../../domain/core/maps';
 import { messageOf } from '../../../domain/core/text';
+import type { ButtonDrawing } from '../../../domain/records/button-drawings';
 import { RemoteStateSender } from '../../../domain/remote/state/state-sender';
 import { RemoteStateWriter } from '../../../domain/remote/state/state-writer';
 import { requests } from '../../../host/bridge/channels';

@@ -1,7 +1,6 @@
 import { createRecord } from '../../../domain/core/maps';
 import { isFiniteNumber } from '../../../domain/core/numbers';
 import { asText } from '../../../domain/core/read';
-import type { Fixture } from '../../../domain/patch/records';
 import {
   attributeTargets,
   colourAttributeValues,
@@ -10,6 +9,7 @@ import {
 } from '../../../domain/programmer/attribute-values';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { ValueChange } from '../../../domain/programmer/values';
+import type { Fixture } from '../../../domain/records/patch';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { setProgrammerValues } from '../programmer/values';

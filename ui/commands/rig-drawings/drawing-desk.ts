@@ -1,4 +1,4 @@
-import type { RigSheet } from '../../../domain/rig-drawings/records';
+import type { RigSheet } from '../../../domain/records/rig-drawings';
 import { perApp } from '../../app/per-app';
 import { createStore } from '../../app/store';
 import { RigDrawingWorkerClient } from './worker-client';

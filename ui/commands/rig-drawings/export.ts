@@ -1,6 +1,6 @@
 import { messageOf } from '../../../domain/core/text';
+import type { RigSheet } from '../../../domain/records/rig-drawings';
 import { buildRigDrawingsPrintHtml } from '../../../domain/rig-drawings/print-document';
-import type { RigSheet } from '../../../domain/rig-drawings/records';
 import type { App } from '../../app/app';
 import { safeFileNamePart, saveExportFile } from '../../app/files/save-export-file';
 import { drawingDesk, selectedSheetOf } from './drawing-desk';

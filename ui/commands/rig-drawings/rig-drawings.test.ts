@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest';
+import type { RigSheet } from '../../../domain/records/rig-drawings';
 import {
   answerRigDrawingRequest,
   type RigDrawingReply,
   type RigDrawingRequest,
 } from '../../../domain/rig-drawings/messages';
-import type { RigSheet } from '../../../domain/rig-drawings/records';
 import { testRig } from '../../../domain/rig-drawings/test-rig';
 import type { BridgeResult } from '../../../host/bridge/channels';
 import { createTestApp, editShow, fakeBridge, settle } from '../../app/testing';

@@ -1,7 +1,7 @@
+import type { RigDrawingSettings, SceneVisibility } from '../../../domain/records/rig-drawings';
+import type { SceneObjectKind } from '../../../domain/records/scene';
 import { createRigDrawings } from '../../../domain/rig-drawings/drawings';
-import type { RigDrawingSettings, SceneVisibility } from '../../../domain/rig-drawings/records';
 import { type HiddenIds, toggleHiddenId } from '../../../domain/rig-drawings/visibility';
-import type { SceneObjectKind } from '../../../domain/scene/records';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 

@@ -1,5 +1,5 @@
+import type { RigSheet, RigShow } from '../../../domain/records/rig-drawings';
 import type { RigDrawingReply } from '../../../domain/rig-drawings/messages';
-import type { RigSheet, RigShow } from '../../../domain/rig-drawings/records';
 import { writeShowForRigWorker } from '../../../domain/rig-drawings/reduce-show';
 import type { ProjectionOverrides } from '../../../domain/rig-drawings/sheet-set';
 import { markRig } from '../../../domain/rig-drawings/staleness';

@@ -1,9 +1,9 @@
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
-import { type AlignMode, type AxisItem, alignTarget, distributeTargets } from '../../../domain/scene/align';
-import { type Axis, sceneObjectPosition, setSceneObjectAxis } from '../../../domain/scene/edit-objects';
-import type { Show } from '../../../domain/show/records';
-import { fixtureTransform } from '../../../domain/visualiser/fixture-transform';
-import { shownLayout } from '../../../domain/visualiser/layouts';
+import type { Show } from '../../../domain/records/show';
+import { type AlignMode, type AxisItem, alignTarget, distributeTargets } from '../../../domain/stage/align';
+import { type Axis, sceneObjectPosition, setSceneObjectAxis } from '../../../domain/stage/edit-objects';
+import { fixtureTransform } from '../../../domain/stage/fixture-transform';
+import { shownLayout } from '../../../domain/stage/layouts';
 import type { App } from '../../app/app';
 import { produce } from '../../app/produce';
 import { updateShow } from '../../app/show-changes';

@@ -1,4 +1,4 @@
-import { type Classification, type ClassificationItem, saveSceneClassification } from '../../../domain/scene/classes';
+import { type Classification, type ClassificationItem, saveSceneClassification } from '../../../domain/stage/classes';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 import { sceneEditor } from './editor';

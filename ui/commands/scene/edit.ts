@@ -1,11 +1,11 @@
 import { createId } from '../../../domain/core/ids';
-import { snapshot } from '../../../domain/patch/snapshot';
-import { nearestSceneObject } from '../../../domain/scene/edit-objects';
-import { followSceneObjectMoves, sceneObjectMatrices } from '../../../domain/scene/locations';
-import type { SceneObject } from '../../../domain/scene/records';
-import { nextCopyName } from '../../../domain/scene/tree';
-import type { Show } from '../../../domain/show/records';
-import { syncLayoutShowObjects } from '../../../domain/visualiser/trusses';
+import { snapshot } from '../../../domain/core/snapshot';
+import type { SceneObject } from '../../../domain/records/scene';
+import type { Show } from '../../../domain/records/show';
+import { nearestSceneObject } from '../../../domain/stage/edit-objects';
+import { followSceneObjectMoves, sceneObjectMatrices } from '../../../domain/stage/location-objects';
+import { nextCopyName } from '../../../domain/stage/tree';
+import { syncLayoutShowObjects } from '../../../domain/stage/trusses';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 import { selectSceneObjects } from '../visualiser/selection';

@@ -1,4 +1,4 @@
-import type { Show } from '../../../domain/show/records';
+import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { perApp } from '../../app/per-app';

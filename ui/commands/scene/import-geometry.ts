@@ -1,7 +1,7 @@
 import { counted, messageOf } from '../../../domain/core/text';
 import { addMvrGeometry } from '../../../domain/mvr/apply';
 import type { ReadMvr } from '../../../domain/mvr/messages';
-import { modelFileAccept } from '../../../domain/scene/model-asset';
+import { modelFileAccept } from '../../../domain/stage/model-asset';
 import type { App } from '../../app/app';
 import { readModel } from '../../app/files/model-files';
 import { readMvr } from '../../app/files/mvr-files';

@@ -1,12 +1,12 @@
 import { bytesToDataUrl } from '../../../domain/core/bytes';
 import { createId } from '../../../domain/core/ids';
 import { messageOf } from '../../../domain/core/text';
-import { readAssetBounds } from '../../../domain/scene/bounds';
-import { addDefaultClasses, defaultClassForKind } from '../../../domain/scene/classes';
-import { identityMatrix } from '../../../domain/scene/matrix';
-import { modelSourceFile } from '../../../domain/scene/model-asset';
-import { type CatalogueModel, type LibraryEntry, libraryColour } from '../../../domain/scene/object-library';
-import type { SceneObject } from '../../../domain/scene/records';
+import type { SceneObject } from '../../../domain/records/scene';
+import { readAssetBounds } from '../../../domain/stage/bounds';
+import { addDefaultClasses, defaultClassForKind } from '../../../domain/stage/classes';
+import { identityMatrix } from '../../../domain/stage/matrix';
+import { modelSourceFile } from '../../../domain/stage/model-asset';
+import { type CatalogueModel, type LibraryEntry, libraryColour } from '../../../domain/stage/object-library';
 import type { App } from '../../app/app';
 import { readGdtf } from '../../app/files/gdtf-reader';
 import { readModel } from '../../app/files/model-files';

@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
-import type { PatchLocation } from '../../../domain/patch/records';
 import { testFixture } from '../../../domain/patch/test-records';
-import { setSceneObjectAxis, setSceneObjectRotationAxis } from '../../../domain/scene/edit-objects';
-import { sceneObjectTemplates } from '../../../domain/scene/object-library';
-import { normaliseSceneObjects } from '../../../domain/scene/objects';
+import type { PatchLocation } from '../../../domain/records/patch';
+import { setSceneObjectAxis, setSceneObjectRotationAxis } from '../../../domain/stage/edit-objects';
+import { sceneObjectTemplates } from '../../../domain/stage/object-library';
+import { normaliseSceneObjects } from '../../../domain/stage/objects';
 import { redoShow, undoShow } from '../../app/history';
 import { setSceneObjectsVisible } from '../../app/show-changes';
 import { createDesk, saidBy, select, showOf } from '../programmer/test-desk';

@@ -1,16 +1,16 @@
 import { counted } from '../../../domain/core/text';
-import { autoPositionFixturesOnLocations } from '../../../domain/patch/positioning';
-import type { FixtureVisualiserSettings } from '../../../domain/patch/records';
-import { normaliseFixtureVisualiserSettings } from '../../../domain/rig-drawings/visualiser-settings';
-import type { Show } from '../../../domain/show/records';
+import type { FixtureVisualiserSettings } from '../../../domain/records/patch';
+import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import {
   classificationLabel,
   classifyFixture,
   type FixtureTransformChange,
   transformMove,
-} from '../../../domain/visualiser/fixture-transform';
-import { shownLayout } from '../../../domain/visualiser/layouts';
+} from '../../../domain/stage/fixture-transform';
+import { shownLayout } from '../../../domain/stage/layouts';
+import { autoPositionFixturesOnLocations } from '../../../domain/stage/positioning';
+import { normaliseFixtureVisualiserSettings } from '../../../domain/visualiser/visualiser-settings';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 import { placing } from './move';

@@ -1,7 +1,7 @@
-import type { ControlWindow } from '../../../domain/layout/records';
-import { mirrorActiveLayout } from '../../../domain/scene/locations';
-import type { Show } from '../../../domain/show/records';
-import { copyLayout, type LayoutChoice, removeLayout, shownLayout } from '../../../domain/visualiser/layouts';
+import type { ControlWindow } from '../../../domain/records/layout';
+import type { Show } from '../../../domain/records/show';
+import { copyLayout, type LayoutChoice, removeLayout, shownLayout } from '../../../domain/stage/layouts';
+import { mirrorActiveLayout } from '../../../domain/stage/location-objects';
 import type { App } from '../../app/app';
 import { ask } from '../../app/ask';
 import { updateShow } from '../../app/show-changes';

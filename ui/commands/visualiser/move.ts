@@ -1,17 +1,21 @@
 import { roundToThousandth } from '../../../domain/core/numbers';
-import { followSceneObjectMoves, mirrorActiveLayout, sceneObjectMatrices } from '../../../domain/scene/locations';
-import { isMatrix } from '../../../domain/scene/matrix';
-import type { Show } from '../../../domain/show/records';
+import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
-import { layoutPlacements, shownLayout, trimHeightOf } from '../../../domain/visualiser/layouts';
+import { layoutPlacements, shownLayout, trimHeightOf } from '../../../domain/stage/layouts';
+import {
+  followSceneObjectMoves,
+  mirrorActiveLayout,
+  sceneObjectMatrices,
+} from '../../../domain/stage/location-objects';
+import { isMatrix } from '../../../domain/stage/matrix';
 import {
   fixturePosition3D,
   movePlacement,
   type PlacementMove,
   planFacing,
   rotationFacing,
-} from '../../../domain/visualiser/placement';
-import { syncLayoutShowObjects } from '../../../domain/visualiser/trusses';
+} from '../../../domain/stage/placement';
+import { syncLayoutShowObjects } from '../../../domain/stage/trusses';
 import type { App } from '../../app/app';
 import { recordUndoHistory } from '../../app/history';
 import { updateShow } from '../../app/show-changes';

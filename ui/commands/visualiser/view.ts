@@ -1,4 +1,4 @@
-import type { ControlWindow } from '../../../domain/layout/records';
+import type { ControlWindow } from '../../../domain/records/layout';
 import { readShowSetting } from '../../../domain/show/settings';
 import type { App } from '../../app/app';
 import { useApp } from '../../app/context';

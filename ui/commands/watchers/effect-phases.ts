@@ -1,8 +1,8 @@
 import { isSameData } from '../../../domain/core/identity';
 import { effectCycleRate } from '../../../domain/effects/phases';
-import type { EffectInstance } from '../../../domain/effects/records';
 import { effectSpeedOffsets } from '../../../domain/playback/phase-offsets';
-import type { Show } from '../../../domain/show/records';
+import type { EffectInstance } from '../../../domain/records/effects';
+import type { Show } from '../../../domain/records/show';
 import type { App } from '../../app/app';
 import { readEnginePhases } from '../../app/output/engine-phases';
 import { watch } from '../../app/store';

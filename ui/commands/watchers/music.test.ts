@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { normaliseAudioTimeline } from '../../../domain/audio/timeline';
-import type { CueList, ShowCue } from '../../../domain/cues/records';
 import { makeList } from '../../../domain/cues/test-lists';
+import type { CueList, ShowCue } from '../../../domain/records/cues';
 import { updateShowRuntime } from '../../app/show-changes';
 import { createTestApp, editShow, fakeBridge, settle, type TestApp } from '../../app/testing';
 import { releaseAudioElement } from '../../shared/page/audio-elements';

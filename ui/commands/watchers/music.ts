@@ -1,6 +1,6 @@
 import { anchoredClockTime, cueListTimecodePosition } from '../../../domain/cues/clock';
-import type { CueList } from '../../../domain/cues/records';
 import { hasEndedWithRelease } from '../../../domain/cues/transport';
+import type { CueList } from '../../../domain/records/cues';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { isPrimary } from '../../app/window-context';

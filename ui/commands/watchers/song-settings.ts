@@ -1,5 +1,5 @@
-import type { AudioTimeline } from '../../../domain/audio/records';
-import type { CueList } from '../../../domain/cues/records';
+import type { AudioTimeline } from '../../../domain/records/audio';
+import type { CueList } from '../../../domain/records/cues';
 import type { App } from '../../app/app';
 import { audioElementFor, audioElementSource, releaseAudioElement } from '../../shared/page/audio-elements';
 

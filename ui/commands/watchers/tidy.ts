@@ -1,10 +1,10 @@
-import type { EffectInstance } from '../../../domain/effects/records';
 import { isEffectOn, isEffectRunComplete } from '../../../domain/effects/run';
 import { resolveEffectTargets } from '../../../domain/effects/targets';
 import { masterFactor } from '../../../domain/engine/masters';
-import type { RuntimeLevels } from '../../../domain/playback/records';
-import type { ProgrammerValues } from '../../../domain/programmer/records';
-import type { Show } from '../../../domain/show/records';
+import type { EffectInstance } from '../../../domain/records/effects';
+import type { RuntimeLevels } from '../../../domain/records/playback';
+import type { ProgrammerValues } from '../../../domain/records/programmer';
+import type { Show } from '../../../domain/records/show';
 import type { App } from '../../app/app';
 import { updateShowRuntime } from '../../app/show-changes';
 import { watch } from '../../app/store';

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import type { CueList, ShowCue } from '../../../domain/cues/records';
 import { normaliseEffectInstance } from '../../../domain/effects/instance';
-import type { EffectInstance } from '../../../domain/effects/records';
+import type { CueList, ShowCue } from '../../../domain/records/cues';
+import type { EffectInstance } from '../../../domain/records/effects';
 import { updateShowRuntime } from '../../app/show-changes';
 import { createTestApp, editShow } from '../../app/testing';
 import { startWatchers } from './watchers';

@@ -1,6 +1,6 @@
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
 import { playbackPageHandles } from '../../../domain/playback/handles';
-import type { Playback } from '../../../domain/playback/records';
+import type { Playback } from '../../../domain/records/playback';
 import { type CommandLineCommand, parseCommandLine } from '../../../domain/words/command-line';
 import { parseLightingPhrase, valueFor } from '../../../domain/words/lighting-phrase';
 import type { App } from '../../app/app';

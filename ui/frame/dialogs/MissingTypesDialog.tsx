@@ -1,5 +1,5 @@
 import { CloudDownload } from 'lucide-react';
-import type { PersonalityReference } from '../../../domain/fixtures/records';
+import type { PersonalityReference } from '../../../domain/records/fixture-types';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { dismissMissingTypes, fetchMissingTypes, missingTypes } from '../../commands/fixture-types/missing-types';

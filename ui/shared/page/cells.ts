@@ -1,5 +1,5 @@
 import type { GridCell } from '../../../domain/layout/grid-placement';
-import type { PanelGrid } from '../../../domain/layout/records';
+import type { PanelGrid } from '../../../domain/records/layout';
 
 /** What one column and one row of a grid take on the screen, with the gap that follows them. */
 export interface GridMeasure {

@@ -1,6 +1,6 @@
-import type { ControllableTarget, TargetKind } from '../../../domain/control/records';
 import { type RestOfTarget, type TargetForm, targetForms, writeTarget } from '../../../domain/control/target-forms';
 import { slugifyControlLabel } from '../../../domain/control/targets';
+import type { ControllableTarget, TargetKind } from '../../../domain/records/control';
 
 // Every control on the screen can be driven by a controller. The attributes `data-midi-...` say how; without them the
 // control is known by its place and its name.

@@ -1,6 +1,6 @@
 import { parseButtonSvgCached } from '../../../domain/button-drawings/parse';
-import type { ButtonDrawing } from '../../../domain/button-drawings/records';
 import { memoised } from '../../../domain/core/identity';
+import type { ButtonDrawing } from '../../../domain/records/button-drawings';
 import { byId } from '../../../domain/show/show-index';
 
 // A picture fills its key, wherever on its sheet it was drawn. How large it is only the page can tell.

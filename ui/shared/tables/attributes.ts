@@ -10,8 +10,8 @@ import {
   SlidersHorizontal,
   SlidersVertical,
 } from 'lucide-react';
-import type { AttributeFamily } from '../../../domain/fixtures/records';
-import type { PaletteType } from '../../../domain/palettes/records';
+import type { AttributeFamily } from '../../../domain/records/fixture-types';
+import type { PaletteType } from '../../../domain/records/palettes';
 
 /** The banks of the Attribute Editor. */
 export const attributeFamilyIcons: Readonly<Record<AttributeFamily, LucideIcon>> = {

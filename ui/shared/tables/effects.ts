@@ -1,4 +1,4 @@
-import type { EffectParameters, KeyframeCurve, TapDivision } from '../../../domain/effects/records';
+import type { EffectParameters, KeyframeCurve, TapDivision } from '../../../domain/records/effects';
 
 interface Option<Value extends string> {
   value: Value;

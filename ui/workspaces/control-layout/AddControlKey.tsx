@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { normaliseControlLayout } from '../../../domain/layout/control-layout';
-import type { ControlLayoutItem, ControlWindow } from '../../../domain/layout/records';
+import type { ControlLayoutItem, ControlWindow } from '../../../domain/records/layout';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { Key } from '../../shared';

@@ -1,4 +1,4 @@
-import type { ControlLayoutItem } from '../../../domain/layout/records';
+import type { ControlLayoutItem } from '../../../domain/records/layout';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { ButtonDrawingArtwork, FitText } from '../../shared';

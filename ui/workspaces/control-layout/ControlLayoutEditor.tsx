@@ -6,7 +6,7 @@ import {
   type GridRectangle,
   rectangleBetween,
 } from '../../../domain/layout/grid-placement';
-import type { ControlLayout, ControlLayoutItem } from '../../../domain/layout/records';
+import type { ControlLayout, ControlLayoutItem } from '../../../domain/records/layout';
 import { ask } from '../../app/ask';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

@@ -1,4 +1,4 @@
-import type { ControlLayoutItemKind } from '../../../domain/layout/records';
+import type { ControlLayoutItemKind } from '../../../domain/records/layout';
 import { Field, Select } from '../../shared';
 import type { ControlTarget } from './targets';
 

@@ -1,8 +1,8 @@
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import type { ButtonImage } from '../../../domain/button-drawings/records';
-import type { ControlLayoutItem, ControlLayoutItemKind, PanelKind } from '../../../domain/layout/records';
 import { panelTitles } from '../../../domain/layout/views';
+import type { ButtonImage } from '../../../domain/records/button-drawings';
+import type { ControlLayoutItem, ControlLayoutItemKind, PanelKind } from '../../../domain/records/layout';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { addButtonDrawings } from '../../commands/button-drawings/edit-drawing';

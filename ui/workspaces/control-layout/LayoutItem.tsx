@@ -1,6 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, memo, type PointerEvent, useRef } from 'react';
 import { controlLayoutPanelTitle, normaliseControlLayoutItem } from '../../../domain/layout/control-layout';
-import type { ControlLayoutItem, ControlWindow } from '../../../domain/layout/records';
+import type { ControlLayoutItem, ControlWindow } from '../../../domain/records/layout';
 import { classes, cssVariables, Panel } from '../../shared';
 import type { GridMeasure } from '../../shared/page/cells';
 import { setPointerCaptureSafely } from '../../shared/page/pointer-capture';

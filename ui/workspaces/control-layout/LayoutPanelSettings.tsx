@@ -1,6 +1,6 @@
 import { RotateCcw } from 'lucide-react';
 import { normaliseControlLayout } from '../../../domain/layout/control-layout';
-import type { ControlLayout } from '../../../domain/layout/records';
+import type { ControlLayout } from '../../../domain/records/layout';
 import { ColourField, NumberField, TextField } from '../../fields';
 import { Field, IconKey } from '../../shared';
 import { GridFields } from '../tiles/GridFields';

@@ -1,5 +1,5 @@
-import type { ControlLayoutItem } from '../../../domain/layout/records';
-import type { Palette } from '../../../domain/palettes/records';
+import type { ControlLayoutItem } from '../../../domain/records/layout';
+import type { Palette } from '../../../domain/records/palettes';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { pressPalette, runningEffectPaletteIds } from '../../commands/programmer/palettes/press';

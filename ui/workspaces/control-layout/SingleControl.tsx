@@ -1,6 +1,6 @@
-import type { ControlLayoutItem, SavedLayout } from '../../../domain/layout/records';
 import { isPlaybackAssigned } from '../../../domain/playback/handles';
-import type { Executor } from '../../../domain/playback/records';
+import type { ControlLayoutItem, SavedLayout } from '../../../domain/records/layout';
+import type { Executor } from '../../../domain/records/playback';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { pressView } from '../../commands/layout/views';

@@ -1,5 +1,5 @@
 import { normaliseControlLayout } from '../../../domain/layout/control-layout';
-import type { ControlLayout, ControlWindow } from '../../../domain/layout/records';
+import type { ControlLayout, ControlWindow } from '../../../domain/records/layout';
 import type { App } from '../../app/app';
 import { updatePanel } from '../../commands/layout/panels';
 

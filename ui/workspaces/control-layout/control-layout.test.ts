@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { normaliseControlLayout } from '../../../domain/layout/control-layout';
-import { createNewShow } from '../../../domain/show/new-show';
+import { createNewShow } from '../../../domain/show-file/new-show';
 import { findFreeSpot } from './free-spot';
 import { controlTargets } from './targets';
 

@@ -1,5 +1,5 @@
 import { type GridRectangle, gridOccupancy } from '../../../domain/layout/grid-placement';
-import type { ControlLayout } from '../../../domain/layout/records';
+import type { ControlLayout } from '../../../domain/records/layout';
 
 /** Where the next control goes: a place of 4 by 4 when there is one, else a single cell. Top and left first. */
 export function findFreeSpot({ items, columns, rows }: ControlLayout): GridRectangle | undefined {

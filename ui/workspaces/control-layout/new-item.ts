@@ -1,5 +1,5 @@
 import type { GridRectangle } from '../../../domain/layout/grid-placement';
-import type { ControlLayoutItem, ControlWindow } from '../../../domain/layout/records';
+import type { ControlLayoutItem, ControlWindow } from '../../../domain/records/layout';
 
 /** A control as it is before anybody has said what it shall be. */
 export function newItem(area: GridRectangle): ControlLayoutItem {

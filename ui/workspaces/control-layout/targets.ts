@@ -1,7 +1,7 @@
-import type { ControlLayoutItem, ControlLayoutItemKind, SavedLayout } from '../../../domain/layout/records';
 import { isPlaybackAssigned } from '../../../domain/playback/handles';
-import type { Playback } from '../../../domain/playback/records';
-import type { Show } from '../../../domain/show/records';
+import type { ControlLayoutItem, ControlLayoutItemKind, SavedLayout } from '../../../domain/records/layout';
+import type { Playback } from '../../../domain/records/playback';
+import type { Show } from '../../../domain/records/show';
 import { paletteTypeName } from '../palettes/palette-types';
 
 /** Something that a single control can drive. */

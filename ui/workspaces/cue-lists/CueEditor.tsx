@@ -1,8 +1,8 @@
 import { OctagonX } from 'lucide-react';
 import { type FormEvent, useMemo, useState } from 'react';
 import { type CueDraft, type CueDraftProblem, draftCue, findCueDraftProblem } from '../../../domain/cues/editing';
-import type { CueList, CueListStep } from '../../../domain/cues/records';
 import { collectCueListFixtureIds } from '../../../domain/cues/steps';
+import type { CueList, CueListStep } from '../../../domain/records/cues';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

@@ -1,5 +1,5 @@
 import type { CueDraft, CueDraftProblem } from '../../../domain/cues/editing';
-import type { FollowMode, TrackingMode } from '../../../domain/cues/records';
+import type { FollowMode, TrackingMode } from '../../../domain/records/cues';
 import { DraftNumberField, NumberField, TimecodeField } from '../../fields';
 import { CheckBox, classes, Field, Select } from '../../shared';
 import { followModes, formatSeconds, MARK_HINT, trackingModes } from './cells';

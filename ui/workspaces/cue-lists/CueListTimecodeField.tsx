@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { formatTimecodeText, parseTimecodeInput } from '../../../domain/core/timecode';
-import type { CueList } from '../../../domain/cues/records';
+import type { CueList } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { cueListTime } from '../../commands/audio/timeline';
 import { useListTime } from './use-list-time';

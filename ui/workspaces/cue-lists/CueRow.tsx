@@ -1,6 +1,6 @@
 import { CornerDownLeft, PanelRight } from 'lucide-react';
 import { type MouseEvent, memo, type PointerEvent } from 'react';
-import type { CueList, CueListStep } from '../../../domain/cues/records';
+import type { CueList, CueListStep } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { jumpCueList, updateCueListStep } from '../../commands/playback/cue-lists';
 import { useStepProgress } from '../../commands/playback/use-step-progress';

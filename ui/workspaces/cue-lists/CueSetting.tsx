@@ -1,7 +1,7 @@
 import { Move, SquarePen, X } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { cueListColumns } from '../../../domain/cues/columns';
-import type { CueList, CueListStep } from '../../../domain/cues/records';
+import type { CueList, CueListStep } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { writeText } from '../../app/storage/page-storage';
 import { cueSettingWidth } from '../../app/storage/settings';

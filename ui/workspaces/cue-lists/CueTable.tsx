@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
-import type { CueList } from '../../../domain/cues/records';
 import { clampCueListStepIndex, nextCueListStepIndex } from '../../../domain/cues/transport';
+import type { CueList } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { useModeMarks } from '../../commands/modes/use-marks';

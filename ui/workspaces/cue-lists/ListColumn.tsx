@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react';
-import type { CueList } from '../../../domain/cues/records';
+import type { CueList } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { markForDelete } from '../../commands/modes/delete/marks';

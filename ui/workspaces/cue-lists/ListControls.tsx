@@ -1,5 +1,5 @@
 import { CircleDot, PanelLeft, Plus, Settings } from 'lucide-react';
-import type { ControlWindow } from '../../../domain/layout/records';
+import type { ControlWindow } from '../../../domain/records/layout';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { updatePanel } from '../../commands/layout/panels';

@@ -1,6 +1,6 @@
 import { Columns3, X } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import type { CueList } from '../../../domain/cues/records';
+import type { CueList } from '../../../domain/records/cues';
 import { IconKey, Key, PopoverKey } from '../../shared';
 import type { TriggerProps } from '../../shared/PopoverKey';
 import { ConfigureView } from './ConfigureView';

@@ -1,7 +1,7 @@
 import { Pause, Play, SkipBack, Square } from 'lucide-react';
-import type { CueList } from '../../../domain/cues/records';
 import { clampCueListStepIndex, cueListStepLabel, nextCueListStepIndex } from '../../../domain/cues/transport';
 import { playbackLevel } from '../../../domain/engine/playbacks';
+import type { CueList } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import {

@@ -1,6 +1,6 @@
 import { lazy, Suspense, useEffect, useRef, useState } from 'react';
-import type { CueList } from '../../../domain/cues/records';
-import type { ControlWindow } from '../../../domain/layout/records';
+import type { CueList } from '../../../domain/records/cues';
+import type { ControlWindow } from '../../../domain/records/layout';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { classes, EmptyState, type Tab, Tabs } from '../../shared';

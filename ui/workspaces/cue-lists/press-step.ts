@@ -1,5 +1,5 @@
-import type { CueListStep } from '../../../domain/cues/records';
 import { cueListStepLabel } from '../../../domain/cues/transport';
+import type { CueListStep } from '../../../domain/records/cues';
 import type { App } from '../../app/app';
 import { resetGlobalMode, toggleGlobalMode } from '../../commands/modes/global-modes';
 import { pressItem } from '../../commands/modes/items';

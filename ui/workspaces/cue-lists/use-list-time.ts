@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import type { CueList } from '../../../domain/cues/records';
+import type { CueList } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { buskRecording } from '../../commands/audio/busk';

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import type { CueList } from '../../../domain/cues/records';
+import type { CueList } from '../../../domain/records/cues';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { useApp } from '../../app/context';

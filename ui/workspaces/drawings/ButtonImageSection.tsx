@@ -2,7 +2,7 @@ import { Check, ChevronDown, ChevronRight, Pencil, Sparkles, Trash2 } from 'luci
 import { lazy, Suspense, useEffect, useMemo, useRef, useState } from 'react';
 import { createButtonDrawing } from '../../../domain/button-drawings/drawings';
 import { sanitiseButtonSvg } from '../../../domain/button-drawings/parse';
-import type { ButtonDrawing, ButtonImage } from '../../../domain/button-drawings/records';
+import type { ButtonDrawing, ButtonImage } from '../../../domain/records/button-drawings';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { saveButtonDrawing } from '../../commands/button-drawings/edit-drawing';

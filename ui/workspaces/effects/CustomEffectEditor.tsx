@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import { cachedCustomEffect, normaliseCustomEffect } from '../../../domain/effects/custom-effect';
-import type { CustomEffect, CustomEffectTrack, EffectParameters } from '../../../domain/effects/records';
 import { createTrack } from '../../../domain/effects/timeline';
+import type { CustomEffect, CustomEffectTrack, EffectParameters } from '../../../domain/records/effects';
 import { NumberDial } from '../../fields';
 import { Dial, Key, Select } from '../../shared';
 import { durationUnitOptions } from './options';

@@ -1,6 +1,6 @@
 import { roundToTenth } from '../../../domain/core/numbers';
 import { cachedCustomEffect, normaliseCustomEffect } from '../../../domain/effects/custom-effect';
-import type { CustomEffect, EffectInstance, EffectParameters } from '../../../domain/effects/records';
+import type { CustomEffect, EffectInstance, EffectParameters } from '../../../domain/records/effects';
 import { NumberDial } from '../../fields';
 import { Dial, Select } from '../../shared';
 import { effectParameterHelp as help } from '../../shared/tables/effects';

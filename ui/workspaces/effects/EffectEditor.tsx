@@ -1,7 +1,7 @@
 import { Lightbulb, Spline } from 'lucide-react';
 import { useState } from 'react';
 import { effectDefinitionById } from '../../../domain/effects/library';
-import type { EffectInstance, EffectParameters } from '../../../domain/effects/records';
+import type { EffectInstance, EffectParameters } from '../../../domain/records/effects';
 import { useApp } from '../../app/context';
 import {
   convertEffectToCustom,

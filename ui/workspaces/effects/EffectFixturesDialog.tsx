@@ -8,9 +8,9 @@ import {
   presentTargets,
   sortByNumber,
 } from '../../../domain/effects/chosen-targets';
-import type { EffectInstance } from '../../../domain/effects/records';
-import type { Group } from '../../../domain/palettes/records';
-import type { Show } from '../../../domain/show/records';
+import type { EffectInstance } from '../../../domain/records/effects';
+import type { Group } from '../../../domain/records/palettes';
+import type { Show } from '../../../domain/records/show';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { CheckBox, ItemEditorDialog } from '../../shared';

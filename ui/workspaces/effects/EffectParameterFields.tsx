@@ -1,5 +1,5 @@
 import { normaliseEffectDirection } from '../../../domain/effects/distribution';
-import type { EffectControl, EffectParameters } from '../../../domain/effects/records';
+import type { EffectControl, EffectParameters } from '../../../domain/records/effects';
 import { ColourField, NumberDial } from '../../fields';
 import { Dial, Select } from '../../shared';
 import { hexToRgbFraction, rgbFractionToHex } from '../../shared/colours';

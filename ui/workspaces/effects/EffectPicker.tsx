@@ -1,9 +1,9 @@
 import { X } from 'lucide-react';
 import { capitalise } from '../../../domain/core/text';
 import { effectLibrary } from '../../../domain/effects/library';
-import type { EffectCategory, EffectDefinition } from '../../../domain/effects/records';
 import { type EffectShape, effectShape } from '../../../domain/effects/shape';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import type { EffectCategory, EffectDefinition } from '../../../domain/records/effects';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { startEffect } from '../../commands/effects/start';

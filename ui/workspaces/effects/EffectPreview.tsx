@@ -12,8 +12,8 @@ import {
   previewTargets,
   previewWaves,
 } from '../../../domain/effects/preview';
-import type { EffectDefinition, EffectInstance } from '../../../domain/effects/records';
 import { isEmitterDistributed } from '../../../domain/effects/targets';
+import type { EffectDefinition, EffectInstance } from '../../../domain/records/effects';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { overlapDirectionLabels } from '../../fields';

@@ -1,4 +1,4 @@
-import type { EffectInstance } from '../../../domain/effects/records';
+import type { EffectInstance } from '../../../domain/records/effects';
 import { NumberDial } from '../../fields';
 import { Dial, Select } from '../../shared';
 import { runModeOptions, scopeOptions } from './options';

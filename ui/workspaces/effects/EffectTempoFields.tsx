@@ -1,5 +1,5 @@
 import { roundToTenth } from '../../../domain/core/numbers';
-import type { EffectInstance, SyncMode } from '../../../domain/effects/records';
+import type { EffectInstance, SyncMode } from '../../../domain/records/effects';
 import { useApp } from '../../app/context';
 import { NumberDial } from '../../fields';
 import { Dial, Select } from '../../shared';

@@ -9,9 +9,9 @@ import {
   moveFixture,
 } from '../../../domain/effects/chosen-targets';
 import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
-import type { Fixture } from '../../../domain/patch/records';
 import { toggleIds } from '../../../domain/programmer/selection';
-import type { Show } from '../../../domain/show/records';
+import type { Fixture } from '../../../domain/records/patch';
+import type { Show } from '../../../domain/records/show';
 import { targetFixture } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

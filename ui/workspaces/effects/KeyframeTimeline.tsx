@@ -1,8 +1,8 @@
 import { type PointerEvent, useState } from 'react';
 import { clampNumber, roundToHundredth, roundToThousandth } from '../../../domain/core/numbers';
 import { clampKeyframePosition, colourTrack, sampleEffectTrack } from '../../../domain/effects/keyframes';
-import type { CustomEffect, CustomEffectTrack, EffectKeyframe } from '../../../domain/effects/records';
 import { rotatingAttributes } from '../../../domain/effects/shaping';
+import type { CustomEffect, CustomEffectTrack, EffectKeyframe } from '../../../domain/records/effects';
 import { useLiveState } from '../../fields/live-state';
 import { classes, cssVariables } from '../../shared';
 import { releasePointerCaptureSafely, setPointerCaptureSafely } from '../../shared/page/pointer-capture';

@@ -1,5 +1,5 @@
 import { Pause, Play, RotateCcw, Trash2 } from 'lucide-react';
-import type { EffectInstance } from '../../../domain/effects/records';
+import type { EffectInstance } from '../../../domain/records/effects';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { pauseEffect, playEffect, removeEffect, restartEffect } from '../../commands/effects/run';

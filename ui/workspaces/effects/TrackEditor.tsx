@@ -1,14 +1,14 @@
 import { Plus, Trash2, X } from 'lucide-react';
 import { useState } from 'react';
 import { colourTrack } from '../../../domain/effects/keyframes';
+import { rotatingAttributes } from '../../../domain/effects/shaping';
+import { addKeyframe } from '../../../domain/effects/timeline';
 import type {
   CustomEffect,
   CustomEffectTrack,
   DistributionScope,
   EffectKeyframe,
-} from '../../../domain/effects/records';
-import { rotatingAttributes } from '../../../domain/effects/shaping';
-import { addKeyframe } from '../../../domain/effects/timeline';
+} from '../../../domain/records/effects';
 import { ColourField, NumberDial, NumberField } from '../../fields';
 import { Cell, type Column, Dial, IconKey, Key, Row, Select, Table } from '../../shared';
 import { effectAttributeLabel, effectAttributeOptions, keyframeCurveOptions } from '../../shared/tables/effects';

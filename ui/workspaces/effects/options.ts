@@ -4,7 +4,7 @@ import type {
   EffectDirection,
   RunMode,
   SyncMode,
-} from '../../../domain/effects/records';
+} from '../../../domain/records/effects';
 import { overlapDirectionLabels } from '../../fields';
 
 const optionsOf = <Value extends string>(labels: Record<Value, string>) =>

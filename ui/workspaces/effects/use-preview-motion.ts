@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useRef } from 'react';
 import { type PreviewMoment, previewMoment } from '../../../domain/effects/preview';
-import type { EffectDefinition, EffectInstance, EffectTarget } from '../../../domain/effects/records';
 import { effectRunDuration } from '../../../domain/effects/run';
+import type { EffectDefinition, EffectInstance, EffectTarget } from '../../../domain/records/effects';
 import { useApp } from '../../app/context';
 import { readEnginePhases } from '../../app/output/engine-phases';
 import { useElementVisible } from '../../shared/page/element-visible';

@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react';
 import { roundToTenth } from '../../../domain/core/numbers';
 import { contentsName } from '../../../domain/playback/contents';
-import type { Executor } from '../../../domain/playback/records';
-import type { Show } from '../../../domain/show/records';
+import type { Executor } from '../../../domain/records/playback';
+import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

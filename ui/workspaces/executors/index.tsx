@@ -1,8 +1,8 @@
 import { memo } from 'react';
 import { playbackLevel } from '../../../domain/engine/playbacks';
-import type { ControlWindow } from '../../../domain/layout/records';
 import { contentsName } from '../../../domain/playback/contents';
-import type { Executor, Playback } from '../../../domain/playback/records';
+import type { ControlWindow } from '../../../domain/records/layout';
+import type { Executor, Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import type { Personality } from '../../../domain/fixtures/records';
+import type { Personality } from '../../../domain/records/fixture-types';
 import type { LampOutput } from '../../../domain/visualiser/lamp-output';
 import { useApp } from '../../app/context';
 import { classes, DialogBackdrop } from '../../shared';

@@ -1,9 +1,9 @@
 import { useEffect, useId, useMemo, useState } from 'react';
 import { messageOf } from '../../../domain/core/text';
-import type { Personality } from '../../../domain/fixtures/records';
 import { previewPersonalityFromDocument } from '../../../domain/gdtf-document/fixture-types';
 import { previewGeometryName } from '../../../domain/gdtf-document/labels';
 import { attributeOf, childrenOf, firstChild, fixtureTypeNode } from '../../../domain/gdtf-document/tree';
+import type { Personality } from '../../../domain/records/fixture-types';
 import type { LampOutput } from '../../../domain/visualiser/lamp-output';
 import { previewStart } from '../../../domain/visualiser/preview-output';
 import { Field, Select } from '../../shared';

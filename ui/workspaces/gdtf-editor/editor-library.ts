@@ -1,8 +1,8 @@
 import { counted } from '../../../domain/core/text';
-import type { Personality } from '../../../domain/fixtures/records';
 import { personalitiesFromGdtfDocument } from '../../../domain/gdtf-document/fixture-types';
 import type { GdtfDocument } from '../../../domain/gdtf-document/records';
 import { findGdtfNode } from '../../../domain/gdtf-document/tree';
+import type { Personality } from '../../../domain/records/fixture-types';
 import type { App } from '../../app/app';
 import { ask } from '../../app/ask';
 import { readGdtf } from '../../app/files/gdtf-reader';

@@ -1,5 +1,4 @@
 import { beforeEach, expect, it } from 'vitest';
-import type { Personality } from '../../../domain/fixtures/records';
 import { writeGdtfDocumentArchive } from '../../../domain/gdtf-document/archive';
 import { parseGdtfXml } from '../../../domain/gdtf-document/description';
 import { setNodeAttribute } from '../../../domain/gdtf-document/editing';
@@ -7,6 +6,7 @@ import { personalitiesFromGdtfDocument } from '../../../domain/gdtf-document/fix
 import { createNewFixtureDocument } from '../../../domain/gdtf-document/new-fixture';
 import { nodeOf } from '../../../domain/gdtf-document/testing';
 import { attributeOf, childrenOf } from '../../../domain/gdtf-document/tree';
+import type { Personality } from '../../../domain/records/fixture-types';
 import { createTestApp, pass, type TestApp } from '../../app/testing';
 import { beginEmpty, openFile, recoverDraft } from './editor-files';
 import { applyToLibrary, closeEditor } from './editor-library';

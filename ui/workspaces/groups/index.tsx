@@ -1,9 +1,9 @@
 import { Plus } from 'lucide-react';
 import { memo, useMemo } from 'react';
 import { counted } from '../../../domain/core/text';
-import type { ControlWindow } from '../../../domain/layout/records';
-import type { Group } from '../../../domain/palettes/records';
 import { isGroupFullySelected } from '../../../domain/programmer/selection';
+import type { ControlWindow } from '../../../domain/records/layout';
+import type { Group } from '../../../domain/records/palettes';
 import { baseFixtureId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

@@ -1,7 +1,7 @@
 import { Play, SquarePen } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { messageOf } from '../../../domain/core/text';
-import type { Macro } from '../../../domain/macros/records';
+import type { Macro } from '../../../domain/records/macros';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { readMacroAiSettings } from '../../commands/macros/ai-settings';

@@ -1,5 +1,5 @@
 import { ChevronRight, Play, Square } from 'lucide-react';
-import { personalityFixtureMacros } from '../../../domain/gdtf/fixture-macros';
+import { personalityFixtureMacros } from '../../../domain/fixtures/fixture-macros';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

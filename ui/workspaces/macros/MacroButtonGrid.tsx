@@ -1,8 +1,8 @@
 import { Play, Square } from 'lucide-react';
 import { counted } from '../../../domain/core/text';
 import { resolveWindowGridSettings } from '../../../domain/layout/grids';
-import type { ControlWindow } from '../../../domain/layout/records';
-import type { Macro } from '../../../domain/macros/records';
+import type { ControlWindow } from '../../../domain/records/layout';
+import type { Macro } from '../../../domain/records/macros';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { startMacro } from '../../commands/macros/edit';

@@ -1,9 +1,9 @@
 import { CircleDot, Play, Plus, Sparkles, Square, Trash2 } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { actionCatalog } from '../../../domain/macros/catalogue';
-import type { Macro, MacroStep } from '../../../domain/macros/records';
 import { createMacroStep, type StepKind } from '../../../domain/macros/steps';
 import { toggleIds } from '../../../domain/programmer/selection';
+import type { Macro, MacroStep } from '../../../domain/records/macros';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { startMacroRecording, stopMacroRecording } from '../../commands/actions/recording';

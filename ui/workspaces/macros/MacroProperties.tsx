@@ -1,4 +1,4 @@
-import type { Macro } from '../../../domain/macros/records';
+import type { Macro } from '../../../domain/records/macros';
 import { useApp } from '../../app/context';
 import { updateMacro } from '../../commands/macros/edit';
 import { CommitTextArea, NumberDial, TextField } from '../../fields';

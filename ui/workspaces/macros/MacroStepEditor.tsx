@@ -11,7 +11,6 @@ import {
   Zap,
 } from 'lucide-react';
 import type { ActionDefinition } from '../../../domain/macros/catalogue';
-import type { Macro, MacroStep } from '../../../domain/macros/records';
 import {
   createMacroStep,
   macroStepSummary,
@@ -19,6 +18,7 @@ import {
   nestedSteps,
   type StepKind,
 } from '../../../domain/macros/steps';
+import type { Macro, MacroStep } from '../../../domain/records/macros';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { NumberDial, TextField } from '../../fields';

@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import type { Macro } from '../../../domain/macros/records';
+import type { Macro } from '../../../domain/records/macros';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { addMacro } from '../../commands/macros/edit';

@@ -1,6 +1,6 @@
 import { Play } from 'lucide-react';
-import type { Macro, MacroStep } from '../../../domain/macros/records';
 import { macroStepSummary, macroStepTitle } from '../../../domain/macros/steps';
+import type { Macro, MacroStep } from '../../../domain/records/macros';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { Dialog, Key } from '../../shared';

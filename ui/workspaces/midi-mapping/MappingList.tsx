@@ -7,8 +7,8 @@ import {
   mappedLabel,
   mappingInput,
 } from '../../../domain/control/mapping-list';
-import type { MidiMapping } from '../../../domain/control/records';
 import { labelFromId } from '../../../domain/core/text';
+import type { MidiMapping } from '../../../domain/records/control';
 import { Icon } from '../../shared';
 import { MappingRow } from './MappingRow';
 import './mapping-list.css';

@@ -1,8 +1,8 @@
 import { Copy, Radio, Trash2 } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
 import { mappingInput } from '../../../domain/control/mapping-list';
-import type { MidiMapping } from '../../../domain/control/records';
 import { SELECTED_CONTROL } from '../../../domain/control/targets';
+import type { MidiMapping } from '../../../domain/records/control';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { controllers, type MidiPortRecord } from '../../commands/control/controllers';

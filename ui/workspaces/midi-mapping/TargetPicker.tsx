@@ -2,7 +2,7 @@ import { Check, ChevronRight } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { buildControllableTargets, type CatalogueTarget, findTarget } from '../../../domain/control/catalogue';
 import { findTargets, type PathRow, pathColumns } from '../../../domain/control/picker';
-import type { MidiMapping } from '../../../domain/control/records';
+import type { MidiMapping } from '../../../domain/records/control';
 import type { App } from '../../app/app';
 import { useApp } from '../../app/context';
 import { startMidiLearn } from '../../commands/control/learn';

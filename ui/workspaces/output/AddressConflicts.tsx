@@ -1,5 +1,5 @@
 import { TriangleAlert } from 'lucide-react';
-import type { AddressConflict } from '../../../domain/engine/records';
+import type { AddressConflict } from '../../../domain/records/light';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, memo, useCallback } from 'react';
 import { channelValueSource, describeDmxChannelSource } from '../../../domain/engine/channel-description';
-import type { ChannelSource } from '../../../domain/engine/records';
+import type { ChannelSource } from '../../../domain/records/light';
 import { targetFixture } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { classes, cssVariables, DmxChannel } from '../../shared';

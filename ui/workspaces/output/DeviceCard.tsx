@@ -1,6 +1,6 @@
 import { GripVertical } from 'lucide-react';
-import type { OutputDevice, OutputPort } from '../../../domain/output/records';
 import { hasPortList } from '../../../domain/output/routes';
+import type { OutputDevice, OutputPort } from '../../../domain/records/output';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { pressItem } from '../../commands/modes/items';

@@ -1,5 +1,5 @@
 import { RefreshCw } from 'lucide-react';
-import type { NetworkInterface, StoredNetworkInterface } from '../../../domain/output/records';
+import type { NetworkInterface, StoredNetworkInterface } from '../../../domain/records/output';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { refreshInterfaces, setInterfaceSwitch } from '../../commands/output/interfaces';

@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import { draftDevice } from '../../../domain/output/edit-device';
-import type { OutputPort, RouteProtocol } from '../../../domain/output/records';
+import type { OutputPort, RouteProtocol } from '../../../domain/records/output';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { saveOutputDevice } from '../../commands/output/devices';

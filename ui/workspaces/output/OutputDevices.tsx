@@ -1,6 +1,6 @@
 import { Plus, Radar, Usb } from 'lucide-react';
 import { useState } from 'react';
-import type { RouteProtocol } from '../../../domain/output/records';
+import type { RouteProtocol } from '../../../domain/records/output';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { useModeMarks } from '../../commands/modes/use-marks';

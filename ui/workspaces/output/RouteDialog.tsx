@@ -1,8 +1,8 @@
 import { type FormEvent, useEffect, useState } from 'react';
 import { clampInteger } from '../../../domain/core/numbers';
 import { changeProtocol } from '../../../domain/output/edit-routes';
-import type { DmxUniverse, OutputRoute, RouteProtocol } from '../../../domain/output/records';
 import { clampOutputUniverse, highestArtnetUniverse, highestUniverse } from '../../../domain/output/universes';
+import type { DmxUniverse, OutputRoute, RouteProtocol } from '../../../domain/records/output';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { removeRoute, updateRoute } from '../../commands/output/routes';

@@ -1,8 +1,8 @@
 import { Cable, Trash2 } from 'lucide-react';
 import { memo } from 'react';
 import { counted } from '../../../domain/core/text';
-import type { DmxUniverse } from '../../../domain/output/records';
 import { highestUniverse } from '../../../domain/output/universes';
+import type { DmxUniverse } from '../../../domain/records/output';
 import { useApp } from '../../app/context';
 import { updateUniverse } from '../../commands/output/universes';
 import { NumberField, TextField } from '../../fields';

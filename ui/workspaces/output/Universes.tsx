@@ -1,9 +1,9 @@
 import { Plus, X } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { countPatched } from '../../../domain/output/edit-universes';
-import type { DmxUniverse } from '../../../domain/output/records';
 import { findRouteConflicts } from '../../../domain/output/route-conflicts';
 import { planRoutes } from '../../../domain/output/route-plan';
+import { countPatched } from '../../../domain/patch/edit-universes';
+import type { DmxUniverse } from '../../../domain/records/output';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { clearOffline } from '../../commands/output/devices';

@@ -1,4 +1,4 @@
-import type { AddressConflict, DmxFrame } from '../../../domain/engine/records';
+import type { AddressConflict, DmxFrame } from '../../../domain/records/light';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 

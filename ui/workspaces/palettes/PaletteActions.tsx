@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react';
-import type { ControlWindow } from '../../../domain/layout/records';
+import type { ControlWindow } from '../../../domain/records/layout';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { useTileGrid } from '../../commands/layout/tile-grid';

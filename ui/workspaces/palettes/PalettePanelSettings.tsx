@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react';
-import type { PaletteType } from '../../../domain/palettes/records';
+import type { PaletteType } from '../../../domain/records/palettes';
 import { paletteTypes } from '../../../domain/show/items';
 import { CheckBox, Field, Select } from '../../shared';
 import { TileGridSettings } from '../tiles/TileGridSettings';

@@ -1,6 +1,6 @@
 import type { LucideIcon } from 'lucide-react';
 import type { PresetFamily } from '../../../domain/palettes/presets';
-import type { PaletteType } from '../../../domain/palettes/records';
+import type { PaletteType } from '../../../domain/records/palettes';
 import { useApp } from '../../app/context';
 import { createDefaultPalettePresets, hasPresets } from '../../commands/programmer/record/presets';
 import { Key } from '../../shared';

@@ -1,7 +1,6 @@
 import { rgbPercentToHex } from '../../../domain/core/colour';
 import { counted } from '../../../domain/core/text';
 import { effectDefinitionById } from '../../../domain/effects/library';
-import type { EffectInstance } from '../../../domain/effects/records';
 import { averageValues } from '../../../domain/palettes/colour';
 import {
   classifyBeamPalette,
@@ -9,8 +8,9 @@ import {
   paletteSwatch,
   summarisePaletteValues,
 } from '../../../domain/palettes/look';
-import type { Palette } from '../../../domain/palettes/records';
 import { attributeBanks, classifyAttributeKey } from '../../../domain/programmer/attribute-banks';
+import type { EffectInstance } from '../../../domain/records/effects';
+import type { Palette } from '../../../domain/records/palettes';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { Aim, ButtonDrawingArtwork, Gel, Icon, Level, Preview } from '../../shared';

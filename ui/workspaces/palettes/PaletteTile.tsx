@@ -1,8 +1,8 @@
 import { Timer } from 'lucide-react';
 import { memo } from 'react';
 import { capitalise } from '../../../domain/core/text';
-import type { Palette } from '../../../domain/palettes/records';
 import { paletteRecallLabel } from '../../../domain/palettes/renumber';
+import type { Palette } from '../../../domain/records/palettes';
 import { useApp } from '../../app/context';
 import { pressPalette } from '../../commands/programmer/palettes/press';
 import { classes, control, Icon, type Marks, Tile } from '../../shared';

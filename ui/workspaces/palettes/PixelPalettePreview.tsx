@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { counted } from '../../../domain/core/text';
-import type { PixelMapperSnapshot } from '../../../domain/pixel-mapper/records';
+import type { PixelMapperSnapshot } from '../../../domain/records/pixel-mapper';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { Preview } from '../../shared';

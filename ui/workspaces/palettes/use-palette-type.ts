@@ -1,5 +1,5 @@
-import type { ControlWindow } from '../../../domain/layout/records';
-import type { PaletteType } from '../../../domain/palettes/records';
+import type { ControlWindow } from '../../../domain/records/layout';
+import type { PaletteType } from '../../../domain/records/palettes';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { updatePanel } from '../../commands/layout/panels';

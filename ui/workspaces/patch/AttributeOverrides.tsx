@@ -1,12 +1,12 @@
 import { X } from 'lucide-react';
-import type { Attribute } from '../../../domain/fixtures/records';
 import {
   type AttributeOverride,
   createOverride,
   type LiveValue,
   type OverridesDraft,
 } from '../../../domain/patch/edit-fixture';
-import type { OptionCurve } from '../../../domain/patch/records';
+import type { Attribute } from '../../../domain/records/fixture-types';
+import type { OptionCurve } from '../../../domain/records/patch';
 import { NumberField } from '../../fields';
 import { Cell, CheckBox, IconKey, Row, Select, Table } from '../../shared';
 

@@ -1,4 +1,4 @@
-import type { Personality } from '../../../domain/fixtures/records';
+import type { Personality } from '../../../domain/records/fixture-types';
 import { Cell, ItemEditorDialog, Row, Table } from '../../shared';
 import { describeDmxChannels, hasFineChannels } from './dmx-details';
 import { FixtureThumbnail } from './FixtureThumbnail';

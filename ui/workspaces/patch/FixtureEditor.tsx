@@ -1,12 +1,12 @@
 import { X } from 'lucide-react';
 import { useState } from 'react';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
-import type { PersonalityReference } from '../../../domain/fixtures/records';
 import { highestUniverse } from '../../../domain/output/universes';
 import { universeSize } from '../../../domain/patch/addresses';
 import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
 import { draftFixture, type FixtureDraft, furtherBreaks } from '../../../domain/patch/edit-fixture';
-import type { DmxBreakPatch, Fixture } from '../../../domain/patch/records';
+import type { PersonalityReference } from '../../../domain/records/fixture-types';
+import type { DmxBreakPatch, Fixture } from '../../../domain/records/patch';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

@@ -1,8 +1,8 @@
 import { useMemo } from 'react';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
-import type { Personality } from '../../../domain/fixtures/records';
 import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
-import type { Fixture } from '../../../domain/patch/records';
+import type { Personality } from '../../../domain/records/fixture-types';
+import type { Fixture } from '../../../domain/records/patch';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

@@ -1,16 +1,12 @@
 import { memo } from 'react';
-import type { Personality } from '../../../domain/fixtures/records';
+import { dmxRangeText } from '../../../domain/fixtures/break-address';
 import { highestUniverse } from '../../../domain/output/universes';
 import { universeSize } from '../../../domain/patch/addresses';
 import { describeFixtureOptions } from '../../../domain/patch/attribute-options';
-import { dmxRangeText } from '../../../domain/patch/break-address';
 import type { FixtureChange } from '../../../domain/patch/edit-patch';
-import type { Fixture, PatchLocation } from '../../../domain/patch/records';
-import {
-  hangingPositionOptions,
-  isTrussLayoutType,
-  normaliseHangingPosition,
-} from '../../../domain/visualiser/trusses';
+import type { Personality } from '../../../domain/records/fixture-types';
+import type { Fixture, PatchLocation } from '../../../domain/records/patch';
+import { hangingPositionOptions, isTrussLayoutType, normaliseHangingPosition } from '../../../domain/stage/trusses';
 import { useApp } from '../../app/context';
 import { actionTargetIds, putBackFixtures, updateFixtures } from '../../commands/patch/fixtures';
 import { pressFixture } from '../../commands/programmer/press';

@@ -1,4 +1,4 @@
-import type { Personality } from '../../../domain/fixtures/records';
+import type { Personality } from '../../../domain/records/fixture-types';
 import { fixtureSymbolDataUrl } from '../../../domain/rig-drawings/symbols';
 
 /** The picture of a fixture type, or the symbol with which it is drawn on plans. */

@@ -1,10 +1,10 @@
 import { MapPin, Plus } from 'lucide-react';
 import { useMemo } from 'react';
 import { counted } from '../../../domain/core/text';
-import type { PatchLocationChange } from '../../../domain/patch/edit-locations';
-import { patchLocationLayouts, sortedPatchLocations } from '../../../domain/patch/locations';
-import type { PatchLocation } from '../../../domain/patch/records';
-import { summariseLocationLoad } from '../../../domain/power/personality-power';
+import { summariseLocationLoad } from '../../../domain/fixtures/personality-power';
+import type { PatchLocation } from '../../../domain/records/patch';
+import type { PatchLocationChange } from '../../../domain/stage/edit-locations';
+import { patchLocationLayouts, sortedPatchLocations } from '../../../domain/stage/locations';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { markForDelete } from '../../commands/modes/delete/marks';

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { counted } from '../../../domain/core/text';
-import type { Personality } from '../../../domain/fixtures/records';
+import type { Personality } from '../../../domain/records/fixture-types';
 import { Cell, type Column, EmptyState, Field, Key, Row, RowsInSight, rowHeight, Table } from '../../shared';
 import { FixtureThumbnail } from './FixtureThumbnail';
 import { libraryManufacturers, type PickerFilters, pickerModes } from './picker-modes';

@@ -1,6 +1,6 @@
 import { FilePlus2 } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
-import type { Personality } from '../../../domain/fixtures/records';
+import type { Personality } from '../../../domain/records/fixture-types';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

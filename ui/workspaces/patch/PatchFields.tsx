@@ -1,10 +1,10 @@
-import type { Personality } from '../../../domain/fixtures/records';
+import { breakFootprints } from '../../../domain/fixtures/break-address';
 import { highestUniverse } from '../../../domain/output/universes';
 import { universeSize } from '../../../domain/patch/addresses';
-import { breakFootprints } from '../../../domain/patch/break-address';
 import { shortModelName } from '../../../domain/patch/fixture-types';
-import { sortedPatchLocations } from '../../../domain/patch/locations';
-import { hangingPositionOptions, isTrussLayoutType } from '../../../domain/visualiser/trusses';
+import type { Personality } from '../../../domain/records/fixture-types';
+import { sortedPatchLocations } from '../../../domain/stage/locations';
+import { hangingPositionOptions, isTrussLayoutType } from '../../../domain/stage/trusses';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { chosenLocationId, patchForm, setAutoAddress } from '../../commands/patch/patch-form';

@@ -1,8 +1,8 @@
 import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import { memo, useCallback, useMemo, useRef, useState } from 'react';
 import { counted } from '../../../domain/core/text';
+import { breakFootprints } from '../../../domain/fixtures/break-address';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
-import type { Personality } from '../../../domain/fixtures/records';
 import { unsentUniverses } from '../../../domain/output/unsent';
 import {
   type DmxGap,
@@ -11,9 +11,9 @@ import {
   type PatchedRange,
   universeSize,
 } from '../../../domain/patch/addresses';
-import { breakFootprints } from '../../../domain/patch/break-address';
 import { fixtureTypeColour } from '../../../domain/patch/fixture-types';
-import type { Fixture } from '../../../domain/patch/records';
+import type { Personality } from '../../../domain/records/fixture-types';
+import type { Fixture } from '../../../domain/records/patch';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

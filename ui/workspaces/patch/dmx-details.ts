@@ -1,5 +1,5 @@
 import { clampNumber } from '../../../domain/core/numbers';
-import type { Attribute, ChannelSet } from '../../../domain/fixtures/records';
+import type { Attribute, ChannelSet } from '../../../domain/records/fixture-types';
 
 /** A range of raw values and what it does. */
 export interface DmxRangeText {

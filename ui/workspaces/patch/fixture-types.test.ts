@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import type { Attribute } from '../../../domain/fixtures/records';
 import { testAttribute, testPersonality } from '../../../domain/patch/test-records';
+import type { Attribute } from '../../../domain/records/fixture-types';
 import { describeDmxChannels } from './dmx-details';
 import { pickerModes } from './picker-modes';
 

@@ -1,4 +1,4 @@
-import type { Personality } from '../../../domain/fixtures/records';
+import type { Personality } from '../../../domain/records/fixture-types';
 
 export interface PickerFilters {
   /** Anything that is known of a type. */

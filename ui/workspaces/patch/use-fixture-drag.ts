@@ -1,7 +1,7 @@
 import { type MouseEvent, type PointerEvent, useRef, useState } from 'react';
 import { clampNumber } from '../../../domain/core/numbers';
 import { findNearestFreeStartAddress, universeSize } from '../../../domain/patch/addresses';
-import type { DmxBreakPatch } from '../../../domain/patch/records';
+import type { DmxBreakPatch } from '../../../domain/records/patch';
 import type { App } from '../../app/app';
 import { useApp } from '../../app/context';
 import { snapFixture } from '../../commands/patch/fixtures';

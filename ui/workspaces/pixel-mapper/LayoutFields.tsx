@@ -1,5 +1,5 @@
 import { Trash2 } from 'lucide-react';
-import type { PixelMapperLayout } from '../../../domain/pixel-mapper/records';
+import type { PixelMapperLayout } from '../../../domain/records/pixel-mapper';
 import { useApp } from '../../app/context';
 import {
   deletePixelLayout,

@@ -4,7 +4,7 @@ import { type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'r
 import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
 import type { CellShape } from '../../../domain/pixel-mapper/arrange';
 import { percentToPixel, pixelToPercent } from '../../../domain/pixel-mapper/placement';
-import type { PixelMapperCell, PixelMapperLayout } from '../../../domain/pixel-mapper/records';
+import type { PixelMapperCell, PixelMapperLayout } from '../../../domain/records/pixel-mapper';
 import { byId, fixturePersonality } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

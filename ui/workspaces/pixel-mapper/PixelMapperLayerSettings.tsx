@@ -4,7 +4,7 @@ import {
   pixelGeneratorControls,
   pixelGenerators,
 } from '../../../domain/pixel-mapper/layers';
-import type { PixelMapperLayer } from '../../../domain/pixel-mapper/records';
+import type { PixelMapperLayer } from '../../../domain/records/pixel-mapper';
 import { ColourField, NumberDial, TextField } from '../../fields';
 import { CheckBox, Dial, Select, Slider } from '../../shared';
 import { formatDecimal } from '../../shared/format';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { activePixelLayout } from '../../../domain/pixel-mapper/mapping';
-import type { PixelMapperLayout } from '../../../domain/pixel-mapper/records';
+import type { PixelMapperLayout } from '../../../domain/records/pixel-mapper';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { classes, cssVariables } from '../../shared';

@@ -1,7 +1,7 @@
 import { type PointerEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { applyMastersToPixelLayers } from '../../../domain/engine/master-colours';
 import type { Point } from '../../../domain/pixel-mapper/placement';
-import type { PixelMapperLayer, PixelMapperLayout } from '../../../domain/pixel-mapper/records';
+import type { PixelMapperLayer, PixelMapperLayout } from '../../../domain/records/pixel-mapper';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { useApp } from '../../app/context';

@@ -1,6 +1,6 @@
 import type { CellSelectionMode, CellShape } from '../../../domain/pixel-mapper/arrange';
 import { mean, pixelToPercent } from '../../../domain/pixel-mapper/placement';
-import type { PixelMapperCell, PixelMapperLayout } from '../../../domain/pixel-mapper/records';
+import type { PixelMapperCell, PixelMapperLayout } from '../../../domain/records/pixel-mapper';
 
 /** What the fields of several cells show: the place and shape of the first, and in which of them the others differ. */
 export function batchReference(

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PixelMapperCell } from '../../../domain/pixel-mapper/records';
+import type { PixelMapperCell } from '../../../domain/records/pixel-mapper';
 import { cellToPress, cellUnder } from './hit';
 import { stepPixelSelection } from './use-cell-selection';
 

@@ -1,5 +1,5 @@
 import { type Point, rotate } from '../../../domain/pixel-mapper/placement';
-import type { PixelMapperCell } from '../../../domain/pixel-mapper/records';
+import type { PixelMapperCell } from '../../../domain/records/pixel-mapper';
 
 /** So near, in cells of the canvas, a press takes a cell. */
 const reach = 1.5;

@@ -1,5 +1,5 @@
 import { PixelPicture } from '../../../domain/pixel-mapper/picture';
-import type { PixelMapperCell, PixelMapperLayer, PixelMapperLayout } from '../../../domain/pixel-mapper/records';
+import type { PixelMapperCell, PixelMapperLayer, PixelMapperLayout } from '../../../domain/records/pixel-mapper';
 import { CellSheet, type DrawnCell } from './cell-sheet';
 
 export interface PreviewScene {

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type PointerEvent, useEffect, useRef, useState } from 'react';
 import { cellsByFixture, clampToCanvas, dragPixelCells } from '../../../domain/pixel-mapper/arrange';
 import { expandPixelCellSelection, type Point } from '../../../domain/pixel-mapper/placement';
-import type { PixelMapperCell } from '../../../domain/pixel-mapper/records';
+import type { PixelMapperCell } from '../../../domain/records/pixel-mapper';
 import { useApp } from '../../app/context';
 import { beginCellDrag, updatePixelMapperCells } from '../../commands/pixel-mapper/cells';
 import { releasePointerCaptureSafely, setPointerCaptureSafely } from '../../shared/page/pointer-capture';

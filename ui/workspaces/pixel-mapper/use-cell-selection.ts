@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useState } from 'react';
 import type { CellSelectionMode } from '../../../domain/pixel-mapper/arrange';
 import { expandPixelCellSelection } from '../../../domain/pixel-mapper/placement';
-import type { PixelMapperLayout } from '../../../domain/pixel-mapper/records';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import type { PixelMapperLayout } from '../../../domain/records/pixel-mapper';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import type { CellSelection } from '../../commands/pixel-mapper/cells';

@@ -1,5 +1,5 @@
 import { Timer } from 'lucide-react';
-import type { Playback } from '../../../domain/playback/records';
+import type { Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

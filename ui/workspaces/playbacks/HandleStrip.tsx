@@ -1,8 +1,8 @@
 import { memo } from 'react';
-import type { CueList } from '../../../domain/cues/records';
 import { adjacentCueListSteps, cueListStepLabel } from '../../../domain/cues/transport';
 import { contentsName } from '../../../domain/playback/contents';
-import type { Playback } from '../../../domain/playback/records';
+import type { CueList } from '../../../domain/records/cues';
+import type { Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

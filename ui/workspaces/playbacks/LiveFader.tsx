@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { playbackLevel } from '../../../domain/engine/playbacks';
 import { masterHandleRange } from '../../../domain/playback/master-levels';
-import type { Playback } from '../../../domain/playback/records';
+import type { Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

@@ -1,5 +1,5 @@
 import { type ComponentProps, useRef } from 'react';
-import type { PlaybackPage } from '../../../domain/playback/records';
+import type { PlaybackPage } from '../../../domain/records/playback';
 import { useApp } from '../../app/context';
 import { completePageName, renamePlaybackPage } from '../../commands/playback/pages';
 

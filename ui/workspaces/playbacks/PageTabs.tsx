@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import type { PlaybackPage } from '../../../domain/playback/records';
+import type { PlaybackPage } from '../../../domain/records/playback';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { useModeMarks } from '../../commands/modes/use-marks';

@@ -1,6 +1,6 @@
 import { Plus, Settings, Trash2 } from 'lucide-react';
-import type { ControlWindow } from '../../../domain/layout/records';
-import type { PlaybackPage } from '../../../domain/playback/records';
+import type { ControlWindow } from '../../../domain/records/layout';
+import type { PlaybackPage } from '../../../domain/records/playback';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import {

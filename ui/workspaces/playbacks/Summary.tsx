@@ -1,6 +1,6 @@
 import { contentsName } from '../../../domain/playback/contents';
 import { masterHandleRange } from '../../../domain/playback/master-levels';
-import type { Playback } from '../../../domain/playback/records';
+import type { Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { updateShow } from '../../app/show-changes';

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
-import type { ControlWindow } from '../../../domain/layout/records';
 import { playbackPageHandles } from '../../../domain/playback/handles';
-import type { Playback } from '../../../domain/playback/records';
+import type { ControlWindow } from '../../../domain/records/layout';
+import type { Playback } from '../../../domain/records/playback';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import type { GlobalMode } from '../../app/stores/modes';

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import type { PlaybackPage } from '../../../domain/playback/records';
+import type { PlaybackPage } from '../../../domain/records/playback';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { sortedPlaybackPages } from '../../commands/playback/pages';

@@ -1,5 +1,5 @@
 import { useId } from 'react';
-import type { AnimationSystem } from '../../../domain/gdtf/records';
+import type { AnimationSystem } from '../../../domain/records/gdtf';
 import { animationSystemViewBox } from '../../../domain/visualiser/animation-path';
 
 /** By the pictures of animation wheels. */

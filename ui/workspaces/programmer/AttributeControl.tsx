@@ -1,6 +1,6 @@
-import type { Attribute, ChannelFunction } from '../../../domain/fixtures/records';
 import { NEAR, presetsAt } from '../../../domain/programmer/attribute-presets';
-import { attributeRange } from '../../../domain/programmer/display-colour';
+import type { Attribute, ChannelFunction } from '../../../domain/records/fixture-types';
+import { attributeRange } from '../../../domain/visualiser/display-colour';
 import { useApp } from '../../app/context';
 import { type MoveOptions, moveAttribute, setAttribute } from '../../commands/programmer/attributes';
 import { control, Key } from '../../shared';

@@ -1,6 +1,6 @@
 import { ArrowLeftToLine, ArrowRightToLine, X } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { Attribute } from '../../../domain/fixtures/records';
+import type { Attribute } from '../../../domain/records/fixture-types';
 import { useApp } from '../../app/context';
 import { clearAttribute, whenTyped } from '../../commands/programmer/attributes';
 import { NumberField } from '../../fields';

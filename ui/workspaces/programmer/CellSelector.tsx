@@ -1,7 +1,7 @@
 import { type PointerEvent, useRef, useState } from 'react';
-import type { Segment } from '../../../domain/fixtures/records';
 import { cellLayoutBounds } from '../../../domain/gdtf/cell-layout';
 import { idsIntersectingRectangle, rectangleFromPoints } from '../../../domain/programmer/marquee';
+import type { Segment } from '../../../domain/records/fixture-types';
 import { classes } from '../../shared';
 import { formatCellNumber } from '../../shared/format';
 import { setPointerCaptureSafely } from '../../shared/page/pointer-capture';

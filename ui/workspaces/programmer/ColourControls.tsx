@@ -1,8 +1,8 @@
+import { classifyColourTemperature } from '../../../domain/core/colour-temperature';
 import { colourMixingKeys } from '../../../domain/fixtures/attributes';
-import type { Attribute } from '../../../domain/fixtures/records';
-import { classifyColourTemperature } from '../../../domain/palettes/colour-temperature';
 import { attributeTargets, summariseAttribute } from '../../../domain/programmer/attribute-values';
-import { attributeRange } from '../../../domain/programmer/display-colour';
+import type { Attribute } from '../../../domain/records/fixture-types';
+import { attributeRange } from '../../../domain/visualiser/display-colour';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { clearAttribute, moveAttribute, pickColour } from '../../commands/programmer/attributes';

@@ -8,8 +8,8 @@ import {
   rgbPercentToHex,
   rgbToHsv,
 } from '../../../domain/core/colour';
+import { applyColourTemperatureTint, type ColourTemperatureFilter } from '../../../domain/core/colour-temperature';
 import { clampNumber } from '../../../domain/core/numbers';
-import { applyColourTemperatureTint, type ColourTemperatureFilter } from '../../../domain/palettes/colour-temperature';
 import { useApp } from '../../app/context';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
 import { type MoveOptions, whenTyped } from '../../commands/programmer/attributes';

@@ -1,6 +1,6 @@
-import type { Attribute } from '../../../domain/fixtures/records';
 import { attributeTargets, summariseAttribute } from '../../../domain/programmer/attribute-values';
-import { attributeRange } from '../../../domain/programmer/display-colour';
+import type { Attribute } from '../../../domain/records/fixture-types';
+import { attributeRange } from '../../../domain/visualiser/display-colour';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { changeAttributes, clearAttribute, moveAttribute, setAttribute } from '../../commands/programmer/attributes';

@@ -4,8 +4,8 @@ import {
   percentWithinChannelFunction,
   percentWithinDmxRange,
 } from '../../../domain/fixtures/channel-functions';
-import type { Attribute, ChannelFunction } from '../../../domain/fixtures/records';
 import { functionKey, shownFunction, valueOfFunction } from '../../../domain/programmer/function-ranges';
+import type { Attribute, ChannelFunction } from '../../../domain/records/fixture-types';
 import { control, Key } from '../../shared';
 import type { AnimationSystems } from './AnimationPresetPreview';
 import { AttributeFrame } from './AttributeFrame';

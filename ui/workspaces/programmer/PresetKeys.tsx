@@ -1,6 +1,6 @@
-import type { Attribute } from '../../../domain/fixtures/records';
-import type { WheelSlotLook } from '../../../domain/gdtf/records';
 import { describeAnimationPreset } from '../../../domain/programmer/animation-presets';
+import type { Attribute } from '../../../domain/records/fixture-types';
+import type { WheelSlotLook } from '../../../domain/records/gdtf';
 import { control, Key } from '../../shared';
 import { AnimationPresetPreview, type AnimationSystems } from './AnimationPresetPreview';
 

@@ -1,6 +1,6 @@
-import type { Segment } from '../../../domain/fixtures/records';
-import type { Fixture } from '../../../domain/patch/records';
 import { cellSelections, hasNoSegmentSelection, isSegmentIndexSelected } from '../../../domain/programmer/selection';
+import type { Segment } from '../../../domain/records/fixture-types';
+import type { Fixture } from '../../../domain/records/patch';
 import { fixturePersonality } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

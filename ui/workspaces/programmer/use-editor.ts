@@ -1,6 +1,4 @@
 import { useMemo } from 'react';
-import type { Attribute, Personality } from '../../../domain/fixtures/records';
-import type { Fixture } from '../../../domain/patch/records';
 import { animationSystemsByImage } from '../../../domain/programmer/animation-presets';
 import {
   attributeBank,
@@ -12,6 +10,8 @@ import {
 import { attributeTargets, summariseAttribute } from '../../../domain/programmer/attribute-values';
 import { functionChoice } from '../../../domain/programmer/function-ranges';
 import { sharesChannel } from '../../../domain/programmer/values';
+import type { Attribute, Personality } from '../../../domain/records/fixture-types';
+import type { Fixture } from '../../../domain/records/patch';
 import { baseFixtureId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

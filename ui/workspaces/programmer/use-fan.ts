@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { arraysEqual } from '../../../domain/core/identity';
 import { clampNumber } from '../../../domain/core/numbers';
 import { attributeLevels, type Fan, fanAttributeValues, startFan } from '../../../domain/programmer/attribute-values';
-import { attributeRange } from '../../../domain/programmer/display-colour';
+import { attributeRange } from '../../../domain/visualiser/display-colour';
 import { useApp } from '../../app/context';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
 import { useSlice } from '../../app/store';

@@ -1,5 +1,5 @@
+import type { RigDrawingSettings } from '../../../domain/records/rig-drawings';
 import { paperSizes } from '../../../domain/rig-drawings/drawings';
-import type { RigDrawingSettings } from '../../../domain/rig-drawings/records';
 
 export const paperOptions = Object.entries(paperSizes).map(([value, { label }]) => ({
   value: value as RigDrawingSettings['paperSize'],

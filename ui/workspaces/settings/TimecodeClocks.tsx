@@ -1,6 +1,6 @@
 import { Mic, Plus, RefreshCw, Square, Trash2 } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import type { TimecodeClock } from '../../../domain/cues/records';
+import type { TimecodeClock } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import {

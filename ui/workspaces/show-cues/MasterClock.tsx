@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { TIMECODE_LOSS } from '../../../domain/cues/external-timecode';
-import type { ShowCue } from '../../../domain/cues/records';
 import { formatSecondsAsTimecode, orderedShowCueSongs, showCuePosition } from '../../../domain/cues/show-cue-timeline';
+import type { ShowCue } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { classes } from '../../shared';

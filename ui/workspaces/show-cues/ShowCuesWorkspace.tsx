@@ -1,7 +1,7 @@
 import { ListMusic, Pause, Play, Plus, Square, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { timecodeFrameRates } from '../../../domain/cues/choices';
-import type { ShowCue, TimecodeSource } from '../../../domain/cues/records';
+import type { ShowCue, TimecodeSource } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { createShowCue, deleteShowCue, runShowCueCommand, updateShowCue } from '../../commands/playback/show-cues';

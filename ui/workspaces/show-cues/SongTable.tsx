@@ -1,7 +1,7 @@
 import { ArrowUp, Clock, ExternalLink, Play, Plus, X } from 'lucide-react';
 import { createId } from '../../../domain/core/ids';
-import type { ShowCue, ShowCueSong } from '../../../domain/cues/records';
 import { recalculateSongStarts, songDuration } from '../../../domain/cues/show-cue-timeline';
+import type { ShowCue, ShowCueSong } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { openCueList } from '../../commands/playback/cue-lists';

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
-import type { ShowCue } from '../../../domain/cues/records';
 import { orderedShowCueSongs, showCuePosition, songDuration } from '../../../domain/cues/show-cue-timeline';
+import type { ShowCue } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { runShowCueCommand } from '../../commands/playback/show-cues';

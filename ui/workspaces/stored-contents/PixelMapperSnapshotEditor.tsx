@@ -2,7 +2,7 @@ import { ChevronRight, PaintbrushVertical, Plus, Settings, X } from 'lucide-reac
 import { useState } from 'react';
 import { counted } from '../../../domain/core/text';
 import { pixelGenerators } from '../../../domain/pixel-mapper/layers';
-import type { PixelMapperLayer, PixelMapperSnapshot } from '../../../domain/pixel-mapper/records';
+import type { PixelMapperLayer, PixelMapperSnapshot } from '../../../domain/records/pixel-mapper';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { NumberDial } from '../../fields';

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import type { PixelMapperSnapshot } from '../../../domain/pixel-mapper/records';
+import type { PixelMapperSnapshot } from '../../../domain/records/pixel-mapper';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { paintLook } from './paint-look';

@@ -1,7 +1,7 @@
 import { Activity, X } from 'lucide-react';
 import { effectDefinitionById } from '../../../domain/effects/library';
 import { normaliseEffectParameters } from '../../../domain/effects/parameters';
-import type { EffectInstance, EffectParameters } from '../../../domain/effects/records';
+import type { EffectInstance, EffectParameters } from '../../../domain/records/effects';
 import { IconKey } from '../../shared';
 import { CustomEffectEditor } from '../effects/CustomEffectEditor';
 import { EffectParameterFields } from '../effects/EffectParameterFields';

@@ -2,7 +2,7 @@ import { Check, Plus, SlidersVertical, X } from 'lucide-react';
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { clampPercent } from '../../../domain/core/numbers';
 import { changeRow, type ValueRow } from '../../../domain/cues/value-rows';
-import type { AttributeFamily } from '../../../domain/fixtures/records';
+import type { AttributeFamily } from '../../../domain/records/fixture-types';
 import { DraftNumberField } from '../../fields';
 import { CheckBox, type Column, Key, RowsInSight, rowHeight, Select, Table } from '../../shared';
 import { NewValue } from './NewValue';

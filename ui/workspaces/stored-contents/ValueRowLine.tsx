@@ -5,7 +5,7 @@ import { changeRow, changeRowTime, type ValueRow, type ValueTime } from '../../.
 import type { ValueTarget } from '../../../domain/cues/value-targets';
 import { resolvePaletteValue } from '../../../domain/engine/palette-values';
 import { attributeFamilyLabels } from '../../../domain/fixtures/attributes';
-import type { AttributeFamily } from '../../../domain/fixtures/records';
+import type { AttributeFamily } from '../../../domain/records/fixture-types';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { NumberField, OptionalNumberField } from '../../fields';

@@ -1,8 +1,8 @@
 import { applyMastersToPixelLayers } from '../../../domain/engine/master-colours';
-import type { PixelMapperLayout, PixelMapperSnapshot } from '../../../domain/pixel-mapper/records';
 import { renderPixelMapperFrame } from '../../../domain/pixel-mapper/render';
-import type { RuntimeLevels } from '../../../domain/playback/records';
-import type { Show } from '../../../domain/show/records';
+import type { PixelMapperLayout, PixelMapperSnapshot } from '../../../domain/records/pixel-mapper';
+import type { RuntimeLevels } from '../../../domain/records/playback';
+import type { Show } from '../../../domain/records/show';
 
 /** The first moment of a stored look, one pixel for each of its layout. `time` is what the colour masters go by. */
 export function paintLook(

@@ -1,6 +1,6 @@
-import type { Group } from '../../../domain/palettes/records';
 import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
-import type { Fixture } from '../../../domain/patch/records';
+import type { Group } from '../../../domain/records/palettes';
+import type { Fixture } from '../../../domain/records/patch';
 
 export const groupOption = ({ id, number, name }: Group) => ({
   value: `group:${id}`,

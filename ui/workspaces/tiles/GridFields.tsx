@@ -1,4 +1,4 @@
-import type { GridSettings } from '../../../domain/layout/records';
+import type { GridSettings } from '../../../domain/records/layout';
 import { NumberField } from '../../fields';
 import { CheckBox, Field } from '../../shared';
 

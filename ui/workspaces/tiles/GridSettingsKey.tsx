@@ -1,6 +1,6 @@
 import { Settings } from 'lucide-react';
 import type { ReactNode } from 'react';
-import type { GridSettings } from '../../../domain/layout/records';
+import type { GridSettings } from '../../../domain/records/layout';
 import { IconKey, PopoverKey } from '../../shared';
 import { GridFields } from './GridFields';
 

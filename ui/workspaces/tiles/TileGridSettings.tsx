@@ -1,5 +1,5 @@
 import { resolveWindowGridSettings } from '../../../domain/layout/grids';
-import type { GridSettings } from '../../../domain/layout/records';
+import type { GridSettings } from '../../../domain/records/layout';
 import { panelGridFields } from '../../commands/layout/tile-grid';
 import type { PanelSettingsProps } from '../workspace';
 import { GridFields } from './GridFields';

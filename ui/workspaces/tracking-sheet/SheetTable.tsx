@@ -1,6 +1,6 @@
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import type { CueList } from '../../../domain/cues/records';
 import { type TrackingSheetRow, trackingSheetRows } from '../../../domain/engine/tracking-sheet';
+import type { CueList } from '../../../domain/records/cues';
 import { type Column, RowsInSight, rowHeight, Table } from '../../shared';
 import { useValueTargets } from '../stored-contents/use-value-targets';
 import { SheetRow } from './SheetRow';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import type { CueList } from '../../../domain/cues/records';
 import { clampCueListStepIndex, cueListStepLabel } from '../../../domain/cues/transport';
+import type { CueList } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { EmptyState, Field, Select } from '../../shared';

@@ -1,5 +1,5 @@
 import type { GridRectangle } from '../../../domain/layout/grid-placement';
-import type { PanelKind } from '../../../domain/layout/records';
+import type { PanelKind } from '../../../domain/records/layout';
 import { useApp } from '../../app/context';
 import { addPanel } from '../../commands/layout/panels';
 import { Dialog, Key } from '../../shared';

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import { useState } from 'react';
-import type { ControlWindow, PanelKind } from '../../../domain/layout/records';
 import { panelTitles } from '../../../domain/layout/views';
+import type { ControlWindow, PanelKind } from '../../../domain/records/layout';
 import { useApp } from '../../app/context';
 import { draftView, saveView, type ViewDraft } from '../../commands/layout/edit-view';
 import { panelTitle } from '../../commands/layout/panels';

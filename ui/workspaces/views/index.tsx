@@ -1,6 +1,6 @@
 import { Layers, Plus, RotateCcw, X } from 'lucide-react';
 import { memo, useMemo } from 'react';
-import type { SavedLayout } from '../../../domain/layout/records';
+import type { SavedLayout } from '../../../domain/records/layout';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import type { GlobalMode } from '../../app/stores/modes';

@@ -1,6 +1,6 @@
 import { Video } from 'lucide-react';
 import { useState } from 'react';
-import type { ControlWindow } from '../../../domain/layout/records';
+import type { ControlWindow } from '../../../domain/records/layout';
 import { useApp } from '../../app/context';
 import { updatePanel } from '../../commands/layout/panels';
 import { changeView } from '../../commands/visualiser/view';

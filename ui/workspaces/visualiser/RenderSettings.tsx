@@ -1,5 +1,5 @@
-import { readVisualiserSettings } from '../../../domain/rig-drawings/visualiser-settings';
 import type { ShowSettingKey } from '../../../domain/show/settings';
+import { readVisualiserSettings } from '../../../domain/visualiser/visualiser-settings';
 import { useApp } from '../../app/context';
 import { setShowSetting } from '../../app/show-changes';
 import { useSlice } from '../../app/store';

@@ -1,11 +1,11 @@
 import { Magnet, Move3d, Rotate3d } from 'lucide-react';
 import { type ReactNode, type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import type { ControlWindow } from '../../../domain/layout/records';
-import { readVisualiserSettings } from '../../../domain/rig-drawings/visualiser-settings';
+import type { ControlWindow } from '../../../domain/records/layout';
 import { readShowSetting } from '../../../domain/show/settings';
 import { byId } from '../../../domain/show/show-index';
-import { isOnFloor, shownLayout } from '../../../domain/visualiser/layouts';
+import { isOnFloor, shownLayout } from '../../../domain/stage/layouts';
+import { readVisualiserSettings } from '../../../domain/visualiser/visualiser-settings';
 import { useApp } from '../../app/context';
 import { setShowSetting } from '../../app/show-changes';
 import { useSlice } from '../../app/store';

@@ -1,4 +1,4 @@
-import type { ControlWindow } from '../../../domain/layout/records';
+import type { ControlWindow } from '../../../domain/records/layout';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { changeView, setViewMode, useView, useViewMode, type ViewMode } from '../../commands/visualiser/view';

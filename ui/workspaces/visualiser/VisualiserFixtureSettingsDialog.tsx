@@ -1,10 +1,10 @@
 import { useState } from 'react';
-import type { Fixture, FixtureVisualiserSettings } from '../../../domain/patch/records';
+import type { Fixture, FixtureVisualiserSettings } from '../../../domain/records/patch';
 import {
   gelCatalogue,
   normaliseFixtureVisualiserSettings,
   normaliseGelColour,
-} from '../../../domain/rig-drawings/visualiser-settings';
+} from '../../../domain/visualiser/visualiser-settings';
 import { ColourField, OptionalNumberField } from '../../fields';
 import { cssVariables, Field, Slider } from '../../shared';
 import { ItemForm } from '../ItemForm';

@@ -1,9 +1,9 @@
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { sortedPatchLocations } from '../../../domain/patch/locations';
-import type { Show } from '../../../domain/show/records';
-import { type LayoutChoice, layoutChoice } from '../../../domain/visualiser/layouts';
-import type { VisualiserLayout } from '../../../domain/visualiser/records';
+import type { Show } from '../../../domain/records/show';
+import type { VisualiserLayout } from '../../../domain/records/visualiser';
+import { type LayoutChoice, layoutChoice } from '../../../domain/stage/layouts';
+import { sortedPatchLocations } from '../../../domain/stage/locations';
 import { Field, Key } from '../../shared';
 import { ItemForm } from '../ItemForm';
 import './layout-editor.css';

@@ -1,8 +1,8 @@
 import { Lightbulb, Maximize, SwatchBook } from 'lucide-react';
 import { useRef, useState } from 'react';
-import type { ControlWindow } from '../../../domain/layout/records';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
-import { shownLayout } from '../../../domain/visualiser/layouts';
+import type { ControlWindow } from '../../../domain/records/layout';
+import { shownLayout } from '../../../domain/stage/layouts';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { setFixtureLook } from '../../commands/visualiser/fixtures';

@@ -3,8 +3,8 @@ import { createId } from '../../../domain/core/ids';
 import { isRecord } from '../../../domain/core/maps';
 import { isFiniteNumber } from '../../../domain/core/numbers';
 import { asList, textOr } from '../../../domain/core/read';
-import type { ControlWindow } from '../../../domain/layout/records';
-import { isVector } from '../../../domain/scene/objects';
+import type { ControlWindow } from '../../../domain/records/layout';
+import { isVector } from '../../../domain/stage/objects';
 import type { StageCamera } from './stage-3d/state';
 
 /** A camera that the operator has given a name. */

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { createPatchLocation } from '../../../domain/patch/locations';
 import { testFixture, testPersonality, testShow } from '../../../domain/patch/test-records';
-import { multiplyMatrices, rotationMatrix } from '../../../domain/scene/matrix';
-import type { Show } from '../../../domain/show/records';
-import type { VisualiserLayout, VisualiserLayoutPosition } from '../../../domain/visualiser/records';
+import type { Show } from '../../../domain/records/show';
+import type { VisualiserLayout, VisualiserLayoutPosition } from '../../../domain/records/visualiser';
+import { createPatchLocation } from '../../../domain/stage/locations';
+import { multiplyMatrices, rotationMatrix } from '../../../domain/stage/matrix';
 import { fixtureMoves, StageStates, stageTransform } from './stage-state';
 
 const degrees = (radians: number) => (radians / Math.PI) * 180;

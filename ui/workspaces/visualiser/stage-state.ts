@@ -1,20 +1,20 @@
 import { arraysEqual } from '../../../domain/core/identity';
-import type { Personality } from '../../../domain/fixtures/records';
-import type { Fixture } from '../../../domain/patch/records';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
-import type { Show } from '../../../domain/show/records';
+import type { Personality } from '../../../domain/records/fixture-types';
+import type { Fixture } from '../../../domain/records/patch';
+import type { Show } from '../../../domain/records/show';
+import type { VisualiserLayout, VisualiserLayoutPosition } from '../../../domain/records/visualiser';
 import { fixturePersonality } from '../../../domain/show/show-index';
-import { resolveFixtureBeams } from '../../../domain/visualiser/beam-sources';
-import { classifyFixtureKind, resolveFixtureDimensions } from '../../../domain/visualiser/fixture-kinds';
-import { buildGdtfFixtureModel, type GdtfFixtureModel } from '../../../domain/visualiser/gdtf-models';
-import { isOnFloor, layoutFixtures, layoutPlacements, trimHeightOf } from '../../../domain/visualiser/layouts';
+import { isOnFloor, layoutFixtures, layoutPlacements, trimHeightOf } from '../../../domain/stage/layouts';
 import {
   fixturePosition3D,
   fixtureRotation3D,
   fixtureRotationRadians,
   rotationFromRadians,
-} from '../../../domain/visualiser/placement';
-import type { VisualiserLayout, VisualiserLayoutPosition } from '../../../domain/visualiser/records';
+} from '../../../domain/stage/placement';
+import { resolveFixtureBeams } from '../../../domain/visualiser/beam-sources';
+import { classifyFixtureKind, resolveFixtureDimensions } from '../../../domain/visualiser/fixture-kinds';
+import { buildGdtfFixtureModel, type GdtfFixtureModel } from '../../../domain/visualiser/gdtf-models';
 import type { FixtureMove } from '../../commands/visualiser/move';
 import type { StageFixture, StageMoves, StageState, StageTransform } from './stage-3d/state';
 

@@ -2,8 +2,6 @@ import { writeTarget } from '../../../../domain/control/target-forms';
 import { memoised } from '../../../../domain/core/identity';
 import { clampNumber, isFiniteNumber, mapRange } from '../../../../domain/core/numbers';
 import { channelFunctionDmxRange } from '../../../../domain/fixtures/channel-functions';
-import type { Attribute, Personality } from '../../../../domain/fixtures/records';
-import type { Fixture } from '../../../../domain/patch/records';
 import { fixtureAttributes, listBankAttributes } from '../../../../domain/programmer/attribute-banks';
 import {
   type AttributeTargets,
@@ -12,10 +10,12 @@ import {
   levelAttributeValues,
   shiftAttributeValues,
 } from '../../../../domain/programmer/attribute-values';
-import { attributeRange } from '../../../../domain/programmer/display-colour';
-import type { ProgrammerValues } from '../../../../domain/programmer/records';
 import { selectedFixturesInOrder } from '../../../../domain/programmer/selection';
+import type { Attribute, Personality } from '../../../../domain/records/fixture-types';
+import type { Fixture } from '../../../../domain/records/patch';
+import type { ProgrammerValues } from '../../../../domain/records/programmer';
 import { byId } from '../../../../domain/show/show-index';
+import { attributeRange } from '../../../../domain/visualiser/display-colour';
 import type { App } from '../../../app/app';
 import { beginsMove } from '../../level-moves';
 import { editedFixtures } from '../../programmer/attributes';

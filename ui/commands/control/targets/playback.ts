@@ -1,9 +1,9 @@
-import type { MidiMapping } from '../../../../domain/control/records';
 import { writeTarget } from '../../../../domain/control/target-forms';
 import { clampPercent } from '../../../../domain/core/numbers';
 import { playbackAtHandle } from '../../../../domain/playback/handles';
 import { masterControlLevel } from '../../../../domain/playback/master-levels';
-import type { Playback } from '../../../../domain/playback/records';
+import type { MidiMapping } from '../../../../domain/records/control';
+import type { Playback } from '../../../../domain/records/playback';
 import { byId } from '../../../../domain/show/show-index';
 import type { App } from '../../../app/app';
 import { perApp } from '../../../app/per-app';

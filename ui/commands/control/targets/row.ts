@@ -1,5 +1,5 @@
-import type { MidiMapping } from '../../../../domain/control/records';
 import type { TargetForm, TargetParameters } from '../../../../domain/control/target-forms';
+import type { MidiMapping } from '../../../../domain/records/control';
 import type { App } from '../../../app/app';
 
 /** One message of a controller, as its mapping understands it. */

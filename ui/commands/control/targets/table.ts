@@ -1,5 +1,4 @@
 import { assignMappingTarget } from '../../../../domain/control/mappings';
-import type { MidiMapping } from '../../../../domain/control/records';
 import {
   readTarget,
   type Target,
@@ -9,6 +8,7 @@ import {
 import { SELECTED_CONTROL } from '../../../../domain/control/targets';
 import { memoised } from '../../../../domain/core/identity';
 import { mapRange } from '../../../../domain/core/numbers';
+import type { MidiMapping } from '../../../../domain/records/control';
 import type { App } from '../../../app/app';
 import { controllers } from '../controllers';
 import { controlState, driveControl } from '../element';

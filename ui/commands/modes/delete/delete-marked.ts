@@ -1,8 +1,8 @@
-import type { Personality } from '../../../../domain/fixtures/records';
-import { isUseOf, listTypeUses } from '../../../../domain/fixtures/uses';
-import { snapshot } from '../../../../domain/patch/snapshot';
+import { snapshot } from '../../../../domain/core/snapshot';
+import { isUseOf, listTypeUses } from '../../../../domain/patch/uses';
 import { stopAbandonedCueLists } from '../../../../domain/playback/abandoned-lists';
-import type { Show } from '../../../../domain/show/records';
+import type { Personality } from '../../../../domain/records/fixture-types';
+import type { Show } from '../../../../domain/records/show';
 import { byId } from '../../../../domain/show/show-index';
 import type { App } from '../../../app/app';
 import { ask } from '../../../app/ask';

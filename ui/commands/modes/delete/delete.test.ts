@@ -1,8 +1,8 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { makeList } from '../../../../domain/cues/test-lists';
-import type { Personality } from '../../../../domain/fixtures/records';
 import { testFixture } from '../../../../domain/patch/test-records';
-import type { Show } from '../../../../domain/show/records';
+import type { Personality } from '../../../../domain/records/fixture-types';
+import type { Show } from '../../../../domain/records/show';
 import type { TestApp } from '../../../app/testing';
 import { setPlaybackRuntimeLevel } from '../../playback/levels';
 import { createDesk, programmed, saidBy, showOf, testPalette } from '../../programmer/test-desk';

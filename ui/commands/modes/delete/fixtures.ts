@@ -1,12 +1,12 @@
+import { snapshot } from '../../../../domain/core/snapshot';
 import { exchangeReplacementIds } from '../../../../domain/patch/exchange';
 import { matchUniverses } from '../../../../domain/patch/patch-fixtures';
-import type { FixtureExchange } from '../../../../domain/patch/records';
-import { snapshot } from '../../../../domain/patch/snapshot';
 import { allStoredCues, changeStoredValues } from '../../../../domain/patch/transfer-values';
 import { withoutEffectTargets } from '../../../../domain/programmer/effect-targets';
-import { mirrorActiveLayout } from '../../../../domain/scene/locations';
-import type { Show } from '../../../../domain/show/records';
+import type { FixtureExchange } from '../../../../domain/records/patch';
+import type { Show } from '../../../../domain/records/show';
 import { baseFixtureId } from '../../../../domain/show/show-index';
+import { mirrorActiveLayout } from '../../../../domain/stage/location-objects';
 import type { App } from '../../../app/app';
 import { updateProgrammer } from '../../../app/programmer-changes';
 

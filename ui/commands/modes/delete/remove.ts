@@ -1,13 +1,13 @@
+import { snapshot } from '../../../../domain/core/snapshot';
 import { deleteCueListSteps } from '../../../../domain/cues/transport';
-import type { Palette } from '../../../../domain/palettes/records';
 import { renumberPalettes } from '../../../../domain/palettes/renumber';
-import { createPatchLocation } from '../../../../domain/patch/locations';
-import { snapshot } from '../../../../domain/patch/snapshot';
 import { darkenCueListHandles, emptyHandle } from '../../../../domain/playback/handles';
 import { powerSourceDescendants } from '../../../../domain/power/sources';
+import type { Palette } from '../../../../domain/records/palettes';
+import type { Show } from '../../../../domain/records/show';
 import { removePositionSheets } from '../../../../domain/rig-drawings/drawings';
-import type { Show } from '../../../../domain/show/records';
-import { syncLayoutShowObjects } from '../../../../domain/visualiser/trusses';
+import { createPatchLocation } from '../../../../domain/stage/locations';
+import { syncLayoutShowObjects } from '../../../../domain/stage/trusses';
 import type { App } from '../../../app/app';
 
 // How the items of each kind leave the show, and everything in it that names them. Fixtures have a file of their own.

@@ -1,4 +1,4 @@
-import type { Show } from '../../../../domain/show/records';
+import type { Show } from '../../../../domain/records/show';
 import type { App } from '../../../app/app';
 import type { ModesState } from '../../../app/stores/modes';
 import { takeStoredLevels } from '../../playback/levels';

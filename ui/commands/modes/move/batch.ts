@@ -1,7 +1,7 @@
 import { restoreCueListOrder } from '../../../../domain/cues/steps';
 import { dark } from '../../../../domain/playback/handles';
-import type { Playback } from '../../../../domain/playback/records';
-import type { Show } from '../../../../domain/show/records';
+import type { Playback } from '../../../../domain/records/playback';
+import type { Show } from '../../../../domain/records/show';
 import { byId } from '../../../../domain/show/show-index';
 import type { App } from '../../../app/app';
 import { updateShow } from '../../../app/show-changes';

@@ -1,5 +1,5 @@
 import { isPlaybackAssigned, swapPlaybackHandles } from '../../../../domain/playback/handles';
-import type { Playback } from '../../../../domain/playback/records';
+import type { Playback } from '../../../../domain/records/playback';
 import type { App } from '../../../app/app';
 import { recordUndoHistory } from '../../../app/history';
 import { asPartOf, presentMoment } from '../../../app/run-on';

@@ -1,6 +1,6 @@
 import { applyPaletteDraft, findPaletteDraftProblem, type PaletteDraft } from '../../../../domain/palettes/editing';
-import type { Palette } from '../../../../domain/palettes/records';
 import { updatePaletteReferences } from '../../../../domain/palettes/references';
+import type { Palette } from '../../../../domain/records/palettes';
 import type { App } from '../../../app/app';
 import { updateShow } from '../../../app/show-changes';
 

@@ -1,8 +1,8 @@
 import { createRecord } from '../../../../domain/core/maps';
 import { clampNumber } from '../../../../domain/core/numbers';
 import type { Fade, FadeEntry } from '../../../../domain/programmer/recall';
-import type { Programmer, ProgrammerValues } from '../../../../domain/programmer/records';
 import { ValueEdit } from '../../../../domain/programmer/values';
+import type { Programmer, ProgrammerValues } from '../../../../domain/records/programmer';
 import type { App } from '../../../app/app';
 import { finishProgrammerFade, updateProgrammerLive } from '../../../app/programmer-changes';
 import { presentMoment } from '../../../app/run-on';

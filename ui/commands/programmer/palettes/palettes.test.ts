@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
-import { createPlaybackHandle } from '../../../../domain/show/defaults';
-import type { Show } from '../../../../domain/show/records';
+import type { Show } from '../../../../domain/records/show';
+import { createPlaybackHandle } from '../../../../domain/show-file/defaults';
 import { redoShow, undoShow } from '../../../app/history';
 import { OutputLoop } from '../../../app/output/output-loop';
 import { undoProgrammer } from '../../../app/programmer-changes';

@@ -1,5 +1,5 @@
-import type { PixelMapperSnapshot } from '../../../../domain/pixel-mapper/records';
-import type { Show } from '../../../../domain/show/records';
+import type { PixelMapperSnapshot } from '../../../../domain/records/pixel-mapper';
+import type { Show } from '../../../../domain/records/show';
 import type { App } from '../../../app/app';
 import { asPartOf, presentMoment } from '../../../app/run-on';
 import { updateShow, updateShowRuntime } from '../../../app/show-changes';

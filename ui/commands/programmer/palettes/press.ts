@@ -1,9 +1,9 @@
 import { createId } from '../../../../domain/core/ids';
-import type { EffectInstance } from '../../../../domain/effects/records';
 import { isEffectRunComplete } from '../../../../domain/effects/run';
-import type { Palette } from '../../../../domain/palettes/records';
 import { selectedFixturesInOrder } from '../../../../domain/programmer/selection';
 import { spreadPaletteEffects, spreadPaletteValues } from '../../../../domain/programmer/spread';
+import type { EffectInstance } from '../../../../domain/records/effects';
+import type { Palette } from '../../../../domain/records/palettes';
 import { baseFixtureId } from '../../../../domain/show/show-index';
 import type { App } from '../../../app/app';
 import { resetGlobalMode } from '../../modes/global-modes';

@@ -1,10 +1,10 @@
-import type { EffectInstance } from '../../../../domain/effects/records';
-import type { Palette } from '../../../../domain/palettes/records';
-import type { Master } from '../../../../domain/playback/records';
 import { type Fade, type FadeEntry, planRecall } from '../../../../domain/programmer/recall';
 import { selectedFixturesInOrder, selectedTargetIds } from '../../../../domain/programmer/selection';
 import { removeRivals } from '../../../../domain/programmer/values';
-import type { Show } from '../../../../domain/show/records';
+import type { EffectInstance } from '../../../../domain/records/effects';
+import type { Palette } from '../../../../domain/records/palettes';
+import type { Master } from '../../../../domain/records/playback';
+import type { Show } from '../../../../domain/records/show';
 import { baseFixtureId } from '../../../../domain/show/show-index';
 import type { App } from '../../../app/app';
 import { recordUndoHistory } from '../../../app/history';

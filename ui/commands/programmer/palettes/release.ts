@@ -2,14 +2,14 @@ import { computeFanTiming, orderByDirection } from '../../../../domain/core/orde
 import { calculateDmxFrames } from '../../../../domain/engine/calculate';
 import { slimShowForEngine } from '../../../../domain/engine/engine-show';
 import { effectBlend } from '../../../../domain/engine/gather/effect-runs';
-import type { Palette } from '../../../../domain/palettes/records';
 import { attributeFamily, resolveAttributeDefinition } from '../../../../domain/programmer/attribute-banks';
 import { readLiveAttributeValue } from '../../../../domain/programmer/live-values';
 import type { Fade, FadeEntry, FadeTiming } from '../../../../domain/programmer/recall';
-import type { Programmer } from '../../../../domain/programmer/records';
 import { selectedFixturesInOrder } from '../../../../domain/programmer/selection';
 import { ValueEdit } from '../../../../domain/programmer/values';
-import type { Show } from '../../../../domain/show/records';
+import type { Palette } from '../../../../domain/records/palettes';
+import type { Programmer } from '../../../../domain/records/programmer';
+import type { Show } from '../../../../domain/records/show';
 import { fixturePersonality, targetFixture } from '../../../../domain/show/show-index';
 import type { App } from '../../../app/app';
 import { recordUndoHistory } from '../../../app/history';

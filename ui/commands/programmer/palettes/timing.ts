@@ -1,5 +1,5 @@
-import type { Palette } from '../../../../domain/palettes/records';
 import type { FadeTiming } from '../../../../domain/programmer/recall';
+import type { Palette } from '../../../../domain/records/palettes';
 import type { App } from '../../../app/app';
 
 /** A palette's own times go before those of the top bar. */

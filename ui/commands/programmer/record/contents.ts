@@ -1,7 +1,7 @@
 import { collectRecordValues } from '../../../../domain/cues/recording';
-import type { CueValues } from '../../../../domain/cues/records';
-import type { PixelMapperSnapshot } from '../../../../domain/pixel-mapper/records';
-import type { Show } from '../../../../domain/show/records';
+import type { CueValues } from '../../../../domain/records/cues';
+import type { PixelMapperSnapshot } from '../../../../domain/records/pixel-mapper';
+import type { Show } from '../../../../domain/records/show';
 import type { App } from '../../../app/app';
 import { latestOutput } from '../latest-output';
 

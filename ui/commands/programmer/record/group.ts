@@ -2,7 +2,7 @@ import { createId } from '../../../../domain/core/ids';
 import { describeFixtureSelection, suggestGroupName } from '../../../../domain/palettes/group-names';
 import { nextFreeGroupNumber } from '../../../../domain/palettes/names';
 import { groupTargetIds, selectedFixturesInOrder, selectedTargetsOf } from '../../../../domain/programmer/selection';
-import type { Show } from '../../../../domain/show/records';
+import type { Show } from '../../../../domain/records/show';
 import type { App } from '../../../app/app';
 import { updateShow } from '../../../app/show-changes';
 import { endRecordMode } from '../../modes/global-modes';

@@ -5,9 +5,9 @@ import {
 } from '../../../../domain/palettes/automatic';
 import { paletteKey } from '../../../../domain/palettes/names';
 import type { PresetFamily } from '../../../../domain/palettes/presets';
-import type { PaletteType } from '../../../../domain/palettes/records';
 import { updatePaletteReferences } from '../../../../domain/palettes/references';
 import { selectedFixturesInOrder } from '../../../../domain/programmer/selection';
+import type { PaletteType } from '../../../../domain/records/palettes';
 import type { App } from '../../../app/app';
 import { updateShow } from '../../../app/show-changes';
 

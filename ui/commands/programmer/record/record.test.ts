@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { makeList } from '../../../../domain/cues/test-lists';
 import { draftPalette } from '../../../../domain/palettes/editing';
-import type { Palette } from '../../../../domain/palettes/records';
+import type { Palette } from '../../../../domain/records/palettes';
 import { editShow, type TestApp } from '../../../app/testing';
 import { deleteMarkedItems } from '../../modes/delete/delete-marked';
 import { markForDelete } from '../../modes/delete/marks';

@@ -1,5 +1,5 @@
 import { AudioLines, ChevronDown, Music, Plus } from 'lucide-react';
-import type { CueList } from '../../../../domain/cues/records';
+import type { CueList } from '../../../../domain/records/cues';
 import type { AudioStorageMode } from '../../../../host/bridge/channels';
 import type { App } from '../../../app/app';
 import { useApp } from '../../../app/context';

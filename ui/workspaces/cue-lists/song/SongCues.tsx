@@ -1,8 +1,8 @@
 import { type KeyboardEvent, memo, type PointerEvent, type ReactNode, type SyntheticEvent } from 'react';
 import { formatTimecodeText, framesPerSecond } from '../../../../domain/core/timecode';
 import { stepTimecodeStart } from '../../../../domain/cues/clock';
-import type { CueList, CueListStep } from '../../../../domain/cues/records';
 import { clampCueListStepIndex, cueListStepLabel } from '../../../../domain/cues/transport';
+import type { CueList, CueListStep } from '../../../../domain/records/cues';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { placeCueOnSong } from '../../../commands/audio/timeline';

@@ -1,8 +1,8 @@
 import { ChevronUp, CircleDot, Pause, Play, Plus, Settings, SkipBack, Square } from 'lucide-react';
-import type { AudioTimeline } from '../../../../domain/audio/records';
 import { snapModes } from '../../../../domain/audio/snap';
 import { labelFromId } from '../../../../domain/core/text';
-import type { CueList } from '../../../../domain/cues/records';
+import type { AudioTimeline } from '../../../../domain/records/audio';
+import type { CueList } from '../../../../domain/records/cues';
 import { useApp } from '../../../app/context';
 import { startLiveBuskRecording, stopLiveBuskRecording } from '../../../commands/audio/busk';
 import { cueListTime, recordCueOnSong, seekCueListTimecode, setTimelineView } from '../../../commands/audio/timeline';

@@ -1,6 +1,6 @@
 import { closedSections } from '../../../../domain/audio/bars';
-import type { AudioTimeline } from '../../../../domain/audio/records';
-import type { CueList } from '../../../../domain/cues/records';
+import type { AudioTimeline } from '../../../../domain/records/audio';
+import type { CueList } from '../../../../domain/records/cues';
 import { useApp } from '../../../app/context';
 import { seekCueListTimecode } from '../../../commands/audio/timeline';
 import { placeOnSong } from './song-view';

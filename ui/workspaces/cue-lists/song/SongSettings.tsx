@@ -1,10 +1,10 @@
 import { AudioLines, Flag, Magnet, Plus, RefreshCw, Trash2, X } from 'lucide-react';
 import { beginBarAt } from '../../../../domain/audio/bars';
-import type { AudioAnalysis, AudioTimeline } from '../../../../domain/audio/records';
 import { withFields } from '../../../../domain/core/identity';
 import { createId } from '../../../../domain/core/ids';
 import { roundToThousandth } from '../../../../domain/core/numbers';
-import type { CueList } from '../../../../domain/cues/records';
+import type { AudioAnalysis, AudioTimeline } from '../../../../domain/records/audio';
+import type { CueList } from '../../../../domain/records/cues';
 import { useApp } from '../../../app/context';
 import {
   cueListTime,

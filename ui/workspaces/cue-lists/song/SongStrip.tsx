@@ -1,6 +1,6 @@
 import { type KeyboardEvent, memo, type PointerEvent, useEffect, useRef, useState } from 'react';
 import { stepTimecodeStart } from '../../../../domain/cues/clock';
-import type { CueList, CueListStep } from '../../../../domain/cues/records';
+import type { CueList, CueListStep } from '../../../../domain/records/cues';
 import { setPointerCaptureSafely } from '../../../shared/page/pointer-capture';
 import { useListTime } from '../use-list-time';
 import type { SongView } from './song-view';

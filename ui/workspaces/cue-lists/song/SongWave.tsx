@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import type { AudioTimeline } from '../../../../domain/audio/records';
-import type { CueList } from '../../../../domain/cues/records';
+import type { AudioTimeline } from '../../../../domain/records/audio';
+import type { CueList } from '../../../../domain/records/cues';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { drawSong, songKey, songWaves } from '../../../commands/audio/song-picture';

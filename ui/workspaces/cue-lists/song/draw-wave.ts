@@ -1,6 +1,6 @@
 import { beatsWithin } from '../../../../domain/audio/bars';
 import { PEAKS_PER_SECOND } from '../../../../domain/audio/peaks';
-import type { AudioAnalysis } from '../../../../domain/audio/records';
+import type { AudioAnalysis } from '../../../../domain/records/audio';
 
 /** Pixels from one bar of the wave to the next, and what of them it fills. */
 const PITCH = 2;

@@ -3,7 +3,7 @@ import { snapTimelineTime } from '../../../../domain/audio/snap';
 import { snapSettingsOf } from '../../../../domain/audio/snap-settings';
 import { roundToThousandth } from '../../../../domain/core/numbers';
 import { stepTimecodeStart } from '../../../../domain/cues/clock';
-import type { CueList, CueListStep } from '../../../../domain/cues/records';
+import type { CueList, CueListStep } from '../../../../domain/records/cues';
 import { useApp } from '../../../app/context';
 import { updateAudioTimelineCues } from '../../../commands/playback/cue-steps';
 import { releasePointerCaptureSafely, setPointerCaptureSafely } from '../../../shared/page/pointer-capture';

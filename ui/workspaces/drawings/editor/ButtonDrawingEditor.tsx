@@ -15,7 +15,7 @@ import {
   X,
 } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
-import type { ButtonDrawing } from '../../../../domain/button-drawings/records';
+import type { ButtonDrawing } from '../../../../domain/records/button-drawings';
 import { Choice, DialogBackdrop, IconKey, Key } from '../../../shared';
 import { isTextEntryTarget } from '../../../shared/page/text-entry';
 import { DrawingCanvas, type DrawingTool, firstState } from './drawing-canvas';

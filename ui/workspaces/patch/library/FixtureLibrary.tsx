@@ -1,8 +1,8 @@
 import { ChevronRight, Search } from 'lucide-react';
 import { lazy, Suspense, useEffect, useMemo, useState } from 'react';
 import { counted } from '../../../../domain/core/text';
-import type { Personality } from '../../../../domain/fixtures/records';
-import { countPatched, listTypeUses } from '../../../../domain/fixtures/uses';
+import { countPatched, listTypeUses } from '../../../../domain/patch/uses';
+import type { Personality } from '../../../../domain/records/fixture-types';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { markForDelete } from '../../../commands/modes/delete/marks';

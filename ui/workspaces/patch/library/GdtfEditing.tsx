@@ -1,5 +1,5 @@
 import { lazy, Suspense } from 'react';
-import type { Personality } from '../../../../domain/fixtures/records';
+import type { Personality } from '../../../../domain/records/fixture-types';
 import { useApp } from '../../../app/context';
 import { applyGdtfDocument, deleteFromLibrary } from '../../../commands/fixture-types/library-changes';
 import type { GdtfFixtureEditorProps } from '../../gdtf-editor/GdtfFixtureEditor';

@@ -1,6 +1,6 @@
 import { counted } from '../../../../domain/core/text';
-import type { ParsedGdtfFixture, ParsedGdtfMode } from '../../../../domain/gdtf/records';
-import type { Fixture } from '../../../../domain/patch/records';
+import type { ParsedGdtfFixture, ParsedGdtfMode } from '../../../../domain/records/gdtf';
+import type { Fixture } from '../../../../domain/records/patch';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { ItemEditorDialog, Notice } from '../../../shared';

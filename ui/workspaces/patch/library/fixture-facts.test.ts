@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { parseGdtfDescription } from '../../../../domain/gdtf/description';
-import type { GdtfPower } from '../../../../domain/gdtf/records';
+import type { GdtfPower } from '../../../../domain/records/gdtf';
 import { fixtureFacts } from './fixture-facts';
 
 const fixture = parseGdtfDescription('<FixtureType/>', 'spot.gdtf');

@@ -1,5 +1,5 @@
 import { roundToHundredth } from '../../../../domain/core/numbers';
-import type { GdtfPower, ParsedGdtfFixture } from '../../../../domain/gdtf/records';
+import type { GdtfPower, ParsedGdtfFixture } from '../../../../domain/records/gdtf';
 
 type Facts = [label: string, value: string][];
 

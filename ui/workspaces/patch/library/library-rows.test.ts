@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { Personality } from '../../../../domain/fixtures/records';
+import type { Personality } from '../../../../domain/records/fixture-types';
 import { footprintRange, libraryRows, listedFixtures, searchableFixtures, sourceOf } from './library-rows';
 
 const mode = (model: string, name: string, footprint: number, fields: Partial<Personality> = {}) =>

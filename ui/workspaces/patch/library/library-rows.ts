@@ -1,5 +1,5 @@
 import { groupLibraryByFixture, type LibraryFixture } from '../../../../domain/fixtures/library';
-import type { Personality } from '../../../../domain/fixtures/records';
+import type { Personality } from '../../../../domain/records/fixture-types';
 
 /** What the operator has narrowed the library down to, and what is open in it. */
 export interface LibraryView {

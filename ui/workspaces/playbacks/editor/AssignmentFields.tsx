@@ -5,7 +5,7 @@ import {
   type PlaybackDraft,
 } from '../../../../domain/playback/editing';
 import { isMasterType, masterMaximumLevel, masterTypeNames, masterTypes } from '../../../../domain/playback/masters';
-import type { Show } from '../../../../domain/show/records';
+import type { Show } from '../../../../domain/records/show';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { Field, Select } from '../../../shared';

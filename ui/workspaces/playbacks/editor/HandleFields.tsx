@@ -1,4 +1,4 @@
-import type { ColourMode, FaderMode, Priority } from '../../../../domain/cues/records';
+import type { ColourMode, FaderMode, Priority } from '../../../../domain/records/cues';
 import { NumberField } from '../../../fields';
 import { CheckBox, Field, Select } from '../../../shared';
 import type { DraftProps } from './PlaybackEditor';

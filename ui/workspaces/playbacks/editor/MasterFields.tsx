@@ -1,7 +1,7 @@
 import { fixtureDisplayLabel } from '../../../../domain/patch/fixture-types';
 import { createMasterDraft, type MasterDraft, type MasterMembership } from '../../../../domain/playback/editing';
 import { masterTypeNames } from '../../../../domain/playback/masters';
-import type { Show } from '../../../../domain/show/records';
+import type { Show } from '../../../../domain/records/show';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { NumberField } from '../../../fields';

@@ -1,7 +1,7 @@
 import { Plus, RefreshCw, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { locationLengths, patchLocationLayouts } from '../../../../domain/patch/locations';
-import type { PatchLocation } from '../../../../domain/patch/records';
+import type { PatchLocation } from '../../../../domain/records/patch';
+import { locationLengths, patchLocationLayouts } from '../../../../domain/stage/locations';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { generateRigDrawings } from '../../../commands/rig-drawings/generate';

@@ -1,5 +1,5 @@
 import { FileText, PanelRight, RefreshCw, Share, ZoomIn, ZoomOut } from 'lucide-react';
-import type { RigSheet } from '../../../../domain/rig-drawings/records';
+import type { RigSheet } from '../../../../domain/records/rig-drawings';
 import { isWholeRigId } from '../../../../domain/rig-drawings/visibility';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import type { RigSheet } from '../../../../domain/rig-drawings/records';
+import type { RigSheet } from '../../../../domain/records/rig-drawings';
 import { sceneClassificationOptions } from '../../../../domain/rig-drawings/visibility';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';

@@ -1,4 +1,4 @@
-import type { RigSheet } from '../../../../domain/rig-drawings/records';
+import type { RigSheet } from '../../../../domain/records/rig-drawings';
 import { classes } from '../../../shared';
 
 interface SheetListProps {

@@ -1,6 +1,6 @@
 import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { letOthersIn } from '../../../../domain/core/steps';
-import type { RigSheet } from '../../../../domain/rig-drawings/records';
+import type { RigSheet } from '../../../../domain/records/rig-drawings';
 import { sheetLayers } from '../../../../domain/rig-drawings/sheet-layers';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';

@@ -1,5 +1,5 @@
 import { clampNumber, roundToThousandth } from '../../../../domain/core/numbers';
-import type { RigSheet } from '../../../../domain/rig-drawings/records';
+import type { RigSheet } from '../../../../domain/records/rig-drawings';
 
 /** "fit" fills the room across; 1 is the size of the paper. */
 export type Zoom = 'fit' | number;

@@ -2,7 +2,7 @@ import { Check } from 'lucide-react';
 import { useMemo } from 'react';
 import { ownValue } from '../../../../domain/core/maps';
 import { counted } from '../../../../domain/core/text';
-import { nominalRatingAmps } from '../../../../domain/power/amounts';
+import { nominalRatingAmps } from '../../../../domain/fixtures/amounts';
 import { autoPatchSocapexPower } from '../../../../domain/power/auto-patch';
 import {
   circuitCapacity,

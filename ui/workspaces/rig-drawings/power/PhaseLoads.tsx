@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { counted } from '../../../../domain/core/text';
 import { computePhaseLoads } from '../../../../domain/power/loads';
-import type { PowerSource } from '../../../../domain/power/records';
+import type { PowerSource } from '../../../../domain/records/power';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { classes, cssVariables } from '../../../shared';

@@ -1,12 +1,12 @@
 import { memo, useEffect, useMemo, useRef, useState } from 'react';
-import type { Fixture } from '../../../../domain/patch/records';
-import type { PowerSource } from '../../../../domain/power/records';
 import {
   describePowerSource,
   fixturesOnPowerSource,
   powerSourcePhase,
   totalCableLength,
 } from '../../../../domain/power/sources';
+import type { Fixture } from '../../../../domain/records/patch';
+import type { PowerSource } from '../../../../domain/records/power';
 import { byId } from '../../../../domain/show/show-index';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';

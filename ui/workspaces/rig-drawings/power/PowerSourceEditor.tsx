@@ -1,8 +1,8 @@
 import { Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { powerSourceRoot } from '../../../../domain/power/edit-sources';
-import type { PowerSource } from '../../../../domain/power/records';
 import { flattenPowerSourceTree, powerSourceDescendants } from '../../../../domain/power/sources';
+import type { PowerSource } from '../../../../domain/records/power';
 import { useApp } from '../../../app/context';
 import { savePowerSources } from '../../../commands/power/power';
 import { Dialog, Key } from '../../../shared';

@@ -1,13 +1,13 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { Plus, Sparkles, SquarePen } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
-import type { PowerSource } from '../../../../domain/power/records';
 import {
   flattenPowerSourceTree,
   type PowerSourceRow,
   powerSourcePhase,
   powerSourcePresets,
 } from '../../../../domain/power/sources';
+import type { PowerSource } from '../../../../domain/records/power';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { markForDelete } from '../../../commands/modes/delete/marks';

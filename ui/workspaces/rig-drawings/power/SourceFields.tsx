@@ -1,5 +1,5 @@
-import type { PowerSource } from '../../../../domain/power/records';
 import { normalisePowerPhase } from '../../../../domain/power/sources';
+import type { PowerSource } from '../../../../domain/records/power';
 import { CommitSelect, CommitTextArea, NumberField, OptionalNumberField, TextField } from '../../../fields';
 import { CheckBox, Field } from '../../../shared';
 

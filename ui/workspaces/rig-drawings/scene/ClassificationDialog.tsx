@@ -1,7 +1,7 @@
 import { Plus, X } from 'lucide-react';
 import { useState } from 'react';
 import { createId } from '../../../../domain/core/ids';
-import type { Classification, ClassificationItem } from '../../../../domain/scene/classes';
+import type { Classification, ClassificationItem } from '../../../../domain/stage/classes';
 import { useApp } from '../../../app/context';
 import { saveClassification } from '../../../commands/scene/classes';
 import { Dialog, IconKey, Key } from '../../../shared';

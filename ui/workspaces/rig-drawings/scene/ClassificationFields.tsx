@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { Classification } from '../../../../domain/scene/classes';
+import type { Classification } from '../../../../domain/stage/classes';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { CommitSelect } from '../../../fields';

@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useMemo } from 'react';
-import { entryType, findLibraryEntries, libraryEntries } from '../../../../domain/scene/object-library';
+import { entryType, findLibraryEntries, libraryEntries } from '../../../../domain/stage/object-library';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { sceneEditor } from '../../../commands/scene/editor';

@@ -1,14 +1,14 @@
 import { Copy, Eye, EyeOff, Lock, LockOpen, Replace, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
+import type { Dimensions, SceneObject, SceneObjectKind } from '../../../../domain/records/scene';
 import {
   type Axis,
   sceneObjectPosition,
   sceneObjectRotation,
   setSceneObjectAxis,
   setSceneObjectRotationAxis,
-} from '../../../../domain/scene/edit-objects';
-import { sceneObjectKinds } from '../../../../domain/scene/objects';
-import type { Dimensions, SceneObject, SceneObjectKind } from '../../../../domain/scene/records';
+} from '../../../../domain/stage/edit-objects';
+import { sceneObjectKinds } from '../../../../domain/stage/objects';
 import { useApp } from '../../../app/context';
 import { setSceneObjectsVisible } from '../../../app/show-changes';
 import { useSlice } from '../../../app/store';

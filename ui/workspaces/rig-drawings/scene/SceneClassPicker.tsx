@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import type { ClassificationItem } from '../../../../domain/scene/classes';
+import type { ClassificationItem } from '../../../../domain/stage/classes';
 import { classes as classNames, PopoverKey } from '../../../shared';
 import { SceneClassIcon } from './SceneClassIcon';
 

@@ -1,6 +1,6 @@
-import type { Fixture } from '../../../../domain/patch/records';
-import type { SceneObject } from '../../../../domain/scene/records';
-import { type LayerGroup, sceneObjectDepths } from '../../../../domain/scene/tree';
+import type { Fixture } from '../../../../domain/records/patch';
+import type { SceneObject } from '../../../../domain/records/scene';
+import { type LayerGroup, sceneObjectDepths } from '../../../../domain/stage/tree';
 
 interface GroupRow {
   kind: 'layer' | 'class';

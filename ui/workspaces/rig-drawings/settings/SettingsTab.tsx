@@ -1,9 +1,9 @@
 import { RotateCcw } from 'lucide-react';
 import { useMemo } from 'react';
 import { capitalise, labelFromCamelCase } from '../../../../domain/core/text';
-import type { RigDrawingSettings } from '../../../../domain/rig-drawings/records';
+import type { RigDrawingSettings } from '../../../../domain/records/rig-drawings';
 import { sceneClassificationOptions } from '../../../../domain/rig-drawings/visibility';
-import { sceneObjectKinds } from '../../../../domain/scene/objects';
+import { sceneObjectKinds } from '../../../../domain/stage/objects';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import {

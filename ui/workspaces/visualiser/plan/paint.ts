@@ -1,4 +1,4 @@
-import { stageDepth, stageWidth } from '../../../../domain/visualiser/placement';
+import { stageDepth, stageWidth } from '../../../../domain/stage/placement';
 import type { PlanLight } from '../../../../domain/visualiser/plan-lights';
 import { type PlanCamera, type Size, toScreen, toStage } from './camera';
 import type { PlanPlace, PlanPoint, PlanScene } from './scene';

@@ -1,10 +1,10 @@
-import type { DmxFrame } from '../../../../domain/engine/records';
 import { sharedOutputSnapshotStore } from '../../../../domain/engine/snapshot-store';
 import { selectedFixturesInOrder } from '../../../../domain/programmer/selection';
-import type { Show } from '../../../../domain/show/records';
-import { shownLayout } from '../../../../domain/visualiser/layouts';
+import type { DmxFrame } from '../../../../domain/records/light';
+import type { Show } from '../../../../domain/records/show';
+import type { VisualiserLayout } from '../../../../domain/records/visualiser';
+import { shownLayout } from '../../../../domain/stage/layouts';
 import { PlanLights } from '../../../../domain/visualiser/plan-lights';
-import type { VisualiserLayout } from '../../../../domain/visualiser/records';
 import type { App } from '../../../app/app';
 import { watch } from '../../../app/store';
 import type { FixtureShift } from '../../../commands/visualiser/move';

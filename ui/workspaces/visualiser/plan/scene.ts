@@ -1,14 +1,14 @@
-import { patchLocationGeometryAroundFixtures } from '../../../../domain/patch/location-geometry';
-import { sortedPatchLocations } from '../../../../domain/patch/locations';
-import type { Fixture, PatchLocation } from '../../../../domain/patch/records';
-import { sceneObjectLocalBounds } from '../../../../domain/scene/bounds';
-import { transformPoint } from '../../../../domain/scene/matrix';
-import type { SceneObject } from '../../../../domain/scene/records';
-import type { Show } from '../../../../domain/show/records';
+import type { Fixture, PatchLocation } from '../../../../domain/records/patch';
+import type { SceneObject } from '../../../../domain/records/scene';
+import type { Show } from '../../../../domain/records/show';
+import type { VisualiserLayout } from '../../../../domain/records/visualiser';
 import { byId } from '../../../../domain/show/show-index';
-import { layoutChoice, layoutFixtures, layoutPlacements } from '../../../../domain/visualiser/layouts';
-import { fixturePosition3D, planFacing, stageDepth, stageWidth } from '../../../../domain/visualiser/placement';
-import type { VisualiserLayout } from '../../../../domain/visualiser/records';
+import { sceneObjectLocalBounds } from '../../../../domain/stage/bounds';
+import { layoutChoice, layoutFixtures, layoutPlacements } from '../../../../domain/stage/layouts';
+import { patchLocationGeometryAroundFixtures } from '../../../../domain/stage/location-geometry';
+import { sortedPatchLocations } from '../../../../domain/stage/locations';
+import { transformPoint } from '../../../../domain/stage/matrix';
+import { fixturePosition3D, planFacing, stageDepth, stageWidth } from '../../../../domain/stage/placement';
 
 /** Metres from the middle of the stage: to the right, and towards the audience. */
 export interface PlanPoint {

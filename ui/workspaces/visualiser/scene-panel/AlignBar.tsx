@@ -11,8 +11,8 @@ import {
   MoveVertical,
 } from 'lucide-react';
 import { selectedFixturesInOrder } from '../../../../domain/programmer/selection';
-import type { AlignMode } from '../../../../domain/scene/align';
-import type { Axis } from '../../../../domain/scene/edit-objects';
+import type { AlignMode } from '../../../../domain/stage/align';
+import type { Axis } from '../../../../domain/stage/edit-objects';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { alignSceneItems, distributeSceneItems } from '../../../commands/scene/align';

@@ -1,19 +1,15 @@
-import { sortedPatchLocations } from '../../../../domain/patch/locations';
-import type { TrussChord } from '../../../../domain/patch/records';
 import { selectedFixturesInOrder } from '../../../../domain/programmer/selection';
-import type { Axis } from '../../../../domain/scene/edit-objects';
-import type { Vector3 } from '../../../../domain/scene/records';
+import type { TrussChord } from '../../../../domain/records/patch';
+import type { Vector3 } from '../../../../domain/records/scene';
+import type { Axis } from '../../../../domain/stage/edit-objects';
 import {
   type FixtureTransform,
   type FixtureTransformChange,
   fixtureTransform,
-} from '../../../../domain/visualiser/fixture-transform';
-import { shownLayout } from '../../../../domain/visualiser/layouts';
-import {
-  hangingPositionOptions,
-  isTrussLayoutType,
-  normaliseHangingPosition,
-} from '../../../../domain/visualiser/trusses';
+} from '../../../../domain/stage/fixture-transform';
+import { shownLayout } from '../../../../domain/stage/layouts';
+import { sortedPatchLocations } from '../../../../domain/stage/locations';
+import { hangingPositionOptions, isTrussLayoutType, normaliseHangingPosition } from '../../../../domain/stage/trusses';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { updateFixtureTransforms } from '../../../commands/visualiser/fixtures';

@@ -1,6 +1,6 @@
 import { FileInput } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import type { ControlWindow } from '../../../../domain/layout/records';
+import type { ControlWindow } from '../../../../domain/records/layout';
 import { useApp } from '../../../app/context';
 import { updatePanel } from '../../../commands/layout/panels';
 import { geometryAccept, importShowGeometry } from '../../../commands/scene/import-geometry';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { DmxFrame } from '../../../../domain/engine/records';
-import type { GdtfGeometry } from '../../../../domain/gdtf/records';
-import { createPatchLocation } from '../../../../domain/patch/locations';
 import { testAttribute, testFixture, testPersonality, testShow } from '../../../../domain/patch/test-records';
+import type { GdtfGeometry } from '../../../../domain/records/gdtf';
+import type { DmxFrame } from '../../../../domain/records/light';
+import { createPatchLocation } from '../../../../domain/stage/locations';
 import { StageStates } from '../stage-state';
 import { createGdtfBody } from './gdtf-body';
 import { StageLamps } from './lamps';

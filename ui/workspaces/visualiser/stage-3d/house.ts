@@ -1,7 +1,7 @@
 import { abs, Fn, float, fract, positionWorld, smoothstep, uniform, vec3 } from 'three/tsl';
 import { BackSide, Box3, Group, Mesh, type NodeMaterial, Vector3 } from 'three/webgpu';
-import type { SceneObject } from '../../../../domain/scene/records';
-import { stageDepth, stageWidth } from '../../../../domain/visualiser/placement';
+import type { SceneObject } from '../../../../domain/records/scene';
+import { stageDepth, stageWidth } from '../../../../domain/stage/placement';
 import { marks, solidMaterial } from './shaders/solid';
 import { box } from './shapes';
 

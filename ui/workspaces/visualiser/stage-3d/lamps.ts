@@ -1,4 +1,4 @@
-import type { DmxFrame } from '../../../../domain/engine/records';
+import type { DmxFrame } from '../../../../domain/records/light';
 import { defaultBeamState } from '../../../../domain/visualiser/lamp-output';
 import {
   type GoboNumbers,

@@ -1,4 +1,4 @@
-import type { VisualiserSettings } from '../../../../domain/rig-drawings/visualiser-settings';
+import type { VisualiserSettings } from '../../../../domain/visualiser/visualiser-settings';
 import type { GoboMethod } from './shaders/haze';
 
 /** All three show the same brightness and colours: a show programmed at low looks right at high. */

@@ -8,7 +8,7 @@ import {
   Scene,
   WebGPURenderer,
 } from 'three/webgpu';
-import type { VisualiserSettings } from '../../../../domain/rig-drawings/visualiser-settings';
+import type { VisualiserSettings } from '../../../../domain/visualiser/visualiser-settings';
 import { Bodies, type Body } from './bodies';
 import { buildInBackground, inTurn } from './building';
 import type { Figures } from './diagnostics';

@@ -1,7 +1,7 @@
 import { Box3, Euler, Matrix4, Quaternion, Vector3 } from 'three/webgpu';
 import { isFiniteNumber } from '../../../../domain/core/numbers';
+import { defaultTrimHeight } from '../../../../domain/stage/trusses';
 import type { FixtureKind } from '../../../../domain/visualiser/fixture-kinds';
-import { defaultTrimHeight } from '../../../../domain/visualiser/trusses';
 import type { Body, BodyShape } from './bodies';
 import { frameOfMatrix } from './frames';
 import type { BeamSource } from './optics';

@@ -1,7 +1,7 @@
 import { type BufferGeometry, CylinderGeometry, PlaneGeometry } from 'three/webgpu';
 import { finiteOr } from '../../../../domain/core/read';
-import { sceneObjectDimensions } from '../../../../domain/scene/bounds';
-import type { SceneObject } from '../../../../domain/scene/records';
+import type { SceneObject } from '../../../../domain/records/scene';
+import { sceneObjectDimensions } from '../../../../domain/stage/bounds';
 import { box, merged, trussShape } from './shapes';
 
 // What stands on the stage without a model of its own: shapes that read as what they are, on the object's origin.

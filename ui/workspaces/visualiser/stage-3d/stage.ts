@@ -1,6 +1,6 @@
 import { Box3, Vector3 } from 'three/webgpu';
-import type { DmxFrame } from '../../../../domain/engine/records';
-import type { SceneObject } from '../../../../domain/scene/records';
+import type { DmxFrame } from '../../../../domain/records/light';
+import type { SceneObject } from '../../../../domain/records/scene';
 import type { StageTable } from '../../../../domain/visualiser/stage-tables';
 import type { StartWorker } from '../../../app/workers';
 import type { Body } from './bodies';

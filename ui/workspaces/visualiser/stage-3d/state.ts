@@ -1,11 +1,11 @@
-import type { Personality } from '../../../../domain/fixtures/records';
-import type { Fixture } from '../../../../domain/patch/records';
-import type { VisualiserSettings } from '../../../../domain/rig-drawings/visualiser-settings';
-import type { Dimensions, MvrAsset, SceneObject, Vector3 } from '../../../../domain/scene/records';
+import type { Personality } from '../../../../domain/records/fixture-types';
+import type { Fixture } from '../../../../domain/records/patch';
+import type { Dimensions, MvrAsset, SceneObject, Vector3 } from '../../../../domain/records/scene';
 import type { FixtureBeam } from '../../../../domain/visualiser/beam-sources';
 import type { FixtureKind } from '../../../../domain/visualiser/fixture-kinds';
 import type { GdtfFixtureModel } from '../../../../domain/visualiser/gdtf-models';
 import type { LampOutput } from '../../../../domain/visualiser/lamp-output';
+import type { VisualiserSettings } from '../../../../domain/visualiser/visualiser-settings';
 import type { StagePick } from '../../../commands/visualiser/selection';
 
 // What the 3D view is told by React: only what changes with the show, the selection and the settings. The light itself

@@ -1,10 +1,10 @@
 import { type ReactNode, useMemo, useRef } from 'react';
 import { counted } from '../../../../../domain/core/text';
-import type { Personality } from '../../../../../domain/fixtures/records';
-import { normaliseVisualiserSettings } from '../../../../../domain/rig-drawings/visualiser-settings';
+import type { Personality } from '../../../../../domain/records/fixture-types';
 import { buildGdtfFixtureModel } from '../../../../../domain/visualiser/gdtf-models';
 import type { LampOutput } from '../../../../../domain/visualiser/lamp-output';
 import { previewStart } from '../../../../../domain/visualiser/preview-output';
+import { normaliseVisualiserSettings } from '../../../../../domain/visualiser/visualiser-settings';
 import { Key } from '../../../../shared';
 import { LazyVisualiser3D } from '../../../visualiser/stage-3d/LazyVisualiser3D';
 import type { StageEditing, StageViewName, Visualiser3DHandle } from '../../../visualiser/stage-3d/state';

@@ -1,14 +1,14 @@
 import { useMemo } from 'react';
 import { rgbToCmyPercent } from '../../../../../domain/core/colour';
 import { attributeFamilyLabels, colourMixingKeys } from '../../../../../domain/fixtures/attributes';
-import type { Attribute, Personality } from '../../../../../domain/fixtures/records';
 import { animationSystemsByImage } from '../../../../../domain/programmer/animation-presets';
 import {
   attributeBank,
   attributeBanks,
   isFramingBladeAttribute,
 } from '../../../../../domain/programmer/attribute-banks';
-import { attributeRange } from '../../../../../domain/programmer/display-colour';
+import type { Attribute, Personality } from '../../../../../domain/records/fixture-types';
+import { attributeRange } from '../../../../../domain/visualiser/display-colour';
 import type { LampOutput } from '../../../../../domain/visualiser/lamp-output';
 import { Tabs } from '../../../../shared';
 import { attributeFamilyIcons } from '../../../../shared/tables/attributes';

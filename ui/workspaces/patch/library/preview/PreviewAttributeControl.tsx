@@ -1,6 +1,6 @@
 import { ArrowLeftToLine, ArrowRightToLine, RotateCcw } from 'lucide-react';
-import type { Attribute } from '../../../../../domain/fixtures/records';
-import { attributeRange } from '../../../../../domain/programmer/display-colour';
+import type { Attribute } from '../../../../../domain/records/fixture-types';
+import { attributeRange } from '../../../../../domain/visualiser/display-colour';
 import { NumberField } from '../../../../fields';
 import { classes, IconKey } from '../../../../shared';
 import { formatTenths } from '../../../../shared/format';

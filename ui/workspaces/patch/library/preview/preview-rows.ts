@@ -1,5 +1,5 @@
 import { normaliseMatchKey } from '../../../../../domain/core/text';
-import type { Attribute } from '../../../../../domain/fixtures/records';
+import type { Attribute } from '../../../../../domain/records/fixture-types';
 
 export interface PreviewRow {
   attribute: Attribute;

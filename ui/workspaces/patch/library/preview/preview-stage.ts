@@ -1,4 +1,4 @@
-import type { Personality } from '../../../../../domain/fixtures/records';
+import type { Personality } from '../../../../../domain/records/fixture-types';
 import { previewBeamSources, resolveFixtureBeams } from '../../../../../domain/visualiser/beam-sources';
 import { classifyFixtureKind, resolveFixtureDimensions } from '../../../../../domain/visualiser/fixture-kinds';
 import { buildGdtfFixtureModel } from '../../../../../domain/visualiser/gdtf-models';

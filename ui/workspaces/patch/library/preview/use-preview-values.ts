@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react';
 import { isSameData } from '../../../../../domain/core/identity';
 import { createRecord } from '../../../../../domain/core/maps';
-import type { Attribute, AttributeFamily, Personality } from '../../../../../domain/fixtures/records';
 import { allPersonalityAttributes } from '../../../../../domain/patch/attribute-targets';
+import type { Attribute, AttributeFamily, Personality } from '../../../../../domain/records/fixture-types';
 import type { LampOutput } from '../../../../../domain/visualiser/lamp-output';
 import { type PreviewValues, previewOutputAfter, previewValue } from '../../../../../domain/visualiser/preview-output';
 

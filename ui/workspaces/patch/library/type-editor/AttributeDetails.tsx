@@ -1,6 +1,6 @@
 import { dmxMaximumValue } from '../../../../../domain/fixtures/channel-functions';
-import type { GdtfAttributeDetails } from '../../../../../domain/fixtures/records';
 import { strobeAttributeUnit } from '../../../../../domain/gdtf/vocabulary';
+import type { GdtfAttributeDetails } from '../../../../../domain/records/fixture-types';
 import { NumberField } from '../../../../fields';
 import { CheckBox, cssVariables, Field, Select } from '../../../../shared';
 import { ChannelFunctions } from './ChannelFunctions';

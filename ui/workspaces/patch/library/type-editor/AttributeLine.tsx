@@ -8,9 +8,9 @@ import {
   setAttributeResolution,
 } from '../../../../../domain/fixtures/edit-functions';
 import type { EditedAttribute } from '../../../../../domain/fixtures/edit-mode';
-import type { Attribute } from '../../../../../domain/fixtures/records';
 import { dmxBreakOf } from '../../../../../domain/fixtures/shared-channels';
 import { universeSize } from '../../../../../domain/patch/addresses';
+import type { Attribute } from '../../../../../domain/records/fixture-types';
 import { NumberField, OptionalNumberField, TextField } from '../../../../fields';
 import { classes, cssVariables, Field, IconKey, Select } from '../../../../shared';
 import { formatTenths } from '../../../../shared/format';

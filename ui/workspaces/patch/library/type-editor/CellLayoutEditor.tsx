@@ -1,7 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useState } from 'react';
 import { createRecord } from '../../../../../domain/core/maps';
 import { roundToTenth } from '../../../../../domain/core/numbers';
-import type { Personality, Segment } from '../../../../../domain/fixtures/records';
 import {
   arrangeCellLayout,
   buildCellLayout,
@@ -10,6 +9,7 @@ import {
   cellLayoutBounds,
   setCustomCellPositions,
 } from '../../../../../domain/gdtf/cell-layout';
+import type { Personality, Segment } from '../../../../../domain/records/fixture-types';
 import { classes, Key } from '../../../../shared';
 import { formatCellNumber } from '../../../../shared/format';
 import { setPointerCaptureSafely } from '../../../../shared/page/pointer-capture';

@@ -9,8 +9,8 @@ import {
   updateAttributeChannelFunction,
   updateChannelFunctionSet,
 } from '../../../../../domain/fixtures/edit-functions';
-import type { ChannelFunction } from '../../../../../domain/fixtures/records';
 import { strobeAttributeUnit } from '../../../../../domain/gdtf/vocabulary';
+import type { ChannelFunction } from '../../../../../domain/records/fixture-types';
 import { NumberField, OptionalNumberField, TextField } from '../../../../fields';
 import { Field, IconKey, Key } from '../../../../shared';
 import { type AttributePartProps, PhysicalRange } from './ChannelSets';

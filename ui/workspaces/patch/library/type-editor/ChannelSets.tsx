@@ -9,7 +9,7 @@ import {
   removeAttributeChannelSet,
   updateAttributeChannelSet,
 } from '../../../../../domain/fixtures/edit-functions';
-import type { Attribute } from '../../../../../domain/fixtures/records';
+import type { Attribute } from '../../../../../domain/records/fixture-types';
 import { NumberField, OptionalNumberField, TextField } from '../../../../fields';
 import { Field, IconKey, Key } from '../../../../shared';
 import { DmxRangeBar, dmxRangeColour } from './DmxRangeBar';

@@ -1,7 +1,7 @@
 import { type FormEvent, useCallback, useMemo, useState } from 'react';
 import { applyModeDraft, draftMode, type ModeDraft, plannedSegments } from '../../../../../domain/fixtures/edit-mode';
-import type { Personality } from '../../../../../domain/fixtures/records';
-import type { GdtfGeometry } from '../../../../../domain/gdtf/records';
+import type { Personality } from '../../../../../domain/records/fixture-types';
+import type { GdtfGeometry } from '../../../../../domain/records/gdtf';
 import { ColourField, NumberField, TextField } from '../../../../fields';
 import { classes, Field, ItemEditorDialog, Key } from '../../../../shared';
 import { FixtureModelPreview } from '../preview/FixtureModelPreview';

@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react';
 import type { EditedAttribute } from '../../../../../domain/fixtures/edit-mode';
-import type { Segment } from '../../../../../domain/fixtures/records';
+import type { Segment } from '../../../../../domain/records/fixture-types';
 import { Select } from '../../../../shared';
 
 interface SegmentMastersProps {

@@ -1,6 +1,6 @@
 import { type LibraryFixture, whyNameTaken } from '../../../../../domain/fixtures/library';
-import type { Personality } from '../../../../../domain/fixtures/records';
 import { whyNoRoomForSaved } from '../../../../../domain/patch/room-for-types';
+import type { Personality } from '../../../../../domain/records/fixture-types';
 import { useApp } from '../../../../app/context';
 import { deleteFixtureType, saveFixtureDetails, saveMode } from '../../../../commands/fixture-types/edit-types';
 import { FixtureTypeDialog } from './FixtureTypeDialog';

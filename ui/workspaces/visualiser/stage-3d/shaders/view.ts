@@ -1,6 +1,6 @@
 import { normalize, select, texture, uniform } from 'three/tsl';
 import { Matrix4, type PerspectiveCamera, type Texture, Vector2, Vector3 } from 'three/webgpu';
-import { stageDepth, stageWidth } from '../../../../../domain/visualiser/placement';
+import { stageDepth, stageWidth } from '../../../../../domain/stage/placement';
 import { type Float, here, type Vec2, type Vec3 } from './nodes';
 
 /** Metres of haze around the stage: the first rows of the audience look through it too. */

@@ -1,0 +1,45 @@
+import { snapshot } from '../core/snapshot';
+import { normaliseIdentityText } from '../core/text';
+import { shortModelName } from '../patch/fixture-types';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
+import { addToGroup, noDefaults } from './automatic';
+import { normaliseGroupName } from './names';
+
+/** Groups by type, by location and by both, as far as these fixtures go. Changes the show; answers how many. */
+export function createGroupsFromLocations(
+  show: Pick<Show, 'fixtures' | 'groups' | 'patchLocations'>,
+  fixtureIds: readonly string[],
+): { createdGroups: number; updatedGroups: number } {
+  const wanted = new Set(fixtureIds);
+  const fixtures = snapshot(show.fixtures)
+    .filter(({ id }) => wanted.has(id))
+    .sort((a, b) => a.fixtureNumber - b.fixtureNumber);
+  const locations = new Map(snapshot(show.patchLocations).map(({ id, name }) => [id, name]));
+  // Names that say the same but for gaps and letter case are one type.
+  const typeNames = new Map<string, string>();
+  const typeOf = ({ model, name }: Fixture) => {
+    const type = shortModelName(model || name);
+    const key = normaliseIdentityText(type);
+    typeNames.set(key, typeNames.get(key) ?? type);
+    return typeNames.get(key) ?? type;
+  };
+  const candidates = new Map<string, { name: string; fixtures: Set<Fixture> }>();
+  const collect = (nameOf: (fixture: Fixture) => string | undefined) => {
+    for (const fixture of fixtures) {
+      const name = nameOf(fixture)?.trim().replace(/\s+/g, ' ');
+      if (!name) continue;
+      const candidate = candidates.get(normaliseGroupName(name)) ?? { name, fixtures: new Set() };
+      candidates.set(normaliseGroupName(name), candidate);
+      candidate.fixtures.add(fixture);
+    }
+  };
+  const locationOf = ({ locationId }: Fixture) => locations.get(locationId ?? '');
+  collect((fixture) => `All ${typeOf(fixture)}`);
+  collect(locationOf);
+  collect((fixture) => locationOf(fixture)?.trim() && `${locationOf(fixture)} ${typeOf(fixture)}`);
+
+  const counts = { ...noDefaults };
+  for (const { name, fixtures: members } of candidates.values()) addToGroup(show, name, [...members], counts);
+  return { createdGroups: counts.createdGroups, updatedGroups: counts.updatedGroups };
+}

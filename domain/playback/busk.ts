@@ -1,0 +1,78 @@
+// What an operator played by hand along to a song, as cues of its list. They hold no values, but where the playbacks stood.
+
+import { mergeCloseCueTimes, quantiseCueTimes } from '../audio/snap';
+import { snapSettingsOf } from '../audio/snap-settings';
+import { createId } from '../core/ids';
+import { createRecord } from '../core/maps';
+import { createCueListStep } from '../cues/factories';
+import { firstFreeCueNumber } from '../cues/numbers';
+import { replaceCueListSteps, storeCue } from '../cues/steps';
+import type { Cue, CueList, PlaybackReference } from '../records/cues';
+import type { RuntimeLevels } from '../records/playback';
+import type { Show } from '../records/show';
+import { byId } from '../show/show-index';
+import { isPlaybackAssigned } from './handles';
+import { liveLevels } from './levels';
+
+export interface BuskEvent {
+  /** Seconds on the timeline. */
+  time: number;
+  state: { playbackReferences: PlaybackReference[] };
+}
+
+/** Where the playbacks stand. Masters and the list that is recorded are no part of it. */
+export function readBuskState(show: Show, levels: RuntimeLevels, cueListId: string): BuskEvent['state'] {
+  const playbackReferences: PlaybackReference[] = [];
+  for (const playback of show.playbacks) {
+    const { id: playbackId, assignedType, assignedId } = playback;
+    if (assignedType === 'master' || !isPlaybackAssigned(playback)) continue;
+    if (assignedType === 'cue-list' && assignedId === cueListId) continue;
+    const { fader, flash } = liveLevels(playback, levels);
+    const level = Math.max(fader, flash);
+    if (level <= 0) continue;
+    const cueList = assignedType === 'cue-list' ? byId(show.cueLists).get(assignedId ?? '') : undefined;
+    const cueListStepId = cueList?.steps[cueList.currentStepIndex]?.id;
+    playbackReferences.push({ playbackId, level, ...(cueListStepId && { cueListStepId }) });
+  }
+  return { playbackReferences };
+}
+
+/** The events that become cues: runs of quick changes are one, and each stands where the timeline lets it. */
+export function tidyBuskEvents(cueList: CueList, events: readonly BuskEvent[]): BuskEvent[] {
+  const snapped = quantiseCueTimes(mergeCloseCueTimes(events), snapSettingsOf(cueList));
+  const byTime = new Map(snapped.map((event) => [Math.round(event.time * 1000), event]));
+  return [...byTime.values()].sort((a, b) => a.time - b.time);
+}
+
+/** Puts the cues among the others, in the order of their times. The list follows its own clock from now on. */
+export function addBuskCues(show: Show, cueListId: string, events: readonly BuskEvent[]): void {
+  const cueList = show.cueLists.find(({ id }) => id === cueListId);
+  if (!cueList) return;
+  const steps = [...cueList.steps];
+  for (const { time, state } of events) {
+    const cue = createBuskCue(cueList, firstFreeCueNumber(steps.map((step) => step.cue.number)), state);
+    steps.push({ ...createCueListStep(cue), timecodeStart: time, followMode: 'timecode' });
+    storeCue(show, cue);
+  }
+  steps.sort((a, b) => (a.timecodeStart ?? 0) - (b.timecodeStart ?? 0) || a.cue.number - b.cue.number);
+  replaceCueListSteps(cueList, steps);
+  cueList.mode = 'timecode';
+  cueList.timecodeSource = 'internal';
+  cueList.timecodeClockId = undefined;
+}
+
+function createBuskCue(cueList: CueList, number: number, { playbackReferences }: BuskEvent['state']): Cue {
+  const name = `Cue ${number}`;
+  return {
+    ...{ id: createId('cue'), number, name, legend: name, colour: '#f6c85f' },
+    recordMode: 'stage',
+    values: createRecord(),
+    fixtureTimings: createRecord(),
+    effects: [],
+    playbackReferences: playbackReferences.map((reference) => ({ ...reference })),
+    ...{ fadeIn: 0, fadeOut: 0, delayIn: 0, delayOut: 0 },
+    priority: cueList.priority ?? 'normal',
+    faderMode: cueList.faderMode ?? 'normal',
+    releaseBehaviour: 'previous',
+  };
+}

@@ -1,0 +1,164 @@
+import { isRecord } from '../core/maps';
+import { isFiniteNumber } from '../core/numbers';
+import { asList, asObject } from '../core/read';
+import type { AssetBounds, Dimensions, SceneObject, SceneObjectKind, Vector3 } from '../records/scene';
+import { readGlbJson } from './glb';
+import { identityMatrix, isMatrix, multiplyMatrices, transformPoint } from './matrix';
+import { read3dsMeshes } from './model-3ds';
+
+// How large things are. A model says so itself in its description, so even the largest costs one look at that.
+
+const defaultSizes: Partial<Record<SceneObjectKind, Dimensions>> = {
+  truss: { width: 2, height: 0.3, depth: 0.3 },
+  stage: { width: 4, height: 0.25, depth: 3 },
+  floor: { width: 10, height: 0.05, depth: 8 },
+  venue: { width: 5, height: 3, depth: 0.2 },
+  wall: { width: 5, height: 3, depth: 0.2 },
+};
+
+export function sceneObjectDimensions({ kind, dimensions }: Pick<SceneObject, 'kind' | 'dimensions'>): Dimensions {
+  return dimensions ?? defaultSizes[kind] ?? { width: 1, height: 1, depth: 1 };
+}
+
+/** The extent of a model in its own units; nothing when it doesn't say, or can't be read. */
+export function readAssetBounds(bytes: Uint8Array, format: string): AssetBounds | undefined {
+  try {
+    if (format === 'glb') return gltfSceneBounds(readGlbJson(bytes));
+    if (format === 'gltf') return gltfSceneBounds(JSON.parse(new TextDecoder().decode(bytes)));
+  } catch {
+    // A model that can't be read is a box.
+  }
+  return undefined;
+}
+
+/** The same for the 3DS models of scene files, which come in millimetres. Nobody knows the unit of others. */
+export function read3dsBounds(bytes: Uint8Array): AssetBounds | undefined {
+  try {
+    const box = boundsOfPoints(read3dsMeshes(bytes).flatMap(({ points }) => points));
+    if (!box) return undefined;
+    // A cloth or a pane has no thickness, and a loaded show keeps no bounds without volume.
+    const { min, max } = box;
+    const thick = (axis: keyof Vector3) => Math.max(max[axis], min[axis] + 1);
+    return { min, max: { x: thick('x'), y: thick('y'), z: thick('z') } };
+  } catch {
+    return undefined;
+  }
+}
+
+function isBounds(value: unknown): value is AssetBounds {
+  if (!isRecord(value)) return false;
+  const [min, max] = [asObject(value.min), asObject(value.max)];
+  return ['x', 'y', 'z'].every((axis) => {
+    const [low, high] = [min[axis], max[axis]];
+    return isFiniteNumber(low) && isFiniteNumber(high) && high >= low;
+  });
+}
+
+function boundsOfPoints(points: readonly Vector3[]): AssetBounds | undefined {
+  const [first, ...others] = points;
+  if (!first) return undefined;
+  const [min, max] = [{ ...first }, { ...first }];
+  for (const point of others) {
+    for (const axis of ['x', 'y', 'z'] as const) {
+      min[axis] = Math.min(min[axis], point[axis]);
+      max[axis] = Math.max(max[axis], point[axis]);
+    }
+  }
+  return { min, max };
+}
+
+const union = (boxes: readonly (AssetBounds | undefined)[]) =>
+  boundsOfPoints(boxes.flatMap((box) => (box ? [box.min, box.max] : [])));
+
+const corners = ({ min, max }: AssetBounds): Vector3[] =>
+  [min.x, max.x].flatMap((x) => [min.y, max.y].flatMap((y) => [min.z, max.z].map((z) => ({ x, y, z }))));
+
+function gltfSceneBounds(document: unknown): AssetBounds | undefined {
+  const { meshes, accessors, nodes, scenes, scene = 0 } = asObject(document);
+  const boxes = asList(meshes).map((mesh) =>
+    union(asList(asObject(mesh).primitives).map((part) => primitiveBounds(asObject(part), asList(accessors)))),
+  );
+  const parts = asList(nodes).map(asObject);
+  if (parts.length === 0) return union(boxes);
+  const childrenOf = (index: number) => asList(parts[index]?.children).filter((child) => typeof child === 'number');
+  const children = new Set(parts.flatMap((_, index) => childrenOf(index)));
+  const chosen = asObject(asList(scenes)[Number(scene)]).nodes;
+  const roots = Array.isArray(chosen) ? chosen : [...parts.keys()].filter((index) => !children.has(index));
+  const found: AssetBounds[] = [];
+  const path = new Set<number>();
+  // Nodes that share their children can unfold without end.
+  let left = 100_000;
+  const walk = (index: number, parent: readonly number[]) => {
+    const node = parts[index];
+    if (!node || path.has(index) || left-- <= 0) return;
+    path.add(index);
+    const matrix = multiplyMatrices(parent, gltfNodeMatrix(node));
+    const box = typeof node.mesh === 'number' ? boxes[node.mesh] : undefined;
+    const placed = box && boundsOfPoints(corners(box).map((corner) => transformPoint(matrix, corner)));
+    if (placed) found.push(placed);
+    for (const child of childrenOf(index)) walk(child, matrix);
+    path.delete(index);
+  };
+  for (const root of roots) walk(Number(root), identityMatrix());
+  return union(found);
+}
+
+function primitiveBounds(primitive: Record<string, unknown>, accessors: readonly unknown[]): AssetBounds | undefined {
+  const index = asObject(primitive.attributes).POSITION;
+  const accessor = asObject(Number.isInteger(index) ? accessors[index as number] : undefined);
+  const [min, max] = [accessor.min, accessor.max].map((values) => {
+    const [x, y, z] = asList(values);
+    return { x, y, z };
+  });
+  const box = { min, max };
+  return accessor.type === 'VEC3' && isBounds(box) ? box : undefined;
+}
+
+export function gltfNodeMatrix(node: Record<string, unknown>): number[] {
+  if (isMatrix(node.matrix)) return node.matrix;
+  const read = (value: unknown, fallback: readonly number[]) =>
+    fallback.map((missing, index) => {
+      const given = asList(value)[index];
+      return isFiniteNumber(given) ? given : missing;
+    });
+  const [tx = 0, ty = 0, tz = 0] = read(node.translation, [0, 0, 0]);
+  const [x = 0, y = 0, z = 0, w = 1] = read(node.rotation, [0, 0, 0, 1]);
+  const [sx = 1, sy = 1, sz = 1] = read(node.scale, [1, 1, 1]);
+  return [
+    ...[(1 - 2 * (y * y + z * z)) * sx, 2 * (x * y + z * w) * sx, 2 * (x * z - y * w) * sx, 0],
+    ...[2 * (x * y - z * w) * sy, (1 - 2 * (x * x + z * z)) * sy, 2 * (y * z + x * w) * sy, 0],
+    ...[2 * (x * z + y * w) * sz, 2 * (y * z - x * w) * sz, (1 - 2 * (x * x + y * y)) * sz, 0],
+    ...[tx, ty, tz, 1],
+  ];
+}
+
+/** Metres, in the object's own frame. What has no model with a known extent is a box that stands on its origin. */
+export function sceneObjectLocalBounds(object: SceneObject): AssetBounds {
+  const { assetBounds, source, assetFormat } = object;
+  if (isBounds(assetBounds)) {
+    if (source !== 'mvr' || assetFormat !== '3ds') return assetBounds;
+    // These come in millimetres, with Z up.
+    const metres = corners(assetBounds).map(({ x, y, z }) => ({ x: x / 1000, y: z / 1000, z: -y / 1000 }));
+    return boundsOfPoints(metres) ?? assetBounds;
+  }
+  const size = sceneObjectDimensions(object);
+  const length = (value: number) => (isFiniteNumber(value) ? Math.max(0, value) : 1);
+  const [width, height, depth] = [length(size.width), length(size.height), length(size.depth)];
+  return { min: { x: -width / 2, y: 0, z: -depth / 2 }, max: { x: width / 2, y: height, z: depth / 2 } };
+}
+
+export interface WorldBox {
+  minX: number;
+  maxX: number;
+  minY: number;
+  maxY: number;
+  minZ: number;
+  maxZ: number;
+}
+
+export function sceneObjectWorldBounds(object: SceneObject): WorldBox {
+  const matrix = isMatrix(object.matrix) ? object.matrix : identityMatrix();
+  const local = sceneObjectLocalBounds(object);
+  const { min, max } = boundsOfPoints(corners(local).map((corner) => transformPoint(matrix, corner))) ?? local;
+  return { minX: min.x, maxX: max.x, minY: min.y, maxY: max.y, minZ: min.z, maxZ: max.z };
+}

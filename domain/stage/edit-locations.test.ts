@@ -1,0 +1,142 @@
+import { produce } from 'immer';
+import { describe, expect, it } from 'vitest';
+import { testFixture, testShow } from '../patch/test-records';
+import type { SceneObject } from '../records/scene';
+import type { Show } from '../records/show';
+import type { ShowEdit } from '../show/show-edit';
+import {
+  addPatchLocation,
+  autoPositionLocations,
+  type PatchLocationChange,
+  updatePatchLocation,
+} from './edit-locations';
+import { createPatchLocation } from './locations';
+import { identityMatrix } from './matrix';
+
+const carryOut = (show: Show, edit: ShowEdit) => produce(show, (draft) => void edit.apply?.(draft));
+
+const layouts = ['one', 'two'].map((id) => ({ id, name: id, fixtures: {}, showObjects: [] }));
+
+const ownTruss: SceneObject = {
+  id: 'own',
+  name: 'House truss',
+  kind: 'truss',
+  source: 'glb',
+  matrix: identityMatrix(),
+  dimensions: { width: 12, height: 0.4, depth: 0.4 },
+  visible: true,
+  locked: false,
+  drawingVisible: true,
+  transparency: 0,
+  wireframe: false,
+};
+
+/** One location with its truss and three fixtures, and a truss of the operator's own. */
+function rig(): Show {
+  const empty = testShow({ visualiserLayouts: layouts, sceneObjects: [ownTruss], defaultPatchLocationId: '' });
+  const edit = addPatchLocation(empty);
+  const show = carryOut(empty, edit);
+  const fixtures = [1, 2, 3].map((number) =>
+    testFixture(`f${number}`, { fixtureNumber: number, locationId: edit.location.id }),
+  );
+  return { ...show, fixtures };
+}
+
+it('adds a truss after the others, and new fixtures go to the first one', () => {
+  const show = testShow({
+    patchLocations: [1, 2, 5].map((order) => ({ ...createPatchLocation(), id: `l${order}`, order })),
+    defaultPatchLocationId: '',
+  });
+  const edit = addPatchLocation(show);
+  const added = carryOut(show, edit);
+  const location = added.patchLocations[3];
+  expect(edit.status).toBe('Added location Truss 6');
+  expect(location).toMatchObject({ name: 'Truss 6', order: 6, lengthMeters: 10 });
+  expect(added.sceneObjects).toMatchObject([
+    { id: location?.sceneObjectId, name: 'Truss 6', dimensions: { width: 10 } },
+  ]);
+  expect(added.defaultPatchLocationId).toBe(location?.id);
+  const again = carryOut(added, addPatchLocation(added));
+  expect(again.defaultPatchLocationId).toBe(location?.id);
+  expect(again.patchLocations.slice(3).map(({ visualiserY }) => visualiserY)).toEqual([34, 66]);
+});
+
+describe('a location and the truss that it hangs on', () => {
+  const objects = (show: Show) =>
+    show.sceneObjects.map(({ id, name, dimensions }) => `${id === 'own' ? '' : 'made '}${name} ${dimensions?.width}`);
+
+  it.each<[string, PatchLocationChange[], string[], object]>([
+    [
+      'a name and a length',
+      [{ name: 'Mid', lengthMeters: 14 }],
+      ['House truss 12', 'made Mid 14'],
+      { lengthMeters: 14 },
+    ],
+    ['lengths out of bounds', [{ lengthMeters: 150 }], ['House truss 12', 'made Truss 1 100'], { lengthMeters: 100 }],
+    [
+      'no number',
+      [{ lengthMeters: 'x', order: 'x' }],
+      ['House truss 12', 'made Truss 1 1'],
+      { lengthMeters: 1, order: 1 },
+    ],
+    [
+      'a truss of the operator',
+      [{ sceneObjectId: 'own' }],
+      ['House truss 12'],
+      { sceneObjectId: 'own', lengthMeters: 12 },
+    ],
+    [
+      'its length and name afterwards',
+      [{ sceneObjectId: 'own' }, { lengthMeters: 8, name: 'Mid' }],
+      ['House truss 8'],
+      { name: 'Mid' },
+    ],
+    ['no link', [{ sceneObjectId: 'own' }, { sceneObjectId: '' }], ['House truss 12', 'made Truss 1 12'], {}],
+    ['an object that is gone', [{ sceneObjectId: 'gone' }], ['House truss 12', 'made Truss 1 10'], {}],
+    ['a floor', [{ layoutType: 'upstage-floor' }], ['House truss 12'], { sceneObjectId: undefined }],
+    [
+      'a floor, and a truss again',
+      [{ layoutType: 'upstage-floor' }, { layoutType: 'straight-truss' }],
+      ['House truss 12', 'made Truss 1 10'],
+      {},
+    ],
+    [
+      'an unknown type',
+      [{ layoutType: 'balloon' }],
+      ['House truss 12', 'made Truss 1 10'],
+      { layoutType: 'straight-truss' },
+    ],
+  ])('takes %s', (_, changes, expected, fields) => {
+    const show = changes.reduce((current, change) => {
+      const id = current.patchLocations[0]?.id ?? '';
+      return carryOut(current, updatePatchLocation(current, id, change));
+    }, rig());
+    const [location] = show.patchLocations;
+    expect(objects(show)).toEqual(expected);
+    expect(location).toMatchObject(fields);
+    const linked = show.sceneObjects.some(({ id }) => id === location?.sceneObjectId);
+    expect(linked).toBe(location?.layoutType === 'straight-truss');
+    for (const layout of show.visualiserLayouts) expect(layout.showObjects).toEqual(show.sceneObjects);
+  });
+
+  it('has its fixtures placed along a truss that is chosen, in every layout', () => {
+    const before = rig();
+    const show = carryOut(
+      before,
+      updatePatchLocation(before, before.patchLocations[0]?.id ?? '', { sceneObjectId: 'own' }),
+    );
+    for (const { fixtures } of show.visualiserLayouts) {
+      expect(Object.values(fixtures).map(({ position3D }) => position3D?.x)).toEqual([-6, 0, 6]);
+    }
+  });
+});
+
+it('places fixtures in the active layout, and says when there are none to place', () => {
+  const show = { ...rig(), activeVisualiserLayoutId: 'two' };
+  const edit = autoPositionLocations(show, undefined, 'by-type');
+  expect(edit.status).toBe('Distributed 3 fixture(s) evenly by type');
+  expect(carryOut(show, edit).visualiserLayouts.map(({ fixtures }) => Object.keys(fixtures).length)).toEqual([0, 3]);
+  expect(autoPositionLocations({ ...show, fixtures: [] })).toEqual({
+    status: 'No fixtures have assigned locations to auto-position',
+  });
+});

@@ -1,0 +1,98 @@
+import { clampInteger, clampNumber, toNumber } from '../core/numbers';
+import type { PatchLocation } from '../records/patch';
+import type { Show } from '../records/show';
+import type { ShowEdit } from '../show/show-edit';
+import { placeLocationFromSceneObject } from './location-objects';
+import { createPatchLocation, freeTrussRow, isPatchLocationLayoutType } from './locations';
+import { autoPositionFixturesOnLocations } from './positioning';
+import {
+  ensureTrussSceneObject,
+  isTrussLayoutType,
+  removeLocationTruss,
+  syncLocationFromTruss,
+  syncTrussFromLocation,
+} from './trusses';
+
+// A truss location always hangs on a truss of the scene: on one that the operator has chosen, or on one that is made for
+// it and goes with it.
+
+export function addPatchLocation(show: Show): ShowEdit & { location: PatchLocation } {
+  const number = show.patchLocations.reduce((highest, { order }) => Math.max(highest, order), 0) + 1;
+  const location = createPatchLocation(number);
+  return {
+    location,
+    undoLabel: 'Add patch location',
+    status: `Added location ${location.name}`,
+    apply(draft) {
+      const added = { ...location, visualiserY: freeTrussRow(draft.patchLocations) };
+      draft.patchLocations.push(added);
+      ensureTrussSceneObject(draft, added);
+      draft.defaultPatchLocationId ||= location.id;
+    },
+  };
+}
+
+/** Fields of a location as an edit field gives them. */
+export interface PatchLocationChange {
+  name?: string;
+  layoutType?: unknown;
+  lengthMeters?: unknown;
+  order?: unknown;
+  /** Empty for no link. */
+  sceneObjectId?: string;
+}
+
+/** What can't be taken leaves its field as it was. */
+export function updatePatchLocation(show: Show, locationId: string, change: PatchLocationChange): ShowEdit {
+  if (!show.patchLocations.some(({ id }) => id === locationId)) return {};
+  return {
+    undoLabel: 'Update patch location',
+    apply(draft) {
+      const location = draft.patchLocations.find(({ id }) => id === locationId);
+      if (location) changeLocation(draft, location, change);
+    },
+  };
+}
+
+function changeLocation(show: Show, location: PatchLocation, change: PatchLocationChange): void {
+  const { name, layoutType, lengthMeters, order, sceneObjectId } = change;
+  if (name !== undefined) location.name = name;
+  if (isPatchLocationLayoutType(layoutType)) location.layoutType = layoutType;
+  if (lengthMeters !== undefined) location.lengthMeters = clampNumber(toNumber(lengthMeters), 1, 100);
+  if (order !== undefined) location.order = clampInteger(order, location.order);
+
+  if (sceneObjectId !== undefined) {
+    if (location.sceneObjectId !== sceneObjectId) removeLocationTruss(show, location);
+    location.sceneObjectId = sceneObjectId || undefined;
+    if (placeLocationFromSceneObject(show, location)) {
+      syncLocationFromTruss(show, location);
+      autoPositionFixturesOnLocations(show, [location.id], 'fixture-number', true);
+    }
+  }
+  if (layoutType !== undefined && !isTrussLayoutType(location.layoutType)) removeLocationTruss(show, location);
+  // The object may also have gone with another location that it was made for.
+  if (!show.sceneObjects.some(({ id }) => id === location.sceneObjectId)) ensureTrussSceneObject(show, location);
+  // An object that has just been chosen gives its length, and takes none.
+  if (!sceneObjectId) syncTrussFromLocation(show, location);
+}
+
+/** Spreads the fixtures of locations (all, when none are named) along them in the active layout. */
+export function autoPositionLocations(
+  show: Show,
+  locationIds?: readonly string[],
+  mode: 'fixture-number' | 'by-type' = 'fixture-number',
+): ShowEdit {
+  const wanted = new Set(locationIds ?? show.patchLocations.map(({ id }) => id));
+  const count = show.fixtures.filter(({ locationId }) => locationId && wanted.has(locationId)).length;
+  if (count === 0 || show.visualiserLayouts.length === 0) {
+    return { status: 'No fixtures have assigned locations to auto-position' };
+  }
+  const isByType = mode === 'by-type';
+  return {
+    undoLabel: isByType ? 'Distribute fixture locations by type' : 'Auto-position fixture locations',
+    status: isByType
+      ? `Distributed ${count} fixture(s) evenly by type`
+      : `Auto-positioned ${count} fixture(s) in the visualiser`,
+    apply: (draft) => void autoPositionFixturesOnLocations(draft, locationIds, mode),
+  };
+}

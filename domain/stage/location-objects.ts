@@ -1,0 +1,237 @@
+import { groupBy, ownValue } from '../core/maps';
+import { isFiniteNumber } from '../core/numbers';
+import { snapshot } from '../core/snapshot';
+import type { Fixture, PatchLocation } from '../records/patch';
+import type { SceneObject, Vector3 } from '../records/scene';
+import type { Show } from '../records/show';
+import type { VisualiserLayoutPosition } from '../records/visualiser';
+import {
+  identityMatrix,
+  invertMatrix,
+  isMatrix,
+  multiplyMatrices,
+  rigidFrame,
+  rotationAngles,
+  rotationMatrix,
+  transformPoint,
+} from './matrix';
+import {
+  fixturePosition3D,
+  fixtureRotation3D,
+  layoutPositionFrom3D,
+  normaliseDegrees,
+  stagePositionFrom2D,
+} from './placement';
+import {
+  defaultTrimHeight,
+  hangingDepthOffset,
+  hangingOffsetPercent,
+  isTrussLayoutType,
+  syncLocationFromTruss,
+} from './trusses';
+
+// A patch location that is linked to a scene object stands where the object stands, and its fixtures with it.
+
+/** Percent of the plan, metres and degrees. */
+export interface SceneObjectPlacement {
+  x: number;
+  y: number;
+  elevation: number;
+  rotation: number;
+}
+
+export function sceneObjectPlacement(object: Pick<SceneObject, 'matrix'>): SceneObjectPlacement {
+  const frame = rigidFrame(object.matrix);
+  const origin = transformPoint(frame, { x: 0, y: 0, z: 0 });
+  return {
+    ...layoutPositionFrom3D(origin),
+    elevation: Math.max(0, origin.y),
+    rotation: normaliseDegrees(-rotationAngles(frame).y),
+  };
+}
+
+/** A point of the scene as it lies in the object's own frame, whatever the object's scale. */
+export function sceneObjectLocalPoint(object: Pick<SceneObject, 'matrix'>, point: Vector3): Vector3 {
+  return transformPoint(invertMatrix(rigidFrame(object.matrix)) ?? identityMatrix(), point);
+}
+
+export function sceneObjectWorldPoint(object: Pick<SceneObject, 'matrix'>, point: Vector3): Vector3 {
+  return transformPoint(rigidFrame(object.matrix), point);
+}
+
+/** Places a linked location where its object stands; a link to an object that is gone ends. Changes the location. */
+export function placeLocationFromSceneObject(show: Pick<Show, 'sceneObjects'>, location: PatchLocation): boolean {
+  if (!location.sceneObjectId) return false;
+  const object = show.sceneObjects.find(({ id }) => id === location.sceneObjectId);
+  if (object) placeLocation(location, sceneObjectPlacement(object));
+  else location.sceneObjectId = undefined;
+  return object !== undefined;
+}
+
+function placeLocation(location: PatchLocation, { x, y, rotation }: SceneObjectPlacement): void {
+  location.visualiserX = x;
+  location.visualiserY = y;
+  location.visualiserRotation = rotation;
+}
+
+/** Where a fixture hangs at a fraction (0..1) of the object's width: level and unturned, however the object stands. */
+export function positionAlongSceneObject(
+  location: PatchLocation,
+  object: SceneObject,
+  fraction: number,
+  trussChord?: string,
+): VisualiserLayoutPosition {
+  const width = object.dimensions?.width;
+  const length = isFiniteNumber(width) && width > 0 ? width : Math.max(0.01, location.lengthMeters || 1);
+  const along = Math.min(1, Math.max(0, fraction)) - 0.5;
+  const depth = isTrussLayoutType(location.layoutType) ? hangingDepthOffset(trussChord) : 0;
+  const point = transformPoint(rigidFrame(object.matrix), { x: along * length, y: 0, z: depth });
+  const elevation = Math.max(0, point.y);
+  return {
+    ...layoutPositionFrom3D(point),
+    rotation: 0,
+    elevation,
+    rotationX: 0,
+    rotationZ: 0,
+    position3D: { x: point.x, y: elevation, z: point.z },
+    rotation3D: { x: 0, y: 0, z: 0 },
+  };
+}
+
+/**
+ * Places every linked location where its object stands, and puts fixtures back on its line that were held at the edge
+ * of the plan. Changes the show; returns how many placements changed.
+ */
+export function syncLocationsWithSceneObjects(show: Show): number {
+  const objects = new Map(show.sceneObjects.map((object) => [object.id, object]));
+  const fixturesByLocation = groupBy(show.fixtures, (fixture) => fixture.locationId);
+  let moved = 0;
+  for (const location of show.patchLocations) {
+    const object = location.sceneObjectId === undefined ? undefined : objects.get(location.sceneObjectId);
+    if (!object) continue;
+    const placement = sceneObjectPlacement(object);
+    placeLocation(location, placement);
+    const fixtures = fixturesByLocation.get(location.id) ?? [];
+    for (const layout of show.visualiserLayouts) {
+      for (const fixture of fixtures) {
+        const current = ownValue(layout.fixtures, fixture.id);
+        if (!current) continue;
+        const next = unclampFixtureOnLocation(current, location, placement, fixture.trussChord);
+        if (next === current) continue;
+        layout.fixtures[fixture.id] = next;
+        moved++;
+      }
+    }
+  }
+  mirrorActiveLayout(show);
+  return moved;
+}
+
+/** Where every object stands. Taken before an edit, for `followSceneObjectMoves` after it. */
+export function sceneObjectMatrices(show: Pick<Show, 'sceneObjects'>): Map<string, readonly number[]> {
+  return new Map(
+    snapshot(show.sceneObjects).map(({ id, matrix }) => [id, isMatrix(matrix) ? [...matrix] : identityMatrix()]),
+  );
+}
+
+/**
+ * Takes the locations, and the fixtures that hang there, along with their objects. A location whose object is gone stays
+ * where it last was. Changes the show; returns how many placements changed.
+ */
+export function followSceneObjectMoves(show: Show, previousMatrices: ReadonlyMap<string, readonly number[]>): number {
+  const objects = new Map(snapshot(show.sceneObjects).map((object) => [object.id, object]));
+  const linked = snapshot(show.patchLocations).flatMap((location, index) => (location.sceneObjectId ? [index] : []));
+  if (linked.length === 0) return 0;
+  let fixturesByLocation: Map<string | undefined, Fixture[]> | undefined;
+  let moved = 0;
+  for (const index of linked) {
+    const location = show.patchLocations[index] as PatchLocation;
+    const id = location.sceneObjectId ?? '';
+    const [object, previous] = [objects.get(id), previousMatrices.get(id)];
+    if (!object) {
+      if (previous) placeLocation(location, sceneObjectPlacement({ matrix: [...previous] }));
+      location.sceneObjectId = undefined;
+      continue;
+    }
+    placeLocation(location, sceneObjectPlacement(object));
+    syncLocationFromTruss({ sceneObjects: [object] }, location);
+    if (!previous || isSameMatrix(previous, object.matrix)) continue;
+    fixturesByLocation ??= groupBy(snapshot(show.fixtures), (fixture) => fixture.locationId);
+    const move = sceneObjectMove(previous, object.matrix, snapshot(location));
+    for (const layout of show.visualiserLayouts) {
+      const placements = snapshot(layout.fixtures);
+      for (const fixture of fixturesByLocation.get(location.id) ?? []) {
+        const current = ownValue(placements, fixture.id);
+        if (!current) continue;
+        layout.fixtures[fixture.id] = move(current, fixture.trussChord);
+        moved++;
+      }
+    }
+  }
+  mirrorActiveLayout(show);
+  return moved;
+}
+
+const isSameMatrix = (a: readonly number[], b: readonly number[]) =>
+  a.every((value, index) => Math.abs(value - (b[index] ?? 0)) <= 1e-7);
+
+/** How a fixture of the location moves when its object goes from one matrix to another. */
+function sceneObjectMove(before: readonly number[], after: readonly number[], location: PatchLocation) {
+  const [from, to] = [rigidFrame(before), rigidFrame(after)];
+  const move = multiplyMatrices(to, invertMatrix(from) ?? identityMatrix());
+  const placement = sceneObjectPlacement({ matrix: from });
+  const trimHeight = defaultTrimHeight(location.layoutType);
+  return (current: VisualiserLayoutPosition, trussChord: string | undefined): VisualiserLayoutPosition => {
+    const entry = unclampFixtureOnLocation(current, location, placement, trussChord);
+    const point = transformPoint(move, fixturePosition3D(entry, trimHeight));
+    const turned = fixtureRotation3D(entry);
+    const angles = rotationAngles(multiplyMatrices(move, rotationMatrix({ ...turned, y: -turned.y })));
+    const rotation = normaliseDegrees(-angles.y);
+    const [rotationX, rotationZ] = [normaliseDegrees(angles.x), normaliseDegrees(angles.z)];
+    const elevation = Math.max(0, point.y);
+    return {
+      ...entry,
+      ...layoutPositionFrom3D(point),
+      ...{ elevation, rotation, rotationX, rotationZ },
+      position3D: { x: point.x, y: elevation, z: point.z },
+      rotation3D: { x: rotationX, y: rotation, z: rotationZ },
+    };
+  };
+}
+
+/** The show's single placement map, which older readers use, repeats that of the active layout. */
+export function mirrorActiveLayout(show: Show): void {
+  const active = show.visualiserLayouts.find((layout) => layout.id === show.activeVisualiserLayoutId);
+  const layout = active ?? show.visualiserLayouts[0];
+  if (layout) show.visualiserLayout = layout.fixtures;
+}
+
+/**
+ * Fixtures on a location without an object are kept within the plan. When the location moves out of it with an object,
+ * those held at the edge go back onto the location's line.
+ */
+function unclampFixtureOnLocation(
+  entry: VisualiserLayoutPosition,
+  location: PatchLocation,
+  placement: SceneObjectPlacement,
+  trussChord: string | undefined,
+): VisualiserLayoutPosition {
+  const stuckX = isStuck(entry.x, placement.x, 2, 98);
+  const stuckY = isStuck(entry.y, placement.y, 4, 96);
+  if (!stuckX && !stuckY) return entry;
+  const offset = isTrussLayoutType(location.layoutType) ? hangingOffsetPercent(trussChord) : 0;
+  const angle = (placement.rotation / 180) * Math.PI;
+  const across = Math.cos(angle);
+  const down = Math.sin(angle);
+  let along = 0;
+  if (!stuckX && Math.abs(across) > 1e-6) along = (entry.x - placement.x + offset * down) / across;
+  else if (!stuckY && Math.abs(down) > 1e-6) along = (entry.y - placement.y - offset * across) / down;
+  const x = stuckX ? placement.x + along * across - offset * down : entry.x;
+  const y = stuckY ? placement.y + along * down + offset * across : entry.y;
+  const height = entry.position3D?.y ?? entry.elevation ?? defaultTrimHeight(location.layoutType);
+  return { ...entry, x, y, position3D: stagePositionFrom2D({ x, y }, height) };
+}
+
+function isStuck(value: number, centre: number, low: number, high: number): boolean {
+  return (centre < low && value <= low + 1e-6) || (centre > high && value >= high - 1e-6);
+}

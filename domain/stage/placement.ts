@@ -1,0 +1,170 @@
+import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { finiteOr } from '../core/read';
+import type { Vector3 } from '../records/scene';
+import type { VisualiserLayoutPosition } from '../records/visualiser';
+
+// The plan shows a stage of 20 m by 15 m. Its middle, at 50 % both ways, is the origin of the space above it.
+export const stageWidth = 20;
+export const stageDepth = 15;
+
+const defaultHeight = 4;
+
+export function stagePositionFrom2D(plan: { x?: number; y?: number }, height = defaultHeight): Vector3 {
+  const { x, y } = plan;
+  return {
+    x: (((isFiniteNumber(x) ? x : 50) - 50) / 100) * stageWidth,
+    y: Math.max(0, height),
+    z: (((isFiniteNumber(y) ? y : 50) - 50) / 100) * stageDepth,
+  };
+}
+
+export function layoutPositionFrom3D(point: { x: number; z: number }): { x: number; y: number } {
+  return { x: toPercent(point.x, stageWidth), y: toPercent(point.z, stageDepth) };
+}
+
+function toPercent(metres: number, extent: number): number {
+  return ((isFiniteNumber(metres) ? metres : 0) / extent) * 100 + 50;
+}
+
+/** Metres. What a placement says in space holds over where it stands on the plan. */
+export function fixturePosition3D(placement: VisualiserLayoutPosition, trimHeight = defaultHeight): Vector3 {
+  const fromPlan = stagePositionFrom2D(placement, finiteOr(placement.elevation, trimHeight));
+  const given = placement.position3D;
+  return {
+    x: finiteOr(given?.x, fromPlan.x),
+    y: Math.max(0, finiteOr(given?.y, fromPlan.y)),
+    z: finiteOr(given?.z, fromPlan.z),
+  };
+}
+
+/** Degrees. */
+export function fixtureRotation3D(placement: VisualiserLayoutPosition): Vector3 {
+  const given = placement.rotation3D;
+  return {
+    x: finiteOr(given?.x, finiteOr(placement.rotationX, 0)),
+    y: finiteOr(given?.y, finiteOr(placement.rotation, 0)),
+    z: finiteOr(given?.z, finiteOr(placement.rotationZ, 0)),
+  };
+}
+
+/**
+ * Radians about X, Y and Z, in this order, as the 3D view turns things. The plan is seen from above, so a turn to the
+ * right is positive there and negative in space.
+ */
+export function fixtureRotationRadians(placement: VisualiserLayoutPosition): Vector3 {
+  const { x, y, z } = fixtureRotation3D(placement);
+  return { x: toRadians(x), y: toRadians(-y), z: toRadians(z) };
+}
+
+/** The way back: the degrees that a placement keeps. */
+export function rotationFromRadians({ x, y, z }: Vector3): Vector3 {
+  return { x: toDegrees(x), y: toDegrees(-y), z: toDegrees(z) };
+}
+
+const toRadians = (degrees: number) => (degrees * Math.PI) / 180 + 0;
+const toDegrees = (radians: number) => (radians / Math.PI) * 180 + 0;
+
+/** The placement with its position and rotation in space filled in from the plan where they are missing. */
+export function withFixturePlacement3D(
+  placement: VisualiserLayoutPosition,
+  trimHeight = defaultHeight,
+): VisualiserLayoutPosition {
+  return {
+    ...placement,
+    position3D: fixturePosition3D(placement, trimHeight),
+    rotation3D: fixtureRotation3D(placement),
+  };
+}
+
+/** Where the n-th fixture stands that nobody has placed: rows of eight. */
+export function defaultFixturePosition2D(index: number): VisualiserLayoutPosition {
+  return { x: 8 + (index % 8) * 11, y: 14 + Math.floor(index / 8) * 15, rotation: 0 };
+}
+
+/** A fixture's placement after an edit; what the edit leaves out or garbles stays. */
+export function normaliseLayoutPosition(
+  current: VisualiserLayoutPosition,
+  update: Partial<VisualiserLayoutPosition>,
+  trimHeight = defaultHeight,
+): VisualiserLayoutPosition {
+  const position = fixturePosition3D(current, trimHeight);
+  const rotation = fixtureRotation3D(current);
+  const { position3D, rotation3D } = update;
+  const next: VisualiserLayoutPosition = {
+    ...current,
+    x: finiteOr(update.x, current.x),
+    y: finiteOr(update.y, current.y),
+    position3D: {
+      x: finiteOr(position3D?.x, position.x),
+      y: Math.max(0, finiteOr(position3D?.y, position.y)),
+      z: finiteOr(position3D?.z, position.z),
+    },
+    rotation3D: {
+      x: isFiniteNumber(rotation3D?.x) ? clampDegrees(rotation3D.x) : rotation.x,
+      y: isFiniteNumber(rotation3D?.y) ? clampDegrees(rotation3D.y) : rotation.y,
+      z: isFiniteNumber(rotation3D?.z) ? clampDegrees(rotation3D.z) : rotation.z,
+    },
+  };
+  if (update.rotation !== undefined) next.rotation = clampDegrees(update.rotation);
+  if (isFiniteNumber(update.elevation)) next.elevation = Math.max(0, update.elevation);
+  if (update.rotationX !== undefined) next.rotationX = clampDegrees(update.rotationX);
+  if (update.rotationZ !== undefined) next.rotationZ = clampDegrees(update.rotationZ);
+  return next;
+}
+
+/** Where something is to go: metres, and degrees as a placement keeps them. What is left out or no number stays. */
+export interface PlacementMove {
+  position?: Partial<Vector3>;
+  rotation?: Partial<Vector3>;
+}
+
+/** The placement after a move. Plan and space say the same afterwards, whichever of them the hand was in. */
+export function movePlacement(
+  current: VisualiserLayoutPosition,
+  move: PlacementMove,
+  trimHeight = defaultHeight,
+): VisualiserLayoutPosition {
+  const position3D = merge(fixturePosition3D(current, trimHeight), move.position);
+  const turned = merge(fixtureRotation3D(current), move.rotation);
+  const rotation3D = { x: normaliseDegrees(turned.x), y: normaliseDegrees(turned.y), z: normaliseDegrees(turned.z) };
+  return normaliseLayoutPosition(current, {
+    ...layoutPositionFrom3D(position3D),
+    position3D,
+    elevation: position3D.y,
+    rotation3D,
+    rotation: rotation3D.y,
+    rotationX: rotation3D.x,
+    rotationZ: rotation3D.z,
+  });
+}
+
+/**
+ * Where a fixture looks on the plan: degrees clockwise, 0 towards the audience. One that stands on its head turns the
+ * other way round.
+ */
+export function planFacing(placement: VisualiserLayoutPosition): number {
+  const { x, y } = fixtureRotation3D(placement);
+  return normaliseDegrees(isOverhead(x) ? 180 - y : y);
+}
+
+/** The turn about its own axis with which it looks there. */
+export function rotationFacing(placement: VisualiserLayoutPosition, facing: number): number {
+  return normaliseDegrees(isOverhead(fixtureRotation3D(placement).x) ? 180 - facing : facing);
+}
+
+const isOverhead = (tilt: number) => Math.cos((tilt / 180) * Math.PI) < 0;
+
+function merge(old: Vector3, next: Partial<Vector3> = {}): Vector3 {
+  return { x: finiteOr(next.x, old.x), y: finiteOr(next.y, old.y), z: finiteOr(next.z, old.z) };
+}
+
+export function clampDegrees(angle: number): number {
+  return clampNumber(angle, -180, 180);
+}
+
+/** The same direction within -180..180, both ends included. */
+export function normaliseDegrees(angle: number): number {
+  const rest = angle % 360;
+  const folded = rest > 180 ? rest - 360 : rest < -180 ? rest + 360 : rest;
+  return Math.abs(folded) < 1e-9 ? 0 : folded;
+}

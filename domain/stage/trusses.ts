@@ -1,0 +1,168 @@
+import { createId } from '../core/ids';
+import type { PatchLayoutType, PatchLocation, TrussChord } from '../records/patch';
+import type { Dimensions, SceneObject } from '../records/scene';
+import type { Show } from '../records/show';
+import { turnedMatrix } from './matrix';
+import { stageDepth, stagePositionFrom2D } from './placement';
+
+const trussLayoutTypes: ReadonlySet<string> = new Set<PatchLayoutType>([
+  'straight-truss',
+  'curve-up',
+  'curve-down',
+  'circle-truss',
+]);
+
+/** Names, in a truss, the patch location that it was made for. */
+export const locationLinkKey = 'kestranePatchLocationId';
+
+const trussThickness = 0.3;
+const defaultTrussLength = 10;
+
+export function isTrussLayoutType(layoutType: string | undefined): boolean {
+  return layoutType !== undefined && trussLayoutTypes.has(layoutType);
+}
+
+/** Metres above the stage at which fixtures of a location hang or stand. */
+export function defaultTrimHeight(layoutType?: string): number {
+  if (layoutType === 'upstage-floor' || layoutType === 'downstage-floor') return 0.28;
+  return layoutType === 'vertical-boom' ? 2.4 : 4;
+}
+
+export const hangingPositionOptions: readonly { value: TrussChord; label: string }[] = [
+  { value: 'front', label: 'Front' },
+  { value: 'middle', label: 'Middle' },
+  { value: 'rear', label: 'Rear' },
+];
+
+export function normaliseHangingPosition(value: unknown): TrussChord {
+  return value === 'front' || value === 'rear' ? value : 'middle';
+}
+
+/** The chord of the n-th of several fixtures that are patched together. */
+export function resolveTrussChord(chord: string | undefined, index: number): TrussChord {
+  if (chord === 'alternate') return index % 2 === 0 ? 'front' : 'rear';
+  return normaliseHangingPosition(chord);
+}
+
+/** Metres towards the audience. */
+export function hangingDepthOffset(chord: string | undefined): number {
+  if (chord === 'front') return trussThickness / 2;
+  return chord === 'rear' ? -trussThickness / 2 : 0;
+}
+
+/** The same offset in percent of the plan's depth. */
+export function hangingOffsetPercent(chord: string | undefined): number {
+  return (hangingDepthOffset(chord) / stageDepth) * 100;
+}
+
+/**
+ * The scene object that a truss location hangs on, made and linked when there is none, and as long as the location.
+ * Other locations have none. Changes the show.
+ */
+export function ensureTrussSceneObject(
+  show: Show,
+  location: PatchLocation,
+  makeId: (prefix: string) => string = createId,
+): SceneObject | undefined {
+  if (!isTrussLayoutType(location.layoutType)) return undefined;
+  let object = linkedSceneObject(show, location);
+  if (!object) {
+    show.sceneObjects.push(createTruss(location, makeId('scene-object')));
+    object = show.sceneObjects[show.sceneObjects.length - 1] as SceneObject;
+    const { visualiserX = 50, visualiserY = 50, visualiserRotation = 0 } = location;
+    Object.assign(location, { sceneObjectId: object.id, visualiserX, visualiserY, visualiserRotation });
+  }
+  if (object.kind === 'truss') fitTrussToLocation(object, location);
+  syncLayoutShowObjects(show);
+  return object;
+}
+
+/** Whether the object was made for a location, or for this one. */
+export function isLocationTrussObject({ properties }: SceneObject, locationId?: string): boolean {
+  const link = properties?.[locationLinkKey];
+  return locationId === undefined ? Boolean(link) : link === locationId;
+}
+
+/** Takes the truss away that was made for the location; one of the operator's own stays. Changes the show. */
+export function removeLocationTruss(show: Show, location: PatchLocation): boolean {
+  const object = linkedSceneObject(show, location);
+  if (!object || !isLocationTrussObject(object, location.id)) return false;
+  show.sceneObjects = show.sceneObjects.filter(({ id }) => id !== object.id);
+  location.sceneObjectId = undefined;
+  syncLayoutShowObjects(show);
+  return true;
+}
+
+/** The truss gets the length of its location, and its name if it was made for it. Changes the show. */
+export function syncTrussFromLocation(show: Show, location: PatchLocation): boolean {
+  const object = linkedSceneObject(show, location);
+  if (object?.kind !== 'truss') return false;
+  fitTrussToLocation(object, location);
+  if (isLocationTrussObject(object, location.id)) object.name = location.name;
+  syncLayoutShowObjects(show);
+  return true;
+}
+
+/** The location gets the length of its truss. Changes the location; says whether it did. */
+export function syncLocationFromTruss(show: Pick<Show, 'sceneObjects'>, location: PatchLocation): boolean {
+  const object = linkedSceneObject(show, location);
+  const width = object?.kind === 'truss' ? object.dimensions?.width : undefined;
+  if (!width || !(width > 0) || Math.abs(width - location.lengthMeters) < 1e-7) return false;
+  location.lengthMeters = width;
+  return true;
+}
+
+/** Every layout shows the one scene of the show. */
+export function syncLayoutShowObjects(show: Show): void {
+  for (const layout of show.visualiserLayouts) layout.showObjects = show.sceneObjects;
+}
+
+/** Locations whose truss or other scene object is hidden. */
+export function hiddenTrussLocationIds(show: Pick<Show, 'patchLocations' | 'sceneObjects'>): Set<string> {
+  const hidden = new Set(show.sceneObjects.filter((object) => object.visible === false).map((object) => object.id));
+  const locations = show.patchLocations.filter(({ sceneObjectId }) => sceneObjectId && hidden.has(sceneObjectId));
+  return new Set(locations.map((location) => location.id));
+}
+
+function linkedSceneObject(show: Pick<Show, 'sceneObjects'>, location: PatchLocation): SceneObject | undefined {
+  if (!location.sceneObjectId) return undefined;
+  return show.sceneObjects.find((object) => object.id === location.sceneObjectId);
+}
+
+function createTruss(location: PatchLocation, id: string): SceneObject {
+  const { visualiserX, visualiserY, visualiserRotation = 0 } = location;
+  const centre = stagePositionFrom2D({ x: visualiserX, y: visualiserY }, defaultTrimHeight(location.layoutType));
+  return {
+    id,
+    name: location.name,
+    kind: 'truss',
+    source: 'proxy',
+    matrix: turnedMatrix(centre, -visualiserRotation),
+    dimensions: trussDimensions(location),
+    visible: true,
+    locked: false,
+    drawingVisible: true,
+    colour: '#64717a',
+    transparency: 0,
+    wireframe: false,
+    properties: { structureType: 'box', [locationLinkKey]: location.id },
+  };
+}
+
+function fitTrussToLocation(truss: SceneObject, location: PatchLocation): void {
+  const old = truss.dimensions;
+  const next = trussDimensions(location, old);
+  if (old?.width !== next.width || old.height !== next.height || old.depth !== next.depth) truss.dimensions = next;
+}
+
+function trussDimensions(location: PatchLocation, current?: Dimensions): Dimensions {
+  return {
+    width: positive(location.lengthMeters, defaultTrussLength),
+    height: positive(current?.height, trussThickness),
+    depth: positive(current?.depth, trussThickness),
+  };
+}
+
+function positive(value: number | undefined, fallback: number): number {
+  return value !== undefined && Number.isFinite(value) && value > 0 ? value : fallback;
+}
