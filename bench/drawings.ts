@@ -7,7 +7,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Show } from '../domain/records/show';
 import { generateRigSheets } from '../domain/rig-drawings/sheet-set';
 import { markStaleRigSheets } from '../domain/rig-drawings/staleness';
-import { largeTestRig } from '../domain/rig-drawings/test-rig';
+import { largeTestRig } from '../domain/testing/drawn-rig';
 import { end, evaluate, folder, openShow, press, print, start, until } from './application';
 
 const rig = largeTestRig(2000, 30);

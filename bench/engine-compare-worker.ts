@@ -1,5 +1,5 @@
 import { parentPort } from 'node:worker_threads';
-import { compareEngines } from '../domain/engine/testing/compare-engines';
+import { compareEngines } from '../domain/testing/compare-engines';
 
 parentPort?.on('message', ({ first, count, frames }: { first: number; count: number; frames: number }) => {
   const shows = Array.from({ length: count }, (_, place) => first + place);

@@ -11,13 +11,13 @@ const order = {
     ...['effects', 'pixel-mapper', 'power', 'patch', 'programmer', 'cues'],
     ...['engine', 'playback', 'visualiser'],
     ...['rig-drawings', 'control', 'engine-worker', 'palettes', 'words', 'macros', 'remote', 'mvr'],
-    ...['show-file'],
+    ...['show-file', 'testing'],
   ],
   ui: ['theme', 'shared', 'fields', 'app', 'commands', 'workspaces', 'panels', 'frame', 'start', 'gallery'],
 };
 
 /** What tests are made of may reach for anything. */
-const isForTests = (file) => /\.test\.tsx?$|\/testing\/|\/(test|sample)-[^/]*$/.test(file);
+const isForTests = (file) => /\.test\.tsx?$|\/testing\/|\/test-[^/]*$/.test(file);
 
 const imported = /(?:\bfrom|\bimport|\bimport\()\s*'(\.[^']+)'/g;
 

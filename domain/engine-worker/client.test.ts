@@ -1,21 +1,10 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import { letOthersIn } from '../core/steps';
 import type { OutputEngineInput, OutputEngineResult } from '../engine/runtime';
-import { bytes } from '../engine/testing/desk';
-import {
-  cue,
-  cueList,
-  cueValues,
-  effect,
-  fixture,
-  master,
-  playback,
-  programmer,
-  show,
-  step,
-} from '../engine/testing/records';
-import { types } from '../engine/testing/rig';
 import type { UniverseBytes } from '../output/sender';
+import { bytes } from '../testing/desk';
+import { cue, cueList, cueValues, effect, fixture, master, playback, programmer, show, step } from '../testing/records';
+import { types } from '../testing/rig';
 import { calculateFirstOutput, OutputEngineClient, type OutputWorker } from './client';
 import type {
   AheadReply,

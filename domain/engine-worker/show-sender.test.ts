@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 import { finish } from '../core/steps';
 import { cueValue } from '../engine/cue-columns';
 import { mutateLiveShowState } from '../engine/live-show';
-import { cue, cueList, cueValues, effect, fixture, playback, show, step } from '../engine/testing/records';
 import type { Fixture } from '../records/patch';
+import { cue, cueList, cueValues, effect, fixture, playback, show, step } from '../testing/records';
 import { ShowReceiver } from './show-receiver';
 import { type ShowChange, ShowSender } from './show-sender';
 

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { findAddressConflicts } from '../fixtures/conflicts';
+import { attribute, fixture, fixtureType, show } from '../testing/records';
+import { types } from '../testing/rig';
 import { describeDmxChannelSource, formatPercent } from './channel-description';
-import { attribute, fixture, fixtureType, show } from './testing/records';
-import { types } from './testing/rig';
 
 describe('address conflicts', () => {
   const type = (id: string, footprint: number, metadata = {}) =>

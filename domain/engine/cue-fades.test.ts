@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { Cue, CueList, CueListStep } from '../records/cues';
-import { Desk } from './testing/desk';
+import { Desk } from '../testing/desk';
 import {
   attribute,
   colours,
@@ -14,8 +14,8 @@ import {
   playback,
   programmer,
   step,
-} from './testing/records';
-import { types } from './testing/rig';
+} from '../testing/records';
+import { types } from '../testing/rig';
 
 type Look = Record<string, number>;
 

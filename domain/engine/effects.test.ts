@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import type { EffectInstance } from '../records/effects';
-import { Desk } from './testing/desk';
-import { cue, cueList, cueValues, effect, fixture, master, playback, programmer, step } from './testing/records';
-import { types } from './testing/rig';
+import { Desk } from '../testing/desk';
+import { cue, cueList, cueValues, effect, fixture, master, playback, programmer, step } from '../testing/records';
+import { types } from '../testing/rig';
 
 const spots = { personalities: types, fixtures: [fixture('f1', 'spot', 1), fixture('f2', 'spot', 11)] };
 

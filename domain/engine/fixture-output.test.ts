@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import type { Attribute } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
-import { bytes, Desk } from './testing/desk';
-import { attribute, fixture, fixtureType, master, playback, programmer } from './testing/records';
-import { types } from './testing/rig';
+import { bytes, Desk } from '../testing/desk';
+import { attribute, fixture, fixtureType, master, playback, programmer } from '../testing/records';
+import { types } from '../testing/rig';
 
 describe('fixture options', () => {
   it.each<[string, Partial<Fixture>, Record<string, number>, number[]]>([

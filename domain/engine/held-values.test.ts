@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import type { Show } from '../records/show';
-import { bytes, Desk } from './testing/desk';
-import { cue, cueList, cueValues, effect, fixture, playback, programmer, step } from './testing/records';
-import { types } from './testing/rig';
+import { bytes, Desk } from '../testing/desk';
+import { cue, cueList, cueValues, effect, fixture, playback, programmer, step } from '../testing/records';
+import { types } from '../testing/rig';
 
 describe('held values', () => {
   it('keeps position where its last source left it, while intensity follows the fader down', () => {

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { createDefaultUniverses } from '../output/universes';
+import { attribute, cueList, fixture, fixtureType, playback, show } from '../testing/records';
 import { slimShowForEngine } from './engine-show';
 import { extractLiveShowState, mergeLiveShowState, mutateLiveShowState } from './live-show';
-import { attribute, cueList, fixture, fixtureType, playback, show } from './testing/records';
 
 it('changes the running records of a copy and shares the rest', () => {
   const releaseState = { behaviour: 'timed' as const, stepIndex: 0, startedAt: 1, duration: 2 };

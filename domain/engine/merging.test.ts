@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
-import { bytes, Desk } from './testing/desk';
-import { cue, cueList, cueValues, fixture, playback, programmer, step } from './testing/records';
-import { types } from './testing/rig';
+import { bytes, Desk } from '../testing/desk';
+import { cue, cueList, cueValues, fixture, playback, programmer, step } from '../testing/records';
+import { types } from '../testing/rig';
 
 const rig = { personalities: types, fixtures: [fixture('f1', 'rgb-spot', 1)] };
 

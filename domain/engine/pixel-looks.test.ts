@@ -3,9 +3,9 @@ import { createDefaultPixelLayers } from '../pixel-mapper/layers';
 import type { EngineResult } from '../records/light';
 import type { PixelMapperSnapshot } from '../records/pixel-mapper';
 import type { Playback } from '../records/playback';
-import { bytes, Desk } from './testing/desk';
-import { cue, cueList, cueValues, fixture, master, playback, step } from './testing/records';
-import { types } from './testing/rig';
+import { bytes, Desk } from '../testing/desk';
+import { cue, cueList, cueValues, fixture, master, playback, step } from '../testing/records';
+import { types } from '../testing/rig';
 
 /** One colour over the whole canvas. */
 function solid(colourA: string): PixelMapperSnapshot {

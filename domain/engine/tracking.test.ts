@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { applyFadeCurve, effectiveValueTiming, followingStepIndex, timecodeAlignedStart } from '../cues/cue-timing';
 import type { CueListStep, TrackingMode } from '../records/cues';
-import { cue, cueList, cueValues, step } from './testing/records';
+import { cue, cueList, cueValues, step } from '../testing/records';
 import {
   trackCueListValues,
   trackedCueListEffects,

@@ -4,6 +4,7 @@ import { testFixture } from '../patch/test-records';
 import type { RigShow } from '../records/rig-drawings';
 import { setSceneObjectRotationAxis } from '../stage/edit-objects';
 import { followSceneObjectMoves, sceneObjectMatrices } from '../stage/location-objects';
+import { largeTestRig, testRig } from '../testing/drawn-rig';
 import { alignFixturesToPosition, fixtureDrawingPlacement, positionGeometry } from './hanging-positions';
 import { buildRigDrawingsPrintHtml } from './print-document';
 import { stripShowForRigWorker } from './reduce-show';
@@ -11,7 +12,6 @@ import { sheetLayers } from './sheet-layers';
 import { generateRigSheets } from './sheet-set';
 import { markStaleRigSheets, rigSheetFingerprint } from './staleness';
 import { inkOf } from './svg';
-import { largeTestRig, testRig } from './test-rig';
 import { wrapText } from './text-fit';
 
 const sheetOf = (show: RigShow, positionId: string, projection: 'top' | 'vertical' = 'top') => {

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
 import type { OutputResults } from '../../../domain/engine/runtime';
-import { fixture, programmer, show } from '../../../domain/engine/testing/records';
-import { types } from '../../../domain/engine/testing/rig';
 import { OutputWorkerHost } from '../../../domain/engine-worker/output-worker';
 import { PageWire } from '../../../domain/engine-worker/page-wire';
+import { fixture, programmer, show } from '../../../domain/testing/records';
+import { types } from '../../../domain/testing/rig';
 import { framesOf } from './live-light';
 
 it('tiles go on showing the lamps while the interface keeps an old result', () => {

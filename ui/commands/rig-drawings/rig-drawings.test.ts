@@ -5,7 +5,7 @@ import {
   type RigDrawingReply,
   type RigDrawingRequest,
 } from '../../../domain/rig-drawings/messages';
-import { testRig } from '../../../domain/rig-drawings/test-rig';
+import { testRig } from '../../../domain/testing/drawn-rig';
 import type { BridgeResult } from '../../../host/bridge/channels';
 import { createTestApp, editShow, fakeBridge, settle } from '../../app/testing';
 import type { StartWorker } from '../../app/workers';

@@ -1,4 +1,4 @@
-import { seededRandom } from '../../core/order';
+import { seededRandom } from '../core/order';
 
 /** Choices that are the same for the same seed. */
 export class Random {

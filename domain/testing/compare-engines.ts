@@ -1,15 +1,15 @@
-import { OutputWorkerHost } from '../../engine-worker/output-worker';
-import { PageWire } from '../../engine-worker/page-wire';
-import type { EffectPhase } from '../../records/light';
-import type { Programmer } from '../../records/programmer';
-import type { Show } from '../../records/show';
-import { calculatePlainly, copyPlainStores, createPlainStores, type PlainStores } from '../plain/calculate';
+import { calculatePlainly, copyPlainStores, createPlainStores, type PlainStores } from '../engine/plain/calculate';
 import {
   calculateLiveAndVisualiserOutput,
   createOutputRuntimeState,
   type OutputEngineInput,
   type OutputPair,
-} from '../runtime';
+} from '../engine/runtime';
+import { OutputWorkerHost } from '../engine-worker/output-worker';
+import { PageWire } from '../engine-worker/page-wire';
+import type { EffectPhase } from '../records/light';
+import type { Programmer } from '../records/programmer';
+import type { Show } from '../records/show';
 import { findDifference } from './difference';
 import { RandomShow } from './random-show';
 

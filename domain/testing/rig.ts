@@ -1,6 +1,6 @@
 // Fixture types that cover what the engine treats differently.
 
-import type { Personality } from '../../records/fixture-types';
+import type { Personality } from '../records/fixture-types';
 import { attribute, colours, dimmer, fixtureType } from './records';
 
 export const lamp = fixtureType({ id: 'lamp', attributes: [dimmer(1)] });

@@ -1,4 +1,4 @@
-import type { Attribute, Personality } from '../../records/fixture-types';
+import type { Attribute, Personality } from '../records/fixture-types';
 import { attribute, colours, dimmer, fixtureType } from './records';
 
 const cells = (count: number, attributes: (cell: number) => Attribute[]) =>

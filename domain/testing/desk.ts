@@ -1,13 +1,13 @@
-import { createRecord } from '../../core/maps';
-import type { CueList } from '../../records/cues';
-import type { EngineResult } from '../../records/light';
-import type { RuntimeLevels } from '../../records/playback';
-import type { Programmer } from '../../records/programmer';
-import type { Show } from '../../records/show';
-import { OutputEngine } from '../fast/engine';
-import { EngineMemory } from '../fast/memory';
-import { calculatePlainly, createLtpPlaybackState } from '../plain/calculate';
-import type { EngineOptions } from '../records';
+import { createRecord } from '../core/maps';
+import { OutputEngine } from '../engine/fast/engine';
+import { EngineMemory } from '../engine/fast/memory';
+import { calculatePlainly, createLtpPlaybackState } from '../engine/plain/calculate';
+import type { EngineOptions } from '../engine/records';
+import type { CueList } from '../records/cues';
+import type { EngineResult } from '../records/light';
+import type { RuntimeLevels } from '../records/playback';
+import type { Programmer } from '../records/programmer';
+import type { Show } from '../records/show';
 import { findDifference } from './difference';
 import { programmer, show } from './records';
 

@@ -1,4 +1,4 @@
-import type { ChannelSource, EngineResult } from '../../records/light';
+import type { ChannelSource, EngineResult } from '../records/light';
 
 /** Says where two results differ; nothing when they are the same in every byte, value and label. */
 export function findDifference(plain: EngineResult, fast: EngineResult): string | undefined {

@@ -1,17 +1,17 @@
 // Small records for tests of the engine. Whatever a test does not name has its usual value.
 
-import { createCueFromProgrammer, createCueList, createCueListStep } from '../../cues/factories';
-import { effectDefinitionById } from '../../effects/library';
-import { createDefaultUniverses } from '../../output/universes';
-import { createMaster } from '../../playback/masters';
-import type { Cue, CueList, CueListStep, CueValues } from '../../records/cues';
-import type { EffectInstance } from '../../records/effects';
-import type { Attribute, AttributeGroup, Personality } from '../../records/fixture-types';
-import type { Fixture } from '../../records/patch';
-import type { Master, Playback } from '../../records/playback';
-import type { Programmer, ProgrammerSource, ProgrammerValues } from '../../records/programmer';
-import type { Show } from '../../records/show';
-import { createPlaybackHandle } from '../../show-file/defaults';
+import { createCueFromProgrammer, createCueList, createCueListStep } from '../cues/factories';
+import { effectDefinitionById } from '../effects/library';
+import { createDefaultUniverses } from '../output/universes';
+import { createMaster } from '../playback/masters';
+import type { Cue, CueList, CueListStep, CueValues } from '../records/cues';
+import type { EffectInstance } from '../records/effects';
+import type { Attribute, AttributeGroup, Personality } from '../records/fixture-types';
+import type { Fixture } from '../records/patch';
+import type { Master, Playback } from '../records/playback';
+import type { Programmer, ProgrammerSource, ProgrammerValues } from '../records/programmer';
+import type { Show } from '../records/show';
+import { createPlaybackHandle } from '../show-file/defaults';
 
 export function attribute(
   key: string,

@@ -1,19 +1,19 @@
 // Shows in which everything happens that the engine knows: the fast engine must follow the plain one through all of it.
 
-import { applyShowCuePosition, pauseShowCue, startShowCue, stopShowCue } from '../../cues/show-cues';
-import { advanceCueList, goCueList, jumpToCueListStep, releaseCueListRuntime } from '../../cues/transport';
-import { normaliseCustomEffect } from '../../effects/custom-effect';
-import { effectLibrary } from '../../effects/library';
-import { createDefaultPixelLayers, pixelBlendModes, pixelGenerators } from '../../pixel-mapper/layers';
-import type { Cue, CueList, CueListStep, CueValue, CueValues, Priority, ValueTiming } from '../../records/cues';
-import type { CustomEffect, EffectInstance } from '../../records/effects';
-import type { Fixture, FixtureAttributeOption } from '../../records/patch';
-import type { PixelMapperCell, PixelMapperLayer, PixelMapperSnapshot } from '../../records/pixel-mapper';
-import type { Master, Playback, RuntimeLevels } from '../../records/playback';
-import type { Programmer } from '../../records/programmer';
-import type { Show } from '../../records/show';
-import { mutateLiveShowState } from '../live-show';
-import type { EngineOptions } from '../records';
+import { applyShowCuePosition, pauseShowCue, startShowCue, stopShowCue } from '../cues/show-cues';
+import { advanceCueList, goCueList, jumpToCueListStep, releaseCueListRuntime } from '../cues/transport';
+import { normaliseCustomEffect } from '../effects/custom-effect';
+import { effectLibrary } from '../effects/library';
+import { mutateLiveShowState } from '../engine/live-show';
+import type { EngineOptions } from '../engine/records';
+import { createDefaultPixelLayers, pixelBlendModes, pixelGenerators } from '../pixel-mapper/layers';
+import type { Cue, CueList, CueListStep, CueValue, CueValues, Priority, ValueTiming } from '../records/cues';
+import type { CustomEffect, EffectInstance } from '../records/effects';
+import type { Fixture, FixtureAttributeOption } from '../records/patch';
+import type { PixelMapperCell, PixelMapperLayer, PixelMapperSnapshot } from '../records/pixel-mapper';
+import type { Master, Playback, RuntimeLevels } from '../records/playback';
+import type { Programmer } from '../records/programmer';
+import type { Show } from '../records/show';
 import { Random } from './random';
 import { randomTypes } from './random-types';
 import { cue, cueList, effect, fixture, master, playback, programmer, show, step } from './records';
