@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { compareEngines } from '../../testing/compare-engines';
+import { compareEngines } from '../compare-engines';
 
 const shows = 334;
 const frames = 60;
