@@ -26,7 +26,10 @@ interface Newest {
   block?: ArrayBuffer;
 }
 
-/** The page's end of the way to the output worker. */
+/**
+ * The page's end of the way to the output worker. Results come in buffers that are transferred, never copied, and go back
+ * for the next ones.
+ */
 export class PageWire {
   /** Of the last request. */
   sequence = 0;

@@ -2,6 +2,9 @@ import { applyChange, findChange } from '../../../domain/show/changes';
 import type { SharedAppState, SharedAppStatePatch } from '../../../host/bridge/channels';
 import type { App } from '../app';
 
+// What windows share is merged three ways, with a check of the revision: the host refuses a change that was made without
+// knowing the last one, and the window then joins its own to what it hears, starting from what both knew.
+
 /** One thing that all windows share: where a window has it, and how it travels. */
 export interface SharedRow<Value> {
   /** So long a change may wait for more (milliseconds). */
