@@ -4,9 +4,10 @@ import type { Cue, CueList, CueListStep, CueValues } from '../records/cues';
 import type { EffectInstance } from '../records/effects';
 import type { Palette } from '../records/palettes';
 import type { Show } from '../records/show';
+import { type SentAs, showFields } from '../show/fields';
 
 /** What a numbered record is, so that the other side can put the records within it back. */
-export type RecordKind = 'record' | 'cue' | 'step' | 'steps' | 'cueList' | 'palette' | 'effect' | 'values';
+export type RecordKind = Exclude<SentAs, 'value'> | 'step' | 'steps' | 'values';
 
 export interface ShowChange {
   /** True for the first change of a connection: it needs nothing before it. */
@@ -19,27 +20,14 @@ export interface ShowChange {
   dropped: number[];
 }
 
-/** What the other side reads of a show. Lists have their records numbered one by one; all else goes as it is. */
-export type SentFields = Partial<Record<keyof Show, RecordKind | 'value'>>;
+/** What the other side reads of a show. */
+export type SentFields = Partial<Record<keyof Show, SentAs>>;
 
-const engineFields: SentFields = {
-  id: 'value',
-  fixtures: 'record',
-  personalities: 'record',
-  groups: 'record',
-  palettes: 'palette',
-  cues: 'cue',
-  cueLists: 'cueList',
-  effects: 'effect',
-  playbacks: 'record',
-  masters: 'record',
-  dmxUniverses: 'record',
-  pixelMapper: 'value',
-  pixelMapperLayouts: 'record',
-  pixelMapperPalettes: 'record',
-  grandMaster: 'value',
-  blackout: 'value',
-};
+const engineFields: SentFields = Object.fromEntries(
+  Object.entries(showFields)
+    .filter(([, { light }]) => light !== false && light !== 'watched')
+    .map(([key, { light }]) => [key, light]),
+);
 
 const FEW = 50;
 
@@ -75,7 +63,7 @@ export class ShowSender {
     const fields: ShowChange['fields'] = [];
     const left = this.early;
     this.early = [];
-    for (const [key, kind] of Object.entries(this.wanted) as [keyof Show, RecordKind | 'value'][]) {
+    for (const [key, kind] of Object.entries(this.wanted) as [keyof Show, SentAs][]) {
       if (last && last[key] === show[key]) continue;
       if (kind === 'value') {
         fields.push({ key, value: show[key] });

@@ -2,7 +2,7 @@ import { normaliseButtonDrawings } from '../button-drawings/drawings';
 import { normaliseMidiMapping } from '../control/mappings';
 import { migrateLegacyUiTarget, migrateMappingTarget } from '../control/targets';
 import { mapUnchanged } from '../core/identity';
-import { isRecord } from '../core/maps';
+import { createRecord, isRecord } from '../core/maps';
 import { clampInteger, clampNumber, isFiniteNumber, toNumber } from '../core/numbers';
 import { asList, asObject, type Fields, idOr, textOr } from '../core/read';
 import { finish, type Steps } from '../core/steps';
@@ -25,12 +25,13 @@ import { resolveShowPersonalities, resolveUsedPersonalities } from '../patch/use
 import { normalisePixelMapperLayouts, normalisePixelMapperSettings } from '../pixel-mapper/layouts';
 import { normaliseMaster } from '../playback/masters';
 import { normalisePowerSources } from '../power/sources';
-import type { Chase } from '../records/cues';
+import type { Chase, Cue, CueList } from '../records/cues';
 import type { Personality } from '../records/fixture-types';
 import type { Group } from '../records/palettes';
 import type { MvrScene } from '../records/scene';
 import type { Show, UserSetting } from '../records/show';
 import { normaliseRigDrawings } from '../rig-drawings/drawings';
+import type { showFields } from '../show/fields';
 import { normaliseExecutor } from '../show/items';
 import { readShowSetting } from '../show/settings';
 import { syncLocationsWithSceneObjects } from '../stage/location-objects';
@@ -58,35 +59,42 @@ interface Source {
   ownTypes: Personality[];
 }
 
-type Step = (show: Show, source: Source) => void | Steps<void>;
+type FieldRows = typeof showFields;
+type StepName = FieldRows[keyof FieldRows]['load'];
+
+type FieldOf<Name extends StepName> = {
+  [Field in keyof FieldRows]: FieldRows[Field]['load'] extends Name ? Field : never;
+}[keyof FieldRows];
+
+/** The fields that `showFields` asks of a step, and those of others that it brings up to date. */
+type Loaded<Name extends StepName> = { [Field in FieldOf<Name>]: Show[Field] } & Partial<Show>;
+
+type Loader<Name extends StepName> = (show: Show, source: Source) => Loaded<Name> | Steps<Loaded<Name>>;
 
 /** In the order in which they need each other: each step trusts the fields of those before it, and only those. */
-const steps: readonly Step[] = [
-  loadHead,
-  loadViews,
-  loadPatchLocations,
-  loadFixtureTypes,
-  loadFixtures,
-  loadGroups,
-  loadVisualiserLayouts,
-  loadSceneObjects,
-  loadPixelMapper,
-  loadPalettes,
-  loadMasters,
-  loadShowCues,
-  loadCues,
-  loadCueLists,
-  loadTimecodeClocks,
-  loadOutputDevices,
-  loadPlaybacks,
-  loadUniverses,
-  loadFixtureExchanges,
-  loadControls,
-  loadButtonDrawings,
-  linkScene,
-  resolveFixtureTypes,
-  followTypes,
-];
+const steps: { readonly [Name in StepName]: Loader<Name> } = {
+  basics: loadBasics,
+  views: loadViews,
+  patchLocations: loadPatchLocations,
+  fixtureTypes: loadFixtureTypes,
+  fixtures: loadFixtures,
+  groups: loadGroups,
+  visualiserLayouts: loadVisualiserLayouts,
+  scene: loadScene,
+  pixelMapper: loadPixelMapper,
+  palettes: loadPalettes,
+  masters: loadMasters,
+  showCues: loadShowCues,
+  cues: loadCues,
+  cueLists: loadCueLists,
+  timecodeClocks: loadTimecodeClocks,
+  outputDevices: loadOutputDevices,
+  playbacks: loadPlaybacks,
+  universes: loadUniverses,
+  fixtureExchanges: loadFixtureExchanges,
+  controls: loadControls,
+  buttonDrawings: loadButtonDrawings,
+};
 
 /**
  * Any parsed show, of whatever age and in whatever state, as the rest of the desk trusts it. What is missing or damaged
@@ -101,8 +109,13 @@ export function* normaliseInSteps(value: unknown, knownTypes: readonly Personali
   const defaults = createDefaultShow(textOr(input.name, defaultShowName));
   const source: Source = { input, defaults, library: knownTypes, ownTypes: [] };
   const show = { ...defaults, ...input } as Show;
-  for (const step of steps) {
-    yield* step(show, source) ?? [];
+  for (const step of Object.values(steps)) {
+    const loaded = step(show, source);
+    Object.assign(show, Symbol.iterator in loaded ? yield* loaded : loaded);
+    yield;
+  }
+  for (const link of [linkScene, resolveFixtureTypes, followTypes]) {
+    link(show, source);
     yield;
   }
   return show;
@@ -113,38 +126,41 @@ function storedList({ input, defaults }: Source, field: keyof Show): Fields[] {
   return asList(Array.isArray(input[field]) ? input[field] : defaults[field]).filter(isRecord);
 }
 
-function loadHead(show: Show, source: Source): void {
+/** What needs no other field. */
+function loadBasics(_: Show, source: Source): Loaded<'basics'> {
   const { input, defaults } = source;
-  show.id = textOr(input.id, defaults.id);
-  show.name = defaults.name;
-  show.version = 5;
-  show.createdAt = textOr(input.createdAt, defaults.createdAt);
-  show.updatedAt = textOr(input.updatedAt, defaults.updatedAt);
-  show.fixturePersonalityMode = 'references';
-  show.displayWindowCount = clampInteger(input.displayWindowCount, defaults.displayWindowCount, 1, 16);
-  show.externalTriggers = asList(input.externalTriggers);
-  show.userSettings = storedList(source, 'userSettings').filter(isUserSetting);
-  show.grandMaster = isFiniteNumber(input.grandMaster) ? clampNumber(input.grandMaster) : 100;
-  show.blackout = Boolean(input.blackout);
-  show.freezeOutput = Boolean(input.freezeOutput);
-  show.powerSources = normalisePowerSources(storedList(source, 'powerSources'));
-  show.rigDrawings = normaliseRigDrawings(input.rigDrawings);
+  return {
+    id: textOr(input.id, defaults.id),
+    name: defaults.name,
+    version: 5,
+    createdAt: textOr(input.createdAt, defaults.createdAt),
+    updatedAt: textOr(input.updatedAt, defaults.updatedAt),
+    fixturePersonalityMode: 'references',
+    displayWindowCount: clampInteger(input.displayWindowCount, defaults.displayWindowCount, 1, 16),
+    externalTriggers: asList(input.externalTriggers),
+    userSettings: storedList(source, 'userSettings').filter(isUserSetting),
+    grandMaster: isFiniteNumber(input.grandMaster) ? clampNumber(input.grandMaster) : 100,
+    blackout: Boolean(input.blackout),
+    freezeOutput: Boolean(input.freezeOutput),
+    powerSources: normalisePowerSources(storedList(source, 'powerSources')),
+    rigDrawings: normaliseRigDrawings(input.rigDrawings),
+  };
 }
 
 function isUserSetting(setting: Fields): setting is Fields & UserSetting {
   return typeof setting.key === 'string';
 }
 
-function loadViews(show: Show, { input, defaults }: Source): void {
+function loadViews(_: Show, { input, defaults }: Source): Loaded<'views'> {
   const stored = asList(input.views).filter(isRecord);
   const isLegacy = !(toNumber(input.version ?? 0) >= 4);
-  show.views = normaliseSavedViews(stored.length > 0 ? stored : defaults.views, isLegacy);
-  show.activeViewId = existingId(input.activeViewId, show.views);
+  const views = normaliseSavedViews(stored.length > 0 ? stored : defaults.views, isLegacy);
+  return { views, activeViewId: existingId(input.activeViewId, views) };
 }
 
-function loadPatchLocations(show: Show, source: Source): void {
-  show.patchLocations = normalisePatchLocations(storedList(source, 'patchLocations'));
-  show.defaultPatchLocationId = existingId(source.input.defaultPatchLocationId, show.patchLocations);
+function loadPatchLocations(_: Show, source: Source): Loaded<'patchLocations'> {
+  const patchLocations = normalisePatchLocations(storedList(source, 'patchLocations'));
+  return { patchLocations, defaultPatchLocationId: existingId(source.input.defaultPatchLocationId, patchLocations) };
 }
 
 /** The named item, else the first one. */
@@ -152,56 +168,60 @@ function existingId(id: unknown, items: readonly { id: string }[]): string {
   return (items.find((item) => item.id === id) ?? items[0])?.id ?? '';
 }
 
-function loadFixtureTypes(show: Show, source: Source): void {
+/** Which types are in use is known from the fixtures and their exchanges, as the file has them. */
+function loadFixtureTypes(_: Show, source: Source): Loaded<'fixtureTypes'> {
   const { input } = source;
   const ownTypes = asList(input.personalities)
     .filter((type): type is Personality => isRecord(type) && typeof type.id === 'string')
     .map(repairPersonality);
   source.ownTypes = ownTypes;
   source.library = mergeFixtureLibraries(source.library, ownTypes);
-  show.fixtures = storedList(source, 'fixtures') as unknown as Show['fixtures'];
-  show.fixtureExchanges = readFixtureExchanges(input.fixtureExchanges);
-  show.personalityReferences = normalisePersonalityReferences(
+  const fixtures = storedList(source, 'fixtures') as unknown as Show['fixtures'];
+  const patched = { fixtures, fixtureExchanges: readFixtureExchanges(input.fixtureExchanges) };
+  const personalityReferences = normalisePersonalityReferences(
     input.personalityReferences,
-    show,
+    patched,
     ownTypes,
     source.library,
   );
-  const types = resolveUsedPersonalities({ ...show, personalities: ownTypes }, source.library);
-  show.personalities = types.map(migrateLegacyGdtfImport);
+  const types = resolveUsedPersonalities(
+    { ...patched, personalityReferences, personalities: ownTypes },
+    source.library,
+  );
+  return { ...patched, personalityReferences, personalities: types.map(migrateLegacyGdtfImport) };
 }
 
-function loadFixtures(show: Show, { input }: Source): void {
+function loadFixtures(show: Show, { input }: Source): Loaded<'fixtures'> {
   const locationIds = new Set(show.patchLocations.map((location) => location.id));
-  show.fixtures = normaliseFixtures(show.fixtures as unknown as Fields[], show.personalities, locationIds);
-  const selected = new Set(show.fixtures.filter((fixture) => fixture.selected).map((fixture) => fixture.id));
-  show.fixtureSelectionOrder = Array.isArray(input.fixtureSelectionOrder)
+  const fixtures = normaliseFixtures(show.fixtures as unknown as Fields[], show.personalities, locationIds);
+  const selected = new Set(fixtures.filter((fixture) => fixture.selected).map((fixture) => fixture.id));
+  const fixtureSelectionOrder = Array.isArray(input.fixtureSelectionOrder)
     ? input.fixtureSelectionOrder.filter((id) => selected.has(id))
     : [...selected];
+  return { fixtures, fixtureSelectionOrder };
 }
 
-function loadGroups(show: Show, source: Source): void {
+function loadGroups(show: Show, source: Source): Loaded<'groups'> {
   const groups = storedList(source, 'groups').map((group, index): Group => {
     const number = clampInteger(group.number, index + 1);
     const fixtureIds = asList(group.fixtureIds).filter((id) => typeof id === 'string');
     return { ...group, id: idOr(group.id, 'group'), number, name: textOr(group.name, `Group ${number}`), fixtureIds };
   });
-  show.groups = shortenAutoGroupNames(groups, show.fixtures, show.personalities);
+  return { groups: shortenAutoGroupNames(groups, show.fixtures, show.personalities) };
 }
 
-function loadVisualiserLayouts(show: Show, { input }: Source): void {
-  show.visualiserLayouts = normaliseVisualiserLayouts(input.visualiserLayouts, input.visualiserLayout, show);
-  show.activeVisualiserLayoutId = existingId(input.activeVisualiserLayoutId, show.visualiserLayouts);
+function loadVisualiserLayouts(show: Show, { input }: Source): Loaded<'visualiserLayouts'> {
+  const visualiserLayouts = normaliseVisualiserLayouts(input.visualiserLayouts, input.visualiserLayout, show);
+  const activeVisualiserLayoutId = existingId(input.activeVisualiserLayoutId, visualiserLayouts);
+  const active = visualiserLayouts.find(({ id }) => id === activeVisualiserLayoutId);
+  return { visualiserLayouts, activeVisualiserLayoutId, visualiserLayout: active?.fixtures ?? createRecord() };
 }
 
-function loadSceneObjects(show: Show, { input }: Source): void {
-  show.sceneObjects = readSceneObjects(input, show.activeVisualiserLayoutId);
-  syncLayoutShowObjects(show);
-  const ids = new Set(show.sceneObjects.map((object) => object.id));
-  for (const location of show.patchLocations) {
-    if (!ids.has(location.sceneObjectId ?? '')) location.sceneObjectId = undefined;
-  }
-  show.mvrScene = readMvrScene(input.mvrScene);
+function loadScene(show: Show, { input }: Source): Loaded<'scene'> {
+  return {
+    sceneObjects: readSceneObjects(input, show.activeVisualiserLayoutId),
+    mvrScene: readMvrScene(input.mvrScene),
+  };
 }
 
 function readMvrScene(stored: unknown): MvrScene | undefined {
@@ -213,19 +233,20 @@ function readMvrScene(stored: unknown): MvrScene | undefined {
   return { ...stored, ...Object.fromEntries(lists) } as unknown as MvrScene;
 }
 
-function loadPixelMapper(show: Show, { input, defaults }: Source): void {
-  show.pixelMapperLayouts = normalisePixelMapperLayouts(input.pixelMapperLayouts ?? defaults.pixelMapperLayouts);
+function loadPixelMapper(_: Show, { input, defaults }: Source): Loaded<'pixelMapper'> {
+  const pixelMapperLayouts = normalisePixelMapperLayouts(input.pixelMapperLayouts ?? defaults.pixelMapperLayouts);
   const settings = { ...defaults.pixelMapper, ...asObject(input.pixelMapper) };
-  show.pixelMapper = normalisePixelMapperSettings(settings, show.pixelMapperLayouts);
+  return { pixelMapperLayouts, pixelMapper: normalisePixelMapperSettings(settings, pixelMapperLayouts) };
 }
 
-function loadPalettes(show: Show, source: Source): void {
+function loadPalettes(show: Show, source: Source): Loaded<'palettes'> {
   const layouts = { layouts: show.pixelMapperLayouts, liveLayoutId: show.pixelMapper.layoutId };
-  show.pixelMapperPalettes = normalisePixelMapperPalettes(source.input.pixelMapperPalettes, layouts);
-  show.palettes = normalisePalettes(storedList(source, 'palettes'), show.pixelMapperPalettes, layouts);
+  const pixelMapperPalettes = normalisePixelMapperPalettes(source.input.pixelMapperPalettes, layouts);
+  const palettes = normalisePalettes(storedList(source, 'palettes'), pixelMapperPalettes, layouts);
+  return { pixelMapperPalettes, palettes };
 }
 
-function loadMasters(show: Show, source: Source): void {
+function loadMasters(show: Show, source: Source): Loaded<'masters'> {
   const layers = [show.pixelMapper, ...show.pixelMapperPalettes].flatMap((look) => look.layers);
   const references = {
     fixtureIds: new Set(show.fixtures.map((fixture) => fixture.id)),
@@ -233,11 +254,13 @@ function loadMasters(show: Show, source: Source): void {
     pixelLayerIds: new Set(layers.map((layer) => layer.id)),
     paletteIds: new Set(show.palettes.map((palette) => palette.id)),
   };
-  show.masters = storedList(source, 'masters').map((master, index) => normaliseMaster(master, index, references));
+  return {
+    masters: storedList(source, 'masters').map((master, index) => normaliseMaster(master, index, references)),
+  };
 }
 
-function loadShowCues(show: Show, { input }: Source): void {
-  show.showCues = normaliseShowCues(input.showCues);
+function loadShowCues(_: Show, { input }: Source): Loaded<'showCues'> {
+  return { showCues: normaliseShowCues(input.showCues) };
 }
 
 function cueReferences(show: Show): CueReferences {
@@ -245,14 +268,14 @@ function cueReferences(show: Show): CueReferences {
   return { pixelMapperLayouts, pixelMapperLayoutId: pixelMapper.layoutId, showCues };
 }
 
-function* loadCues(show: Show, source: Source): Steps<void> {
+function* loadCues(show: Show, source: Source): Steps<Loaded<'cues'>> {
   const references = cueReferences(show);
-  show.cues = [];
+  const cues: Cue[] = [];
   for (const [index, cue] of storedList(source, 'cues').entries()) {
-    show.cues.push(normaliseCue(cue, index, references));
+    cues.push(normaliseCue(cue, index, references));
     yield;
   }
-  show.chases = storedList(source, 'chases').map(readChase);
+  return { cues, chases: storedList(source, 'chases').map(readChase) };
 }
 
 /** Chases of older shows stay as they are, as far as others may read them. */
@@ -264,59 +287,69 @@ function readChase(stored: Fields): Chase {
   return { ...stored, steps } as unknown as Chase;
 }
 
-function* loadCueLists(show: Show, source: Source): Steps<void> {
+function* loadCueLists(show: Show, source: Source): Steps<Loaded<'cueLists'>> {
   const references = cueReferences(show);
-  show.cueLists = [];
+  const cueLists: CueList[] = [];
   for (const [index, cueList] of storedList(source, 'cueLists').entries()) {
-    show.cueLists.push(normaliseCueList(cueList, index, references));
+    cueLists.push(normaliseCueList(cueList, index, references));
     yield;
   }
+  return { cueLists };
 }
 
-function loadTimecodeClocks(show: Show, { input }: Source): void {
+function loadTimecodeClocks(show: Show, { input }: Source): Loaded<'timecodeClocks'> {
   const clocks = normaliseTimecodeClocks(input.timecodeClocks);
   const linked = linkTimecodeClocks(show.cueLists, clocks, readShowSetting(show.userSettings, 'ltcAudioInputId'));
-  show.cueLists = linked.cueLists;
-  show.timecodeClocks = normaliseTimecodeClocks(linked.timecodeClocks);
+  return { cueLists: linked.cueLists, timecodeClocks: normaliseTimecodeClocks(linked.timecodeClocks) };
 }
 
-function loadOutputDevices(show: Show, { input }: Source): void {
-  show.outputDevices = normaliseOutputDevices(input.outputDevices);
-  show.networkInterfaces = normaliseNetworkInterfaces(input.networkInterfaces);
+function loadOutputDevices(_: Show, { input }: Source): Loaded<'outputDevices'> {
+  return {
+    outputDevices: normaliseOutputDevices(input.outputDevices),
+    networkInterfaces: normaliseNetworkInterfaces(input.networkInterfaces),
+  };
 }
 
-function loadPlaybacks(show: Show, { input }: Source): void {
-  show.playbackPages = normalisePlaybackPages(input.playbackPages);
-  show.playbacks = normalisePlaybacks(input.playbacks, show.playbackPages, show.views, show.masters);
+function loadPlaybacks(show: Show, { input }: Source): Loaded<'playbacks'> {
+  const playbackPages = normalisePlaybackPages(input.playbackPages);
+  return { playbackPages, playbacks: normalisePlaybacks(input.playbacks, playbackPages, show.views, show.masters) };
 }
 
-function loadUniverses(show: Show, source: Source): void {
-  const { input } = source;
-  show.dmxUniverses = normaliseUniverses(storedList(source, 'dmxUniverses'), input.dmxUniverseCount, show.fixtures);
-  show.dmxUniverseCount = highestOf(show.dmxUniverses);
+function loadUniverses(show: Show, source: Source): Loaded<'universes'> {
+  const stored = storedList(source, 'dmxUniverses');
+  const dmxUniverses = normaliseUniverses(stored, source.input.dmxUniverseCount, show.fixtures);
+  return { dmxUniverses, dmxUniverseCount: highestOf(dmxUniverses) };
 }
 
-function loadFixtureExchanges(show: Show): void {
-  show.fixtureExchanges = normaliseFixtureExchanges(show);
+function loadFixtureExchanges(show: Show): Loaded<'fixtureExchanges'> {
+  return { fixtureExchanges: normaliseFixtureExchanges(show) };
 }
 
-function loadControls(show: Show, source: Source): void {
-  show.macros = storedList(source, 'macros').map(normaliseMacro);
-  show.executors = storedList(source, 'executors').map(normaliseExecutor);
-  show.effects = normaliseEffects(storedList(source, 'effects'));
+function loadControls(show: Show, source: Source): Loaded<'controls'> {
+  const effects = normaliseEffects(storedList(source, 'effects'));
   const storedPalettes = storedList(source, 'palettes');
-  show.midiMappings = storedList(source, 'midiMappings')
-    .map(normaliseMidiMapping)
-    .filter((mapping) => mapping !== undefined)
-    .map((mapping) => migrateMappingTarget(migrateLegacyUiTarget(mapping, show.personalities), show, storedPalettes));
+  return {
+    macros: storedList(source, 'macros').map(normaliseMacro),
+    executors: storedList(source, 'executors').map(normaliseExecutor),
+    effects,
+    midiMappings: storedList(source, 'midiMappings')
+      .map(normaliseMidiMapping)
+      .filter((mapping) => mapping !== undefined)
+      .map((mapping) => migrateMappingTarget(migrateLegacyUiTarget(mapping, show.personalities), show, storedPalettes)),
+  };
 }
 
-function loadButtonDrawings(show: Show, { input }: Source): void {
+function loadButtonDrawings(show: Show, { input }: Source): Loaded<'buttonDrawings'> {
   const { drawings, ...users } = normaliseButtonDrawings({ ...show, buttonDrawings: input.buttonDrawings });
-  Object.assign(show, users, { buttonDrawings: drawings });
+  return { ...users, buttonDrawings: drawings };
 }
 
 function linkScene(show: Show): void {
+  syncLayoutShowObjects(show);
+  const ids = new Set(show.sceneObjects.map((object) => object.id));
+  for (const location of show.patchLocations) {
+    if (!ids.has(location.sceneObjectId ?? '')) location.sceneObjectId = undefined;
+  }
   syncLocationsWithSceneObjects(show);
 }
 

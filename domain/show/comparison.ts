@@ -3,47 +3,10 @@
 
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
+import { fieldsWith } from './fields';
 
-/** What reaches the output or the panels that follow it. Stage, power and drawings do not. */
-const comparedFields: readonly (keyof Show)[] = [
-  'id',
-  'name',
-  'version',
-  'createdAt',
-  'fixtureExchanges',
-  'personalities',
-  'groups',
-  'palettes',
-  'cues',
-  'chases',
-  'cueLists',
-  'showCues',
-  'macros',
-  'effects',
-  'playbackPages',
-  'playbacks',
-  'masters',
-  'views',
-  'activeViewId',
-  'displayWindowCount',
-  'executors',
-  'dmxUniverseCount',
-  'dmxUniverses',
-  'networkInterfaces',
-  'outputDevices',
-  'externalTriggers',
-  'midiMappings',
-  'userSettings',
-  'visualiserLayout',
-  'visualiserLayouts',
-  'activeVisualiserLayoutId',
-  'pixelMapperLayouts',
-  'pixelMapperPalettes',
-  'pixelMapper',
-  'grandMaster',
-  'blackout',
-  'freezeOutput',
-];
+/** Fixtures are looked at one by one: some of their fields don't count. */
+const comparedFields = fieldsWith(({ light }) => light !== false).filter((field) => field !== 'fixtures');
 
 /** True when two versions of a show differ at most in what the output does not follow, such as the selection. */
 export function isSameShowContent(a: Show, b: Show): boolean {

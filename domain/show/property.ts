@@ -1,12 +1,12 @@
 import { isRecord } from '../core/maps';
 import { asList, asObject, asText } from '../core/read';
+import { fieldsWith } from './fields';
 
 // One value somewhere in the show, by its dotted path: "fixtures.0.address". Paths come from macros and other programs.
 
 const DEEPEST = 20;
 const unsafe = new Set(['__proto__', 'prototype', 'constructor']);
-/** What tells shows and their versions apart. */
-const fixed = new Set(['id', 'version', 'createdAt', 'updatedAt']);
+const fixed = new Set<string>(fieldsWith(({ macros }) => macros === false));
 
 export function readPropertyPath(path: unknown): string[] {
   const parts = asText(path).trim().split('.').filter(Boolean);

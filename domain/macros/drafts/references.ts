@@ -6,6 +6,7 @@ import { allPersonalityAttributes } from '../../patch/attribute-targets';
 import type { Attribute, Segment } from '../../records/fixture-types';
 import type { Palette } from '../../records/palettes';
 import type { Show } from '../../records/show';
+import { fieldsWith } from '../../show/fields';
 import type { MacroRun } from '../runs';
 import { actionReferences } from './action-references';
 import {
@@ -16,7 +17,7 @@ import {
   literals,
   patchAuthoring,
 } from './authoring';
-import { macroAiWorkspaceIds, writableShowRoots } from './show-roots';
+import { macroAiWorkspaceIds } from './show-roots';
 
 // What of the show a model may name in a macro. Each part is made only when a request calls for it: that of a big show
 // takes its time.
@@ -148,7 +149,7 @@ export const referenceParts = {
   macroRuns: ({ runs }: DeskInWords) =>
     runs.map(({ id, macroId, macroName, state }) => ({ id, macroId, macroName, state })),
   workspaces: () => macroAiWorkspaceIds.map((id) => ({ id })),
-  writableShowRoots: () => writableShowRoots,
+  writableShowRoots: () => fieldsWith(({ macros }) => macros === true),
 };
 
 export type ReferencePart = keyof typeof referenceParts;
