@@ -16,7 +16,7 @@ import { NumberField } from '../../fields';
 import { CheckBox, Field, Select } from '../../shared';
 import { ButtonImageSection } from '../drawings/ButtonImageSection';
 import { ItemForm } from '../ItemForm';
-import type { ItemEditorProps } from '../item-editors';
+import type { ItemEditorProps } from '../item-editor-props';
 import './executors.css';
 
 const actions: { value: Executor['action']; label: string }[] = [

@@ -6,7 +6,7 @@ import { Field } from '../../shared';
 import { ButtonImageSection } from '../drawings/ButtonImageSection';
 import { FixtureColumn, OrderColumn } from '../effects/FixtureColumns';
 import { ItemForm } from '../ItemForm';
-import type { ItemEditorProps } from '../item-editors';
+import type { ItemEditorProps } from '../item-editor-props';
 
 /** Who belongs to a group, and in which order. */
 export function GroupEditor({ item: group, close }: ItemEditorProps<'group'>) {

@@ -5,7 +5,7 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { saveOutputDevice } from '../../commands/output/devices';
 import { Cell, CheckBox, Field, ItemEditorDialog, Notice, Row, Select, Table } from '../../shared';
-import type { ItemEditorProps } from '../item-editors';
+import type { ItemEditorProps } from '../item-editor-props';
 import { InterfaceSelect } from './InterfaceSelect';
 import { protocolOptions } from './protocols';
 import './dialogs.css';

@@ -13,7 +13,7 @@ import { DraftNumberField, NumberField, OverlapDirectionSelect } from '../../fie
 import { CheckBox, Field, Key, Select } from '../../shared';
 import { ButtonImageSection } from '../drawings/ButtonImageSection';
 import { ItemForm } from '../ItemForm';
-import type { ItemEditorProps } from '../item-editors';
+import type { ItemEditorProps } from '../item-editor-props';
 import { PixelMapperSnapshotEditor } from '../stored-contents/PixelMapperSnapshotEditor';
 import { Stack } from '../stored-contents/Stack';
 import { StoredEffectsEditor } from '../stored-contents/StoredEffectsEditor';

@@ -15,7 +15,7 @@ import { NumberField } from '../../fields';
 import { CheckBox, Field, IconKey, Select } from '../../shared';
 import type { SelectOption } from '../../shared/Select';
 import { ItemForm } from '../ItemForm';
-import type { ItemEditorProps } from '../item-editors';
+import type { ItemEditorProps } from '../item-editor-props';
 import { AttributeOverrides } from './AttributeOverrides';
 import './fixture-editor.css';
 

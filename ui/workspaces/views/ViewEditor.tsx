@@ -9,7 +9,7 @@ import { NumberField } from '../../fields';
 import { Cell, CheckBox, Field, IconKey, Row, Select, Table } from '../../shared';
 import { ButtonImageSection } from '../drawings/ButtonImageSection';
 import { ItemForm } from '../ItemForm';
-import type { ItemEditorProps } from '../item-editors';
+import type { ItemEditorProps } from '../item-editor-props';
 import './views.css';
 
 const kinds = [...panelTitles].map(([value, label]) => ({ value: value as PanelKind, label }));

@@ -1,20 +1,12 @@
 import { AudioLines, ChevronDown, Music, Plus } from 'lucide-react';
 import type { CueList } from '../../../../domain/records/cues';
-import type { AudioStorageMode } from '../../../../host/bridge/channels';
-import type { App } from '../../../app/app';
 import { useApp } from '../../../app/context';
-import { importSong, setTimelineView } from '../../../commands/audio/timeline';
-import { Icon, type MenuItem, MenuKey } from '../../../shared';
+import { setTimelineView } from '../../../commands/audio/timeline';
+import { Icon, MenuKey } from '../../../shared';
 import { formatSongTime } from './format';
-import { SongTimeline } from './SongTimeline';
+import { type SongProps, SongTimeline } from './SongTimeline';
+import { songPlaces } from './song-places';
 import './song.css';
-
-export interface SongProps {
-  cueList: CueList;
-  /** The cue that is chosen in the table and on the timeline. */
-  selectedStepId: string | undefined;
-  onSelectStep(stepId: string): void;
-}
 
 export const isTimelineOpen = ({ audioTimeline }: CueList): boolean =>
   audioTimeline?.asset !== undefined && audioTimeline.settings.expanded === true;
@@ -50,18 +42,4 @@ export function AudioTimelineToggle(props: SongProps) {
       <Icon of={ChevronDown} small />
     </button>
   );
-}
-
-/** Where the file of a new song stays. */
-export function songPlaces(app: App, cueListId: string): MenuItem[] {
-  const place = (id: AudioStorageMode, label: string): MenuItem => ({
-    id,
-    label,
-    onSelect: () => void importSong(app, cueListId, id),
-  });
-  return [
-    place('referenced', 'Leave the file where it is'),
-    place('managed', 'Copy it to this computer’s songs'),
-    place('embedded', 'Store it in the show file'),
-  ];
 }

@@ -16,7 +16,7 @@ import {
 } from '../../../commands/audio/timeline';
 import { NumberField, OptionalNumberField, TextField, TimecodeField } from '../../../fields';
 import { CheckBox, Field, IconKey, Key, MenuKey, Select } from '../../../shared';
-import { songPlaces } from './AudioTimelineToggle';
+import { songPlaces } from './song-places';
 
 const grids = [
   { value: '4', label: 'Whole beats' },

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { normaliseAudioTimeline } from '../../../../domain/audio/timeline';
 import { stepTimecodeStart } from '../../../../domain/cues/clock';
+import type { CueList } from '../../../../domain/records/cues';
 import { useApp } from '../../../app/context';
 import { cueListTime } from '../../../commands/audio/timeline';
-import type { SongProps } from './AudioTimelineToggle';
 import { SongCues, UnplacedCues } from './SongCues';
 import { SongHeader } from './SongHeader';
 import { SongParts } from './SongParts';
@@ -11,6 +11,13 @@ import { SongStrip } from './SongStrip';
 import { SongWave } from './SongWave';
 import { SongView } from './song-view';
 import { useCueDrag } from './use-cue-drag';
+
+export interface SongProps {
+  cueList: CueList;
+  /** The cue that is chosen in the table and on the timeline. */
+  selectedStepId: string | undefined;
+  onSelectStep(stepId: string): void;
+}
 
 /** Seconds after the last cue that can still be seen. */
 const MARGIN = 5;

@@ -4,7 +4,7 @@ import { useApp } from '../../../app/context';
 import { savePlaybackDraft } from '../../../commands/playback/edit-playback';
 import { CheckBox, classes, ItemEditorDialog, Key } from '../../../shared';
 import { ButtonImageSection } from '../../drawings/ButtonImageSection';
-import type { ItemEditorProps } from '../../item-editors';
+import type { ItemEditorProps } from '../../item-editor-props';
 import { AssignmentFields } from './AssignmentFields';
 import './editor.css';
 import { HandleFields } from './HandleFields';
