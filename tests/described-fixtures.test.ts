@@ -2,6 +2,7 @@ import { spawnSync } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test } from 'vitest';
+import { finish } from '../domain/core/steps';
 import { parseXml } from '../domain/core/xml';
 import { readZipDirectory, readZipEntry, readZipEntryText } from '../domain/core/zip';
 import { readGdtfDocumentArchive, writeGdtfDocumentArchive } from '../domain/gdtf-document/archive';
@@ -9,7 +10,7 @@ import { ensureAttributeDefinition } from '../domain/gdtf-document/attribute-def
 import { addArrangedObjects, addFixtureMacro, autoFillChannelSets } from '../domain/gdtf-document/batches';
 import { serialiseGdtfXml } from '../domain/gdtf-document/description';
 import { addChildNode, ensureChildNode, setNodeAttribute } from '../domain/gdtf-document/editing';
-import { validateGdtfDocument } from '../domain/gdtf-document/findings';
+import { findGdtfFaults } from '../domain/gdtf-document/findings';
 import { createNewFixtureDocument } from '../domain/gdtf-document/new-fixture';
 import { collectSubtree, findGdtfNode } from '../domain/gdtf-document/tree';
 
@@ -91,5 +92,5 @@ test.skipIf(!canCheck)('a fixture that was described from nothing keeps to the s
     encoding: 'utf8',
   });
   expect(stderr.trim()).toBe('- validates');
-  expect(validateGdtfDocument(document)).toEqual([]);
+  expect(finish(findGdtfFaults(document))).toEqual([]);
 });

@@ -13,7 +13,7 @@ import {
   prismRotationFromDmx,
   strobeFromDmx,
 } from '../domain/visualiser/beam-from-dmx';
-import { computeDisplayColour } from '../domain/visualiser/display-colour';
+import { LampLight } from '../domain/visualiser/display-colour';
 import { createLampReader } from '../domain/visualiser/lamp-reader';
 import { lampCellValueCount, lampValue, lampValueCount } from '../domain/visualiser/lamp-values';
 
@@ -128,11 +128,9 @@ describe.skipIf(!existsSync(folder))('lamps of makers', () => {
           }
           expect(image).toBe(gobos[0]?.imageUrl);
           if (segments.length > 0) continue;
-          const shown = /rgb\((\d+), (\d+), (\d+)\)/
-            .exec(computeDisplayColour(read, attributes).css)
-            ?.slice(1)
-            .map(Number);
-          expect(row('intensity') * 255).toBeCloseTo(isClosed ? 0 : Math.max(...(shown ?? [])), -0.5);
+          const { red, green, blue } = new LampLight(attributes).read(read);
+          const shown = [red, green, blue].map((percent) => percent * 2.55);
+          expect(row('intensity') * 255).toBeCloseTo(isClosed ? 0 : Math.max(...shown), -0.5);
         }
       }
     },

@@ -1,12 +1,15 @@
 import { expect, it } from 'vitest';
+import { finish } from '../core/steps';
 import { parseGdtfXml } from './description';
-import { validateGdtfDocument } from './findings';
+import { findGdtfFaults } from './findings';
 import { createNewFixtureDocument } from './new-fixture';
 import type { GdtfDocument } from './records';
 import { findGdtfNode } from './tree';
 
+const findingsOf = (document: GdtfDocument) => finish(findGdtfFaults(document));
+
 const find = (document: GdtfDocument) =>
-  validateGdtfDocument(document).map(
+  findingsOf(document).map(
     ({ nodeId, field, message, severity }) => `${severity} ${findGdtfNode(document, nodeId)?.tag} ${field}: ${message}`,
   );
 
@@ -30,7 +33,7 @@ it('has nothing to say about a new fixture', () => {
   expect(find(createNewFixtureDocument())).toEqual([]);
   const { root, ...rest } = createNewFixtureDocument();
   const empty = { ...rest, root: { ...root, attrs: {}, children: [] } };
-  expect(validateGdtfDocument(empty)).toEqual([
+  expect(findingsOf(empty)).toEqual([
     { nodeId: root.id, message: 'The document needs one fixture type.', severity: 'error' },
   ]);
 });
@@ -127,7 +130,7 @@ it('follows references of any length', () => {
   );
   const messages = (inside: string) => {
     const text = `<GDTF DataVersion="1.2"><FixtureType ${identity}><Geometries>${inside}</Geometries></FixtureType></GDTF>`;
-    return validateGdtfDocument(parseGdtfXml(text)).map(({ message }) => message);
+    return findingsOf(parseGdtfXml(text)).map(({ message }) => message);
   };
   expect(messages(parts.join(''))).toEqual(parts.map(() => 'Geometry references form a cycle.'));
   expect(messages(`${parts.slice(0, -1).join('')}<Beam Name="${count - 1}"/>`)).toEqual([]);

@@ -1,5 +1,5 @@
 import { groupBy } from '../core/maps';
-import { finish, type Steps } from '../core/steps';
+import type { Steps } from '../core/steps';
 import { allowedChildren, hasChildRule, isGeometryKind } from './child-rules';
 import { parseDmxValue } from './dmx-value';
 import { gdtfFields } from './fields';
@@ -14,9 +14,7 @@ type Report = (node: GdtfNode, field: string, message: string, severity?: GdtfFi
 /** How many nodes are looked at before others may have a turn. */
 const STEP = 500;
 
-export const validateGdtfDocument = (document: GdtfDocument): GdtfFinding[] => finish(findGdtfFaults(document));
-
-/** The same in steps: a large fixture takes longer than a page may be held. */
+/** In steps: a large fixture takes longer than a page may be held. */
 export function* findGdtfFaults(document: GdtfDocument): Steps<GdtfFinding[]> {
   const findings: GdtfFinding[] = [];
   const report: Report = ({ id }, field, message, severity = 'error') =>

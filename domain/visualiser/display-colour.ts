@@ -35,16 +35,6 @@ export function attributeRange(attribute: Attribute): { min: number; max: number
 
 const noAttributes: readonly Attribute[] = [];
 
-/** The light of a fixture or of one cell, which falls back on what its fixture has for all cells. */
-export function computeDisplayColour(
-  read: ReadPercent,
-  attributes: readonly Attribute[],
-  fallback: readonly Attribute[] = noAttributes,
-  masterDimmerChannel?: number | null,
-): DisplayColour {
-  return describe([new LampLight(attributes, fallback, masterDimmerChannel).read(read)]);
-}
-
 /** What the lamp of a fixture does on the wire, grand master and blackout included; over all cells when it has some. */
 export function computeFixtureDisplayColour(
   show: Show,

@@ -570,6 +570,7 @@ export const requests = {
     'dmx:configure',
     primary(DMX_REFUSAL),
   ),
+  /** These two are what a tablet's host knows. The desktop's page sends by `sendDmxFrames`. */
   sendDmx: request<(frames: SentDmxFrame[]) => BridgeResult<{ sent: number; enabled: boolean }>>('dmx:send', {
     ...primary(DMX_REFUSAL),
     refusedAtShutdown: true,
@@ -578,7 +579,7 @@ export const requests = {
     'dmx:send-routed',
     { ...primary(DMX_REFUSAL), refusedAtShutdown: true },
   ),
-  /** The same for the worker with the sending timer; `FrameMessageWriter` makes its messages. */
+  /** For the worker with the sending timer; `FrameMessageWriter` makes its messages. */
   sendDmxFrames: request<(message: Uint8Array<ArrayBuffer>) => DmxFrameAnswer>(FRAME_CHANNEL, {
     ...primary(DMX_REFUSAL),
     refusedAtShutdown: true,

@@ -25,8 +25,7 @@ import { runShowCueCommand } from './playback/show-cues';
 import { clearProgrammer } from './programmer/clear';
 import { pressPalette } from './programmer/palettes/press';
 import { recordCueToCueList, recordCueToPlayback } from './programmer/record/cue';
-import { createDesk, select, showOf, testPalette } from './programmer/test-desk';
-import { setProgrammerValue } from './programmer/values';
+import { createDesk, select, setProgrammerValue, showOf, testPalette } from './programmer/test-desk';
 import { startWatchers } from './watchers/watchers';
 
 // Work at a desk on which lists, chases and faders run: now and then something is taken back or done again. Nothing may move

@@ -13,8 +13,8 @@ import { locateFixtures } from '../programmer/locate';
 import { pressPalette } from '../programmer/palettes/press';
 import { pressFixture } from '../programmer/press';
 import { selectFixtures } from '../programmer/selection';
-import { createDesk, saidBy, select, showOf, testPalette } from '../programmer/test-desk';
-import { setProgrammerValue, whileDragging } from '../programmer/values';
+import { createDesk, saidBy, select, setProgrammerValue, showOf, testPalette } from '../programmer/test-desk';
+import { whileDragging } from '../programmer/values';
 import { dispatchAction } from './dispatch';
 import { startMacroRecording, stopMacroRecording } from './recording';
 

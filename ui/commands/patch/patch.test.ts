@@ -5,8 +5,7 @@ import type { Fixture } from '../../../domain/records/patch';
 import { byId } from '../../../domain/show/show-index';
 import { undoShow } from '../../app/history';
 import { editShow, type TestApp } from '../../app/testing';
-import { createDesk, programmed, saidBy, select, showOf } from '../programmer/test-desk';
-import { setProgrammerValue } from '../programmer/values';
+import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';
 import { saveFixture } from './edit-fixture';
 import {
   actionTargetIds,

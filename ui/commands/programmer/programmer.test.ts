@@ -6,8 +6,8 @@ import { keepHighlightSelected, stepHighlight, toggleHighlight } from './highlig
 import { includePalette } from './include';
 import { locateFixtures } from './locate';
 import { toggleCell } from './selection';
-import { createDesk, programmed, saidBy, select, showOf, testPalette } from './test-desk';
-import { clearProgrammerAttribute, setProgrammerValue, setProgrammerValues, whileDragging } from './values';
+import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf, testPalette } from './test-desk';
+import { clearProgrammerAttribute, setProgrammerValues, whileDragging } from './values';
 
 describe('values set by hand', () => {
   it('can be taken back one by one, a drag in one go', () => {

@@ -1,8 +1,11 @@
 import { testAttribute, testFixture, testPersonality } from '../../../domain/patch/test-records';
 import type { Palette } from '../../../domain/records/palettes';
+import type { ProgrammerSource } from '../../../domain/records/programmer';
 import type { Show } from '../../../domain/records/show';
+import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
 import { createTestApp, editShow, type TestApp } from '../../app/testing';
 import { selectFixtures } from './selection';
+import { setProgrammerValues } from './values';
 
 // For tests: a new show with four spots (ids "1" to "4") and a bar with two cells ("bar"), and nothing recorded.
 
@@ -40,6 +43,17 @@ export const programmed = (app: TestApp) =>
       Object.entries(entries).map(([key, { value }]) => [`${targetId} ${key}`, Math.round(value)]),
     ),
   );
+
+export function setProgrammerValue(
+  app: TestApp,
+  fixtureId: string,
+  attribute: string,
+  value: number,
+  source: ProgrammerSource = 'manual',
+  options: ProgrammerChangeOptions = {},
+): void {
+  setProgrammerValues(app, [{ fixtureId, attribute, value, source }], options);
+}
 
 export function testPalette(id: string, levels: Record<string, number>, parts: Partial<Palette> = {}): Palette {
   return {

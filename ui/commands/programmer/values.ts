@@ -1,6 +1,5 @@
 import { isFiniteNumber } from '../../../domain/core/numbers';
 import { setValues, type ValueChange, ValueEdit } from '../../../domain/programmer/values';
-import type { ProgrammerSource } from '../../../domain/records/programmer';
 import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { cancelProgrammerFade, type ProgrammerChangeOptions, updateProgrammer } from '../../app/programmer-changes';
@@ -34,17 +33,6 @@ export function setProgrammerValues(
 function labelOf(changes: readonly ValueChange[]): string {
   const [attribute, ...others] = new Set(changes.map((change) => change.attribute));
   return others.length > 0 ? `Set ${others.length + 1} attributes` : `Set ${attribute}`;
-}
-
-export function setProgrammerValue(
-  app: App,
-  fixtureId: string,
-  attribute: string,
-  value: number,
-  source: ProgrammerSource = 'manual',
-  options: ProgrammerChangeOptions = {},
-): void {
-  setProgrammerValues(app, [{ fixtureId, attribute, value, source }], options);
 }
 
 /** Gives one attribute of these fixtures and their cells back to whatever plays below. */

@@ -4,8 +4,7 @@ import { testAttribute, testFixture, testPersonality } from '../../../domain/pat
 import { byId } from '../../../domain/show/show-index';
 import { OutputLoop } from '../../app/output/output-loop';
 import { editShow, settle, type TestApp } from '../../app/testing';
-import { createDesk, programmed, saidBy, select, showOf } from '../programmer/test-desk';
-import { setProgrammerValue } from '../programmer/values';
+import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';
 import { handleMavrinCommand } from './commands';
 
 let app: TestApp;

@@ -10,8 +10,7 @@ import { clearProgrammer } from '../clear';
 import { latestOutput } from '../latest-output';
 import { valuesToRecord } from '../record/contents';
 import { recordCueToCueList } from '../record/cue';
-import { createDesk, programmed, saidBy, select, showOf, testPalette } from '../test-desk';
-import { setProgrammerValue } from '../values';
+import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf, testPalette } from '../test-desk';
 import { pressPalette, toggleSpread } from './press';
 
 const red = testPalette('Red', { red: 100 });
