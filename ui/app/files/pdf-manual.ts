@@ -3,9 +3,14 @@ import type { App } from '../app';
 
 /**
  * The text of a fixture's manual, for `parseFixtureManual`. The library comes with the first PDF. It is the build for
- * older browsers: the other one needs functions that not every browser has in which the console runs.
+ * older browsers: the other one needs functions that not every browser has in which the console runs. A long manual takes
+ * minutes, and the signal ends it.
  */
-export async function readPdfManualText(app: Pick<App, 'startWorker'>, file: Blob): Promise<ManualText> {
+export async function readPdfManualText(
+  app: Pick<App, 'startWorker'>,
+  file: Blob,
+  signal?: AbortSignal,
+): Promise<ManualText> {
   const [{ getDocument, PDFWorker, Util, VerbosityLevel }, bytes] = await Promise.all([
     import('pdfjs-dist/legacy/build/pdf.mjs'),
     file.arrayBuffer(),
@@ -42,6 +47,8 @@ export async function readPdfManualText(app: Pick<App, 'startWorker'>, file: Blo
   }
 
   const failed = new Promise<never>((_, reject) => {
+    signal?.throwIfAborted();
+    signal?.addEventListener('abort', () => reject(signal.reason));
     thread?.addEventListener('error', ({ message }) => reject(new Error(message || 'The PDF reader could not start')));
   });
   try {

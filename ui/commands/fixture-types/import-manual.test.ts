@@ -1,7 +1,10 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { parseFixtureManual } from '../../../domain/fixtures/manuals/manual';
+import { testPdf } from '../../../domain/fixtures/manuals/test-pdf';
 import { createTestApp } from '../../app/testing';
-import { importManualModes, manualImport } from './import-manual';
+import type { StartWorker } from '../../app/workers';
+import { importManualModes, loadPdfManual, manualImport } from './import-manual';
+import { closeTypeImport } from './type-import';
 
 it('a manual becomes types of the library, and replaces them when it comes again', () => {
   const app = createTestApp();
@@ -26,4 +29,16 @@ it('a manual becomes types of the library, and replaces them when it comes again
     expect(added.map(({ attributes }) => attributes.map(({ name }) => name))).toEqual([['Dimmer', 'Red', last]]);
   }
   expect(store.getState().preview).toBeNull();
+});
+
+it('a manual that nobody waits for any more is read no further', async () => {
+  const reader = Object.assign(new MessageChannel().port1, { terminate: vi.fn() });
+  const startWorker = vi.fn(() => reader);
+  const app = createTestApp({ startWorker: startWorker as unknown as StartWorker });
+  const reading = loadPdfManual(app, new File([testPdf([])], 'long.pdf'));
+  await vi.waitFor(() => expect(startWorker).toHaveBeenCalled());
+  closeTypeImport(manualImport(app));
+  await reading;
+  expect(reader.terminate).toHaveBeenCalledOnce();
+  expect(manualImport(app).getState().fileName).toBeNull();
 });

@@ -11,8 +11,8 @@ import { closeTypeImport, loadTypes, typeImport } from './type-import';
 export const manualImport = typeImport<ManualImportResult>();
 
 export const loadPdfManual = (app: App, file: File) =>
-  loadTypes(manualImport(app), file.name, async () => {
-    const { text, pages } = await readPdfManualText(app, file);
+  loadTypes(manualImport(app), file.name, async (signal) => {
+    const { text, pages } = await readPdfManualText(app, file, signal);
     const manual = parseFixtureManual(file.name, text, pages);
     if (manual.modes.length > 0) return manual;
     throw new Error(manual.warnings[0] ?? 'No DMX modes were found in this PDF manual.');

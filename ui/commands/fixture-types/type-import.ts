@@ -17,20 +17,22 @@ const nothing = { fileName: null, preview: null, selectedModes: [], problem: '' 
 
 export const typeImport = <Preview>() => perApp(() => createStore<TypeImport<Preview>>(() => nothing));
 
-/** Reads a file, for the operator to choose from its modes. */
+/** Reads a file, for the operator to choose from its modes. The signal says that nobody waits for it any more. */
 export async function loadTypes<Preview extends { modes: readonly { id: string }[] }>(
   store: Store<TypeImport<Preview>>,
   fileName: string,
-  read: () => Promise<Preview>,
+  read: (signal: AbortSignal) => Promise<Preview>,
 ): Promise<void> {
   store.setState({ ...nothing, fileName });
-  const reading = store.getState();
-  const result = await read().then(
+  // Until it is closed, or another file is chosen.
+  const end = new AbortController();
+  const stop = store.subscribe(() => end.abort());
+  const result = await read(end.signal).then(
     (preview) => ({ preview, selectedModes: preview.modes.map(({ id }) => id) }),
     (error) => ({ problem: messageOf(error) }),
   );
-  // Unless it was closed meanwhile, or another file was chosen.
-  if (store.getState() === reading) store.setState(result);
+  stop();
+  if (!end.signal.aborted) store.setState(result);
 }
 
 export const closeTypeImport = <Preview>(store: Store<TypeImport<Preview>>) => store.setState(nothing);
