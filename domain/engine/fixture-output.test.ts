@@ -98,7 +98,10 @@ describe('DMX writing', () => {
       { break: 1, offset: 1, value: 200 },
       { break: 2, offset: 1, value: 9 },
     ];
-    desk.programmer = programmer({}, { fixtureMacroDmx: { f1: { runId: 'run', name: 'Reset', values } } });
+    desk.programmer = programmer(
+      {},
+      { fixtureMacroDmx: { f1: { windowId: 'window-1', runId: 'run', name: 'Reset', values } } },
+    );
     const result = desk.after(0);
     expect(bytes(result, 2)).toEqual([200, 0]);
     expect(result.source(1, 1)).toMatchObject({ attribute: 'fixture-macro', source: 'Fixture macro: Reset' });

@@ -7,6 +7,7 @@ import {
   findMatchingLibraryPersonality,
   listMissingPersonalities,
   listShowPersonalityReferences,
+  listUniversesOfMissingTypes,
   relinkFixturePersonalities,
   resolveShowPersonalities,
   withUsedPersonalities,
@@ -90,6 +91,8 @@ test('a missing type is described by its fixture', () => {
   expect(listMissingPersonalities(testShow({ fixtures: [fixture] }), [])).toEqual([
     { id: 'gone', manufacturer: 'Unknown manufacturer', model: 'gone', mode: 'Unknown mode' },
   ]);
+  const others = [{ ...fixture, universe: 7, dmxBreaks: { 2: { universe: 3, address: 1 } } }, testFixture('known')];
+  expect(listUniversesOfMissingTypes(testShow({ fixtures: others }), [spot])).toEqual([3, 7]);
 });
 
 test('fixtures are linked to the type that they name', () => {

@@ -1,5 +1,6 @@
 import { arraysEqual, mapUnchanged, withFields } from '../core/identity';
 import { normaliseIdentityText, optionalTrimmedText, trimmedText } from '../core/text';
+import { patchedUniverses } from '../fixtures/break-address';
 import { applyPowerDefaults } from '../fixtures/personality-power';
 import type { Personality, PersonalityReference } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
@@ -144,6 +145,13 @@ export function listMissingPersonalities(show: ShowTypes, library: Library): Per
       mode: mode || 'Unknown mode',
     };
   });
+}
+
+/** Where lamps stand whose types are missing. Ascending. */
+export function listUniversesOfMissingTypes(show: ShowTypes, library: Library): number[] {
+  const missing = new Set(listMissingPersonalities(show, library).map(({ id }) => id));
+  const fixtures = show.fixtures.filter(({ personalityId }) => missing.has(personalityId));
+  return [...patchedUniverses(fixtures)].sort((a, b) => a - b);
 }
 
 type NamedType = Pick<Personality, 'manufacturer' | 'model' | 'mode'>;

@@ -4,6 +4,7 @@ import type { Attribute } from '../records/fixture-types';
 import {
   attributeBank,
   attributeFamily,
+  attributeLabels,
   attributeOrderInFamily,
   classifyAttributeKey,
   fixtureAttributes,
@@ -48,6 +49,12 @@ describe('attributes', () => {
     expect(keys(spot, 'beam')).toEqual(['zoom', 'frost']);
     const [virtual] = listBankAttributes(fixtureAttributes(types, [{ personalityId: 'par' }]), 'dimmer');
     expect(virtual?.name).toBe('Virtual Dimmer');
+  });
+
+  it('are called as the lamp calls them, but for what all lamps have', () => {
+    const attributes = [named('Color Add R', { key: 'red' }), named('Flower Effect', { key: 'gdtf-flowereffect' })];
+    const types = [testPersonality('wash', '', { attributes })];
+    expect([...attributeLabels(types).values()]).toEqual(['Red', 'Flower Effect', 'Dimmer']);
   });
 
   it('can be told by their keys alone', () => {

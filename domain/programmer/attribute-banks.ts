@@ -1,4 +1,7 @@
+import { memoised } from '../core/identity';
+import { labelFromCamelCase } from '../core/text';
 import {
+  attributeFamilies,
   attributeFamilyOfGroup,
   attributeGroups,
   cellAttributes,
@@ -138,6 +141,22 @@ export function fixtureAttributes(
   }
   return [...attributes.values()];
 }
+
+const plainKeys = new Set([...Object.values(attributeFamilies).flat(), ...colourMixingKeys]);
+
+/**
+ * What people read for each attribute that a type of the show has: the console's own word for what lamps have in common,
+ * and the lamp's for anything else.
+ */
+export const attributeLabels = memoised((personalities: readonly Personality[]): ReadonlyMap<string, string> => {
+  const types = personalities.map(({ id }) => ({ personalityId: id }));
+  const labelOf = ({ key, name }: Attribute) => (plainKeys.has(key) ? labelFromCamelCase(key) : name);
+  return new Map(fixtureAttributes(personalities, types).map((attribute) => [attribute.key, labelOf(attribute)]));
+});
+
+/** Shows may hold values for what no type has any more. */
+export const attributeLabel = (personalities: readonly Personality[], key: string): string =>
+  attributeLabels(personalities).get(key) ?? labelFromCamelCase(key);
 
 /** The controls of one bank in their order. Colours that mix come before filters and wheels. */
 export function listBankAttributes(attributes: readonly Attribute[], bank: AttributeFamily): Attribute[] {

@@ -13,6 +13,8 @@ export type ProgrammerValues = Record<string, Record<string, ProgrammerValue>>;
 /** Raw output of a running fixture macro. */
 export interface FixtureMacroOutput {
   runId: string;
+  /** The window that plays it. */
+  windowId: string;
   name: string;
   values: { break: number; offset: number; value: number }[];
 }

@@ -421,7 +421,9 @@ export class RandomShow {
     else if (kind < 0.25) this.programmer = { ...this.programmer, blind: !this.programmer.blind };
     else if (kind < 0.3) {
       const values = [1, 2].map((dmxBreak) => ({ break: dmxBreak, offset: 1, value: random.below(256) }));
-      const macros = { [random.pick(this.show.fixtures).id]: { runId: 'run', name: 'Reset', values } };
+      const macros = {
+        [random.pick(this.show.fixtures).id]: { windowId: 'window-1', runId: 'run', name: 'Reset', values },
+      };
       this.programmer = { ...this.programmer, fixtureMacroDmx: random.chance(0.5) ? {} : macros };
     } else {
       const target = random.pick(this.targets());

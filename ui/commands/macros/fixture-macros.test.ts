@@ -1,8 +1,9 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished } from 'vitest';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
 import type { FixtureMacro } from '../../../domain/records/gdtf';
 import { undoShow } from '../../app/history';
 import { createTestApp, editProgrammer, editShow, type TestApp } from '../../app/testing';
+import { loneWindow } from '../../app/window-context';
 import { cancelFixtureMacro, endAbandonedFixtureMacros, runFixtureMacro } from './fixture-macros';
 
 const value = (offsets: number[], number: number, dmxBreak = 1) => ({
@@ -102,12 +103,23 @@ describe("the maker's macros", () => {
     expect(overlay()).toBeUndefined();
   });
 
-  it('are over when the window that played them has gone', () => {
+  it.each([
+    ['closes', 'window-1', ['window-1', 'window-3'], false],
+    ['loads anew', 'window-2', ['window-1', 'window-2', 'window-3'], false],
+    ['is still there', 'window-1', ['window-1', 'window-2', 'window-3'], true],
+  ])('end when the window that plays them %s', (_, windowId, open, goesOn) => {
+    const lookFrom = (looking: TestApp, id: string, ids: string[]) => {
+      const windows = ids.map((each) => ({ windowId: each, isPrimary: false, displayId: 0, displayLabel: '' }));
+      const context = { ...loneWindow(id), isPrimary: id === 'window-1', windowCount: ids.length, windows };
+      looking.window.setState({ context, sharedStateReady: true, recoveryCheckDone: true });
+    };
+    lookFrom(app, 'window-2', ['window-1', 'window-2', 'window-3']);
     runFixtureMacro(app, 'lamp', 'Lamp off');
     const programmer = app.programmer.getState().live;
-    const next = createTestApp();
-    next.programmer.setState({ programmer, live: programmer });
-    endAbandonedFixtureMacros(next);
-    expect(next.programmer.getState().live.fixtureMacroDmx).toEqual({});
+    const other = createTestApp();
+    other.programmer.setState({ programmer, live: programmer });
+    lookFrom(other, windowId, open);
+    onTestFinished(endAbandonedFixtureMacros(other));
+    expect(Object.keys(other.programmer.getState().live.fixtureMacroDmx ?? {})).toEqual(goesOn ? ['lamp'] : []);
   });
 });

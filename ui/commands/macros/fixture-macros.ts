@@ -6,6 +6,7 @@ import type { Fixture } from '../../../domain/records/patch';
 import type { FixtureMacroOutput, Programmer } from '../../../domain/records/programmer';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
+import { followLostWindows } from '../../app/lost-windows';
 import { perApp } from '../../app/per-app';
 
 // The sequences that a maker defines for a lamp: switch it on, reset it. They lie over everything else that the lamp is
@@ -37,13 +38,14 @@ function run(app: App, fixture: Fixture, macro: FixtureMacro): void {
   cancelFixtureMacro(app, fixture.id);
   const { name } = macro;
   const runId = crypto.randomUUID();
+  const windowId = app.window.getState().context?.windowId ?? '';
   const play = (place: number) => {
     const step = steps[place];
     if (!step) {
       cancelFixtureMacro(app, fixture.id);
       return;
     }
-    setOutput(app, fixture.id, { runId, name, values: step.values });
+    setOutput(app, fixture.id, { runId, windowId, name, values: step.values });
     const next = () => {
       waiting(app).delete(fixture.id);
       // Another run has taken its place, or the programmer was cleared.
@@ -63,17 +65,13 @@ export function cancelFixtureMacro(app: App, fixtureId: string): void {
   setOutput(app, fixtureId, undefined);
 }
 
-/** The window that played a macro may have gone. Once this is the only one, all that it does not play itself is over. */
+/** The next step of a macro waits in the window that plays it. Once that is gone, the lamp would never be let go. */
 export function endAbandonedFixtureMacros(app: App): () => void {
-  const look = () => {
-    const { context, sharedStateReady } = app.window.getState();
-    if (!sharedStateReady || context?.windowCount !== 1) return;
-    for (const fixtureId of Object.keys(app.programmer.getState().live.fixtureMacroDmx ?? {})) {
-      if (!waiting(app).has(fixtureId)) cancelFixtureMacro(app, fixtureId);
+  return followLostWindows(app, (isLost) => {
+    for (const [fixtureId, { windowId }] of Object.entries(app.programmer.getState().live.fixtureMacroDmx ?? {})) {
+      if (isLost(windowId) && !waiting(app).has(fixtureId)) cancelFixtureMacro(app, fixtureId);
     }
-  };
-  look();
-  return app.window.subscribe(look);
+  });
 }
 
 function setOutput(app: App, fixtureId: string, output: FixtureMacroOutput | undefined): void {

@@ -1,11 +1,9 @@
 import { clampPercent } from '../../../domain/core/numbers';
 import { setStoredLevel, startHeldCueList } from '../../../domain/playback/levels';
 import type { App } from '../../app/app';
+import { followLostWindows } from '../../app/lost-windows';
 import { motionOf, stop } from '../../app/motion';
 import { noteRunningLevel } from '../../app/run-on';
-import { watch } from '../../app/store';
-import type { WindowState } from '../../app/stores/window';
-import { isPrimary } from '../../app/window-context';
 import { recordMacroAction } from '../actions/recording';
 import { linkPlaybackExecutor } from './executor-links';
 import { changePlayback, type LevelTimes, refreshPlaybackActive } from './faders';
@@ -48,25 +46,16 @@ export function holdPlaybackFlash(app: App, playbackId: string, level: number, t
   setPlaybackFlash(app, playbackId, level, times);
 }
 
-/** Puts out what the page before this one held, and in the primary window what windows held that are gone. */
+/** Puts out what windows held that are gone. */
 export function endLostFlashes(app: App): () => void {
-  const contextOnceReady = ({ context, sharedStateReady, recoveryCheckDone }: WindowState) =>
-    sharedStateReady && recoveryCheckDone ? context : null;
-  let isNew = true;
-  const look = (context: WindowState['context']) => {
-    if (!context) return;
-    const open = new Set(context.windows.map(({ windowId }) => windowId));
+  return followLostWindows(app, (isLost) => {
     for (const { windowId, playbackId } of readHeldFlashes(app)) {
-      const isLost = windowId === context.windowId ? isNew : isPrimary(app) && !open.has(windowId);
-      if (!isLost) continue;
+      if (!isLost(windowId)) continue;
       const playback = findPlayback(app, playbackId);
       if (playback && currentLevel(app, playback, 'flash') > 0) setPlaybackFlash(app, playbackId, 0);
       else forgetHeldFlash(app, playbackId);
     }
-    isNew = false;
-  };
-  look(contextOnceReady(app.window.getState()));
-  return watch(app.window, contextOnceReady, look);
+  });
 }
 
 interface TimedFlashTimes extends LevelTimes {

@@ -62,7 +62,7 @@ function Artwork({ drawingId, svg }: { drawingId: string | undefined; svg: strin
 function GoboPreview({ palette, average }: { palette: Palette; average: number }) {
   const app = useApp();
   const url = useSlice(app.show, ({ show }) => findPaletteGoboImage(palette, show)?.imageUrl);
-  if (!url) return <Preview>{`Gobo ${Math.round(average)}`}</Preview>;
+  if (!url) return <Preview>{`Gobo ${Math.round(average)}%`}</Preview>;
   const { label } = findPaletteGoboImage(palette, app.show.getState().show) ?? {};
   return (
     <Preview>

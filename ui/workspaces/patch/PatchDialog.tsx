@@ -1,12 +1,13 @@
 import { FilePlus2 } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
+import { listUniversesOfMissingTypes } from '../../../domain/patch/used-types';
 import type { Personality } from '../../../domain/records/fixture-types';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { addFixtures } from '../../commands/patch/fixtures';
 import { patchForm, pickFixtureType } from '../../commands/patch/patch-form';
-import { EmptyState, ItemEditorDialog, Key } from '../../shared';
+import { EmptyState, ItemEditorDialog, Key, Notice } from '../../shared';
 import { DmxDetails } from './DmxDetails';
 import { ImportGdtfKey } from './library/ImportGdtfKey';
 import { ImportManualKey } from './library/ImportManualKey';
@@ -73,6 +74,7 @@ export function PatchDialog({ onClose, onBrowse, onCreate }: PatchDialogProps) {
         onClose={onClose}
         onSubmit={submit}
       >
+        <MissingTypes />
         <ModePicker library={library} picked={picked} onPick={pick} onView={view} />
         {picked ? (
           <PatchFields key={picked.id} personality={picked} problem={problem} />
@@ -82,5 +84,19 @@ export function PatchDialog({ onClose, onBrowse, onCreate }: PatchDialogProps) {
       </ItemEditorDialog>
       {viewed && <DmxDetails personality={viewed} onClose={() => view(null)} />}
     </>
+  );
+}
+
+/** New lamps would be put onto the channels of old ones. */
+function MissingTypes() {
+  const app = useApp();
+  const universes = useSlice(app.show, ({ show, fixtureLibrary }) =>
+    listUniversesOfMissingTypes(show, fixtureLibrary).join(', '),
+  );
+  if (!universes) return null;
+  return (
+    <Notice tone="warning">
+      {`Fixture types are missing for lamps in universe ${universes}. Each of these lamps counts as one channel here.`}
+    </Notice>
   );
 }

@@ -38,7 +38,7 @@ export function StoredValueRows({
   const [isAdding, setAdding] = useState(false);
   const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
   const [bulkValue, setBulkValue] = useState<number | undefined>(0);
-  const [filters, visible] = useValueFilters(rows, targets);
+  const [filters, visible] = useValueFilters(rows, targets, attributes);
 
   const selectedCount = useMemo(() => countSelected(rows, selection), [rows, selection]);
   const selectedVisible = useMemo(() => countSelected(visible, selection), [visible, selection]);

@@ -144,11 +144,9 @@ const AttributeCell = memo(function AttributeCell({
   isMet,
   onChange,
 }: AttributeCellProps) {
-  // A value may be for something that no type of the show has any more.
-  const known = attributes.find((option) => option.value === attribute);
+  const option = attributeOption(attribute, attributes);
   if (!isMet) {
-    const words = (known ?? attributeOption(attribute)).label;
-    return <Cell className={classes('at-rest', words.length > SURE_TO_FIT && 'long')}>{words}</Cell>;
+    return <Cell className={classes('at-rest', option.label.length > SURE_TO_FIT && 'long')}>{option.label}</Cell>;
   }
   return (
     <Cell>
@@ -156,7 +154,7 @@ const AttributeCell = memo(function AttributeCell({
         aria-label={`${label} attribute`}
         isOneOfMany
         value={attribute}
-        options={known ? attributes : [attributeOption(attribute), ...attributes]}
+        options={attributes.includes(option) ? attributes : [option, ...attributes]}
         onChange={(next) => onChange(id, (row) => changeRow(row, { attribute: next }))}
       />
     </Cell>

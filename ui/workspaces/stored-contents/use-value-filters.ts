@@ -35,6 +35,7 @@ const types: readonly SelectOption<TypeFilter>[] = [
 export function useValueFilters(
   rows: readonly ValueRow[],
   targets: ValueTargets,
+  known: readonly SelectOption<string>[],
 ): [filters: ValueFilters, visible: readonly ValueRow[]] {
   const [owner, setOwner] = useState('all');
   const [type, setTypeFilter] = useState<TypeFilter>('all');
@@ -51,9 +52,10 @@ export function useValueFilters(
     [rows, targets, type],
   );
   const attributes = useMemo(() => {
-    const keys = [...new Set(ofType.map((row) => row.attribute))].sort((a, b) => a.localeCompare(b));
-    return [{ value: 'all', label: 'All attributes' }, ...keys.map(attributeOption)];
-  }, [ofType]);
+    const keys = [...new Set(ofType.map((row) => row.attribute))];
+    const options = keys.map((key) => attributeOption(key, known)).sort((a, b) => a.label.localeCompare(b.label));
+    return [{ value: 'all', label: 'All attributes' }, ...options];
+  }, [ofType, known]);
   const attribute = attributes.some(({ value }) => value === chosenAttribute) ? chosenAttribute : 'all';
 
   const visible = useMemo(() => {

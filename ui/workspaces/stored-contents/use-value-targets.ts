@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { labelFromCamelCase } from '../../../domain/core/text';
 import { ValueTargets } from '../../../domain/cues/value-targets';
-import { fixtureAttributes } from '../../../domain/programmer/attribute-banks';
+import { attributeLabels } from '../../../domain/programmer/attribute-banks';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import type { SelectOption } from '../../shared/Select';
@@ -18,10 +18,12 @@ export function useValueTargets(): ValueTargets {
 export function useAttributeOptions(): readonly SelectOption<string>[] {
   const app = useApp();
   const personalities = useSlice(app.show, ({ show }) => show.personalities);
-  return useMemo(() => {
-    const types = personalities.map(({ id }) => ({ personalityId: id }));
-    return fixtureAttributes(personalities, types).map(({ key }) => attributeOption(key));
-  }, [personalities]);
+  return useMemo(
+    () => [...attributeLabels(personalities)].map(([value, label]) => ({ value, label })),
+    [personalities],
+  );
 }
 
-export const attributeOption = (key: string) => ({ value: key, label: labelFromCamelCase(key) });
+/** A value may be for something that no type of the show has any more. */
+export const attributeOption = (key: string, known: readonly SelectOption<string>[]): SelectOption<string> =>
+  known.find(({ value }) => value === key) ?? { value: key, label: labelFromCamelCase(key) };

@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { labelFromCamelCase, labelFromId } from '../../../domain/core/text';
+import { labelFromId } from '../../../domain/core/text';
 import { fadeCurves } from '../../../domain/cues/choices';
 import { withFixtureTiming, withValueTiming } from '../../../domain/cues/own-times';
 import { cueListStepLabel } from '../../../domain/cues/transport';
@@ -7,6 +7,7 @@ import type { ValueTarget } from '../../../domain/cues/value-targets';
 import { paletteColourHex } from '../../../domain/engine/master-colours';
 import { resolvePaletteValue } from '../../../domain/engine/palette-values';
 import type { TrackingSheetRow } from '../../../domain/engine/tracking-sheet';
+import { attributeLabel } from '../../../domain/programmer/attribute-banks';
 import type { CueListStep, TimingCurve, ValueTiming } from '../../../domain/records/cues';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
@@ -57,7 +58,7 @@ export const SheetRow = memo(function SheetRow({
     ({ show }) =>
       row.value !== undefined && resolvePaletteValue(show, fixtureId, attribute, { value: row.value, paletteId }),
   );
-  const name = labelFromCamelCase(attribute);
+  const name = useSlice(app.show, ({ show }) => attributeLabel(show.personalities, attribute));
   const isOwn = status === 'stored' || status === 'referenced';
   const store = (changed: typeof cue) => {
     if (changed !== cue) updateCueListStep(app, cueListId, step.id, { cue: changed });
