@@ -68,6 +68,14 @@ export function counted(count: number, one: string, several = `${one}s`): string
   return `${count} ${count === 1 ? one : several}`;
 }
 
+/** The name, or the name with the first free number. The caller takes it. */
+export function freeName(name: string, taken: { has(name: string): boolean }, gap: string): string {
+  if (!taken.has(name)) return name;
+  let number = 2;
+  while (taken.has(`${name}${gap}${number}`)) number += 1;
+  return `${name}${gap}${number}`;
+}
+
 /** As content or attribute of a document. */
 export function escapeXml(text: string): string {
   return text

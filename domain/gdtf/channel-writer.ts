@@ -1,4 +1,5 @@
 import { isFiniteNumber } from '../core/numbers';
+import { freeName } from '../core/text';
 import { childElements, type XmlElement } from '../core/xml';
 import type { Attribute, ChannelFunction, ChannelSet } from '../records/fixture-types';
 import type { GdtfWheel } from '../records/gdtf';
@@ -8,7 +9,7 @@ import type { FormerChannel } from './former-modes';
 import { highestDmx, percentToDmx } from './grouped-functions';
 import { addRename, followLink, type LinkRenames } from './link-renames';
 import { findSlotPlace } from './optics-writer';
-import { addElement, copyElement, freeName, removeChildren, setAttributes } from './xml-editing';
+import { addElement, copyElement, removeChildren, setAttributes } from './xml-editing';
 import { readDmx, readText } from './xml-values';
 
 /** What a channel of the written mode is made of. */

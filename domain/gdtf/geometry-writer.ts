@@ -1,7 +1,8 @@
+import { freeName } from '../core/text';
 import { childElements, descendantElements, type XmlElement } from '../core/xml';
 import type { GdtfGeometry } from '../records/gdtf';
 import { geometryList, lastNamePart, normaliseGeometryName } from './geometries';
-import { addElement, copyElement, freeName, setAttributes } from './xml-editing';
+import { addElement, copyElement, setAttributes } from './xml-editing';
 import { optionalAttribute, readText } from './xml-values';
 
 export const identityPosition = '{1,0,0,0}{0,1,0,0}{0,0,1,0}{0,0,0,1}';

@@ -1,5 +1,6 @@
+import { freeName } from '../core/text';
 import { childElements, descendantElements, type XmlElement } from '../core/xml';
-import { copyElement, freeName, setAttributes } from './xml-editing';
+import { copyElement, setAttributes } from './xml-editing';
 import { readText } from './xml-values';
 
 // Descriptions link to channels and their functions by name: "Head_Gobo1.Gobo1.Gobo1 2". A channel that changes its

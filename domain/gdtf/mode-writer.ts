@@ -1,4 +1,5 @@
 import { groupBy } from '../core/maps';
+import { freeName } from '../core/text';
 import { childElements, descendantElements, type XmlElement } from '../core/xml';
 import type { Attribute, Personality } from '../records/fixture-types';
 import type { GdtfPower } from '../records/gdtf';
@@ -10,7 +11,7 @@ import { identityPosition } from './geometry-writer';
 import { addRename, followLink, type LinkRenames, renameModeLinks } from './link-renames';
 import { findPowerConsumer } from './power';
 import { attributeScopes } from './scopes';
-import { addElement, copyElement, freeName, removeChildren, setAttributes } from './xml-editing';
+import { addElement, copyElement, removeChildren, setAttributes } from './xml-editing';
 import { readDmx, readText } from './xml-values';
 
 /** The description that the modes are written into. */

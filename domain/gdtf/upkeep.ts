@@ -1,6 +1,7 @@
 import { withFields } from '../core/identity';
+import { freeName } from '../core/text';
 import type { Attribute, Personality } from '../records/fixture-types';
-import { freeKey, geometryScopedKey, hyphenated } from './attribute-names';
+import { geometryScopedKey, hyphenated } from './attribute-names';
 import { gdtfImporterVersion } from './fixture-types';
 import { cellGeometryNames, lastNamePart, normaliseGeometryName } from './geometries';
 import { sortAttributesByChannel } from './scopes';
@@ -54,7 +55,7 @@ export function dedupeAttributeKeys(attributes: readonly Attribute[], scopes: re
     taken.set(scope, keys);
     const { attributeName, originalName, functionName } = attribute.gdtf ?? {};
     const name = attributeName || originalName || functionName || attribute.name || attribute.key;
-    const key = keys.has(attribute.key) ? freeKey(`gdtf-${hyphenated(name)}`, keys) : attribute.key;
+    const key = keys.has(attribute.key) ? freeName(`gdtf-${hyphenated(name)}`, keys, '-') : attribute.key;
     keys.add(key);
     deduped[index] = withFields(attribute, { key });
   }

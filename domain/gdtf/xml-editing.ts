@@ -38,11 +38,3 @@ export const copyElement = (element: XmlElement, withChildren = true) => element
 export function removeChildren(parent: XmlElement, name: string): void {
   for (const child of childElements(parent, name)) parent.removeChild(child);
 }
-
-/** The name, or the name with the first free number. The caller takes it. */
-export function freeName(name: string, taken: { has(name: string): boolean }, gap: string): string {
-  if (!taken.has(name)) return name;
-  let number = 2;
-  while (taken.has(`${name}${gap}${number}`)) number += 1;
-  return `${name}${gap}${number}`;
-}

@@ -1,7 +1,7 @@
 import { dataUrlToBytes } from '../core/bytes';
 import { baseName, gdtfFileName } from '../core/paths';
+import { freeName } from '../core/text';
 import type { ZipItem } from '../core/zip';
-import { freeName } from '../gdtf/xml-editing';
 import type { SceneObject } from '../records/scene';
 import { buildProxyGlb, proxyModelName } from './proxy';
 import type { ExportedShow } from './write';

@@ -1,10 +1,11 @@
 import { dataUrlToBytes } from '../core/bytes';
 import { baseName } from '../core/paths';
+import { typeFileKey } from '../fixtures/identity';
 import { readGdtfArchive } from '../gdtf/archive';
 import { createPersonalitiesFromGdtf } from '../gdtf/fixture-types';
 import type { Personality } from '../records/fixture-types';
 import type { MvrImportResult } from './records';
-import { modeKey, typeFileKey } from './type-match';
+import { modeKey } from './type-match';
 
 /**
  * The fixture types that a scene file brings along, in the modes that its lamps use. What can't be read is left out. It

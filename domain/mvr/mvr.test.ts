@@ -390,22 +390,24 @@ it('takes a lamp for the one of its uuid, then of its number, then of its name',
 it('takes a type of the show for that of the file only when it is the same one', async () => {
   const layers = testLayer(lamp('new', '<GDTFSpec>Fixture.gdtf</GDTFSpec><GDTFMode>Standard</GDTFMode>'));
   const plan = testMvr({ layers, files: [{ name: 'Fixture.gdtf', data: testFixtureType('theirs') }] });
-  const cases: [string | undefined, string, boolean][] = [
-    ['ours', 'Fixture.gdtf', false],
-    ['THEIRS', 'Other.gdtf', true],
-    [undefined, 'Fixture.gdtf', true],
-    [undefined, 'Other.gdtf', false],
+  const cases: [string | undefined, string, string, boolean][] = [
+    ['ours', 'Fixture.gdtf', 'Wash', false],
+    ['THEIRS', 'Other.gdtf', 'Spot', true],
+    ['theirs', 'Fixture.gdtf', 'Wash', false],
+    [undefined, 'Fixture.gdtf', 'Spot', true],
+    [undefined, 'Other.gdtf', 'Spot', false],
   ];
-  for (const [sourceUuid, sourceFile, isSame] of cases) {
-    const own = testPersonality('own', 'dimmer', { sourceUuid, sourceFile, mode: 'Standard' });
+  for (const [sourceUuid, sourceFile, model, isSame] of cases) {
+    const names = { manufacturer: 'Office', model, mode: 'Standard' };
+    const own = testPersonality('own', 'dimmer', { sourceUuid, sourceFile, ...names });
     const show = emptyShow((draft) => {
       draft.personalities = [own];
     });
     const { fixtures, personalities } = await importRig(show, plan);
-    expect([fixtures[0]?.personalityId === 'own', personalities.length], `${sourceUuid} ${sourceFile}`).toEqual([
-      isSame,
-      isSame ? 1 : 2,
-    ]);
+    expect(
+      [fixtures[0]?.personalityId === 'own', personalities.length],
+      `${sourceUuid} ${sourceFile} ${model}`,
+    ).toEqual([isSame, isSame ? 1 : 2]);
   }
 });
 

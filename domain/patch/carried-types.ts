@@ -1,6 +1,7 @@
 import { memoised } from '../core/identity';
 import { createId } from '../core/ids';
-import { identityOf, libraryEntryKey } from '../fixtures/library';
+import { freeName } from '../core/text';
+import { isSameMode, personalityIdentityKey } from '../fixtures/identity';
 import type { Personality } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
@@ -24,13 +25,15 @@ const wiringOf = memoised(({ footprint, attributes, segments = [] }: Personality
 export function keepCarriedTypes(show: Show, library: readonly Personality[]): Show {
   const own = new Map<string, Personality>();
   for (const type of show.personalities) {
-    const key = libraryEntryKey(type);
-    const known = library.find(({ id }) => id === type.id) ?? library.find((other) => libraryEntryKey(other) === key);
+    const known = library.find(({ id }) => id === type.id) ?? library.find((other) => isSameMode(other, type));
     if (!known || wiringOf(known) === wiringOf(type)) continue;
-    const mode = `${type.mode} (${show.name})`;
-    const earlier = library.find(
-      (other) => identityOf(other) === identityOf(type) && other.mode === mode && wiringOf(other) === wiringOf(type),
+    const modes = [...library, ...own.values()].filter(
+      (other) => personalityIdentityKey(other) === personalityIdentityKey(type),
     );
+    // Most shows are called as new ones are.
+    const name = `${type.mode} (${show.name})`;
+    const earlier = modes.find((other) => other.mode.startsWith(name) && wiringOf(other) === wiringOf(type));
+    const mode = freeName(name, new Set(modes.map((other) => other.mode)), ' ');
     own.set(type.id, earlier ?? { ...type, id: createId('personality'), mode });
   }
   return own.size > 0 ? withTypes(show, own) : show;

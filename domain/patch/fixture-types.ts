@@ -1,4 +1,4 @@
-import { normaliseIdentityText, trimmedText } from '../core/text';
+import { trimmedText } from '../core/text';
 import { personalityIdentityKey } from '../fixtures/identity';
 import type { Personality } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
@@ -54,9 +54,9 @@ type TypedFixture = Pick<Fixture, 'personalityId' | 'manufacturer' | 'model'>;
 
 /** The same for all modes of one fixture model. */
 export function fixtureTypeKey(fixture: TypedFixture, personalities: readonly Personality[]): string {
+  const { manufacturer, model } = fixture;
   const personality = personalities.find((entry) => entry.id === fixture.personalityId);
-  if (personality) return personalityIdentityKey(personality);
-  return `fixture:${normaliseIdentityText(fixture.manufacturer)}:${normaliseIdentityText(fixture.model)}`;
+  return personalityIdentityKey(personality ?? { manufacturer, model });
 }
 
 /** Whether a fixture is of the same model as a type. One whose own type is missing goes by its names. */
@@ -65,10 +65,10 @@ export function isSameFixtureType(
   personalities: readonly Personality[],
   personality: Personality,
 ): boolean {
-  const own = personalities.find((entry) => entry.id === fixture.personalityId);
-  if (own) return personalityIdentityKey(own) === personalityIdentityKey(personality);
-  return (['manufacturer', 'model'] as const).every(
-    (field) => normaliseIdentityText(fixture[field]) === normaliseIdentityText(personality[field]),
+  const isKnown = personalities.some((entry) => entry.id === fixture.personalityId);
+  const { manufacturer, model } = personality;
+  return (
+    fixtureTypeKey(fixture, personalities) === personalityIdentityKey(isKnown ? personality : { manufacturer, model })
   );
 }
 

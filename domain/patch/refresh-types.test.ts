@@ -19,12 +19,15 @@ it('gives lamps what is new in their type, under the id that the show has for it
   });
   const saved = testPersonality('new', 'dimmer pan', {
     ...source,
-    model: 'Renamed',
+    model: 'old',
+    manufacturer: 'Renamed',
     metadata: { gdtfPower: { electricalPayloadWatts: 460 } },
   });
   const changes = refreshFixtureTypes(show, [saved]);
-  expect(changes?.fixtures?.[0]).toMatchObject({ model: 'Renamed', powerLoadAmps: 4, typeColour: '#123456' });
+  expect(changes?.fixtures?.[0]).toMatchObject({ manufacturer: 'Renamed', powerLoadAmps: 4, typeColour: '#123456' });
   expect(changes?.fixtures?.[1]).toBe(other);
   expect(changes?.personalities?.map(({ id, attributes }) => [id, attributes.length])).toEqual([['old', 2]]);
-  expect(refreshFixtureTypes(show, [testPersonality('unused', 'dimmer')])).toBeUndefined();
+  // Some makers give several lamps one id, and the library may have two that are called alike.
+  expect(refreshFixtureTypes(show, [{ ...saved, model: 'Wash' }])).toBeUndefined();
+  expect(refreshFixtureTypes(show, [saved], [old, saved])).toBeUndefined();
 });

@@ -1,6 +1,7 @@
 import { arraysEqual, mapUnchanged, withFields } from '../core/identity';
-import { normaliseIdentityText, optionalTrimmedText, trimmedText } from '../core/text';
+import { normaliseIdentityText, optionalTrimmedText } from '../core/text';
 import { patchedUniverses } from '../fixtures/break-address';
+import { isSameMode } from '../fixtures/identity';
 import { applyPowerDefaults } from '../fixtures/personality-power';
 import type { Personality, PersonalityReference } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
@@ -51,19 +52,6 @@ export function listUsedPersonalities(show: ShowTypes): Personality[] {
   return show.personalities.filter((personality) => used.has(personality.id));
 }
 
-const comparable = (value: unknown) => trimmedText(value).toLowerCase();
-
-/** True for a type that comes from the same source as the one that a show was saved with. */
-export function isSamePersonality(candidate: Personality, reference: PersonalityReference): boolean {
-  const same = (field: 'manufacturer' | 'model' | 'mode' | 'sourceFile') =>
-    comparable(candidate[field]) === comparable(reference[field]);
-  const { sourceRevisionId, sourceUuid, sourceFile } = reference;
-  if (!same('mode')) return false;
-  if (sourceRevisionId && candidate.sourceRevisionId === sourceRevisionId) return true;
-  if (sourceUuid && candidate.sourceUuid === sourceUuid) return true;
-  return Boolean(sourceFile) && same('sourceFile') && same('manufacturer') && same('model');
-}
-
 /** The type that the reference means, under the reference's id. */
 export function matchPersonalityReference(
   reference: PersonalityReference,
@@ -71,7 +59,7 @@ export function matchPersonalityReference(
 ): Personality | undefined {
   const match =
     candidates.find((candidate) => candidate.id === reference.id) ??
-    candidates.find((candidate) => isSamePersonality(candidate, reference));
+    candidates.find((candidate) => isSameMode(candidate, reference));
   return match && withFields(match, { id: reference.id });
 }
 

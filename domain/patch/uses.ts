@@ -1,6 +1,7 @@
+import { isSameMode } from '../fixtures/identity';
 import type { Personality, PersonalityReference } from '../records/fixture-types';
 import { byId } from '../show/show-index';
-import { collectUsedPersonalityIds, createPersonalityReference, isSamePersonality } from './used-types';
+import { collectUsedPersonalityIds, createPersonalityReference } from './used-types';
 
 /** A fixture type that a show uses. */
 export interface TypeUse {
@@ -23,7 +24,7 @@ export function listTypeUses(show: ShowTypes): TypeUse[] {
 
 /** A show from another computer may know the library's type under an id of its own. */
 export const isUseOf = ({ reference }: TypeUse, personality: Personality) =>
-  personality.id === reference.id || isSamePersonality(personality, reference);
+  personality.id === reference.id || isSameMode(personality, reference);
 
 /** How many patched fixtures are of any of these types. */
 export function countPatched(uses: readonly TypeUse[], personalities: readonly Personality[]): number {

@@ -1,7 +1,8 @@
 import { isSameData } from '../../../domain/core/identity';
 import { fillTexts } from '../../../domain/core/shared-texts';
 import { messageOf } from '../../../domain/core/text';
-import { identityOf, takeSharedData } from '../../../domain/fixtures/library';
+import { personalityIdentityKey } from '../../../domain/fixtures/identity';
+import { takeSharedData } from '../../../domain/fixtures/library';
 import {
   mergeFixtureLibraries,
   settleLike,
@@ -206,8 +207,8 @@ export function adoptImportedTypes(app: App): () => void {
 /** Types of the library stay as they are, and so does what their fixtures' modes have in common. */
 function addToLibrary(app: App, types: readonly Personality[]): void {
   app.show.setState(({ fixtureLibrary }) => {
-    const own = new Map(fixtureLibrary.map((type) => [identityOf(type), type]));
-    const added = types.map((type) => takeSharedData(type, own.get(identityOf(type)) ?? type));
+    const own = new Map(fixtureLibrary.map((type) => [personalityIdentityKey(type), type]));
+    const added = types.map((type) => takeSharedData(type, own.get(personalityIdentityKey(type)) ?? type));
     return { fixtureLibrary: mergeFixtureLibraries(added, fixtureLibrary) };
   });
 }

@@ -1,6 +1,6 @@
 import { keepEditorMark } from '../../../domain/fixtures/editor-document';
-import { hasControllableAttributes } from '../../../domain/fixtures/identity';
-import { identityOf, shareFixtureTypeMedia, takeSharedData } from '../../../domain/fixtures/library';
+import { hasControllableAttributes, personalityIdentityKey } from '../../../domain/fixtures/identity';
+import { shareFixtureTypeMedia, takeSharedData } from '../../../domain/fixtures/library';
 import { mergeFixtureLibraries } from '../../../domain/fixtures/library-merge';
 import { libraryPersonalityStore } from '../../../domain/fixtures/media';
 import { buildCellLayout } from '../../../domain/gdtf/cell-layout';
@@ -67,10 +67,10 @@ export function savePersonalities(app: App, personalities: Personality[]): boole
  * and pictures, and those of the file that was read last count: else modes of a newer one would get the old ones.
  */
 function withNewestData(library: readonly Personality[], saved: readonly Personality[]): Personality[] {
-  const newest = new Map(saved.map((type) => [identityOf(type), type]));
+  const newest = new Map(saved.map((type) => [personalityIdentityKey(type), type]));
   const ids = new Set(saved.map(({ id }) => id));
   return library.flatMap((type) => {
-    const newer = ids.has(type.id) ? undefined : newest.get(identityOf(type));
+    const newer = ids.has(type.id) ? undefined : newest.get(personalityIdentityKey(type));
     const file = newer?.metadata?.gdtfArchiveDataUrl;
     return newer && file && file !== type.metadata?.gdtfArchiveDataUrl ? [takeSharedData(type, newer)] : [];
   });

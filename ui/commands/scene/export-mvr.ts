@@ -2,7 +2,7 @@ import { bytesToDataUrl } from '../../../domain/core/bytes';
 import { groupBy } from '../../../domain/core/maps';
 import { messageOf } from '../../../domain/core/text';
 import { builtInPersonalities } from '../../../domain/fixtures/built-in-types';
-import { identityOf } from '../../../domain/fixtures/library';
+import { personalityIdentityKey } from '../../../domain/fixtures/identity';
 import { withTypeUuid } from '../../../domain/mvr/type-match';
 import type { Personality } from '../../../domain/records/fixture-types';
 import type { Show } from '../../../domain/records/show';
@@ -44,7 +44,7 @@ async function withTypeFiles(app: App, show: Show): Promise<Show> {
     ({ id, metadata }) => used.has(id) && !metadata?.gdtfArchiveDataUrl && !byId(builtInPersonalities).has(id),
   );
   const written = new Map<string, Personality>();
-  for (const modes of groupBy(own.map(withTypeUuid), identityOf).values()) {
+  for (const modes of groupBy(own.map(withTypeUuid), personalityIdentityKey).values()) {
     const gdtfArchiveDataUrl = bytesToDataUrl(await writeGdtf(app, modes), 'application/zip');
     for (const mode of modes) {
       const sourceFile = `${mode.manufacturer}@${mode.model}.gdtf`;

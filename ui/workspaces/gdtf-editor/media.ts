@@ -1,5 +1,5 @@
 import { ownValue } from '../../../domain/core/maps';
-import { freeName } from '../../../domain/gdtf/xml-editing';
+import { freeName } from '../../../domain/core/text';
 import { setAsset } from '../../../domain/gdtf-document/archive';
 import { setNodeAttribute } from '../../../domain/gdtf-document/editing';
 import type { GdtfDocument, GdtfNode } from '../../../domain/gdtf-document/records';
