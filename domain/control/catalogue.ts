@@ -2,7 +2,7 @@ import { memoised } from '../core/identity';
 import { labelFromCamelCase } from '../core/text';
 import { effectLibrary } from '../effects/library';
 import { attributeFamilyLabels } from '../fixtures/attributes';
-import { panelTitles, workspaceIds } from '../layout/views';
+import { panelTitles, workspaceIds } from '../layout/panel-kinds';
 import { playbackAssignmentLabel } from '../playback/contents';
 import { masterDisplayName, masterMaximumLevel, masterTypeNames, masterTypes } from '../playback/masters';
 import { attributeBank, attributeBanks, fixtureAttributes } from '../programmer/attribute-banks';

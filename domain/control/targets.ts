@@ -1,6 +1,6 @@
 import { memoised } from '../core/identity';
 import { isRecord } from '../core/maps';
-import { workspaceIds } from '../layout/views';
+import { workspaceIds } from '../layout/panel-kinds';
 import type { MidiMapping } from '../records/control';
 import type { Attribute, Personality } from '../records/fixture-types';
 import type { PaletteType } from '../records/palettes';

@@ -16,31 +16,7 @@ import {
   type TileRectangle,
   tileGridOf,
 } from './grids';
-
-/** Every kind of panel with the title that a panel of it gets. */
-export const panelTitles: ReadonlyMap<string, string> = new Map<PanelKind, string>([
-  ['views', 'Views'],
-  ['fixtures', 'Fixtures'],
-  ['groups', 'Groups'],
-  ['programmer', 'Attribute Editor'],
-  ['palettes', 'Palettes'],
-  ['playbacks', 'Playbacks'],
-  ['executors', 'Executors'],
-  ['cue-list', 'Cue Lists'],
-  ['effects', 'Effects'],
-  ['pixel-mapper', 'Pixel Mapper'],
-  ['visualiser', 'Visualiser'],
-  ['macros', 'Macros'],
-  ['rig-drawings', 'Rig Drawings'],
-  ['patch', 'Patch'],
-  ['midi-mapping', 'Controller Mapping'],
-  ['settings', 'Settings'],
-  ['control-layout', 'Control Layout'],
-  ['tracking-sheet', 'Tracking Sheet'],
-]);
-
-/** The workspaces of the sidebar in its order. */
-export const workspaceIds: readonly string[] = [...panelTitles.keys()].slice(0, 16);
+import { panelTitles } from './panel-kinds';
 
 export const defaultViewWindows: readonly Readonly<ControlWindow>[] = [
   { id: 'win-fixtures', title: 'Fixtures', view: 'fixtures', x: 1, y: 1, w: 4, h: 4 },

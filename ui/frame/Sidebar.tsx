@@ -1,5 +1,6 @@
 import { Folder } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
+import { panelKinds } from '../../domain/layout/panel-kinds';
 import type { App } from '../app/app';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
@@ -8,9 +9,7 @@ import { sidebarArea } from '../shared/tables/areas';
 import { workspaceTabs } from '../workspaces/workspaces';
 import { isNarrow, resizeSidebar, sidebarWidth, useChrome, useWindowWidth } from './sizes';
 
-const rows = [{ id: 'show', label: 'Show', icon: Folder }, ...workspaceTabs];
-/** Each begins a group. */
-const groupStarts = new Set(['playbacks', 'effects', 'rig-drawings']);
+const rows = [{ id: 'show', label: 'Show', icon: Folder } as const, ...workspaceTabs];
 
 /** A second press on the open workspace closes it. */
 function toggleDrawer(app: App, id: string): void {
@@ -42,8 +41,11 @@ export function Sidebar() {
             aria-label={label}
             aria-expanded={id === open}
             className={
-              classes(id === open && 'active', records(id) && 'recording', groupStarts.has(id) && 'begins-group') ||
-              undefined
+              classes(
+                id === open && 'active',
+                records(id) && 'recording',
+                id !== 'show' && panelKinds[id].beginsGroup && 'begins-group',
+              ) || undefined
             }
             {...control(`Open ${label} panel`, 'workspace:<id>', { id })}
             onClick={() => toggleDrawer(app, id)}

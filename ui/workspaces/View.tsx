@@ -1,5 +1,5 @@
 import { Suspense } from 'react';
-import { panelTitles } from '../../domain/layout/views';
+import { panelTitles } from '../../domain/layout/panel-kinds';
 import type { ControlWindow, PanelKind } from '../../domain/records/layout';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';

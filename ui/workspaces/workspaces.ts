@@ -18,13 +18,13 @@ import {
   Sparkles,
   SquarePlay,
 } from 'lucide-react';
-import { panelTitles, workspaceIds } from '../../domain/layout/views';
+import { panelTitles, workspaceIds } from '../../domain/layout/panel-kinds';
 import type { PanelKind } from '../../domain/records/layout';
 import type { Workspace } from './workspace';
 
 /**
  * Every workspace that the drawer, a panel or a window of its own can show. Titles and the sidebar's order stand in
- * `domain/layout/views`, because panels are stored with them.
+ * `domain/layout/panel-kinds`, because panels are stored with them.
  */
 export const workspaces: Readonly<Record<PanelKind, Workspace>> = {
   views: { icon: Layers, whileLocked: true, load: () => import('./views') },

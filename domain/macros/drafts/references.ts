@@ -1,6 +1,7 @@
 import { effectLibrary } from '../../effects/library';
 import { colourMixingKeys, virtualDimmerAttribute } from '../../fixtures/attributes';
 import { findPersonality } from '../../fixtures/built-in-types';
+import { drawerIds } from '../../layout/panel-kinds';
 import { nextFreeGroupNumber } from '../../palettes/names';
 import { allPersonalityAttributes } from '../../patch/attribute-targets';
 import type { Attribute, Segment } from '../../records/fixture-types';
@@ -17,7 +18,6 @@ import {
   literals,
   patchAuthoring,
 } from './authoring';
-import { macroAiWorkspaceIds } from './show-roots';
 
 // What of the show a model may name in a macro. Each part is made only when a request calls for it: that of a big show
 // takes its time.
@@ -148,7 +148,7 @@ export const referenceParts = {
     })),
   macroRuns: ({ runs }: DeskInWords) =>
     runs.map(({ id, macroId, macroName, state }) => ({ id, macroId, macroName, state })),
-  workspaces: () => macroAiWorkspaceIds.map((id) => ({ id })),
+  workspaces: () => drawerIds.map((id) => ({ id })),
   writableShowRoots: () => fieldsWith(({ macros }) => macros === true),
 };
 

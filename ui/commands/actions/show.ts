@@ -1,6 +1,6 @@
 import { asText } from '../../../domain/core/read';
 import { trimmedText } from '../../../domain/core/text';
-import { workspaceIds } from '../../../domain/layout/views';
+import { drawerIds } from '../../../domain/layout/panel-kinds';
 import type { showActions } from '../../../domain/macros/actions/show';
 import { renameShow } from '../rename-show';
 import type { ActionHandlers } from './handler';
@@ -9,7 +9,7 @@ import { setShowProperty } from './show-property';
 export const showHandlers: ActionHandlers<keyof typeof showActions> = {
   'workspace.open'(app, { workspace }) {
     const id = asText(workspace);
-    if (id !== 'show' && !workspaceIds.includes(id)) throw new Error(`Workspace ${id} was not found`);
+    if (!drawerIds.includes(id)) throw new Error(`Workspace ${id} was not found`);
     app.layout.setState({ drawer: id });
     return undefined;
   },

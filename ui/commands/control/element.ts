@@ -1,6 +1,6 @@
 import { resolveMappedOptionIndex } from '../../../domain/control/messages';
 import { isFiniteNumber, mapRange } from '../../../domain/core/numbers';
-import { workspaceIds } from '../../../domain/layout/views';
+import { workspaceIds } from '../../../domain/layout/panel-kinds';
 import type { AttributeFamily } from '../../../domain/records/fixture-types';
 import type { App } from '../../app/app';
 import { setNativeInputValue } from '../../fields/native-value';

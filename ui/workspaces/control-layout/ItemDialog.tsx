@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { panelTitles } from '../../../domain/layout/views';
+import { panelTitles } from '../../../domain/layout/panel-kinds';
 import type { ButtonImage } from '../../../domain/records/button-drawings';
 import type { ControlLayoutItem, ControlLayoutItemKind, PanelKind } from '../../../domain/records/layout';
 import { useApp } from '../../app/context';

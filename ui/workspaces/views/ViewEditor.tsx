@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { useState } from 'react';
-import { panelTitles } from '../../../domain/layout/views';
+import { panelTitles } from '../../../domain/layout/panel-kinds';
 import type { ControlWindow, PanelKind } from '../../../domain/records/layout';
 import { useApp } from '../../app/context';
 import { draftView, saveView, type ViewDraft } from '../../commands/layout/edit-view';
