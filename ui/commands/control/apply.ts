@@ -1,4 +1,4 @@
-import { readTarget } from '../../../domain/control/target-forms';
+import { readTarget, targetForms } from '../../../domain/control/target-forms';
 import { isFiniteNumber } from '../../../domain/core/numbers';
 import type { MidiMapping } from '../../../domain/records/control';
 import type { App } from '../../app/app';
@@ -6,9 +6,12 @@ import { controllerTraffic } from './controllers';
 import { sendTargetFeedback } from './feedback';
 import { driveTarget } from './targets/table';
 
-/** A locked desk plays the show, and nothing else. */
-const whileUnlocked =
-  /^(?:global:|workspace:|control:|ui:|selected|attribute-editor:|attribute:highlight:|effects:new$)|:remove$/;
+/** An id that no form knows names something on the screen. What a locked desk shows there, any hand may work. */
+function isHeard(app: App, targetId: string): boolean {
+  if (!app.window.getState().locked) return true;
+  const target = readTarget(targetId);
+  return target === undefined || targetForms[target.form].whileLocked === true;
+}
 
 /** Gives a mapping's target what its controller says. */
 export function applyMappingValue(
@@ -19,7 +22,7 @@ export function applyMappingValue(
   wasPressed: boolean,
 ): void {
   const { targetId, controlMax } = mapping;
-  if (!isFiniteNumber(value) || (app.window.getState().locked && whileUnlocked.test(targetId))) return;
+  if (!isFiniteNumber(value) || !isHeard(app, targetId)) return;
   const pressEdge = pressed && !wasPressed;
   const { selectedPlaybackId } = app.playback.getState();
   driveTarget(app, { mapping, value, pressed, pressEdge });
