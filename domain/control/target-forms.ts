@@ -112,13 +112,13 @@ const readers = {
   tag: anyText,
   label: anyText,
   index: wholeNumber,
-};
+} satisfies Record<NamesIn<TargetForm>, (text: string) => unknown>;
 
 type Readers = typeof readers;
 type NamesIn<Form extends string> = Form extends `${string}<${infer Name}>${infer Rest}` ? Name | NamesIn<Rest> : never;
 
 export type TargetParameters<Form extends TargetForm> = {
-  [Name in NamesIn<Form>]: Name extends keyof Readers ? NonNullable<ReturnType<Readers[Name]>> : never;
+  [Name in NamesIn<Form>]: NonNullable<ReturnType<Readers[Name]>>;
 };
 
 /** What follows a form among the arguments of a function: its parameters, where it has any. */

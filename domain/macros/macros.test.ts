@@ -109,7 +109,6 @@ describe('checking a macro', () => {
 
 describe('actions', () => {
   it('all accept their own example', () => {
-    expect(actionCatalog).toHaveLength(37);
     expect(actionCatalog.flatMap(({ id, example }) => validateActionInput(id, example))).toEqual([]);
   });
 

@@ -1,5 +1,7 @@
+import type { ActionId } from '../catalogue';
+
 /** From which fields of the catalogue each action's input may take its values. The model reads them as they stand. */
-export const actionReferences = {
+export const actionReferences: Readonly<Record<ActionId, readonly string[]>> = {
   'fixture.select': ['fixtures.id', 'fixtures.number'],
   'fixture.patch': [
     'fixtureLibrary.id',
@@ -62,4 +64,4 @@ export const actionReferences = {
   'macro.delete': ['macros.id'],
   'macro.cancel': ['macroRuns.id'],
   'macro.runs.list': [],
-} as const;
+};
