@@ -94,6 +94,8 @@ test("a drawing looks the same on its sheet, on a macro's key, in a second windo
   const preview = '.button-image-preview img';
   const compare = async (before?: number[]) => {
     await page.until(`document.querySelector('.drawing-editor .primary')?.disabled === false`);
+    // What is ready is painted with the next frame, and once more when the sheet has its size.
+    await page.evaluate('new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))');
     const drawn = await look(page, '.drawing-area .lower-canvas');
     if (before) expect(difference(drawn, before)).toBeLessThan(0.03);
     await page.choose('Save Drawing');

@@ -1,55 +1,55 @@
 import { expect, test } from 'vitest';
-import { type Application, startApplication, temporaryFolder } from './application';
+import { createNewShow } from '../domain/show-file/new-show';
+import { startApplication, temporaryFolder } from './application';
+import type { Page } from './page';
 
-/** A page that edits without a pause: every turn is autosaved, every third one saved. `last` holds what was confirmed. */
+/** Edits without a pause: every turn is autosaved, every third one saved. `confirmed` is the last that the host has. */
 const editing = (path: string, from: number) => `void (async () => {
-  window.last = { autosaved: 0, saved: 0 };
-  const lists = { fixtures: [], personalities: [], cues: [], cueLists: [], playbacks: [] };
+  window.confirmed = { turn: 0, saves: 0 };
   for (let turn = ${from}; ; turn++) {
-    const show = { id: 'tour', name: 'Turn ' + turn, version: 6, ...lists, filling: String(turn).repeat(200000), turn };
+    const show = { ...${JSON.stringify(createNewShow())}, name: 'Turn ' + turn, filling: String(turn).repeat(200000) };
     kestrane.setShowDirtyState(true);
-    if (turn % 3 === 0 && (await kestrane.saveShow(show, ${JSON.stringify(path)})).ok) last.saved = turn;
-    if (turn % 3 !== 0 && (await kestrane.saveAutosaveShow(show)).ok) last.autosaved = turn;
+    const isSave = turn % 3 === 0;
+    const { ok } = await (isSave ? kestrane.saveShow(show, ${JSON.stringify(path)}) : kestrane.saveAutosaveShow(show));
+    if (ok) confirmed = { turn, saves: confirmed.saves + isSave };
   }
 })()`;
 
-interface Confirmed {
-  autosaved: number;
-  saved: number;
+/** The turn that the console brings back by itself, or offers as lost work. */
+async function findTurn(page: Page): Promise<number> {
+  const question = `document.querySelector('.recovery-dialog')`;
+  const status = `document.querySelector('.topbar-status')?.textContent`;
+  await page.until(`${question} || /Restored|failed/.test(${status})`);
+  if (await page.evaluate(`Boolean(${question})`)) {
+    await page.click('.recovery-dialog .primary');
+    await page.until(`/Recovered|failed/.test(${status})`);
+  }
+  const said = await page.evaluate<string>(status);
+  return Number(/(?:Restored saved|Recovered) Turn (\d+)/.exec(said)?.[1] ?? expect.fail(said));
 }
 
 test('a host that is killed at any moment loses nothing that was confirmed', async () => {
   const userData = temporaryFolder();
   const path = `${userData}/tour.kestrane.json`;
-  let confirmed: Confirmed = { autosaved: 0, saved: 0 };
-  let turn = 1;
+  let turn = 0;
 
-  for (let kill = 0; kill < 4; kill++) {
+  for (let kill = 0; kill < 5; kill++) {
     const application = await startApplication({ userData });
     const page = await application.window();
-    const newest = Math.max(confirmed.autosaved, confirmed.saved);
-    if (newest > 0) {
-      const [current] = await page.evaluate<{ id: string; valid: boolean; requiresRecovery: boolean }[]>(
-        `kestrane.listAutosaveShows(${JSON.stringify(path)}).then(({ candidates }) => candidates)`,
-      );
-      const loaded = `kestrane.loadAutosaveShow().then(({ show, path }) => [show.turn, show.filling === String(show.turn).repeat(200000), path])`;
-      const [found, whole, file] = await page.evaluate<[number, boolean, string]>(loaded);
-      expect(current).toMatchObject({ id: 'current', valid: true });
-      expect([found >= newest, whole, file]).toEqual([true, true, path]);
-      // The file itself has it when the last thing was a save; otherwise the operator is asked.
-      if (found % 3 !== 0) expect(current?.requiresRecovery).toBe(true);
-      turn = found + 1;
+    if (kill > 0) {
+      const found = await findTurn(page);
+      expect(found).toBeGreaterThanOrEqual(turn);
+      turn = found;
     }
-    await page.evaluate(editing(path, turn));
-    await page.until('last.saved');
-    confirmed = await killAtRandom(application, () => page.evaluate('last'));
+    // The console would autosave its own show beside these.
+    await page.send('Network.enable');
+    await page.send('Network.setBlockedURLs', { urls: ['*/assets/*'] });
+    await page.evaluate('window.before = true; location.reload()');
+    await page.until('!window.before && window.kestrane');
+    await page.evaluate(editing(path, turn + 1));
+    await page.until('confirmed.saves');
+    await new Promise((resolve) => setTimeout(resolve, Math.random() * 100));
+    turn = await page.evaluate('confirmed.turn');
+    await application.end('SIGKILL');
   }
 });
-
-async function killAtRandom(application: Application, ask: () => Promise<Confirmed>): Promise<Confirmed> {
-  await new Promise((resolve) => setTimeout(resolve, Math.random() * 100));
-  const confirmed = await ask();
-  application.process.kill('SIGKILL');
-  await application.ended;
-  return confirmed;
-}

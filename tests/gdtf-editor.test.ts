@@ -105,6 +105,18 @@ test('a par with a shutter is described from its manual, patched and right on th
   await expect.poll(lamp).toMatch(/^ff.*ff$/);
 });
 
+/** What the page's database has, without making one. */
+const storedDraft = `new Promise((done) => {
+  const opening = indexedDB.open('kestrane-fixture-drafts');
+  opening.onupgradeneeded = () => opening.transaction.abort();
+  opening.onerror = () => done('');
+  opening.onsuccess = () => {
+    const reading = opening.result.transaction('drafts').objectStore('drafts').get('current');
+    reading.onsuccess = () => done(JSON.stringify(reading.result) ?? '');
+    opening.result.close();
+  };
+})`;
+
 test('what was being described when the application died is offered again, as it was', async () => {
   const userData = temporaryFolder();
   const application = await startApplication({ userData });
@@ -118,7 +130,7 @@ test('what was being described when the application died is offered again, as it
   await expect.poll(() => page.shellText()).toContain('Settings');
   await page.press('ArrowRight', 'Enter');
   await page.until(`document.querySelector('.editor-title b').textContent === 'Nearly done'`);
-  await page.evaluate('new Promise((resolve) => setTimeout(resolve, 1500))');
+  await expect.poll(() => page.evaluate(storedDraft)).toContain('Nearly done');
   application.process.kill('SIGKILL');
   await application.ended;
 

@@ -223,7 +223,7 @@ describe('pointers', () => {
     const from = await look<number>('scrollY');
     await drag([x, y], [x, y - 7]);
     expect([await look('scrollY'), await look('document.querySelector("[role=dialog]")')]).toEqual([from + 7, null]);
-    await new Promise((resolve) => setTimeout(resolve, 500));
+    // The next press counts, however soon it comes.
     await drag([x, y - 7], [x, y - 2]);
     await page.until('document.querySelector("[role=dialog]")');
     expect(await look('scrollY')).toBe(from + 7);

@@ -24,6 +24,7 @@ test('a show is saved and opened with the file dialogs', async () => {
   const file = path.join(home, 'Tour', 'AC-DC.kestrane.json');
 
   await ask(`kestrane.saveShow(${SHOW}, '', 'AC/DC')`);
+  await expect.poll(() => page.shellText()).toContain('Computer');
   await page.choose('New Folder');
   await page.type('Tour');
   await page.choose('Create');
@@ -35,7 +36,8 @@ test('a show is saved and opened with the file dialogs', async () => {
   // The same name again, in the folder used last: nothing is replaced without a question.
   writeFileSync(file, 'precious');
   await ask(`kestrane.saveShow(${SHOW}, '', 'AC/DC')`);
-  await expect.poll(() => page.shellText()).toContain('AC-DC.kestrane.json');
+  // As fast as somebody who knows the dialog: its folder is not read yet.
+  await expect.poll(() => page.shellText()).toContain('Save Show');
   await page.press('Enter');
   await expect.poll(() => page.shellText()).toContain('Replace “AC-DC.kestrane.json”?');
   await page.press('Escape');

@@ -50,7 +50,7 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
       {
         onsubmit: (event: SubmitEvent) => {
           event.preventDefault();
-          void submit();
+          void submitWhenRead();
         },
       },
       make('header', {}, make('h2', {}, options.title)),
@@ -87,7 +87,13 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
     return make('button', { type: 'button', className, title, ariaLabel: title || null, onclick }, ...content);
   }
 
-  async function open(folder: string | null) {
+  let reading: Promise<void> = Promise.resolve();
+  function open(folder: string | null): Promise<void> {
+    reading = read(folder);
+    return reading;
+  }
+
+  async function read(folder: string | null) {
     problem.textContent = '';
     try {
       listing = await files.list(folder);
@@ -151,6 +157,13 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
 
   function refreshConfirm() {
     confirm.disabled = !isSave && current < 0;
+  }
+
+  /** A hand that knows the dialog presses Enter before a busy computer has read the folder. */
+  async function submitWhenRead() {
+    const folder = reading;
+    await folder;
+    if (folder === reading) await submit();
   }
 
   /** The folder or file under the mark, or in a save dialog the name typed. */
