@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { whenDraftFound } from '../domain/core/identity';
 import type { App } from './app/app';
 import { AppProvider } from './app/context';
 import { createApp } from './app/create-app';
@@ -7,6 +8,12 @@ import { installPage } from './start/install';
 import { mountRenderer, showPlatformFailure } from './start/mount';
 import { pageSurroundings } from './start/page';
 import { startApp } from './start/start';
+
+// Once says it all.
+whenDraftFound((mistake) => {
+  console.warn(mistake);
+  whenDraftFound(() => {});
+});
 
 /** One for the life of the window, however often it is drawn. */
 let app: App | undefined;

@@ -40,13 +40,34 @@ export function isSameData(a: unknown, b: unknown): boolean {
 
 /** Makes one derived record for each source record, so that what did not change stays the same object. */
 export function memoised<Key extends object, Value>(make: (key: Key) => Value): (key: Key) => Value {
-  const known = new WeakMap<Key, { value: Value }>();
+  const known = new WeakMap<Key, Value>();
   return (key) => {
-    let entry = known.get(key);
-    if (!entry) {
-      entry = { value: make(key) };
-      known.set(key, entry);
-    }
-    return entry.value;
+    const value = known.get(key);
+    if (value !== undefined || known.has(key)) return value as Value;
+    return remember(known, key, make(key));
   };
+}
+
+/**
+ * Keeps a value with its record, and answers with it. Never with the draft of a change: that still changes, and what was
+ * read from it can't be read after the change. Whatever is found is no draft then, so only what is new is looked at.
+ */
+export function remember<Key extends object, Value>(known: WeakMap<Key, Value>, key: Key, value: Value): Value {
+  if (isDraft(key) || (Array.isArray(key) && key.some(isDraft))) {
+    draftFound(new Error('A look-up was given the draft of a change. Ask before the change, or with its `snapshot`.'));
+  } else known.set(key, value);
+  return value;
+}
+
+/** What `immer` knows of a draft. Its own `isDraft` would bring all of it into pages that change nothing. */
+const draftState = Symbol.for('immer-state');
+const isDraft = (value: { [draftState]?: unknown } | null | undefined) => value?.[draftState] !== undefined;
+
+let draftFound = (mistake: Error): void => {
+  throw mistake;
+};
+
+/** For where somebody runs a show: a slow answer is better there than a press without one. */
+export function whenDraftFound(listener: (mistake: Error) => void): void {
+  draftFound = listener;
 }

@@ -1,9 +1,10 @@
 // Moves a cue list through its steps. Every operation changes the list that it is given, and only its own fields:
 // steps and cues are shared with older versions of the show. Instants are milliseconds since 1970.
 
-import { isDraft, current as withoutDrafts } from 'immer';
+import { memoised } from '../core/identity';
 import { copyRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
+import { snapshot } from '../core/snapshot';
 import type { Cue, CueList, CueListStep } from '../records/cues';
 import {
   cueListTimecodePosition,
@@ -149,32 +150,27 @@ export function hasEndedWithRelease(cueList: CueList): boolean {
 
 /** Seconds until the last value that may have tracked into the step is out. */
 export function cueListReleaseTime(cueList: CueList, stepIndex: number): number {
-  return cueList.steps.slice(0, stepIndex + 1).reduce((longest, { cue }) => Math.max(longest, cueReleaseTime(cue)), 0);
+  return cueList.steps
+    .slice(0, stepIndex + 1)
+    .reduce((longest, { cue }) => Math.max(longest, cueReleaseTime(snapshot(cue))), 0);
 }
 
-const releaseTimes = new WeakMap<Cue, number>();
-
-/** A large list holds millions of values, so each cue is read once, and never value by value through a draft. */
-function cueReleaseTime(given: Cue): number {
-  const cue = isDraft(given) ? withoutDrafts(given) : given;
-  let longest = releaseTimes.get(cue);
-  if (longest === undefined) {
-    const fadeOut = Math.max(0, isFiniteNumber(cue.fadeOut) ? cue.fadeOut : (cue.fadeIn ?? 0));
-    longest = fadeOut + Math.max(0, cue.delayOut ?? 0);
-    for (const targetId of Object.keys(cue.values)) {
-      const values = cue.values[targetId] ?? {};
-      const hasOwnTiming = Object.hasOwn(cue.fixtureTimings, targetId);
-      for (const key in values) {
-        const value = values[key];
-        if (!value || (!value.timing && !hasOwnTiming)) continue;
-        const timing = effectiveValueTiming(cue, undefined, targetId, value);
-        longest = Math.max(longest, timing.fadeOutTime + timing.delayOutTime);
-      }
+/** A large list holds millions of values, so each cue is read once. */
+const cueReleaseTime = memoised((cue: Cue): number => {
+  const fadeOut = Math.max(0, isFiniteNumber(cue.fadeOut) ? cue.fadeOut : (cue.fadeIn ?? 0));
+  let longest = fadeOut + Math.max(0, cue.delayOut ?? 0);
+  for (const targetId of Object.keys(cue.values)) {
+    const values = cue.values[targetId] ?? {};
+    const hasOwnTiming = Object.hasOwn(cue.fixtureTimings, targetId);
+    for (const key in values) {
+      const value = values[key];
+      if (!value || (!value.timing && !hasOwnTiming)) continue;
+      const timing = effectiveValueTiming(cue, undefined, targetId, value);
+      longest = Math.max(longest, timing.fadeOutTime + timing.delayOutTime);
     }
-    releaseTimes.set(cue, longest);
   }
   return longest;
-}
+});
 
 /** Removes steps while the list may run. True when that stopped the list. */
 export function deleteCueListSteps(cueList: CueList, stepIds: ReadonlySet<string>, now: number): boolean {

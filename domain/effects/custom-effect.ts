@@ -1,5 +1,6 @@
 // Effects whose curves the operator draws: tracks of keyframes over one cycle.
 
+import { memoised } from '../core/identity';
 import { createRecord, isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
 import { asList, asObject, finiteOr, textOr } from '../core/read';
@@ -49,17 +50,11 @@ export function normaliseCustomTrack(stored: unknown, place: number): CustomEffe
   return track;
 }
 
-const normalised = new WeakMap<object, CustomEffect>();
+const normalised = memoised<object, CustomEffect>(normaliseCustomEffect);
 
 /** The timeline as it plays; the same object for the same record, since every frame asks for it. */
 export function cachedCustomEffect(stored: unknown): CustomEffect {
-  if (!isRecord(stored)) return normaliseCustomEffect(stored);
-  let effect = normalised.get(stored);
-  if (!effect) {
-    effect = normaliseCustomEffect(stored);
-    normalised.set(stored, effect);
-  }
-  return effect;
+  return isRecord(stored) ? normalised(stored) : normaliseCustomEffect(stored);
 }
 
 /** Seconds that one cycle takes at speed 1. */

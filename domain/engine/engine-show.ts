@@ -1,4 +1,4 @@
-import { memoised } from '../core/identity';
+import { memoised, remember } from '../core/identity';
 import { patchedUniverses } from '../fixtures/break-address';
 import type { CueList } from '../records/cues';
 import type { Attribute, AttributePreset, ChannelSet, Personality } from '../records/fixture-types';
@@ -105,6 +105,5 @@ export function engineUniverses(universes: DmxUniverse[], fixtures: Fixture[]): 
   if (used.length === universes.length) used = universes;
   else if (last?.used.length === used.length && last.used.every((entry, place) => entry === used[place]))
     used = last.used;
-  lastUniverses.set(universes, { fixtures, used });
-  return used;
+  return remember(lastUniverses, universes, { fixtures, used }).used;
 }

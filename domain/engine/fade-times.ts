@@ -1,3 +1,4 @@
+import { remember } from '../core/identity';
 import { effectiveValueTiming } from '../cues/cue-timing';
 import type { Cue, CueListStep } from '../records/cues';
 import { cueColumns } from './cue-columns';
@@ -24,7 +25,7 @@ export function longestFadeIn(cue: Cue, step?: CueListStep): number {
         longest = Math.max(longest, delayTime + fadeTime);
       }
     }
-    fadeTimes.set(step ?? cue, longest);
+    remember(fadeTimes, step ?? cue, longest);
   }
   return longest;
 }

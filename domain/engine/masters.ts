@@ -1,3 +1,4 @@
+import { remember } from '../core/identity';
 import { clampPercent, isFiniteNumber } from '../core/numbers';
 import type { Group } from '../records/palettes';
 import type { Master, MasterType, RuntimeLevels } from '../records/playback';
@@ -44,10 +45,7 @@ const knownSets = new WeakMap<Master, FixtureSets>();
 /** The fixtures that a master names, or those that it excludes. Groups may list cells: they stand for their fixture. */
 export function masterFixtureSet(show: Show, master: Master, excluded = false): ReadonlySet<string> {
   let sets = knownSets.get(master);
-  if (!sets || sets.groups !== show.groups) {
-    sets = { groups: show.groups };
-    knownSets.set(master, sets);
-  }
+  if (sets?.groups !== show.groups) sets = remember(knownSets, master, { groups: show.groups });
   const kind = excluded ? 'excluded' : 'included';
   sets[kind] ??= excluded
     ? collectFixtures(show, master.excludedFixtureIds, master.excludedGroupIds)

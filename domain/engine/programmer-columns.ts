@@ -1,3 +1,4 @@
+import { remember } from '../core/identity';
 import { createRecord } from '../core/maps';
 import type { ProgrammerSource, ProgrammerValue, ProgrammerValues } from '../records/programmer';
 import { countByTarget, Numbering } from './columns';
@@ -21,12 +22,7 @@ export interface ProgrammerColumns {
 const known = new WeakMap<ProgrammerValues, ProgrammerColumns>();
 
 export function programmerColumns(values: ProgrammerValues): ProgrammerColumns {
-  let columns = known.get(values);
-  if (!columns) {
-    columns = buildColumns(values);
-    known.set(values, columns);
-  }
-  return columns;
+  return known.get(values) ?? remember(known, values, buildColumns(values));
 }
 
 /** A record that stands for columns that came without one. */

@@ -1,4 +1,5 @@
 import { hashText } from '../core/hash';
+import { memoised } from '../core/identity';
 import { createRecord, isRecord, ownValue } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
 import type { CellLayout, CellLayoutCell, Personality, Segment } from '../records/fixture-types';
@@ -36,13 +37,12 @@ export function cellLayoutHash(value: unknown): string {
 }
 
 /** The tree may be large, all modes of a fixture have the same one, and every save asks for every one of them. */
-const geometryHashes = new WeakMap<object, Map<string | undefined, string>>();
+const geometryHashes = memoised((_geometries: GdtfGeometry[]) => new Map<string | undefined, string>());
 
 function geometryHash(root: string | undefined, geometries: GdtfGeometry[] | undefined): string {
-  const known = geometries && geometryHashes.get(geometries);
+  const known = geometries && geometryHashes(geometries);
   const hash = known?.get(root) ?? cellLayoutHash([root, geometries]);
-  if (known) known.set(root, hash);
-  else if (geometries) geometryHashes.set(geometries, new Map([[root, hash]]));
+  known?.set(root, hash);
   return hash;
 }
 

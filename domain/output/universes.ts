@@ -1,4 +1,4 @@
-import { isSameData } from '../core/identity';
+import { isSameData, memoised } from '../core/identity';
 import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 import { clampInteger, isFiniteNumber } from '../core/numbers';
@@ -231,19 +231,11 @@ export function serialiseUniverse(universe: DmxUniverse) {
   };
 }
 
-const setUp = new WeakMap<DmxUniverse, boolean>();
-
 /** False for a universe that is still as it was made; its id and the states of its routes don't count. */
-export function isSetUp(universe: DmxUniverse): boolean {
-  const known = setUp.get(universe);
-  if (known !== undefined) return known;
-  const isChanged = !isSameData(
-    serialiseUniverse(universe),
-    serialiseUniverse(createDefaultUniverse(universe.universe)),
-  );
-  setUp.set(universe, isChanged);
-  return isChanged;
-}
+export const isSetUp = memoised(
+  (universe: DmxUniverse) =>
+    !isSameData(serialiseUniverse(universe), serialiseUniverse(createDefaultUniverse(universe.universe))),
+);
 
 function universeNumber(value: unknown, fallback: number): number {
   return Math.min(highestUniverse, Math.max(1, Math.round(numberOr(value, fallback))));

@@ -1,16 +1,15 @@
+import { memoised } from '../core/identity';
 import type { Show } from '../records/show';
 import { planRoutes } from './route-plan';
 
 type Patch = Pick<Show, 'fixtures' | 'dmxUniverses' | 'networkInterfaces' | 'outputDevices'>;
 
-const known = new WeakMap<Patch, readonly number[]>();
-
 /** The universes with fixtures whose light goes nowhere: switched off, without a route, or behind closed doors. */
-export function unsentUniverses(show: Patch): readonly number[] {
-  const found = known.get(show) ?? findUnsent(show);
-  known.set(show, found);
-  return found;
-}
+export const unsentUniverses = memoised((show: Patch): readonly number[] => {
+  const used = usedUniverses(show);
+  const routes = planRoutes({ ...show, dmxUniverses: show.dmxUniverses.filter(({ universe }) => used.has(universe)) });
+  return [...used].filter((universe) => !routes[universe]?.length).sort((a, b) => a - b);
+});
 
 /** Whether light can reach any lamp; a show without lamps lacks none. */
 export function isAnythingSent(show: Patch): boolean {
@@ -25,12 +24,6 @@ function usedUniverses({ fixtures }: Pick<Patch, 'fixtures'>): Set<number> {
     if (dmxBreaks) for (const place of Object.values(dmxBreaks)) used.add(place.universe);
   }
   return used;
-}
-
-function findUnsent(show: Patch): number[] {
-  const used = usedUniverses(show);
-  const routes = planRoutes({ ...show, dmxUniverses: show.dmxUniverses.filter(({ universe }) => used.has(universe)) });
-  return [...used].filter((universe) => !routes[universe]?.length).sort((a, b) => a - b);
 }
 
 /** In a few words, for where it stands all the time; nothing when there is nothing to say. */

@@ -50,17 +50,8 @@ export function gdtfAttributeGroup(name: string | undefined): AttributeGroup | u
   return text ? namedGroups.find(([rule]) => rule.test(text))?.[1] : undefined;
 }
 
-const families = new WeakMap<Attribute, AttributeGroup>();
-
 /** By what the attribute does, whatever group its type puts it in. */
-export function attributeFamily(attribute: Attribute): AttributeGroup {
-  let family = families.get(attribute);
-  if (!family) {
-    family = findFamily(attribute);
-    families.set(attribute, family);
-  }
-  return family;
-}
+export const attributeFamily = memoised(findFamily);
 
 function findFamily(attribute: Attribute): AttributeGroup {
   const { key, name, group, gdtf } = attribute;

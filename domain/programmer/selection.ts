@@ -1,4 +1,4 @@
-import { arraysEqual, mapUnchanged } from '../core/identity';
+import { arraysEqual, mapUnchanged, remember } from '../core/identity';
 import type { Group } from '../records/palettes';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
@@ -23,9 +23,7 @@ export function selectedFixturesInOrder({ fixtures, fixtureSelectionOrder: order
     if (fixture) chosen.push(fixture);
     left.delete(id);
   }
-  const selected = [...chosen, ...left.values()];
-  inOrder.set(fixtures, { order, selected });
-  return selected;
+  return remember(inOrder, fixtures, { order, selected: [...chosen, ...left.values()] }).selected;
 }
 
 const cellIds = (show: Show, fixture: Fixture): string[] =>

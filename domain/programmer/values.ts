@@ -1,3 +1,4 @@
+import { memoised } from '../core/identity';
 import { copyRecord } from '../core/maps';
 import { clampPercent } from '../core/numbers';
 import { sharedChannels } from '../fixtures/shared-channels';
@@ -61,23 +62,18 @@ export class ValueEdit {
   }
 }
 
-const rivals = new WeakMap<readonly Attribute[], ReadonlyMap<string, readonly string[]>>();
+const rivalsOf = memoised((attributes: readonly Attribute[]) => {
+  const shared = sharedChannels(attributes).filter((group) => group.length > 1);
+  return new Map(
+    shared.flatMap((group) => {
+      const keys = group.map((attribute) => attribute.key);
+      return keys.map((own) => [own, keys.filter((other) => other !== own)] as const);
+    }),
+  );
+});
 
 /** The other attributes on the channel of this one. */
-function channelRivals(attributes: readonly Attribute[], key: string): readonly string[] {
-  let known = rivals.get(attributes);
-  if (!known) {
-    const shared = sharedChannels(attributes).filter((group) => group.length > 1);
-    known = new Map(
-      shared.flatMap((group) => {
-        const keys = group.map((attribute) => attribute.key);
-        return keys.map((own) => [own, keys.filter((other) => other !== own)] as const);
-      }),
-    );
-    rivals.set(attributes, known);
-  }
-  return known.get(key) ?? [];
-}
+const channelRivals = (attributes: readonly Attribute[], key: string) => rivalsOf(attributes).get(key) ?? [];
 
 /** True when another attribute is on the same channel, in any of these units. */
 export const sharesChannel = (units: readonly { attributes: readonly Attribute[] }[], key: string) =>

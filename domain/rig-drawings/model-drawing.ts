@@ -69,15 +69,11 @@ const extentOfFaces = memoised((faces: readonly Face[]) => {
 const nameOf = ({ name }: Pick<GdtfModelPart, 'name'>) => partKey(name);
 const partKey = (name: string) => name.slice(name.lastIndexOf('.') + 1).toLowerCase();
 
-const known = new WeakMap<GdtfFixtureModel, Map<string, Face[]>>();
+const turnedModels = memoised((_model: GdtfFixtureModel) => new Map<string, Face[]>());
 
 /** The faces in the order in which they are painted. Lamps of one type mostly hang the same way. */
 function modelFaces(model: GdtfFixtureModel, rotation: Vector3): Face[] {
-  let turned = known.get(model);
-  if (!turned) {
-    turned = new Map();
-    known.set(model, turned);
-  }
+  const turned = turnedModels(model);
   const key = `${rotation.x} ${rotation.y} ${rotation.z}`;
   let faces = turned.get(key);
   if (!faces) {

@@ -1,3 +1,4 @@
+import { memoised } from '../core/identity';
 import { isRecord } from '../core/maps';
 import type { Cue } from '../records/cues';
 import type { Macro } from '../records/macros';
@@ -30,7 +31,7 @@ function removeMentioned(value: unknown, unseen: Set<string>): void {
   else if (isRecord(value)) {
     const keys = Object.keys(value);
     if (keys.length > manyKeys) {
-      const names = namesWithin(value, keys);
+      const names = namesWithin(value);
       for (const id of unseen) if (names.has(id)) unseen.delete(id);
       return;
     }
@@ -43,16 +44,12 @@ function removeMentioned(value: unknown, unseen: Set<string>): void {
 
 /** Maps of many targets make up most of a show and seldom change: what they mention is remembered. */
 const manyKeys = 32;
-const namesOfMaps = new WeakMap<object, ReadonlySet<string>>();
 
-function namesWithin(map: Record<string, unknown>, keys: string[]): ReadonlySet<string> {
-  const known = namesOfMaps.get(map);
-  if (known) return known;
-  const names = new Set(keys);
-  for (const key of keys) addNames(map[key], names);
-  namesOfMaps.set(map, names);
+const namesWithin = memoised((map: Record<string, unknown>): ReadonlySet<string> => {
+  const names = new Set<string>();
+  addNames(map, names);
   return names;
-}
+});
 
 function addNames(value: unknown, names: Set<string>): void {
   if (typeof value === 'string') forEachName(value, (name) => names.add(name));
@@ -72,12 +69,4 @@ function forEachName(text: string, take: (name: string) => void): void {
   for (const part of text.split(':')) take(part);
 }
 
-const textsOfMacros = new WeakMap<readonly Macro[], string>();
-
-function textOfMacros(macros: readonly Macro[]): string {
-  const known = textsOfMacros.get(macros);
-  if (known !== undefined) return known;
-  const text = JSON.stringify(macros);
-  textsOfMacros.set(macros, text);
-  return text;
-}
+const textOfMacros = memoised((macros: readonly Macro[]) => JSON.stringify(macros));

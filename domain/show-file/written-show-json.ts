@@ -1,3 +1,4 @@
+import { memoised } from '../core/identity';
 import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 
@@ -13,7 +14,7 @@ const partMark = createId('part');
  */
 export class ShowJson {
   /** Of cues and palettes. */
-  private readonly records = new WeakMap<object, Uint8Array>();
+  private readonly encodeRecord = memoised(encodePart);
   private media = new Map<string, Uint8Array>();
 
   /** In pieces, of which those that were kept are the very same as before. */
@@ -26,9 +27,7 @@ export class ShowJson {
         media.set(value, bytes);
         parts.push(bytes);
       } else if (isRecord(value) && 'values' in value) {
-        const bytes = this.records.get(value) ?? encodePart(value);
-        this.records.set(value, bytes);
-        parts.push(bytes);
+        parts.push(this.encodeRecord(value));
       } else {
         return value;
       }
@@ -43,6 +42,6 @@ export class ShowJson {
   }
 }
 
-function encodePart(value: unknown): Uint8Array {
+function encodePart(value: object | string): Uint8Array {
   return new TextEncoder().encode(JSON.stringify(value));
 }

@@ -1,6 +1,7 @@
 // What tells whether the output has to be worked out anew. Unchanged records are the very same objects, so a look at
 // each of them is enough.
 
+import { memoised } from '../core/identity';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
 import { fieldsWith } from './fields';
@@ -28,21 +29,18 @@ export function isSameFixturePatch(a: Fixture, b: Fixture | undefined): boolean 
 }
 
 const nothingSelected: string[] = [];
-const unselectedFixtures = new WeakMap<readonly Fixture[], Fixture[]>();
+
+const unselected = memoised((fixtures: Fixture[]): Fixture[] => {
+  const isSelected = ({ selected, selectedSegmentIds }: Fixture) => selected || Boolean(selectedSegmentIds?.length);
+  if (!fixtures.some(isSelected)) return fixtures;
+  return fixtures.map((fixture) =>
+    isSelected(fixture) ? { ...fixture, selected: false, selectedSegmentIds: nothingSelected } : fixture,
+  );
+});
 
 /** The show as the output sees it. The same fixtures give the same list again. */
 export function showWithoutSelection(show: Show): Show {
-  const isSelected = ({ selected, selectedSegmentIds }: Fixture) => selected || Boolean(selectedSegmentIds?.length);
-  let fixtures = unselectedFixtures.get(show.fixtures);
-  if (!fixtures) {
-    if (!show.fixtures.some(isSelected)) fixtures = show.fixtures;
-    else {
-      fixtures = show.fixtures.map((fixture) =>
-        isSelected(fixture) ? { ...fixture, selected: false, selectedSegmentIds: nothingSelected } : fixture,
-      );
-    }
-    unselectedFixtures.set(show.fixtures, fixtures);
-  }
+  const fixtures = unselected(show.fixtures);
   if (fixtures === show.fixtures && show.fixtureSelectionOrder.length === 0) return show;
   return { ...show, fixtures, fixtureSelectionOrder: nothingSelected };
 }

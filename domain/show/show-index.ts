@@ -1,3 +1,4 @@
+import { memoised } from '../core/identity';
 import { findPersonality } from '../fixtures/built-in-types';
 import { findAddressConflicts } from '../fixtures/conflicts';
 import { type FixtureUnit, fixtureUnits } from '../fixtures/fixture-units';
@@ -23,19 +24,14 @@ export interface Target {
   isCell: boolean;
 }
 
-const maps = new WeakMap<readonly { id: string }[], ReadonlyMap<string, { id: string }>>();
+const mapOf = memoised(
+  (list: readonly { id: string }[]): ReadonlyMap<string, { id: string }> =>
+    new Map(list.map((record) => [record.id, record])),
+);
 
-/**
- * A list's records by id. Kept with the list, so that a show that changed elsewhere costs nothing. Not for the draft of a
- * show in the middle of an edit: its lists still change.
- */
+/** A list's records by id. Kept with the list, so that a show that changed elsewhere costs nothing. */
 export function byId<T extends { id: string }>(list: readonly T[]): ReadonlyMap<string, T> {
-  let map = maps.get(list) as ReadonlyMap<string, T> | undefined;
-  if (!map) {
-    map = new Map(list.map((record) => [record.id, record]));
-    maps.set(list, map);
-  }
-  return map;
+  return mapOf(list) as ReadonlyMap<string, T>;
 }
 
 /** Look-ups in one show record, each built when it is first needed. */
@@ -146,17 +142,8 @@ export function findFixture<T>(fixtures: ReadonlyMap<string, T>, targetId: strin
   return fixtures.get(targetId);
 }
 
-const indexes = new WeakMap<Show, ShowIndex>();
-
 /** Show records never change in place, so each one has its index for good. */
-export function showIndex(show: Show): ShowIndex {
-  let index = indexes.get(show);
-  if (!index) {
-    index = new ShowIndex(show);
-    indexes.set(show, index);
-  }
-  return index;
-}
+export const showIndex = memoised((show: Show) => new ShowIndex(show));
 
 export function targetFixture(show: Show, targetId: string): Fixture | undefined {
   return findFixture(showIndex(show).fixturesById, targetId);

@@ -1,4 +1,4 @@
-import { isSameData } from '../core/identity';
+import { isSameData, remember } from '../core/identity';
 import { createId } from '../core/ids';
 import { copyRecord, createRecord, ownValue } from '../core/maps';
 import type { Fixture } from '../records/patch';
@@ -60,9 +60,7 @@ export function layoutPlacements(show: Stage, layout: VisualiserLayout): Placeme
     last.stage.sceneObjects === sceneObjects;
   if (isKnown) return last.placements;
   const stage = { fixtures, patchLocations, sceneObjects };
-  const placements = placeAll(stage, layout, last?.placements);
-  known.set(layout, { stage, placements });
-  return placements;
+  return remember(known, layout, { stage, placements: placeAll(stage, layout, last?.placements) }).placements;
 }
 
 /** What stands where it stood keeps its record from `before`. */

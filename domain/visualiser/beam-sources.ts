@@ -1,3 +1,4 @@
+import { remember } from '../core/identity';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
 import { segmentGeometryName } from '../gdtf/cell-layout';
 import { lastNamePart } from '../gdtf/geometries';
@@ -29,12 +30,9 @@ const known = new WeakMap<Personality, { model?: GdtfFixtureModel; beams: readon
  * Unchanged types give the very same beams.
  */
 export function resolveFixtureBeams(personality: Personality, model?: GdtfFixtureModel): readonly FixtureBeam[] {
-  let entry = known.get(personality);
-  if (!entry || entry.model !== model) {
-    entry = { model, beams: findBeams(personality, model) };
-    known.set(personality, entry);
-  }
-  return entry.beams;
+  const last = known.get(personality);
+  if (last && last.model === model) return last.beams;
+  return remember(known, personality, { model, beams: findBeams(personality, model) }).beams;
 }
 
 function findBeams(personality: Personality, model?: GdtfFixtureModel): FixtureBeam[] {

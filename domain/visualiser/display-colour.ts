@@ -4,6 +4,7 @@ import {
   type ColourTemperatureFilter,
   classifyColourTemperature,
 } from '../core/colour-temperature';
+import { memoised } from '../core/identity';
 import { clampPercent } from '../core/numbers';
 import { colourMixingKeys, isRgbKey, subtractiveColourKeys } from '../fixtures/attributes';
 import { fixtureBreakAddress } from '../fixtures/break-address';
@@ -49,19 +50,11 @@ export function computeFixtureDisplayColour(
   return describe(lampLights(fixturePersonality(show, fixture)).map((light) => light.read(read)));
 }
 
-const known = new WeakMap<Personality, readonly LampLight[]>();
-
 /** The light of each cell, or the one light of a fixture without cells; worked out once for each fixture type. */
-export function lampLights(personality: Personality): readonly LampLight[] {
-  let lights = known.get(personality);
-  if (!lights) {
-    const { attributes, segments = [] } = personality;
-    const cells = segments.map((cell) => new LampLight(cell.attributes, attributes, cell.masterDimmerChannel));
-    lights = cells.length > 0 ? cells : [new LampLight(attributes)];
-    known.set(personality, lights);
-  }
-  return lights;
-}
+export const lampLights = memoised(({ attributes, segments = [] }: Personality): readonly LampLight[] => {
+  const cells = segments.map((cell) => new LampLight(cell.attributes, attributes, cell.masterDimmerChannel));
+  return cells.length > 0 ? cells : [new LampLight(attributes)];
+});
 
 /**
  * The colour and brightness of a fixture, or of one cell, which falls back on what its fixture has for all cells. It is

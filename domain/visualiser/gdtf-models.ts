@@ -1,3 +1,4 @@
+import { memoised } from '../core/identity';
 import { isRecord } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
 import { optionalTrimmedText } from '../core/text';
@@ -51,23 +52,15 @@ const assetPrefixes = {
   '3ds': 'data:application/x-3ds;base64,',
 } as const;
 
-const known = new WeakMap<object, GdtfFixtureModel | null>();
-
 /** Nothing for a type without a body of its own. Unchanged types give the very same model. */
 export function buildGdtfFixtureModel({ metadata }: Pick<Personality, 'metadata'>): GdtfFixtureModel | undefined {
-  if (!metadata) return undefined;
-  let model = known.get(metadata);
-  if (model === undefined) {
-    model = readModel(metadata);
-    known.set(metadata, model);
-  }
-  return model ?? undefined;
+  return metadata ? readModel(metadata) : undefined;
 }
 
-function readModel(metadata: NonNullable<Personality['metadata']>): GdtfFixtureModel | null {
+const readModel = memoised((metadata: NonNullable<Personality['metadata']>): GdtfFixtureModel | undefined => {
   const parts = readParts(metadata.gdtfGeometries, 1, { left: mostParts });
   const models = recordsOf(metadata.gdtfModels).flatMap(readBody);
-  if (parts.length === 0 || models.length === 0) return null;
+  if (parts.length === 0 || models.length === 0) return undefined;
   return {
     parts,
     models,
@@ -76,7 +69,7 @@ function readModel(metadata: NonNullable<Personality['metadata']>): GdtfFixtureM
     tiltGeometry: optionalTrimmedText(metadata.gdtfTiltGeometry),
     beamGeometry: optionalTrimmedText(metadata.gdtfBeamGeometry),
   };
-}
+});
 
 const recordsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
 

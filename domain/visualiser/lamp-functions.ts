@@ -1,3 +1,4 @@
+import { remember } from '../core/identity';
 import { normaliseMatchKey, trimmedText } from '../core/text';
 import { dmxMaximumValue, findModeMasterAttribute, physicalValueAtDmx } from '../fixtures/channel-functions';
 import type { Attribute, ChannelFunction, ChannelSet } from '../records/fixture-types';
@@ -117,12 +118,10 @@ function lampRoleOfName(name: string | undefined): LampRole | undefined {
 const known = new WeakMap<Attribute, LampChannel>();
 
 export function lampChannel(attribute: Attribute, attributes: readonly Attribute[]): LampChannel {
-  let channel = known.get(attribute);
-  if (!channel) {
-    channel = { attribute, maximum: dmxMaximumValue(attribute), functions: lampFunctions(attribute, attributes) };
-    known.set(attribute, channel);
-  }
-  return channel;
+  const channel = known.get(attribute);
+  if (channel) return channel;
+  const functions = lampFunctions(attribute, attributes);
+  return remember(known, attribute, { attribute, maximum: dmxMaximumValue(attribute), functions });
 }
 
 function lampFunctions(attribute: Attribute, attributes: readonly Attribute[]): LampFunction[] {

@@ -1,3 +1,4 @@
+import { memoised } from '../core/identity';
 import { clampNumber, clampPercent } from '../core/numbers';
 import { framingPartOf } from '../fixtures/framing-parts';
 import type { Attribute } from '../records/fixture-types';
@@ -253,16 +254,11 @@ export class LampOptics {
 
 const isWayRole = (role: LampRole | undefined) => role?.device === 'pan' || role?.device === 'tilt';
 
-const records = new WeakMap<readonly Attribute[], LampOptics>();
+const opticsOf = memoised((attributes: readonly Attribute[]) => new LampOptics(attributes));
 
 /** The record of these attributes, filled. The next reading fills it anew: take what you need at once. */
 export function readOptics(attributes: readonly Attribute[], read: ReadPercent): LampOptics {
-  let optics = records.get(attributes);
-  if (!optics) {
-    optics = new LampOptics(attributes);
-    records.set(attributes, optics);
-  }
-  return optics.read(read);
+  return opticsOf(attributes).read(read);
 }
 
 /** In degrees and the like; evenly over the fallback where the file gives no range. */

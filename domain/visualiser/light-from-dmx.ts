@@ -1,4 +1,5 @@
 import { hexToRgbPercent, type RgbPercent } from '../core/colour';
+import { memoised } from '../core/identity';
 import { clampPercent } from '../core/numbers';
 import { dmxMaximumValue } from '../fixtures/channel-functions';
 import type { Attribute } from '../records/fixture-types';
@@ -54,22 +55,15 @@ function colourAt(slots: readonly ColouredSlot[], percent: number): RgbPercent |
   return undefined;
 }
 
-const known = new WeakMap<Attribute, ColouredSlot[]>();
-
 /** The parts of its channel that put a colour into the light. */
-export function colouredSlots(attribute: Attribute): readonly ColouredSlot[] {
-  let slots = known.get(attribute);
-  if (!slots) {
-    const { channelSets = [], channelFunctions = [] } = attribute.gdtf ?? {};
-    const step = 100 / dmxMaximumValue(attribute);
-    const all = [...channelSets, ...channelFunctions.flatMap((own) => own.channelSets ?? [])];
-    slots = all.flatMap(({ colour, dmxFrom, dmxTo }) => {
-      if (!/^#?[0-9a-f]{6}$/i.test(colour?.hex ?? '')) return [];
-      const from = (Math.min(dmxFrom, dmxTo) - 0.5) * step;
-      const to = (Math.max(dmxFrom, dmxTo) + 0.5) * step;
-      return [{ from, to, colour: hexToRgbPercent(colour?.hex ?? '') }];
-    });
-    known.set(attribute, slots);
-  }
-  return slots;
-}
+export const colouredSlots = memoised((attribute: Attribute): readonly ColouredSlot[] => {
+  const { channelSets = [], channelFunctions = [] } = attribute.gdtf ?? {};
+  const step = 100 / dmxMaximumValue(attribute);
+  const all = [...channelSets, ...channelFunctions.flatMap((own) => own.channelSets ?? [])];
+  return all.flatMap(({ colour, dmxFrom, dmxTo }) => {
+    if (!/^#?[0-9a-f]{6}$/i.test(colour?.hex ?? '')) return [];
+    const from = (Math.min(dmxFrom, dmxTo) - 0.5) * step;
+    const to = (Math.max(dmxFrom, dmxTo) + 0.5) * step;
+    return [{ from, to, colour: hexToRgbPercent(colour?.hex ?? '') }];
+  });
+});

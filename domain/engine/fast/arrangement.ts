@@ -1,3 +1,4 @@
+import { memoised } from '../../core/identity';
 import { type LabelTable, nobody } from './labels';
 import { colour, filter, holds, intensity, litByColour, type Plan } from './plan';
 import type { Sheet } from './sheet';
@@ -220,19 +221,13 @@ function makeRun(layer: PlayedLayer, first: number, end: number, seen: Uint8Arra
   return run;
 }
 
-const labelsOfLayer = new WeakMap<PlayedLayer, Int32Array>();
+const layerLabels = (layer: PlayedLayer) => layer.sheet.label ?? ownLabels(layer);
 
-function layerLabels(layer: PlayedLayer): Int32Array {
-  const { sheet, label, presetLabel } = layer;
-  if (sheet.label) return sheet.label;
-  let labels = labelsOfLayer.get(layer);
-  if (!labels) {
-    labels = new Int32Array(sheet.count);
-    for (let place = 0; place < sheet.count; place++) labels[place] = sheet.preset[place] ? presetLabel : label;
-    labelsOfLayer.set(layer, labels);
-  }
+const ownLabels = memoised(({ sheet, label, presetLabel }: PlayedLayer): Int32Array => {
+  const labels = new Int32Array(sheet.count);
+  for (let place = 0; place < sheet.count; place++) labels[place] = sheet.preset[place] ? presetLabel : label;
   return labels;
-}
+});
 
 export function labelOf(layer: PlayedLayer, place: number): number {
   const { sheet, label, presetLabel } = layer;

@@ -1,3 +1,4 @@
+import { memoised } from '../../core/identity';
 import { createRecord } from '../../core/maps';
 import { renderEffectInstance } from '../../effects/render';
 import { effectValueToPercent, percentToEffectValue } from '../../effects/targets';
@@ -79,8 +80,6 @@ class Renders {
   }
 }
 
-const described = new WeakMap<EffectPlan, EffectTarget[]>();
-
 /** The same records for every frame, with the present values of the attributes that the effect drives. */
 function describeTargets(
   stage: EffectStage,
@@ -88,11 +87,7 @@ function describeTargets(
   effectPlan: EffectPlan,
   isPosition: boolean,
 ): EffectTarget[] {
-  let targets = described.get(effectPlan);
-  if (!targets) {
-    targets = makeTargets(effectPlan);
-    described.set(effectPlan, targets);
-  }
+  const targets = targetsOf(effectPlan);
   for (const lane of effectPlan.lanes) {
     const movesAroundLook = isPosition && (lane.key === 'pan' || lane.key === 'tilt');
     for (const [place, target] of targets.entries()) {
@@ -114,7 +109,7 @@ function setOrDelete(record: Record<string, number>, key: string, value: number)
   else record[key] = value;
 }
 
-function makeTargets({ targets }: EffectPlan): EffectTarget[] {
+const targetsOf = memoised(({ targets }: EffectPlan): EffectTarget[] => {
   const fixtures = new Map<string, number>();
   for (const { fixture } of targets) if (!fixtures.has(fixture.id)) fixtures.set(fixture.id, fixtures.size);
   return targets.map(({ id, fixture, personality }, index) => ({
@@ -128,4 +123,4 @@ function makeTargets({ targets }: EffectPlan): EffectTarget[] {
     emitterCount: targets.length,
     baseOverrides: createRecord(),
   }));
-}
+});

@@ -1,3 +1,4 @@
+import { memoised } from '../../core/identity';
 import { isColourMixKey, isSubtractiveKey, virtualDimmerColourDefault } from '../../fixtures/attributes';
 import { type FixtureUnit, fixtureUnits } from '../../fixtures/fixture-units';
 import { sharedChannels } from '../../fixtures/shared-channels';
@@ -92,18 +93,7 @@ export interface Plan {
   othersFrom: number;
 }
 
-const typePlans = new WeakMap<Personality, TypePlan>();
-
-function typePlan(personality: Personality): TypePlan {
-  let plan = typePlans.get(personality);
-  if (!plan) {
-    plan = buildTypePlan(personality);
-    typePlans.set(personality, plan);
-  }
-  return plan;
-}
-
-function buildTypePlan(personality: Personality): TypePlan {
+const typePlan = memoised((personality: Personality): TypePlan => {
   const home: number[] = [];
   const start: number[] = [];
   const dark: number[] = [];
@@ -150,7 +140,7 @@ function buildTypePlan(personality: Personality): TypePlan {
     flags: Uint8Array.from(flags),
     parent: Int32Array.from(parent),
   };
-}
+});
 
 /** The plan for a show. The last one stays as long as ids and types of the fixtures do, whatever else was edited. */
 export function planFor(show: Show, last?: Plan): Plan {

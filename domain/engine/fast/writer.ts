@@ -1,3 +1,4 @@
+import { memoised } from '../../core/identity';
 import { fixtureBreakAddress } from '../../fixtures/break-address';
 import { attributeChannels, dmxBreakOf, sharedChannels } from '../../fixtures/shared-channels';
 import type { Attribute } from '../../records/fixture-types';
@@ -49,18 +50,9 @@ interface Member {
   channels: number[];
 }
 
-const knownMembers = new WeakMap<readonly Attribute[], Member[][]>();
-
-function membersOf(attributes: readonly Attribute[]): Member[][] {
-  let members = knownMembers.get(attributes);
-  if (!members) {
-    members = sharedChannels(attributes).map((group) =>
-      group.map((attribute) => ({ attribute, ...attributeChannels(attribute) })),
-    );
-    knownMembers.set(attributes, members);
-  }
-  return members;
-}
+const membersOf = memoised((attributes: readonly Attribute[]): Member[][] =>
+  sharedChannels(attributes).map((group) => group.map((attribute) => ({ attribute, ...attributeChannels(attribute) }))),
+);
 
 /** A group of attributes on one channel, with the addresses of this fixture. */
 interface PlacedGroup {

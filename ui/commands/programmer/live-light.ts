@@ -1,3 +1,4 @@
+import { memoised } from '../../../domain/core/identity';
 import type { OutputEngineResult } from '../../../domain/engine/runtime';
 import type { DmxFrame } from '../../../domain/records/light';
 import type { Fixture } from '../../../domain/records/patch';
@@ -5,19 +6,17 @@ import { computeFixtureDisplayColour } from '../../../domain/visualiser/display-
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 
-const indexes = new WeakMap<readonly DmxFrame[], ReadonlyMap<number, DmxFrame>>();
+const byUniverse = memoised(
+  (frames: readonly DmxFrame[]): ReadonlyMap<number, DmxFrame> =>
+    new Map(frames.map((frame) => [frame.universe, frame])),
+);
 
 /**
  * The frames of a result by universe, found once for all tiles. Kept with the frames and not with the result: an older one
  * gives its memory back, and then answers with newer frames.
  */
 export function framesOf({ engine: { frames } }: Pick<OutputEngineResult, 'engine'>): ReadonlyMap<number, DmxFrame> {
-  let index = indexes.get(frames);
-  if (!index) {
-    index = new Map(frames.map((frame) => [frame.universe, frame]));
-    indexes.set(frames, index);
-  }
-  return index;
+  return byUniverse(frames);
 }
 
 /** What the lamp of a fixture does: its colour at full, and how bright it is. Renders again only when that changes. */

@@ -1,3 +1,4 @@
+import { memoised } from '../../../domain/core/identity';
 import { cellSelections, hasNoSegmentSelection, isSegmentIndexSelected } from '../../../domain/programmer/selection';
 import type { Segment } from '../../../domain/records/fixture-types';
 import type { Fixture } from '../../../domain/records/patch';
@@ -37,18 +38,9 @@ export function SegmentSelector() {
   );
 }
 
-const layouts = new WeakMap<readonly Segment[], string>();
-
-function layoutOf(cells: readonly Segment[]): string {
-  let layout = layouts.get(cells);
-  if (layout === undefined) {
-    layout = cells
-      .map(({ cellLayout }, index) => `${cellLayout?.layoutX ?? index},${cellLayout?.layoutY ?? 0}`)
-      .join(' ');
-    layouts.set(cells, layout);
-  }
-  return layout;
-}
+const layoutOf = memoised((cells: readonly Segment[]) =>
+  cells.map(({ cellLayout }, index) => `${cellLayout?.layoutX ?? index},${cellLayout?.layoutY ?? 0}`).join(' '),
+);
 
 function useProgrammedTargets(): (targetId: string) => boolean {
   const app = useApp();

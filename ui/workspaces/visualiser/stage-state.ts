@@ -1,4 +1,4 @@
-import { arraysEqual } from '../../../domain/core/identity';
+import { arraysEqual, memoised } from '../../../domain/core/identity';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { Personality } from '../../../domain/records/fixture-types';
 import type { Fixture } from '../../../domain/records/patch';
@@ -97,24 +97,17 @@ function describe(fixture: Fixture, personality: Personality): Omit<StageFixture
 
 type StageType = Pick<StageFixture, 'kind' | 'physical' | 'emitters'> & { model: GdtfFixtureModel | undefined };
 
-const types = new WeakMap<Personality, StageType>();
-
 /** The same for all fixtures of a type. */
-function typeOf(personality: Personality): StageType {
-  let type = types.get(personality);
-  if (!type) {
-    const model = buildGdtfFixtureModel(personality);
-    const emitters = resolveFixtureBeams(personality, model).map((beam) => ({
-      id: beam.id,
-      geometry: beam.geometry,
-      sourceRadius: beam.physical.beamRadius,
-      beam,
-    }));
-    type = { kind: classifyFixtureKind(personality), physical: resolveFixtureDimensions(personality), model, emitters };
-    types.set(personality, type);
-  }
-  return type;
-}
+const typeOf = memoised((personality: Personality): StageType => {
+  const model = buildGdtfFixtureModel(personality);
+  const emitters = resolveFixtureBeams(personality, model).map((beam) => ({
+    id: beam.id,
+    geometry: beam.geometry,
+    sourceRadius: beam.physical.beamRadius,
+    beam,
+  }));
+  return { kind: classifyFixtureKind(personality), physical: resolveFixtureDimensions(personality), model, emitters };
+});
 
 /**
  * Metres, and radians as things turn in space. What stands on the floor is kept as a hanging fixture on its head; the view

@@ -77,13 +77,14 @@ function recallValues(app: App, show: Show, palette: Palette, plan: Fade): void 
 
 function startEffects(app: App, palette: Palette, fade: number): void {
   const now = app.clock.now() / 1000;
+  const selected = selectedTargetIds(app.show.getState().show);
   updateShow(
     app,
     (show) => {
       if (palette.effectAction !== 'retrigger')
         show.effects = show.effects.filter((own) => own.paletteId !== palette.id);
       for (const effect of palette.effects) {
-        const fixtureIds = effectTargets(show, palette, effect);
+        const fixtureIds = effectTargets(selected, palette, effect);
         if (fixtureIds.length === 0) continue;
         const running = { ...startEffect(effect, now), fixtureIds, paletteId: palette.id };
         show.effects.push({ ...running, fadeInStartedAt: now, fadeInDuration: fade });
@@ -96,8 +97,7 @@ function startEffects(app: App, palette: Palette, fade: number): void {
 }
 
 /** The selection; of a palette for certain fixtures only these, with cells counting for their fixture and it for them. */
-function effectTargets(show: Show, { recallScope }: Palette, { fixtureIds }: EffectInstance): string[] {
-  const selected = selectedTargetIds(show);
+function effectTargets(selected: string[], { recallScope }: Palette, { fixtureIds }: EffectInstance): string[] {
   if (recallScope !== 'fixture') return selected;
   const own = new Set(fixtureIds);
   const wholes = new Set(fixtureIds.filter((id) => id === baseFixtureId(id)));
