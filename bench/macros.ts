@@ -24,7 +24,7 @@ const endless: Record<string, object> = {
 const programs = [
   [action('fixture.select', { fixtureNumbers: [1, 2, 3, 4, 5, 6, 7, 8] })],
   [loop(action('programmer.values.set', { attribute: 'dimmer', value: level }))],
-  [{ kind: 'wait', durationMs: 500 }],
+  [{ kind: 'wait', durationMs: 3000 }],
   ...Object.values(endless).map((step) => [step]),
 ];
 const macros = programs.map((steps, index) => normaliseMacro({ timeoutMs: 300_000, steps: withStepIds(steps) }, index));

@@ -49,7 +49,7 @@ export async function installBrowser() {
 
 /** What tests need besides: the packages of those commands that are missing. Without them some tests are skipped. */
 export async function installTestTools() {
-  const tools = { ip: 'iproute2', udevadm: 'udev', socat: 'socat', oscsend: 'liblo-tools' };
+  const tools = { ip: 'iproute2', udevadm: 'udev', socat: 'socat', curl: 'curl' };
   await installFromDebian(
     Object.keys(tools)
       .filter((tool) => !hasCommand(tool))

@@ -1,5 +1,4 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
+import { createSocket } from 'node:dgram';
 import { expect, test } from 'vitest';
 import { createNewShow } from '../domain/show-file/new-show';
 import { collectPackets, startApplication } from './application';
@@ -7,7 +6,6 @@ import { inspect } from './inspection';
 import { openShow } from './open-show';
 import type { Page } from './page';
 
-const run = promisify(execFile);
 const control = (id: string) => `[data-midi-control="${id}"]`;
 const fader = control('playback-handle:1:level');
 
@@ -61,6 +59,17 @@ async function listener(page: Page) {
     id += 1;
     return page.send('Target.sendMessageToTarget', { targetId, message: JSON.stringify({ id, method, params }) });
   };
+}
+
+/** An OSC message with one number, as a tablet sends it. */
+async function sendOsc(address: string, value: number): Promise<void> {
+  const padded = (text: string) => text.padEnd(4 * Math.ceil((text.length + 1) / 4), '\0');
+  const number = Buffer.alloc(4);
+  number.writeFloatBE(value);
+  const socket = createSocket('udp4');
+  const message = Buffer.concat([Buffer.from(padded(address) + padded(',f')), number]);
+  await new Promise((resolve) => socket.send(message, 9000, '127.0.0.1', resolve));
+  socket.close();
 }
 
 async function whileBusy(page: Page, act: () => Promise<void>): Promise<void> {
@@ -142,11 +151,11 @@ test('a fader is learnt by touching it, lights its lamp, and its motor follows t
   await page.click('.controller-ports > :last-child > summary');
   await page.choose('Enable OSC');
   await page.until(`document.querySelector('.controller-ports').textContent.includes('OSC listening on UDP 9000')`);
-  await run('oscsend', ['127.0.0.1', '9000', '/kestrane/control', 'f', '0.75']);
+  await sendOsc('/kestrane/control', 0.75);
   await shines(191);
 
   await whileBusy(page, async () => {
-    await run('oscsend', ['127.0.0.1', '9000', '/kestrane/control', 'f', '0.25']);
+    await sendOsc('/kestrane/control', 0.25);
     await shines(64);
   });
   await page.until(`document.querySelector('${fader}').value === '25'`);

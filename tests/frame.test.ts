@@ -279,8 +279,7 @@ test('a control layout is built by hand, and then its controls work', async () =
   const place = () => page.evaluate(`document.querySelector('.control-layout-item')?.getAttribute('style')`);
   await expect.poll(place).toBe('--x: 1; --y: 1; --w: 4; --h: 4;');
 
-  // Changes that follow each other at once are undone together.
-  await pause(500);
+  await page.rest();
   await page.click('.move-key');
   const [x, y] = await middle(page, '.control-layout-overlay');
   const { width } = await page.evaluate<DOMRect>(

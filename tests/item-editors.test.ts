@@ -39,8 +39,7 @@ test('fixtures, groups, executors and views open in Edit mode, and their keys fo
   await page.press('Enter');
   await said(page, 'Updated fixture 1');
   expect(await name('.tile.fixture')).toBe('Lead');
-  // What changes within half a second is one step to undo.
-  await page.evaluate('new Promise((resolve) => setTimeout(resolve, 500))');
+  await page.rest();
 
   await page.click(control('workspace:groups'));
   await edit(page, '.tile.group');
@@ -99,6 +98,7 @@ test('the light of a cue follows the palette that it was made with, and the key 
   await moveFader(1, 'bottom');
   await moveFader(2, 'top');
   await isLit('rgb(0, 0, 255)');
+  await page.rest();
 
   await edit(page, blue);
   await fill(page, '[aria-label$=" red value"]', '100');

@@ -1,4 +1,5 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect } from 'vitest';
 
 type Send = <Result>(method: string, params?: object) => Promise<Result>;
@@ -120,6 +121,11 @@ export class Page {
 
   async type(text: string): Promise<void> {
     await this.send('Input.insertText', { text });
+  }
+
+  /** What changes within half a second is one step to undo. A test is faster than any hand. */
+  async rest(): Promise<void> {
+    await pause(500);
   }
 
   /** Into `build/screenshots`, to look at. */

@@ -86,8 +86,7 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await said(page, 'Recalled Red');
   await page.until(`document.querySelector('.colour-field').textContent === '#ff0000'`);
 
-  // What changes within half a second is one step to undo.
-  await page.evaluate('new Promise((resolve) => setTimeout(resolve, 500))');
+  await page.rest();
   await page.click(control('global:delete'));
   await page.click(control('palette:colour:3:recall'));
   await page.click('[role="dialog"] .danger');
