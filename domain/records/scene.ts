@@ -48,8 +48,10 @@ export type SceneObjectKind =
 export interface SceneObject {
   id: string;
   name: string;
-  /** The name that an import made up, for lists. Sheets and files leave it out as long as nobody gives another. */
+  /** A name that an import made up, for lists. Until somebody gives another, sheets and files say what the plan says. */
   placeholderName?: string;
+  /** What the plan itself calls it, if anything. */
+  planName?: string;
   kind: SceneObjectKind;
   source: 'mvr' | 'glb' | 'gltf' | '3ds' | 'proxy';
   sourceFile?: string;

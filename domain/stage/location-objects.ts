@@ -175,6 +175,12 @@ export function followSceneObjectMoves(show: Show, previousMatrices: ReadonlyMap
 const isSameMatrix = (a: readonly number[], b: readonly number[]) =>
   a.every((value, index) => Math.abs(value - (b[index] ?? 0)) <= 1e-7);
 
+/** The degrees that a placement keeps, of a fixture that goes along with such a move. */
+export function turnedBy(move: readonly number[], turned: Vector3): Vector3 {
+  const { x, y, z } = rotationAngles(multiplyMatrices(move, rotationMatrix({ ...turned, y: -turned.y })));
+  return { x: normaliseDegrees(x), y: normaliseDegrees(-y), z: normaliseDegrees(z) };
+}
+
 /** How a fixture of the location moves when its object goes from one matrix to another. */
 function sceneObjectMove(before: readonly number[], after: readonly number[], location: PatchLocation) {
   const [from, to] = [rigidFrame(before), rigidFrame(after)];
@@ -184,17 +190,14 @@ function sceneObjectMove(before: readonly number[], after: readonly number[], lo
   return (current: VisualiserLayoutPosition, trussChord: string | undefined): VisualiserLayoutPosition => {
     const entry = unclampFixtureOnLocation(current, location, placement, trussChord);
     const point = transformPoint(move, fixturePosition3D(entry, trimHeight));
-    const turned = fixtureRotation3D(entry);
-    const angles = rotationAngles(multiplyMatrices(move, rotationMatrix({ ...turned, y: -turned.y })));
-    const rotation = normaliseDegrees(-angles.y);
-    const [rotationX, rotationZ] = [normaliseDegrees(angles.x), normaliseDegrees(angles.z)];
+    const rotation3D = turnedBy(move, fixtureRotation3D(entry));
     const elevation = Math.max(0, point.y);
     return {
       ...entry,
       ...layoutPositionFrom3D(point),
-      ...{ elevation, rotation, rotationX, rotationZ },
+      ...{ elevation, rotation: rotation3D.y, rotationX: rotation3D.x, rotationZ: rotation3D.z },
       position3D: { x: point.x, y: elevation, z: point.z },
-      rotation3D: { x: rotationX, y: rotation, z: rotationZ },
+      rotation3D,
     };
   };
 }

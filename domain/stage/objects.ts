@@ -35,6 +35,8 @@ export const sceneObjectKinds: readonly SceneObjectKind[] = [
 const sources = ['mvr', 'glb', 'gltf', '3ds', 'proxy'] as const;
 const assetFormats = ['glb', 'gltf', '3ds'] as const;
 const textFields = [
+  'placeholderName',
+  'planName',
   'sourceFile',
   'warning',
   'parentId',
@@ -78,8 +80,8 @@ function normaliseSceneObject(stored: Record<string, unknown>, index: number): S
 }
 
 /** What somebody has called it: nothing, perhaps. */
-export const givenName = ({ name, placeholderName }: Pick<SceneObject, 'name' | 'placeholderName'>): string =>
-  name === placeholderName ? '' : name;
+export const givenName = ({ name, placeholderName, planName = '' }: SceneObject): string =>
+  name === placeholderName ? planName : name;
 
 export function isVector(value: unknown): value is Vector3 {
   return isRecord(value) && isFiniteNumber(value.x) && isFiniteNumber(value.y) && isFiniteNumber(value.z);

@@ -65,14 +65,11 @@ function setLocks(app: App, objects: readonly SceneObject[], locked: boolean, la
 export function duplicateSelectedSceneObjects(app: App): void {
   const { objects } = currentSelection(app);
   if (objects.length === 0) return;
-  const copies = objects.map(
-    (object): SceneObject => ({
-      ...object,
-      id: createId('scene-object'),
-      name: nextCopyName(object.name),
-      mvrUuid: undefined,
-    }),
-  );
+  const copies = objects.map((object): SceneObject => {
+    const name = nextCopyName(object.name);
+    const placeholderName = object.placeholderName === object.name ? name : undefined;
+    return { ...object, id: createId('scene-object'), name, placeholderName, mvrUuid: undefined };
+  });
   applySceneChange(app, (show) => void show.sceneObjects.push(...copies), 'Duplicate scene objects');
   selectSceneObjects(app, [...idsOf(copies)]);
 }
