@@ -1,6 +1,7 @@
 import type { ComponentProps, ReactElement, ReactNode } from 'react';
 import { classes } from './classes';
 import { cssVariables } from './css-variables';
+import { FitText } from './FitText';
 import { type Marks, splitMarks } from './marks';
 
 const places = ['Prev', 'Current', 'Next'];
@@ -72,7 +73,7 @@ export function PlaybackStrip({
         {!hideName && (
           <>
             <span className="number">{number}</span>
-            <strong>{name}</strong>
+            <FitText>{name}</FitText>
           </>
         )}
       </button>
