@@ -200,7 +200,7 @@ const Transfer = memo(function Transfer(props: { targets: readonly TypedFixture[
     [targets, replacement],
   );
   return (
-    <section className="programming-transfer" aria-label="Programming transfer">
+    <section className="programming-transfer goes-on" aria-label="Programming transfer">
       <h3>Programming transfer</h3>
       <p className="caption">Original values remain stored; mapped values are added for the replacement fixture.</p>
       <p>{`${replacement.manufacturer} ${replacement.model} - ${replacement.mode}`}</p>

@@ -19,7 +19,7 @@ const places = ['x', 'y', 'w', 'h'] as const;
 const columns = [
   { heading: 'Title' },
   { heading: 'Panel' },
-  ...places.map((place) => ({ heading: place.toUpperCase(), figure: true, width: 68 })),
+  ...places.map((place) => ({ heading: place.toUpperCase(), figure: true, width: 'clamp(44px, 5vw, 68px)' })),
   { heading: 'All Views', width: 72 },
   { heading: '', width: 48 },
 ];
