@@ -9,9 +9,9 @@ import type { MvrScene, SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { normaliseRigDrawings } from '../rig-drawings/drawings';
 import { followSceneObjectMoves, sceneObjectMatrices } from '../stage/location-objects';
-import { defaultLocationLength } from '../stage/locations';
 import { locationLinkKey, syncLayoutShowObjects } from '../stage/trusses';
 import { type PlacedRig, placeMvrFixtures } from './place-fixtures';
+import { addPositions } from './positions';
 import type { MvrImportResult } from './records';
 import { deterministicMvrUuid, powerLayerUuid } from './uuid';
 import { readUuid } from './xml';
@@ -38,7 +38,7 @@ export function* applyMvrRig(show: Show, incoming: ImportedRig): Steps<void> {
   show.mvrScene = scene;
   if (Array.isArray(own?.powerSources)) replacePowerSources(show, own.powerSources);
   if (isRecord(own?.drawingSettings)) takeDrawingSettings(show, scene, own.drawingSettings);
-  addPositions(show, scene);
+  addPositions(show, rig);
   yield;
   replaceSceneObjects(show, rig.showObjects);
   yield;
@@ -55,7 +55,7 @@ export function* addMvrGeometry(show: Show, given: ImportedRig): Steps<void> {
   const sources = isRecord(scene.kestrane) ? normalisePowerSources(scene.kestrane.powerSources) : [];
   const known = new Set(snapshot(show.powerSources).map(identityOf));
   show.powerSources.push(...sources.filter((source) => !known.has(identityOf(source))));
-  addPositions(show, scene);
+  addPositions(show, rig);
   replaceSceneObjects(show, joinObjects(snapshot(show.sceneObjects), rig.showObjects));
   yield;
   yield* placeMvrFixtures(show, { ...rig, createMissing: false });
@@ -95,19 +95,6 @@ function takeDrawingSettings(show: Show, { layers, classes }: MvrScene, given: R
     hiddenClassIds: renamed(hiddenClassIds, classes),
   };
   if (!isSameData(drawings.settings, settings)) rigDrawings.settings = settings;
-}
-
-function addPositions(show: Show, { positions }: MvrScene): void {
-  const locations = snapshot(show.patchLocations);
-  const known = new Set(locations.map(({ id }) => deterministicMvrUuid(id)));
-  let order = locations.reduce((highest, location) => Math.max(highest, location.order), 0);
-  for (const { id, name } of positions) {
-    if (known.has(deterministicMvrUuid(id))) continue;
-    known.add(deterministicMvrUuid(id));
-    order += 1;
-    const shape = { layoutType: 'straight-truss', lengthMeters: defaultLocationLength } as const;
-    show.patchLocations.push({ id, name, ...shape, order });
-  }
 }
 
 /** Locations stay with their objects, also when those come back under other ids. */

@@ -7,6 +7,7 @@ import { sceneObjectWorldBounds } from '../stage/bounds';
 import { turnedBy } from '../stage/location-objects';
 import { multiplyMatrices, rotationMatrix } from '../stage/matrix';
 import { fixtureRotation3D } from '../stage/placement';
+import { isThere } from '../stage/trusses';
 import { buildGdtfFixtureModel } from '../visualiser/gdtf-models';
 import { freePlaces, nameWriter, type WriteName } from './free-places';
 import { drawFixtureElevation, fixtureElevationSize } from './front-views';
@@ -92,9 +93,12 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     const numbers = drawLampNumbers(lamps, isBoom ? 'beside' : 'under', settings, places);
     const writeName = nameWriter('object-label', places);
     const drawLinked = linked && isTrussLike(linked) ? drawLinkedPositionTruss : drawElevationSceneObject;
-    const structure = isLinkedShown
-      ? drawLinked(linked, toX, toY, mmPerMetre, trussStyle, writeName)
-      : drawUsualStructure(position, { centre, trim, length }, area, trussStyle, nameWriter('elevation-label', places));
+    const writePosition = nameWriter('elevation-label', places);
+    let structure = '';
+    if (isLinkedShown) structure = drawLinked(linked, toX, toY, mmPerMetre, trussStyle, writeName);
+    else if (isThere(show, position, placed.length > 0)) {
+      structure = drawUsualStructure(position, { centre, trim, length }, area, trussStyle, writePosition);
+    }
     const ground = toY(0);
     return {
       drawing: [

@@ -2,7 +2,7 @@ import type { PatchLocation } from '../records/patch';
 import type { RigSheet, RigShow } from '../records/rig-drawings';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
-import { isTrussLayoutType } from '../stage/trusses';
+import { isThere, isTrussLayoutType } from '../stage/trusses';
 import { freePlaces, nameWriter } from './free-places';
 import { alignFixturesToPosition, baseRotation, fixtureChord, positionGeometry, withEnds } from './hanging-positions';
 import { type DrawnLabel, drawFixtureLabel, fixtureLabelLines } from './labels';
@@ -52,7 +52,8 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   const isBoom = position.layoutType === 'vertical-boom';
   const isTruss = isTrussLayoutType(position.layoutType);
   const chords = new Map(
-    isTruss ? placed.map(({ fixture, world }) => [fixture.id, fixtureChord(fixture, world, position, placed)]) : [],
+    // In front of a turned truss is not where the audience sits.
+    isTruss ? aligned.map(({ fixture, world }) => [fixture.id, fixtureChord(fixture, world, position, aligned)]) : [],
   );
 
   const draw = ({ box, toX, toY, mmPerMetre }: DrawingArea) => {
@@ -107,7 +108,9 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
         drawStageSides(box, geometry.rotation - baseRotation(position)),
         defineHangingMark(mmPerMetre),
         ...objects.map((object) => drawSceneObjectPlan(object, toX, toY, mmPerMetre, writeName)),
-        drawPositionStructure(show, position, aligned, toX, toY, settings, axis),
+        isThere(show, position, placed.length > 0)
+          ? drawPositionStructure(show, position, aligned, toX, toY, settings, axis)
+          : '',
         group('fixture-symbols', symbols),
         group(
           'fixture-legend-leaders',

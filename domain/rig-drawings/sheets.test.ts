@@ -176,6 +176,7 @@ it.each([
     if (truss.id === 'truss-2') setSceneObjectRotationAxis(truss, 'y', angle);
   }
   followSceneObjectMoves(show, matrices);
+  for (const fixture of show.fixtures) fixture.trussChord = undefined;
   const { svg, scale } = sheetOf(show, 'position-2', 'vertical');
   const [, ...ends] = /class="linked-position-truss"[^>]*><path d="M([\d.]+) [\d.]+L([\d.]+)/.exec(svg) ?? [];
   const [left = 0, right = 0] = ends.map(Number);
@@ -187,8 +188,10 @@ it.each([
     expect(place).toBeCloseTo((1000 + (index * 10_000) / 7) / scale, 1);
   }
   expect(/class="title-meta">(seen[^<]+)/.exec(svg)?.[1]).toBe(viewpoint);
-  const plan = [...sheetOf(show, 'position-2').svg.matchAll(/<text x="([\d.]+)"[^>]*class="stage-side"[^>]*>([^<]+)/g)];
-  expect(plan.sort(([, a], [, b]) => Number(a) - Number(b)).map(([, , words]) => words)).toEqual(sides);
+  const plan = sheetOf(show, 'position-2').svg;
+  expect(['Front', 'Rear'].map((chord) => plan.split(`>${chord} chord<`).length - 1)).toEqual([8, 4]);
+  const written = [...plan.matchAll(/<text x="([\d.]+)"[^>]*class="stage-side"[^>]*>([^<]+)/g)];
+  expect(written.sort(([, a], [, b]) => Number(a) - Number(b)).map(([, , words]) => words)).toEqual(sides);
 });
 
 it('writes no names that an import or a drawing program made up', () => {
@@ -227,6 +230,16 @@ describe('the sheets of a position', () => {
     const left = [...svg.matchAll(/class="elevation-position"[^>]*><path d="M([\d.]+)/g)].map(([, x]) => Number(x));
     expect(left[1]).toBe(left[0]);
     expect(Number(left[3]) - Number(left[0])).toBeCloseTo(1000 / scale, 1);
+  });
+
+  it('show no truss that is only a name in the patch', () => {
+    const show = testRig();
+    show.sceneObjects = [];
+    show.fixtures = show.fixtures.filter(({ locationId }) => locationId !== 'position-2');
+    const sheets = ['whole-rig-plan', 'whole-rig-elevation', 'position-2'].map((id) => sheetOf(show, id).svg);
+    const trusses = (svg: string) => svg.match(/class="(position-structure|trim-dimension)"/g)?.length;
+    expect(sheets.map(trusses)).toEqual([4, 2, undefined]);
+    expect(sheetOf(show, 'position-2', 'vertical').svg).not.toContain('elevation-truss');
   });
 
   it('are numbered by the patch, also when one is drawn alone, and stay what they were drawn as', () => {

@@ -4,7 +4,7 @@ import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawi
 import type { SceneObject } from '../records/scene';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
-import { isTrussLayoutType } from '../stage/trusses';
+import { isThere, isTrussLayoutType } from '../stage/trusses';
 import { type FreePlaces, freePlaces, nameWriter, type WriteName } from './free-places';
 import { medianOrDefault, type PlacedFixture, positionGeometry } from './hanging-positions';
 import { drawLampNumbers } from './lamp-numbers';
@@ -26,9 +26,10 @@ export function measureWholeRig(
   const order = new Map(show.fixtures.map((fixture, index) => [fixture, index]));
   const placed = placeFixtures(show, fixtures, (fixture) => order.get(fixture) ?? 0);
   const byPosition = groupBy(placed, ({ fixture }) => fixture.locationId);
-  const positions = show.patchLocations.map((position) => {
+  const positions = show.patchLocations.flatMap((position) => {
     const own = byPosition.get(position.id) ?? [];
-    return { position, placed: own, geometry: positionGeometry(show, position, own) };
+    if (!isThere(show, position, own.length > 0)) return [];
+    return [{ position, placed: own, geometry: positionGeometry(show, position, own) }];
   });
   const boxes = objects.map(sceneObjectWorldBounds);
   const ends = positions.flatMap(({ geometry }) => [geometry.start, geometry.end]);

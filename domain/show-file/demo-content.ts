@@ -8,14 +8,22 @@ import type { RigSheet } from '../records/rig-drawings';
 import type { Show } from '../records/show';
 
 const demoTypeId = 'martin-mac-viper-profile-16ch';
+const demoFixtureId = 'fixture-default-mac-viper';
+const demoCueId = 'cue-open-white';
 export const demoCueListId = 'cue-list-demo';
+
+/** The lamp of a show in which nobody has patched or recorded anything yet. */
+export const untouchedDemoFixture = ({ fixtures, cues }: Show): Fixture | undefined =>
+  fixtures.length === 1 && cues.every(({ id }) => id === demoCueId)
+    ? fixtures.find(({ id }) => id === demoFixtureId)
+    : undefined;
 
 /** The one fixture that a new show has patched; none when its type is not there. */
 function createDemoFixture(show: Show): Fixture | undefined {
   const type = show.personalities.find((personality) => personality.id === demoTypeId);
   if (!type) return undefined;
   return {
-    id: 'fixture-default-mac-viper',
+    id: demoFixtureId,
     fixtureNumber: 1,
     name: 'MAC Viper 1',
     manufacturer: type.manufacturer,
@@ -53,7 +61,7 @@ export function addDemoContent(show: Show): void {
 
   const createCue = (): Cue => ({
     ...createCueFromProgrammer({ values: {} }, 1, 'Open White', [], undefined, 'channel', openWhite(fixture.id)),
-    id: 'cue-open-white',
+    id: demoCueId,
     fadeIn: 1,
     legend: 'Open white look',
     colour: '#ffffff',

@@ -79,7 +79,7 @@ export function patchLocationGeometry(
   return { ...geometry, labelX: label.x, labelY: label.y, pathTransform };
 }
 
-/** The location drawn where its fixtures stand. */
+/** The location drawn where its fixtures stand, unless it is known to lie at an angle. */
 export function patchLocationGeometryAroundFixtures(
   location: PatchLocation,
   index: number,
@@ -90,7 +90,9 @@ export function patchLocationGeometryAroundFixtures(
 ): LocationGeometry {
   const own = fixtures.filter((fixture) => fixture.locationId === location.id);
   const placed = own.map((fixture) => positions[fixture.id]).filter((position) => position !== undefined);
-  if (placed.length === 0) return patchLocationGeometry(location, index, count, sceneObjects);
+  if (placed.length === 0 || location.visualiserRotation) {
+    return patchLocationGeometry(location, index, count, sceneObjects);
+  }
   const x = extent(placed.map((position) => position.x));
   const y = extent(placed.map((position) => position.y));
   const size = location.layoutType === 'vertical-boom' ? y.size : x.size;

@@ -9,6 +9,7 @@ import {
   identityMatrix,
   invertMatrix,
   isMatrix,
+  isSameMatrix,
   multiplyMatrices,
   rigidFrame,
   rotationAngles,
@@ -171,9 +172,6 @@ export function followSceneObjectMoves(show: Show, previousMatrices: ReadonlyMap
   mirrorActiveLayout(show);
   return moved;
 }
-
-const isSameMatrix = (a: readonly number[], b: readonly number[]) =>
-  a.every((value, index) => Math.abs(value - (b[index] ?? 0)) <= 1e-7);
 
 /** The degrees that a placement keeps, of a fixture that goes along with such a move. */
 export function turnedBy(move: readonly number[], turned: Vector3): Vector3 {

@@ -13,6 +13,9 @@ export function isMatrix(value: unknown): value is number[] {
   return Array.isArray(value) && value.length === 16 && value.every(isFiniteNumber);
 }
 
+export const isSameMatrix = (a: readonly number[], b: readonly number[]): boolean =>
+  a.every((value, index) => Math.abs(value - (b[index] ?? 0)) <= 1e-7);
+
 /** Stands at the point, turned about the vertical axis. */
 export function turnedMatrix(point: Vector3, angle: number): number[] {
   const cos = Math.cos(angle / degrees);

@@ -2,6 +2,7 @@ import { createId } from '../core/ids';
 import type { PatchLayoutType, PatchLocation, TrussChord } from '../records/patch';
 import type { Dimensions, SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
+import { byId } from '../show/show-index';
 import { turnedMatrix } from './matrix';
 import { stageDepth, stagePositionFrom2D } from './placement';
 
@@ -82,6 +83,13 @@ export function isLocationTrussObject({ properties }: SceneObject, locationId?: 
   const link = properties?.[locationLinkKey];
   return locationId === undefined ? Boolean(link) : link === locationId;
 }
+
+/** Whether there is anything of a location: a truss without steel and lamps is only a name in the patch. */
+export const isThere = (
+  { sceneObjects }: Pick<Show, 'sceneObjects'>,
+  { layoutType, sceneObjectId = '' }: PatchLocation,
+  hasFixtures: boolean,
+): boolean => hasFixtures || !isTrussLayoutType(layoutType) || byId(sceneObjects).has(sceneObjectId);
 
 /** Takes the truss away that was made for the location; one of the operator's own stays. Changes the show. */
 export function removeLocationTruss(show: Show, location: PatchLocation): boolean {

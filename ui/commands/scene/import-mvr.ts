@@ -1,16 +1,19 @@
 import { withFields } from '../../../domain/core/identity';
 import { createId } from '../../../domain/core/ids';
-import { letOthersIn } from '../../../domain/core/steps';
+import { letOthersIn, type Steps } from '../../../domain/core/steps';
 import { counted, messageOf } from '../../../domain/core/text';
 import { isSameMode } from '../../../domain/fixtures/identity';
 import { applyMvrRig, goneObjects, type ImportedRig } from '../../../domain/mvr/apply';
 import type { ReadMvr } from '../../../domain/mvr/messages';
 import { withTypeUuid } from '../../../domain/mvr/type-match';
+import type { Show } from '../../../domain/records/show';
+import { untouchedDemoFixture } from '../../../domain/show-file/demo-content';
 import type { App } from '../../app/app';
 import { installPackagedFixtureTypes } from '../../app/files/fixture-library';
 import { readMvr } from '../../app/files/mvr-files';
 import { updateShowInSlices } from '../../app/show-changes';
 import { unmarkLibraryPersonalitiesDeleted } from '../../app/storage/fixture-library-cache';
+import { forgetFixtures, removeFixtures } from '../modes/delete/fixtures';
 
 /** The plan of somebody else takes the place of the scene, and its lamps stand there patched. */
 export async function importMvrIntoShow(app: App, file: File): Promise<void> {
@@ -48,7 +51,15 @@ export async function onImportMvr(app: App, read: ReadMvr): Promise<void> {
   const rig = takeTypes(app, read);
   // The library is on its way to the disk now.
   await letOthersIn();
-  return updateShowInSlices(app, (show) => applyMvrRig(show, rig), 'Import MVR rig');
+  // A new show has a lamp to try the desk with, and nobody has hung it.
+  const demo = rig.fixtures.length > 0 ? untouchedDemoFixture(app.show.getState().show) : undefined;
+  const gone = new Set(demo && [demo.id]);
+  const replaceRig = function* (show: Show): Steps<void> {
+    if (demo) removeFixtures(show, gone);
+    yield* applyMvrRig(show, rig);
+  };
+  await updateShowInSlices(app, replaceRig, 'Import MVR rig');
+  forgetFixtures(app, gone);
 }
 
 /** The library gets the fixture types of the file: a saved show only names them. Known ones stay as they are. */

@@ -9,6 +9,7 @@ import { patchLocationGeometryAroundFixtures } from '../../../../domain/stage/lo
 import { sortedPatchLocations } from '../../../../domain/stage/locations';
 import { transformPoint } from '../../../../domain/stage/matrix';
 import { fixturePosition3D, planFacing, stageDepth, stageWidth } from '../../../../domain/stage/placement';
+import { isThere } from '../../../../domain/stage/trusses';
 
 /** Metres from the middle of the stage: to the right, and towards the audience. */
 export interface PlanPoint {
@@ -61,6 +62,8 @@ export function createPlanScene(show: Show, layout: VisualiserLayout): PlanScene
   const places = locations.flatMap((location, index) => {
     const object = objects.get(location.sceneObjectId ?? '');
     if (object) return object.visible ? [placeOfObject(location, object)] : [];
+    const hasFixtures = fixtures.some(({ locationId }) => locationId === location.id);
+    if (!isThere(show, location, hasFixtures)) return [];
     const drawn = patchLocationGeometryAroundFixtures(location, index, locations.length, [], fixtures, placements);
     const { path, rotation, cx, cy, labelX, labelY } = drawn;
     const isFloor = location.layoutType === 'upstage-floor' || location.layoutType === 'downstage-floor';

@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest';
 import { prepareMvrFixtureTypes } from '../../../domain/mvr/fixture-types';
 import { importMvrFile } from '../../../domain/mvr/read';
+import { testLayer, testMvr } from '../../../domain/mvr/test-rig';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
+import { undoShow } from '../../app/history';
 import { createTestApp, createTestPage } from '../../app/testing';
 import { exportMvrPackage } from './export-mvr';
 import { importMvrIntoShow } from './import-mvr';
@@ -29,4 +31,14 @@ it('takes along what the lamps do that came from a manual', async () => {
   const { show, fixtureLibrary } = app.show.getState();
   expect(show.fixtures).toMatchObject([{ id: 'a', personalityId: 'beam' }]);
   expect([fixtureLibrary, show.personalities].map((types) => types.map(({ id }) => id))).toEqual([['beam'], ['beam']]);
+});
+
+it('leaves no lamp in a new show that is not in the plan', async () => {
+  const app = createTestApp();
+  const { fixtures } = app.show.getState().show;
+  const plan = testMvr({ layers: testLayer('<Fixture uuid="a" name="Key"/>') });
+  await importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+  expect(app.show.getState().show.fixtures).toMatchObject([{ name: 'Key', fixtureNumber: 1, address: 1 }]);
+  undoShow(app);
+  expect(app.show.getState().show.fixtures).toEqual(fixtures);
 });
