@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Cue, CueListStep } from '../records/cues';
-import { type CueDraft, draftCue, editedStep, findCueDraftProblem } from './editing';
+import { type CueDraft, draftCue, editedStep, findCueDraftProblem, withFadeIn } from './editing';
 import { makeStep } from './test-lists';
 
 const edit = (step: CueListStep, fields: Partial<CueDraft> = {}) => {
@@ -33,6 +33,14 @@ test.each<[string, Partial<CueDraft>, object]>([
   ],
 ])('%s', (_, fields, expected) => {
   expect(edit(makeStep(1), fields)).toMatchObject(expected);
+});
+
+test('a new fade in takes along a fade out that was the same', () => {
+  const fades = (step: CueListStep) => [step.fadeTime, step.cue.fadeIn, step.cue.fadeOut];
+  const two = { ...makeStep(1), ...withFadeIn(makeStep(1, { fadeTime: 0 }, { fadeIn: 0, fadeOut: 0 }), 2) };
+  expect(fades(two)).toEqual([2, 2, 2]);
+  const cut = { ...two, cue: { ...two.cue, fadeOut: 0 } };
+  expect(fades({ ...cut, ...withFadeIn(cut, 3) })).toEqual([3, 3, 0]);
 });
 
 test('a list on timecode does not jump to a manual cue because that got another name', () => {

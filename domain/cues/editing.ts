@@ -38,6 +38,12 @@ export function draftCue({ cue, ...step }: CueListStep): CueDraft {
   };
 }
 
+/** A fade out that was as long as the fade in stays so, or only what comes up would fade. */
+export function withFadeIn({ fadeTime, cue }: CueListStep, fadeIn: number): Pick<CueListStep, 'fadeTime' | 'cue'> {
+  const isSame = cue.fadeOut === (fadeTime ?? cue.fadeIn);
+  return { fadeTime: fadeIn, cue: { ...cue, fadeIn, fadeOut: isSame ? fadeIn : cue.fadeOut } };
+}
+
 export interface CueDraftProblem {
   field: 'name' | 'number' | 'fadeOut';
   text: string;

@@ -65,10 +65,11 @@ test('a fixture whose type is missing keeps all that it had for it', () => {
 
 test('an attribute freezes at its value, and a whole fixture as it stands', () => {
   const { overrides } = draftFixture(fixture, spot, live);
-  expect([overrides.pan?.value, overrides.dimmer?.value]).toEqual([30, 70]);
+  // Turned round, 30 comes out as 70.
+  expect([overrides.pan?.value, overrides.dimmer?.value]).toEqual([70, 70]);
   const pan = { ...overrides.pan, value: 45, frozen: true };
   const frozen = edit({ overrides: { ...overrides, pan } });
-  expect(frozen.attributeOptions?.pan).toEqual({ invert: true, frozen: true, freezeValue: 45 });
+  expect(frozen.attributeOptions?.pan).toEqual({ invert: true, frozen: true, freezeValue: 55 });
   expect(frozen.freezeValues).toEqual({ tilt: 5 });
-  expect(edit({ fixtureFrozen: true }).freezeValues).toEqual({ dimmer: 70, pan: 30, tilt: 60 });
+  expect(edit({ fixtureFrozen: true }).freezeValues).toEqual({ dimmer: 70, pan: 70, tilt: 60 });
 });

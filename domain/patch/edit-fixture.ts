@@ -1,7 +1,6 @@
 // What the editor of a fixture changes: who it is, where it is patched, and what it does otherwise than its type.
 
 import { createRecord } from '../core/maps';
-import { isFiniteNumber } from '../core/numbers';
 import { firstBreakFootprint } from '../fixtures/break-address';
 import { findPersonality } from '../fixtures/built-in-types';
 import { findAddressConflicts } from '../fixtures/conflicts';
@@ -10,8 +9,9 @@ import type { DmxBreakPatch, Fixture, FixtureAttributeOption } from '../records/
 import type { Show } from '../records/show';
 import { fixturesOverlap, universeSize } from './addresses';
 import { allPersonalityAttributes } from './attribute-targets';
+import { freezeValueFor, optionValue, outputKey, valuesToFreeze } from './fixture-options';
 
-/** What an attribute of the fixture does otherwise, and the value at which it freezes. */
+/** What an attribute of the fixture does otherwise, and the output at which it freezes. */
 export interface AttributeOverride extends FixtureAttributeOption {
   value: number;
 }
@@ -32,15 +32,23 @@ export interface FixtureDraft
   fixtureFrozen: boolean;
 }
 
-/** What the lamp does at this moment with one of its attributes. */
+/** What comes of one of the lamp's attributes at this moment. */
 export type LiveValue = (key: string) => number | undefined;
+
+/** Of an attribute that is gone with the type of its fixture. */
+const anyRange = { min: 0, max: 100 };
 
 export function draftFixture(fixture: Fixture, type: Personality, live: LiveValue): FixtureDraft {
   const { attributeOptions = {}, freezeValues, dmxBreaks = {}, swapPanTilt, fixtureFrozen } = fixture;
   const attributes = new Map(allPersonalityAttributes(type).map((attribute) => [attribute.key, attribute]));
   const overrides = Object.entries(attributeOptions).map(([key, option]): [string, AttributeOverride] => {
-    const value = option.freezeValue ?? freezeValues?.[key] ?? live(key) ?? attributes.get(key)?.homeValue ?? 0;
-    return [key, { ...option, value }];
+    const attribute = attributes.get(key);
+    const { freezeValue } = option;
+    const frozenAt =
+      freezeValue === undefined
+        ? freezeValues?.[outputKey(fixture, key)]
+        : optionValue(attribute ?? anyRange, option, false, freezeValue);
+    return [key, { ...option, value: frozenAt ?? live(key) ?? attribute?.homeValue ?? 0 }];
   });
   return {
     ...fixture,
@@ -69,12 +77,13 @@ export function furtherBreaks({ metadata }: Personality): string[] {
 export function applyFixtureDraft(fixture: Fixture, draft: FixtureDraft, type: Personality, live: LiveValue): Fixture {
   const { name, fixtureNumber, universe, address, personalityId, fixtureFrozen } = draft;
   const isMissing = type.id !== personalityId;
-  const keys = new Set(allPersonalityAttributes(type).map(({ key }) => key));
+  const attributes = new Map(allPersonalityAttributes(type).map((attribute) => [attribute.key, attribute]));
   const options = draft.overridden.flatMap((key): [string, FixtureAttributeOption][] => {
     const override = draft.overrides[key];
-    if (!override || !(isMissing || keys.has(key))) return [];
+    const attribute = attributes.get(key) ?? (isMissing ? anyRange : undefined);
+    if (!override || !attribute) return [];
     const { value, ...option } = override;
-    return [[key, option.frozen ? { ...option, freezeValue: value } : option]];
+    return [[key, option.frozen ? { ...option, freezeValue: freezeValueFor(attribute, option, value) } : option]];
   });
   const breaks = (isMissing ? Object.keys(draft.dmxBreaks) : furtherBreaks(type)).flatMap(
     (dmxBreak): [string, DmxBreakPatch][] => {
@@ -82,6 +91,10 @@ export function applyFixtureDraft(fixture: Fixture, draft: FixtureDraft, type: P
       return place ? [[dmxBreak, place]] : [];
     },
   );
+  const given = draft.overridden.flatMap((key): [string, number][] => {
+    const override = draft.overrides[key];
+    return override ? [[key, override.value]] : [];
+  });
   return {
     ...fixture,
     name,
@@ -91,26 +104,10 @@ export function applyFixtureDraft(fixture: Fixture, draft: FixtureDraft, type: P
     personalityId,
     dmxBreaks: breaks.length > 0 ? createRecord(breaks) : undefined,
     attributeOptions: options.length > 0 ? createRecord(options) : undefined,
-    swapPanTilt: isMissing || (keys.has('pan') && keys.has('tilt')) ? draft.swapPanTilt : undefined,
+    swapPanTilt: isMissing || (attributes.has('pan') && attributes.has('tilt')) ? draft.swapPanTilt : undefined,
     fixtureFrozen,
-    freezeValues: fixtureFrozen ? frozenValues(fixture, draft, keys, live) : fixture.freezeValues,
+    freezeValues: fixtureFrozen ? valuesToFreeze(fixture, attributes.keys(), live, given) : fixture.freezeValues,
   };
-}
-
-/** A fixture freezes as it stands, but for the values that the operator has given it. */
-function frozenValues(fixture: Fixture, draft: FixtureDraft, keys: Iterable<string>, live: LiveValue) {
-  const values = createRecord<number>(Object.entries(fixture.freezeValues ?? {}));
-  if (!fixture.fixtureFrozen) {
-    for (const key of keys) {
-      const value = live(key);
-      if (value !== undefined) values[key] = value;
-    }
-  }
-  for (const key of draft.overridden) {
-    const value = draft.overrides[key]?.value;
-    if (isFiniteNumber(value)) values[key] = value;
-  }
-  return values;
 }
 
 /** Why the fixture can't be stored like this, in words for the operator. */

@@ -66,6 +66,18 @@ it('gives each fixture what its type has, in place of all that it had', () => {
   expect(saved({ keys: [] }).map(({ attributeOptions }) => Object.keys(attributeOptions ?? {}))).toEqual([[], []]);
 });
 
+it('leaves a frozen attribute where it stands, however often it is saved', () => {
+  let show = rig({ attributeOptions: { dimmer: { invert: true } } });
+  for (const _ of [1, 2]) {
+    const form = readFixtureOptions(show, ['spot'], live);
+    const records = { dimmer: { ...form.records.dimmer, value: 70, frozen: true } };
+    const draft = structuredClone(show);
+    saveFixtureOptions(show, { ...form, records }, live).apply?.(draft);
+    expect(draft.fixtures[0]?.attributeOptions).toEqual({ dimmer: { invert: true, frozen: true, freezeValue: 30 } });
+    show = draft;
+  }
+});
+
 it('leaves the options of a fixture alone whose type is missing', () => {
   const old = { personalityId: 'lost', attributeOptions: { pan: { invert: true } }, swapPanTilt: true };
   const show = rig({}, old);

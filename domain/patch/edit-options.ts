@@ -1,14 +1,14 @@
 import { createRecord, ownValue } from '../core/maps';
-import { isFiniteNumber } from '../core/numbers';
 import type { Attribute } from '../records/fixture-types';
 import type { Fixture, FixtureAttributeOption } from '../records/patch';
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
 import { isAttributeOptionConfigured } from './attribute-options';
 import { allPersonalityAttributes } from './attribute-targets';
+import { freezeValueFor, valuesToFreeze } from './fixture-options';
 import { typesById } from './transfer-values';
 
-/** What one attribute does otherwise than its type says, and the value at which it can be frozen. */
+/** What one attribute does otherwise than its type says, and the output at which it can be frozen. */
 export type OptionRecord = FixtureAttributeOption & { value: number };
 
 /** The options of several fixtures, as they are edited together. */
@@ -24,7 +24,7 @@ export interface FixtureOptionsForm {
   freezeFixture: boolean;
 }
 
-/** What a fixture does at this moment, in percent. */
+/** What comes of an attribute at this moment, in percent. */
 export type LiveValue = (fixtureId: string, key: string) => number | undefined;
 
 /** What the first of the fixtures that has the attribute does with it. */
@@ -115,37 +115,28 @@ function optionsOf(
   { keys, records, swapPanTilt, freezeFixture }: FixtureOptionsForm,
   liveValue: LiveValue,
 ): Partial<Fixture> {
-  const own = new Set(attributes.map(({ key }) => key));
+  const own = new Map(attributes.map((attribute) => [attribute.key, attribute]));
   const listed = keys.flatMap((key) => {
     const record = ownValue(records, key);
-    return record ? [{ key, record }] : [];
+    return record ? [[key, record] as const] : [];
   });
-  const options = createRecord(
-    listed.filter(({ key }) => own.has(key)).map(({ key, record }) => [key, optionOf(record)] as const),
-  );
+  const options = listed.flatMap(([key, record]) => {
+    const attribute = own.get(key);
+    return attribute ? [[key, optionOf(record, attribute)] as const] : [];
+  });
   const fields: Partial<Fixture> = {
-    attributeOptions: options,
+    attributeOptions: createRecord(options),
     swapPanTilt: (swapPanTilt && own.has('pan') && own.has('tilt')) || undefined,
     fixtureFrozen: freezeFixture,
   };
   if (freezeFixture) {
-    const freezeValues = presentValues(fixture.id, own, liveValue);
-    for (const { key, record } of listed) if (isFiniteNumber(record.value)) freezeValues[key] = record.value;
-    fields.freezeValues = freezeValues;
+    const live = (key: string) => liveValue(fixture.id, key);
+    const given = listed.map(([key, { value }]) => [key, value] as const);
+    fields.freezeValues = valuesToFreeze(fixture, own.keys(), live, given);
   }
   return fields;
 }
 
-/** Where a fixture stands that is being frozen. */
-export function presentValues(fixtureId: string, keys: Iterable<string>, liveValue: LiveValue): Record<string, number> {
-  const values = createRecord<number>();
-  for (const key of keys) {
-    const value = liveValue(fixtureId, key);
-    if (value !== undefined) values[key] = value;
-  }
-  return values;
-}
-
-function optionOf({ value, freezeValue: _, ...option }: OptionRecord): FixtureAttributeOption {
-  return option.frozen ? { ...option, freezeValue: value } : option;
+function optionOf({ value, freezeValue: _, ...option }: OptionRecord, attribute: Attribute): FixtureAttributeOption {
+  return option.frozen ? { ...option, freezeValue: freezeValueFor(attribute, option, value) } : option;
 }

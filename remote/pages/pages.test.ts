@@ -46,8 +46,8 @@ test('options are for the selected fixtures, and for the first attribute that th
   const availableAttributes = [attribute('dimmer', { name: 'Dimmer', value: 40 }), attribute('pan', { name: 'Pan' })];
   expect(textsOf(patchPage(view({ fixtures: [fixture(1)], availableAttributes })), 'button')).toEqual([]);
   const page = patchPage(view({ fixtures: [fixture(1, { selected: true })], availableAttributes }));
-  expect(controlOf(page, 'Freeze value').control).toMatchObject({
-    press: { type: 'fixture.option.set', attribute: 'dimmer', frozen: true, value: 40 },
+  expect(controlOf(page, 'Freeze value').control).toEqual({
+    press: { type: 'fixture.option.set', attribute: 'dimmer', frozen: true },
   });
 });
 

@@ -1,4 +1,4 @@
-import type { RemoteAttribute, RemoteFixture } from '../../domain/remote/snapshot';
+import type { RemoteFixture } from '../../domain/remote/snapshot';
 import { type Child, h } from '../dom/pieces';
 import type { View } from '../screen';
 import { field, fixtureNumber, key, numberField, selectedFixtures } from './parts';
@@ -77,19 +77,13 @@ function optionTools(view: View): Child {
     h(
       'div.keys.halves',
       key(`Invert ${attribute.name}`, { type: 'fixture.option.set', attribute: name, invert: true }),
-      key('Freeze value', {
-        type: 'fixture.option.set',
-        attribute: name,
-        frozen: true,
-        value: currentValue(attribute),
-      }),
+      // Without a value: each lamp stands where it is, whoever has put it there.
+      key('Freeze value', { type: 'fixture.option.set', attribute: name, frozen: true }),
       key('Swap Pan/Tilt', { type: 'fixture.option.set', swapPanTilt: true }),
       key('Freeze fixture', { type: 'fixture.option.set', fixtureFrozen: true }),
     ),
   );
 }
-
-const currentValue = ({ value, defaultValue }: Partial<RemoteAttribute>) => value ?? defaultValue ?? 0;
 
 function patchedFixture(fixture: RemoteFixture): Child {
   const { id, manufacturer, model, mode, locationName, trussChordName, address, dmxChannelCount: count } = fixture;

@@ -1,7 +1,7 @@
 import { ownValue } from '../../core/maps';
+import { applyAttributeCurve, hasFixtureOptions, limitToOption } from '../../patch/fixture-options';
 import type { OptionCurve } from '../../records/patch';
 import type { Show } from '../../records/show';
-import { applyAttributeCurve, hasFixtureOptions, limitToOption } from '../fixture-options';
 import type { Plan } from './plan';
 
 /** Invert, curve, offset, limits, freeze and pan/tilt swap, as columns over the slots that have any. */

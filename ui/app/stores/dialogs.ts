@@ -13,6 +13,8 @@ export interface RecordConflict {
   targetName: string;
   /** Carried out with the answer. False when the target is gone. */
   resolve(choice: 'merge' | 'replace'): boolean;
+  /** What is to be said about the result. */
+  note?(): string;
 }
 
 /** Something to be confirmed before it is done. */

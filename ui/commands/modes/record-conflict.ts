@@ -10,13 +10,13 @@ export function askRecordOver(app: App, conflict: RecordConflict): void {
 export function resolveRecordConflict(app: App, choice: 'merge' | 'replace'): void {
   const { recordConflict } = app.dialogs.getState();
   if (!recordConflict) return;
-  const { kind, targetName, resolve } = recordConflict;
+  const { kind, targetName, resolve, note = () => '' } = recordConflict;
   const stored = resolve(choice);
   app.dialogs.setState({ recordConflict: null });
   resetGlobalMode(app);
   if (!stored) app.status.say(kind === 'cue-list-step' ? 'Cue target not found' : `${targetName} was not found`);
   else if (kind === 'layout') app.status.say(`Overrode ${targetName}`);
-  else app.status.say(choice === 'merge' ? `Merged into ${targetName}` : `Replaced ${targetName}`);
+  else app.status.say((choice === 'merge' ? `Merged into ${targetName}` : `Replaced ${targetName}`) + note());
 }
 
 /** A question about a recording was closed without an answer. */

@@ -8,11 +8,11 @@ import {
 import { matchUniverses } from '../../../domain/patch/patch-fixtures';
 import type { Fixture } from '../../../domain/records/patch';
 import type { App } from '../../app/app';
-import { latestOutput } from '../programmer/latest-output';
 import { carryOutPatch, replaceFixturePersonality } from './fixtures';
+import { liveValue } from './options';
 
 export function liveValuesOf(app: App, fixtureId: string): LiveValue {
-  return (key) => latestOutput(app).value(fixtureId, key);
+  return (key) => liveValue(app)(fixtureId, key);
 }
 
 /** Stores what the editor of a fixture has made of it, or says what is wrong. */

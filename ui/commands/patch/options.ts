@@ -1,4 +1,6 @@
 import * as options from '../../../domain/patch/edit-options';
+import { outputKey } from '../../../domain/patch/fixture-options';
+import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { carryOut } from '../carry-out';
 import { latestOutput } from '../programmer/latest-output';
@@ -14,5 +16,6 @@ export function saveFixtureOptions(app: App, form: options.FixtureOptionsForm): 
 
 export function liveValue(app: App): options.LiveValue {
   const output = latestOutput(app);
-  return (fixtureId, key) => output.value(fixtureId, key);
+  const fixtures = byId(app.show.getState().show.fixtures);
+  return (fixtureId, key) => output.value(fixtureId, outputKey(fixtures.get(fixtureId) ?? {}, key));
 }

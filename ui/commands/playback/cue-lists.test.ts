@@ -26,6 +26,7 @@ import {
 } from './cue-lists';
 import { moveCueListStep, recordIntoCueListStep, saveCueDraft, updateAudioTimelineCues } from './cue-steps';
 import { movePlaybackFader } from './faders';
+import { setPlaybackRuntimeLevel } from './levels';
 import { movePlaybackPage } from './pages';
 import { createShowCue, deleteShowCue, runShowCueCommand, updateShowCue } from './show-cues';
 import { createDesk, holdOn, levelsOf, listOf, ONE, playbackOf, saidBy, showOf, TWO } from './test-desk';
@@ -35,10 +36,11 @@ const undoLabels = (app: ReturnType<typeof createDesk>) => app.history.getState(
 test('the transport of a cue list', () => {
   const app = createDesk((show) => Object.assign(show.cueLists[0] ?? {}, { mode: 'timecode' }));
   const steps: [() => void, string, Partial<CueList>][] = [
-    [() => onGoCueList(app, 'list'), 'Cue list Go', { active: true, currentStepIndex: 0 }],
+    [() => onGoCueList(app, 'list'), 'Cue list Go. Playback 1 is at 0%', { active: true, currentStepIndex: 0 }],
     [() => jumpCueList(app, 'list', 'step-3'), 'Jumped cue list', { currentStepIndex: 2 }],
     [() => onBackCueList(app, 'list'), 'Cue list Back', { currentStepIndex: 1 }],
     [() => setCueListNextCue(app, 'list', 'step-1'), 'Next cue set to 1 Cue 1', { nextStepIndex: 0 }],
+    [() => setPlaybackRuntimeLevel(app, ONE, 'fader', 40), 'Next cue set to 1 Cue 1', {}],
     [() => goCueListByNumber(app, 1), 'Cue list Go', { currentStepIndex: 0 }],
     [() => pauseCueList(app, 'list'), 'Cue list paused', { paused: true, timecodeRunning: false }],
     [() => resumeCueList(app, 'list'), 'Cue list resumed', { paused: false, timecodeRunning: true }],

@@ -1,6 +1,7 @@
 import { pauseCueListTimecode, startCueListTimecode } from '../../../domain/cues/clock';
 import { createCueList } from '../../../domain/cues/factories';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
+import { cueListStepDuration } from '../../../domain/cues/step-times';
 import { storeCue } from '../../../domain/cues/steps';
 import {
   advanceCueList,
@@ -18,6 +19,7 @@ import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
 import { stopCueListAudio } from './audio';
+import { loweredHandle } from './list-handles';
 
 // The transport of cue lists. Whoever takes a list in hand takes it off the show cue that plays it. GO is a thing of the
 // moment; everything else can be undone.
@@ -47,7 +49,10 @@ function command(app: App, cueListId: string, verb: string | undefined, change: 
 export function onGoCueList(app: App, cueListId: string): void {
   if (!command(app, cueListId, undefined, goCueList)) return;
   recordMacroAction(app, 'cueList.go', { cueListId });
-  app.status.say('Cue list Go');
+  const cueList = findCueList(app, cueListId);
+  const { playbacks } = app.show.getState().show;
+  const lowered = cueList && loweredHandle(playbacks, app.playback.getState().levels, cueList);
+  app.status.say(lowered === undefined ? 'Cue list Go' : `Cue list Go. Playback ${lowered} is at 0%`);
 }
 
 export function goCueListByNumber(app: App, number: number): void {
@@ -74,6 +79,17 @@ export function jumpCueList(app: App, cueListId: string, stepId: string): void {
   app.status.say('Jumped cue list');
 }
 
+const FADE_GOES_ON = 'A running fade goes on.';
+export const PAUSE_HINT = `Holds follows and timecode. ${FADE_GOES_ON}`;
+
+function isFading(cueList: CueList | undefined, now: number): boolean {
+  const step = cueList?.steps[cueList.currentStepIndex];
+  if (!cueList?.active || !step) return false;
+  const { followTime = 0, waitTime = 0 } = step;
+  const seconds = cueListStepDuration(step) - followTime - waitTime;
+  return now < (cueList.stepStartedAt ?? now) + seconds * 1000;
+}
+
 export function pauseCueList(app: App, cueListId: string): void {
   const paused = command(app, cueListId, 'Pause', (cueList, now) => {
     pauseCueListTimecode(cueList, now);
@@ -81,7 +97,9 @@ export function pauseCueList(app: App, cueListId: string): void {
   });
   if (!paused) return;
   recordMacroAction(app, 'cueList.pause', { cueListId });
-  app.status.say('Cue list paused');
+  app.status.say(
+    isFading(findCueList(app, cueListId), app.clock.now()) ? `Cue list paused. ${FADE_GOES_ON}` : 'Cue list paused',
+  );
 }
 
 export function resumeCueList(app: App, cueListId: string): void {
@@ -187,7 +205,11 @@ export function updateCueListSteps(app: App, cueListId: string, changes: readonl
   );
 }
 
+export const DELAY_HINT =
+  "Lights that go out don't wait; their Delay out is in the cue's editor. For a chase use Wait.";
+
 export function updateCueListStep(app: App, cueListId: string, stepId: string, fields: Partial<CueListStep>): void {
   const step = findCueList(app, cueListId)?.steps.find(({ id }) => id === stepId);
   updateCueListSteps(app, cueListId, [{ stepId, fields }], `Edit cue ${step?.cue.number}`);
+  if (fields.delayTime) app.status.say(DELAY_HINT);
 }

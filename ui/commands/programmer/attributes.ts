@@ -5,6 +5,7 @@ import {
   enterAttributeValues,
   levelAttributeValues,
   shiftAttributeValues,
+  summariseAttribute,
 } from '../../../domain/programmer/attribute-values';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { Fixture } from '../../../domain/records/patch';
@@ -41,6 +42,8 @@ export interface MoveOptions extends ProgrammerChangeOptions {
 
 export const whenTyped: MoveOptions = { isTyped: true };
 
+export const SPREAD_HINT = 'All move by the same amount. The command "dimmer 70%" gives all the same.';
+
 /** Moves an attribute of all edited fixtures by the same amount, until the first one has the value. */
 export function moveAttribute(app: App, key: string, value: number, options?: MoveOptions): void {
   changeAttributes(app, [{ key, value }], options);
@@ -64,7 +67,11 @@ export function changeAttributes(app: App, changes: readonly AttributeChange[], 
       : shiftAttributeValues(values, targets, value);
   });
   setProgrammerValues(app, levels, options);
+  if (options?.isTyped && changes.some(({ key }) => areApart(app, key))) app.status.say(SPREAD_HINT);
 }
+
+const areApart = (app: App, key: string) =>
+  summariseAttribute(app.programmer.getState().live.values, editedTargets(app, key)).isMixed;
 
 export function pickColour(app: App, colour: RgbPercent, options?: ProgrammerChangeOptions): void {
   const { show } = app.show.getState();

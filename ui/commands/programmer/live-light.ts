@@ -19,6 +19,19 @@ export function framesOf({ engine: { frames } }: Pick<OutputEngineResult, 'engin
   return byUniverse(frames);
 }
 
+/** Whether one of them is raised and dark all the same, because nothing has given it a colour. */
+export function useLacksColour(fixtures: readonly Fixture[]): boolean {
+  const app = useApp();
+  return useSlice(app.output, ({ displayed }) => {
+    const { show } = app.show.getState();
+    const frames = framesOf(displayed);
+    return fixtures.some((fixture) => {
+      const { intensity, colour } = computeFixtureDisplayColour(show, frames, fixture);
+      return intensity > 0 && colour === 'rgb(0, 0, 0)';
+    });
+  });
+}
+
 /** What the lamp of a fixture does: its colour at full, and how bright it is. Renders again only when that changes. */
 export function useFixtureLight(fixture: Fixture): { colour: string; level: number } {
   const app = useApp();

@@ -4,7 +4,7 @@ import { asText, type Fields, hasText, oneOf } from '../../../domain/core/read';
 import { findAddressConflicts } from '../../../domain/fixtures/conflicts';
 import { universeSize } from '../../../domain/patch/addresses';
 import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
-import { presentValues } from '../../../domain/patch/edit-options';
+import { freezeValueFor, valuesToFreeze } from '../../../domain/patch/fixture-options';
 import { resolveAttributeDefinition } from '../../../domain/programmer/attribute-banks';
 import { isGroupFullySelected } from '../../../domain/programmer/selection';
 import type { Fixture, FixtureAttributeOption, OptionCurve } from '../../../domain/records/patch';
@@ -110,16 +110,19 @@ function setOptions(app: App, fields: Fields): void {
       if (typeof fixtureFrozen === 'boolean') changes.fixtureFrozen = fixtureFrozen;
       if (fixtureFrozen === true && !fixture.fixtureFrozen) {
         const keys = allPersonalityAttributes(fixturePersonality(show, fixture)).map(({ key }) => key);
-        changes.freezeValues = presentValues(fixture.id, keys, live);
+        changes.freezeValues = valuesToFreeze(fixture, keys, (key) => live(fixture.id, key));
       }
-      if (typeof attribute === 'string' && resolveAttributeDefinition(fixturePersonality(show, fixture), attribute)) {
+      const definition =
+        typeof attribute === 'string' && resolveAttributeDefinition(fixturePersonality(show, fixture), attribute);
+      if (definition) {
         const options = copyRecord(fixture.attributeOptions);
-        const option = { ...ownValue(options, attribute), ...optionIn(fields) };
+        const option = { ...ownValue(options, definition.key), ...optionIn(fields) };
         // Without a value of its own it stands where it is.
         if (fields.frozen === true && numberIn(fields.value) === undefined) {
-          option.freezeValue = live(fixture.id, attribute);
+          const output = live(fixture.id, definition.key);
+          option.freezeValue = output === undefined ? undefined : freezeValueFor(definition, option, output);
         }
-        options[attribute] = option;
+        options[definition.key] = option;
         changes.attributeOptions = options;
       }
       return [fixture.id, changes];

@@ -12,6 +12,7 @@ import { recordCueToPlayback } from '../programmer/record/cue';
 import { recordPalette } from '../programmer/record/palette';
 import { selectFixtures } from '../programmer/selection';
 import { setProgrammerValues } from '../programmer/values';
+import { describeHeldLevels } from './held-levels';
 
 /** Does what was typed or said, or says why not. Dictation ends a command with a full stop. */
 export function runTypedCommand(app: App, text: string): void {
@@ -48,7 +49,9 @@ export function applyLightingPhrase(app: App, text: string): boolean {
     targets.map(({ id }) => id),
   );
   setProgrammerValues(app, changes, { label: 'Programmer change' });
-  const warning = warnings.length > 0 ? ` (${warnings.join('; ')})` : '';
+  const held = values.dimmer === undefined ? undefined : describeHeldLevels(app, targets, values.dimmer);
+  const notes = held ? [...warnings, held] : warnings;
+  const warning = notes.length > 0 ? ` (${notes.join('; ')})` : '';
   app.status.say(`AI set ${wanted} on ${targets.length} fixture(s): ${targetLabel}${warning}`);
   return true;
 }

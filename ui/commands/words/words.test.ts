@@ -1,4 +1,5 @@
 import { describe, expect, it, test, vi } from 'vitest';
+import { makeList, makeStep } from '../../../domain/cues/test-lists';
 import type { SpeechEvent } from '../../../host/bridge/channels';
 import { type createTestApp, fakeBridge, settle } from '../../app/testing';
 import { createDesk, programmed, saidBy, select, showOf } from '../programmer/test-desk';
@@ -25,6 +26,18 @@ describe('a typed command', () => {
     expect(saidBy(app)).toBe(
       'AI set red, zoom 40%, strobe on 2 fixture(s): Front (No selected target supports strobe)',
     );
+  });
+
+  it('tells why a lamp stays brighter than it was told', () => {
+    const app = createDesk((show) => {
+      const { cue } = makeStep(1, {}, { values: { 1: { dimmer: { value: 30 } } } });
+      show.cueLists = [makeList([{ cue }], { active: true })];
+    });
+    select(app, '1', '2');
+    runTypedCommand(app, 'dimmer 0%');
+    expect(saidBy(app)).toBe('AI set dimmer 0% on 2 fixture(s): selected fixtures (1.Spot 1 stays at 30%: Cue List 1)');
+    runTypedCommand(app, 'dimmer 30%');
+    expect(saidBy(app)).toBe('AI set dimmer 30% on 2 fixture(s): selected fixtures');
   });
 
   test.each([

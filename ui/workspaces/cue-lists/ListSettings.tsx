@@ -24,6 +24,10 @@ const priorities = (['low', 'normal', 'high', 'programmer', 'very-high'] as cons
   label: value,
 }));
 
+/** Modes that are there to be chosen, and change nothing. */
+const playsLikeManual: ReadonlySet<CueList['mode']> = new Set(['timed', 'chase', 'step']);
+const MODE_HINT = 'Plays like Manual. For a chase: Follow, Wait and Loop';
+
 /** Each field changes the list at once. */
 export function ListSettings({ cueList }: { cueList: CueList }) {
   const app = useApp();
@@ -37,11 +41,11 @@ export function ListSettings({ cueList }: { cueList: CueList }) {
       <Field label="ID">
         <ItemNumberField value={cueList.number} onCommit={(number) => change({ number })} />
       </Field>
-      <Field label="Mode">
+      <Field label="Mode" hint={playsLikeManual.has(cueList.mode) ? MODE_HINT : undefined}>
         <Select value={cueList.mode ?? 'manual'} options={modes} onChange={(mode) => change({ mode })} />
       </Field>
       {cueList.mode === 'timecode' && <ClockFields cueList={cueList} change={change} />}
-      <Field label="Direction">
+      <Field label="Direction" hint={cueList.direction === 'bounce' ? 'Plays like Forward' : undefined}>
         <Select
           value={cueList.direction ?? 'forward'}
           options={directions}

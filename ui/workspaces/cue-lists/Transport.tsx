@@ -1,16 +1,17 @@
 import { Pause, Play, SkipBack, Square } from 'lucide-react';
 import { clampCueListStepIndex, cueListStepLabel, nextCueListStepIndex } from '../../../domain/cues/transport';
-import { playbackLevel } from '../../../domain/engine/playbacks';
 import type { CueList } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import {
   onBackCueList,
   onGoCueList,
+  PAUSE_HINT,
   pauseCueList,
   releaseCueList,
   resumeCueList,
 } from '../../commands/playback/cue-lists';
+import { loweredHandle } from '../../commands/playback/list-handles';
 import { FitText, Key } from '../../shared';
 import { CueListTimecodeField } from './CueListTimecodeField';
 import { isTimelineOpen } from './song/AudioTimelineToggle';
@@ -36,7 +37,7 @@ export function Transport({ cueList }: { cueList: CueList | undefined }) {
           Resume
         </Key>
       ) : (
-        <Key icon={Pause} title="Pause" disabled={isStopped} onClick={() => pauseCueList(app, id)}>
+        <Key icon={Pause} title={PAUSE_HINT} disabled={isStopped} onClick={() => pauseCueList(app, id)}>
           Pause
         </Key>
       )}
@@ -51,7 +52,7 @@ function CueStatus({ cueList }: { cueList: CueList }) {
   const { steps, active } = cueList;
   const current = active ? steps[clampCueListStepIndex(cueList, cueList.currentStepIndex)] : undefined;
   const next = steps[nextCueListStepIndex(cueList) ?? -1];
-  const lowered = useLoweredPlayback(cueList);
+  const lowered = useLoweredHandle(cueList);
   return (
     <div className="cue-status">
       <div className={current && 'current'}>
@@ -65,15 +66,8 @@ function CueStatus({ cueList }: { cueList: CueList }) {
   );
 }
 
-/** The handle that keeps a running list dark, which otherwise looks like a fault of the lamps. */
-function useLoweredPlayback({ id, active, showCueDirectOutput }: CueList): number | undefined {
+function useLoweredHandle(cueList: CueList): number | undefined {
   const app = useApp();
   const playbacks = useSlice(app.show, ({ show }) => show.playbacks);
-  return useSlice(app.playback, ({ levels }) => {
-    if (!active || showCueDirectOutput) return undefined;
-    const holding = playbacks.filter(
-      ({ assignedType, assignedId }) => assignedType === 'cue-list' && assignedId === id,
-    );
-    return holding.every((playback) => playbackLevel(playback, levels) === 0) ? holding[0]?.handleNumber : undefined;
-  });
+  return useSlice(app.playback, ({ levels }) => loweredHandle(playbacks, levels, cueList));
 }

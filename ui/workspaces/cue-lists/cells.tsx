@@ -2,8 +2,10 @@ import type { ComponentType } from 'react';
 import { isFiniteNumber } from '../../../domain/core/numbers';
 import { labelFromId } from '../../../domain/core/text';
 import { cueFollowModes, cueTrackingModes } from '../../../domain/cues/choices';
+import { withFadeIn } from '../../../domain/cues/editing';
 import { cueListStepLabel } from '../../../domain/cues/transport';
 import type { Cue, CueListStep, FollowMode, TrackingMode } from '../../../domain/records/cues';
+import { DELAY_HINT } from '../../commands/playback/cue-lists';
 import { NumberField, TextField, TimecodeField } from '../../fields';
 import { Key, Select } from '../../shared';
 import { formatDecimal } from '../../shared/format';
@@ -37,13 +39,15 @@ export const formatSeconds = (seconds: number) =>
 
 interface SecondsFieldProps extends CellProps {
   label: string;
+  title?: string;
   field: 'delayTime' | 'followTime' | 'waitTime';
 }
 
-function SecondsField({ step, label, field, onChange }: SecondsFieldProps) {
+function SecondsField({ step, label, title, field, onChange }: SecondsFieldProps) {
   return (
     <NumberField
       aria-label={label}
+      title={title}
       value={step[field] ?? 0}
       min={0}
       step={0.1}
@@ -78,7 +82,7 @@ export const cueColumnControls: Record<string, ComponentType<CellProps>> = {
       min={0}
       step={0.1}
       format={formatSeconds}
-      onCommit={(fadeIn) => onChange({ fadeTime: fadeIn, ...withCue(step, { fadeIn }) })}
+      onCommit={(fadeIn) => onChange(withFadeIn(step, fadeIn))}
     />
   ),
   fadeOut: ({ step, onChange }) => (
@@ -91,7 +95,7 @@ export const cueColumnControls: Record<string, ComponentType<CellProps>> = {
       onCommit={(fadeOut) => onChange(withCue(step, { fadeOut }))}
     />
   ),
-  delay: (cell) => <SecondsField {...cell} label="Delay in seconds" field="delayTime" />,
+  delay: (cell) => <SecondsField {...cell} label="Delay in seconds" title={DELAY_HINT} field="delayTime" />,
   follow: ({ step, onChange }) => (
     <Select<FollowMode>
       aria-label="Follow mode"

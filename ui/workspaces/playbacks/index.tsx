@@ -1,5 +1,4 @@
 import { useMemo } from 'react';
-import { playbackPageHandles } from '../../../domain/playback/handles';
 import type { ControlWindow } from '../../../domain/records/layout';
 import type { Playback } from '../../../domain/records/playback';
 import { useApp } from '../../app/context';
@@ -15,6 +14,7 @@ import { PlaybackPanelSettings } from './PlaybackPanelSettings';
 import { PlaybackSettingsKey, usePlaybacksPerPage } from './PlaybackSettings';
 import './playbacks.css';
 import { Summary } from './Summary';
+import { shownHandles } from './shown-handles';
 import { useNarrowStrips } from './use-narrow-strips';
 import { useActivePage } from './use-pages';
 
@@ -120,6 +120,6 @@ function useShownHandles(panel: ControlWindow | undefined): Playback[] {
   const singleId = panel?.singlePlaybackId;
   return useMemo(() => {
     if (singleId) return playbacks.filter(({ id }) => id === singleId);
-    return page ? playbackPageHandles(playbacks, page.id).slice(0, count) : [];
+    return page ? shownHandles(playbacks, page.id, count) : [];
   }, [playbacks, page, count, singleId]);
 }

@@ -2,14 +2,13 @@ import { useVirtualizer } from '@tanstack/react-virtual';
 import { memo, useMemo, useRef } from 'react';
 import { capitalise } from '../../../domain/core/text';
 import type { OutputEngineResult } from '../../../domain/engine/runtime';
-import { fixtureBreakAddress } from '../../../domain/fixtures/break-address';
-import { dmxBreakOf } from '../../../domain/fixtures/shared-channels';
 import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
 import type { ProgrammerValue, ProgrammerValues } from '../../../domain/records/programmer';
 import type { Show } from '../../../domain/records/show';
 import { showIndex, targetAttribute, targetFixture } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
+import { drivingSource } from '../../commands/programmer/driving-source';
 import { Cell, Row, Table } from '../../shared';
 import { formatDecimal } from '../../shared/format';
 
@@ -111,14 +110,9 @@ function targetName(show: Show, targetId: string): string {
   return cell ? `${label} · ${cell.name}` : label;
 }
 
-/** Whose value is on the attribute's channel; nothing when it is not this one's. */
 function sourceOf(show: Show, { engine }: OutputEngineResult, targetId: string, key: string): string | undefined {
-  const fixture = targetFixture(show, targetId);
-  const attribute = targetAttribute(show, targetId, key);
-  const start = fixture && attribute && fixtureBreakAddress(fixture, dmxBreakOf(attribute));
-  if (!start || attribute.channel <= 0) return undefined;
-  const record = engine.source(start.universe, start.address + attribute.channel - 1);
-  if (record?.attribute !== key) return undefined;
+  const record = drivingSource(show, engine, targetId, key);
+  if (!record) return undefined;
   const { source, valueSource = source, valueGenerator = source === 'Home' ? 'Default' : 'Direct' } = record;
   return `${valueSource} - ${valueGenerator}`;
 }

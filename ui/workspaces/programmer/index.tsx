@@ -2,9 +2,11 @@ import { SlidersVertical } from 'lucide-react';
 import { attributeFamilyLabels, colourMixingKeys } from '../../../domain/fixtures/attributes';
 import { isFramingBladeAttribute } from '../../../domain/programmer/attribute-banks';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import type { Fixture } from '../../../domain/records/patch';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { stepHighlight, toggleHighlight } from '../../commands/programmer/highlight';
+import { useLacksColour } from '../../commands/programmer/live-light';
 import { overlapDirectionLabels } from '../../fields/OverlapDirectionSelect';
 import { control, EmptyState, Key, Tabs } from '../../shared';
 import { attributeFamilyIcons } from '../../shared/tables/attributes';
@@ -88,11 +90,18 @@ function AttributeEditorWorkspace({ panel }: WorkspaceProps) {
             fan={fan}
           />
         ))}
+        <ColourHint fixtures={fixtures} />
         {blades.length > 0 && <FramingControls attributes={blades} programmed={programmed} />}
         <LiveValues />
       </div>
     </div>
   );
+}
+
+/** Below the controls, so that none of them moves while a hand is on it. */
+function ColourHint({ fixtures }: { fixtures: readonly Fixture[] }) {
+  const lacksColour = useLacksColour(fixtures);
+  return lacksColour && <p className="caption">No colour yet. Choose one, or press Locate.</p>;
 }
 
 const SHOWN = 18;

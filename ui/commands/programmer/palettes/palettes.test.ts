@@ -188,7 +188,7 @@ describe('a press on a palette', () => {
       show.masters = [{ id: 'm', number: 1, name: 'Colour Master 1', type: 'colour' }] as Show['masters'];
       show.playbacks = [{ ...createPlaybackHandle('page-1', 1), id: 'pb', assignedType: 'master', assignedId: 'm' }];
     });
-    app.playback.setState({ selectedPlaybackId: 'pb' });
+    app.playback.setState({ selectedPlaybackId: 'pb', activePageId: 'page-1' });
     press(app, 'Red');
     expect([showOf(app).masters[0]?.colourPaletteId, saidBy(app)]).toEqual(['Red', 'Applied Red to Colour Master 1']);
     press(app, 'Red');
@@ -196,6 +196,12 @@ describe('a press on a palette', () => {
       undefined,
       'Cleared Colour Master 1 colour',
     ]);
+    // On another page nobody thinks of it any more: the colour is for the lamps.
+    press(app, 'Red');
+    select(app, '1');
+    app.playback.setState({ activePageId: 'page-2' });
+    press(app, 'Red');
+    expect([saidBy(app), programmed(app)]).toMatchObject(['Recalled Red', { '1 red': 100 }]);
   });
 });
 

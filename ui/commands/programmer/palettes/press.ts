@@ -25,7 +25,7 @@ export function pressPalette(app: App, palette: Palette): void {
     else recallPalette(app, palette);
   } else if (selectedFixturesInOrder(app.show.getState().show).length === 0) {
     app.status.say(`Select fixtures before recalling ${name}`);
-  } else if (isRecalledHere(app, id)) releasePalette(app, palette);
+  } else if (isRecalledHere(app, palette)) releasePalette(app, palette);
   else recallPalette(app, palette);
 }
 
@@ -35,15 +35,19 @@ export function runningEffectPaletteIds(effects: readonly EffectInstance[], time
   return new Set(running.map((effect) => effect.paletteId));
 }
 
-/** True for the palette recalled last, unless only other fixtures have it: then the selected ones are to get it too. */
-function isRecalledHere(app: App, paletteId: string): boolean {
+/**
+ * True for the palette recalled last, unless only other fixtures have it, or a colour master: then the selected ones are to
+ * get it too.
+ */
+function isRecalledHere(app: App, { id, values }: Palette): boolean {
   const { recalledPaletteId, live } = app.programmer.getState();
-  if (recalledPaletteId !== paletteId) return false;
+  if (recalledPaletteId !== id) return false;
   const selected = new Set(selectedFixturesInOrder(app.show.getState().show).map((fixture) => fixture.id));
   const holders = Object.keys(live.values).filter((targetId) =>
-    Object.values(live.values[targetId] ?? {}).some((entry) => entry.paletteId === paletteId),
+    Object.values(live.values[targetId] ?? {}).some((entry) => entry.paletteId === id),
   );
-  return holders.length === 0 || holders.some((targetId) => selected.has(baseFixtureId(targetId)));
+  const isWithoutValues = Object.keys(values).length === 0;
+  return isWithoutValues || holders.some((targetId) => selected.has(baseFixtureId(targetId)));
 }
 
 /** The Spread key. */

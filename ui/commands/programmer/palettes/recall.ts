@@ -1,3 +1,4 @@
+import { playbackPageHandles } from '../../../../domain/playback/handles';
 import { type Fade, type FadeEntry, planRecall } from '../../../../domain/programmer/recall';
 import { selectedFixturesInOrder, selectedTargetIds } from '../../../../domain/programmer/selection';
 import { removeRivals } from '../../../../domain/programmer/values';
@@ -107,12 +108,15 @@ function effectTargets(selected: string[], { recallScope }: Palette, { fixtureId
   );
 }
 
-/** The colour master on the selected handle, for a palette that has a colour. */
+/**
+ * The colour master on the selected handle, for a palette that has a colour. One that the open page doesn't show is out of
+ * mind: the palette is meant for the lamps.
+ */
 export function selectedColourMaster(app: App, { type }: Palette): Master | undefined {
   if (type !== 'colour' && type !== 'all') return undefined;
   const { playbacks, masters } = app.show.getState().show;
-  const { selectedPlaybackId } = app.playback.getState();
-  const handle = playbacks.find(({ id }) => id === selectedPlaybackId);
+  const { selectedPlaybackId, activePageId } = app.playback.getState();
+  const handle = playbackPageHandles(playbacks, activePageId).find(({ id }) => id === selectedPlaybackId);
   if (handle?.assignedType !== 'master') return undefined;
   return masters.find(({ id, type: kind }) => id === handle.assignedId && kind === 'colour');
 }

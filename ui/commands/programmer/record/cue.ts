@@ -9,14 +9,18 @@ import { emptyHandle } from '../../../../domain/playback/handles';
 import type { Cue, CueList } from '../../../../domain/records/cues';
 import type { Playback } from '../../../../domain/records/playback';
 import type { Show } from '../../../../domain/records/show';
+import { byId } from '../../../../domain/show/show-index';
 import { createPlaybackHandle } from '../../../../domain/show-file/defaults';
 import type { App } from '../../../app/app';
+import { ask } from '../../../app/ask';
 import { updateShow } from '../../../app/show-changes';
 import { endRecordMode } from '../../modes/global-modes';
-import { askRecordOver } from '../../modes/record-conflict';
+import { askRecordOver, cancelRecording } from '../../modes/record-conflict';
 import { pauseAudioOfStoppedLists } from '../../playback/audio';
 import { takeStoredLevels } from '../../playback/levels';
+import { givesLightAlone } from '../../playback/list-handles';
 import { pixelMapperSnapshot, showsPixelMap, valuesToRecord } from './contents';
+import { noteCueOnHandle, noteDarkLamps, noteStep } from './notes';
 
 // The look that the programmer makes becomes a cue: on a playback handle, on an executor, or as a step of a cue list.
 
@@ -28,7 +32,7 @@ export function createRecordedCue(app: App, number: number): Cue | undefined {
   const effects = snapshotRunningEffects(show.effects);
   const values = valuesToRecord(app);
   if (Object.keys(values).length === 0 && effects.length === 0 && !hasPixels) {
-    app.status.say(`No values match the ${recordMode} record mode`);
+    app.status.say(`No values match the ${recordMode} record mode${noteDarkLamps(app, values)}`);
     return undefined;
   }
   const pixels = hasPixels ? pixelMapperSnapshot(show) : undefined;
@@ -42,7 +46,10 @@ export function nextFreeCueNumber({ cues, cueLists }: Show): number {
   );
 }
 
-/** Onto a handle. One that holds a cue asks first; anything else that it holds makes room. */
+/**
+ * Onto a handle. One that holds a cue asks first, and so does one whose list would take the light of the stage along;
+ * anything else makes room.
+ */
 export function recordCueToPlayback(app: App, playbackId: string, number?: number): void {
   const { show } = app.show.getState();
   const playback = show.playbacks.find(({ id }) => id === playbackId);
@@ -50,9 +57,24 @@ export function recordCueToPlayback(app: App, playbackId: string, number?: numbe
   if (!cue) return;
   if (playback.assignedType === 'cue' && show.cues.some(({ id }) => id === playback.assignedId)) {
     const resolve = (choice: 'merge' | 'replace') => recordOverPlayback(app, playbackId, cue, choice);
-    askRecordOver(app, { kind: 'playback', targetId: playbackId, targetName: playback.label, resolve });
-    return;
-  }
+    const note = () => noteCueOnHandle(app, playbackId);
+    askRecordOver(app, { kind: 'playback', targetId: playbackId, targetName: playback.label, resolve, note });
+  } else if (givesLightAlone(show, app.playback.getState().levels, playback)) {
+    void askToStopList(app, playback).then((yes) => (yes ? storeOnHandle(app, playbackId, cue) : cancelRecording(app)));
+  } else storeOnHandle(app, playbackId, cue);
+}
+
+function askToStopList(app: App, { label }: Playback): Promise<boolean> {
+  return ask(app, {
+    title: `Record over ${label}?`,
+    text: 'Its cue list is on stage and will stop.',
+    action: 'Replace',
+    isDangerous: true,
+  });
+}
+
+function storeOnHandle(app: App, playbackId: string, cue: Cue): void {
+  const { show } = app.show.getState();
   updateShow(
     app,
     (draft) => {
@@ -65,7 +87,7 @@ export function recordCueToPlayback(app: App, playbackId: string, number?: numbe
   );
   pauseAudioOfStoppedLists(app, show);
   takeStoredLevels(app, [playbackId]);
-  app.status.say(`Recorded Cue ${cue.number} to playback`);
+  app.status.say(`Recorded Cue ${cue.number} to playback${noteCueOnHandle(app, playbackId)}`);
   endRecordMode(app);
 }
 
@@ -107,22 +129,22 @@ export function recordCueToExecutor(app: App, executorNumber: number): void {
     .filter((playback) => playback.pageId === activePageId)
     .sort((a, b) => a.handleNumber - b.handleNumber);
   const free = onPage.find((playback) => playback.assignedType === 'empty');
-  const playbackId = free?.id ?? '';
   const added = free ? undefined : createPlaybackHandle(activePageId, (onPage.at(-1)?.handleNumber ?? 0) + 1);
+  const playbackId = (free ?? added)?.id ?? '';
   updateShow(
     app,
     (draft) => {
       draft.cues.push(cue);
       if (added) draft.playbacks.push(added);
-      const handle = draft.playbacks.find(({ id }) => id === (added?.id ?? playbackId));
+      const handle = draft.playbacks.find(({ id }) => id === playbackId);
       if (handle) holdCue(handle, cue);
-      const fields = { playbackId: added?.id ?? playbackId, name: `Executor ${executorNumber}` };
+      const fields = { playbackId, name: `Executor ${executorNumber}` };
       upsertExecutor(draft, executorNumber, fields, app.clock.now());
     },
     `Record Cue ${cue.number} to executor ${executorNumber}`,
   );
   takeStoredLevels(app, [playbackId]);
-  app.status.say(`Recorded Cue ${cue.number} to executor ${executorNumber}`);
+  app.status.say(`Recorded Cue ${cue.number} to executor ${executorNumber}${noteCueOnHandle(app, playbackId)}`);
   endRecordMode(app);
 }
 
@@ -158,8 +180,9 @@ export function recordCueToCueList(app: App, cueListId?: string, { index, timeco
     },
     `Record Cue ${cue.number}`,
   );
-  const name = (cueList ?? added)?.name || 'cue list';
-  app.status.say(place === undefined ? `Recorded ${step.label} into ${name}` : `Inserted ${step.label} into ${name}`);
+  const list = byId(app.show.getState().show.cueLists).get((cueList ?? added)?.id ?? '');
+  const verb = place === undefined ? 'Recorded' : 'Inserted';
+  app.status.say(`${verb} ${step.label} into ${list?.name || 'cue list'}${noteStep(app, list, step.id)}`);
   endRecordMode(app);
 }
 

@@ -2,7 +2,8 @@ import { describe, expect, it } from 'vitest';
 import { makeList } from '../../../../domain/cues/test-lists';
 import { draftPalette } from '../../../../domain/palettes/editing';
 import type { Palette } from '../../../../domain/records/palettes';
-import { editShow, type TestApp } from '../../../app/testing';
+import { effect } from '../../../../domain/testing/records';
+import { editShow, settle, type TestApp } from '../../../app/testing';
 import { deleteMarkedItems } from '../../modes/delete/delete-marked';
 import { markForDelete } from '../../modes/delete/marks';
 import { toggleGlobalMode } from '../../modes/global-modes';
@@ -134,7 +135,7 @@ describe('recording a palette', () => {
 });
 
 describe('recording a cue', () => {
-  it('onto a handle leaves it at 0, and stops the cue list that it held', () => {
+  it('onto a handle leaves it at 0, and stops the cue list that it held', async () => {
     const app = createDesk((show) => {
       show.cueLists = [makeList([{}, {}], { id: 'list', active: true })];
       Object.assign(show.playbacks[0] ?? {}, {
@@ -149,6 +150,8 @@ describe('recording a cue', () => {
     setPlaybackRuntimeLevel(app, 'pb-1-1', 'fader', 80);
     setProgrammerValue(app, '1', 'dimmer', 50);
     recordCueToPlayback(app, 'pb-1-1');
+    app.dialogs.getState().question?.answer(true);
+    await settle();
     expect(saidBy(app)).toBe('Recorded Cue 3 to playback');
     expect(handle(app)).toMatchObject({ assignedType: 'cue', label: 'Cue 3', level: 0, active: false });
     expect(handle(app)?.pixelMapperPaletteId).toBeUndefined();
@@ -160,6 +163,66 @@ describe('recording a cue', () => {
     resolveRecordConflict(app, 'merge');
     expect(saidBy(app)).toBe('Merged into Cue 3');
     expect(Object.keys(showOf(app).cues[0]?.values ?? {})).toEqual(['1', '2']);
+  });
+
+  it('asks before it takes a running list, and its light, off the stage', async () => {
+    const hold = { assignedType: 'cue-list', assignedId: 'list', label: 'Main', active: true } as const;
+    const app = createDesk((show) => {
+      show.cueLists = [makeList([{}, {}], { id: 'list', active: true })];
+      Object.assign(show.playbacks[0] ?? {}, hold, { level: 80 });
+    });
+    setProgrammerValue(app, '1', 'dimmer', 50);
+    const record = async (answer?: boolean) => {
+      toggleGlobalMode(app, 'record');
+      recordCueToPlayback(app, 'pb-1-1');
+      const { question } = app.dialogs.getState();
+      if (answer !== undefined) question?.answer(answer);
+      await settle();
+      return [question?.title, handle(app)?.assignedType, showOf(app).cueLists[0]?.active, saidBy(app)];
+    };
+    expect(await record(false)).toEqual(['Record over Main?', 'cue-list', true, 'Record cancelled']);
+    // Another fader brings the same light, or this one brings none.
+    editShow(app, ({ playbacks }) => Object.assign(playbacks[1] ?? {}, hold, { level: 100 }));
+    expect(await record()).toEqual([undefined, 'cue', true, 'Recorded Cue 3 to playback']);
+    editShow(app, ({ playbacks }) => Object.assign(playbacks[0] ?? {}, hold, { level: 0 }));
+    expect(await record()).toEqual([undefined, 'cue', true, 'Recorded Cue 4 to playback']);
+    editShow(app, ({ playbacks }) => Object.assign(playbacks[0] ?? {}, hold));
+    setPlaybackRuntimeLevel(app, 'pb-1-1', 'fader', 10);
+    setPlaybackRuntimeLevel(app, 'pb-1-2', 'fader', 0);
+    expect(await record(true)).toEqual(['Record over Main?', 'cue', true, 'Recorded Cue 5 to playback']);
+  });
+
+  it('says what will not play as it looks now', () => {
+    const app = createDesk();
+    const locate = () => {
+      for (const id of ['1', '2']) setProgrammerValue(app, id, 'dimmer', 100, 'locate');
+    };
+    locate();
+    recordCueToPlayback(app, 'pb-1-1');
+    const dark = (lamps: string) => `(without untouched Locate values: ${lamps} dark)`;
+    expect(saidBy(app)).toBe(`No values match the channel record mode ${dark('2 lamps stay')}`);
+    setProgrammerValue(app, '1', 'dimmer', 40);
+    recordCueToPlayback(app, 'pb-1-1');
+    expect(saidBy(app)).toBe(`Recorded Cue 1 to playback ${dark('1 lamp stays')}`);
+    setProgrammerValue(app, '2', 'dimmer', 40);
+    recordCueToCueList(app);
+    // The lamps are lit from the cue before.
+    locate();
+    setProgrammerValue(app, '1', 'zoom', 40);
+    recordCueToCueList(app, showOf(app).cueLists[0]?.id);
+    expect(saidBy(app)).toBe('Recorded Cue 2 into Cue List 1');
+
+    setProgrammerValue(app, '1', 'dimmer', 40);
+    editShow(app, (show) => {
+      show.effects = [effect('dimmer-chase', ['1'])];
+    });
+    recordCueToPlayback(app, 'pb-1-2');
+    expect(saidBy(app)).toContain(
+      'Its dimmer effect shows only above the recorded level; Replace (LTP) shows all of it',
+    );
+    editShow(app, ({ playbacks }) => Object.assign(playbacks[2] ?? {}, { colourMode: 'replace' }));
+    recordCueToPlayback(app, 'pb-1-3');
+    expect(saidBy(app)).not.toContain('effect');
   });
 
   it('over a handle changes the cue in the lists that hold it', () => {
