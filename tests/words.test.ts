@@ -60,7 +60,9 @@ test('what an operator types happens, and what the console does not understand c
     ['all lights off', set('dimmer out', 9, 'all fixtures')],
     ['trumpet red', 'AI understood red, but no fixtures matched'],
     ['1 thru 4 - 2', 'Selected 3 fixture(s)'],
-    ['1 thru 4 at 50', 'Unknown command: 1 thru 4 at 50'],
+    ['1 thru 4 at 50', 'Unknown command: 1 thru 4 at 50. Write "1 thru 4 dimmer 50%".'],
+    // There is no such handle, and the answer from before is not one to this.
+    ['release playback 99', ''],
     ['play something nice', 'Unknown command: play something nice'],
     ['go cuelist 99', 'Cue list 99 not found'],
   ] as const) {

@@ -38,13 +38,15 @@ function CommandLine({ onClose }: { onClose(): void }) {
   const canSpeak = useSlice(app.window, () => isSpeechSupported(app));
   const answer = useSlice(app.status.store, ({ text }) => text);
   // What it asks must not lie under the line.
-  const isAsked = useSlice(app.dialogs, ({ recordConflict }) => recordConflict !== null);
+  const isAsked = useSlice(app.dialogs, ({ recordConflict, question }) => Boolean(recordConflict ?? question));
   useEffect(() => void (isAsked && onClose()), [isAsked, onClose]);
   const run = (event: FormEvent) => {
     event.preventDefault();
     const text = line.current?.value ?? '';
     if (text.trim() === '') return;
     setUsed(true);
+    // Some commands say nothing, and what was said before is not their answer.
+    app.status.say('');
     runTypedCommand(app, text);
     // The next command takes its place; one that was not understood can be put right.
     line.current?.select();
