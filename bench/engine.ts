@@ -16,7 +16,7 @@ const goEvery = 30;
 function createWorker(): OutputWorker {
   const worker = new Worker(new URL('./engine-worker.js', import.meta.url));
   return {
-    postMessage: (message, transfer) => worker.postMessage(message, transfer),
+    postMessage: (message, transfer) => worker.postMessage(message, transfer as ArrayBuffer[]),
     addEventListener: (type: string, listener: (event: never) => void) => {
       worker.on(type, (value: unknown) => listener((type === 'message' ? { data: value } : value) as never));
     },

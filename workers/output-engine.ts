@@ -1,17 +1,9 @@
 import { letOthersIn } from '../domain/core/steps';
 import type { ControllerMessage } from '../domain/engine-worker/faders-ahead';
-import type {
-  CaughtUpMessage,
-  FadersMessage,
-  HearMessage,
-  LevelsMessage,
-  OutputEngineRequest,
-  RecordsMessage,
-} from '../domain/engine-worker/messages';
+import type { OutputEngineMessage } from '../domain/engine-worker/messages';
 import { OutputWorkerHost } from '../domain/engine-worker/output-worker';
 import { warmUpEngine } from '../domain/engine-worker/warm-up';
 import type { UniverseBytes } from '../domain/output/sender';
-import type { SendFramesMessage } from '../domain/output/sender-messages';
 import { hearControllers } from './controllers';
 
 warmUpEngine();
@@ -34,16 +26,7 @@ let calculatedAt = 0;
 let isLevelDue = false;
 let isPageAsked = false;
 
-type Message =
-  | OutputEngineRequest
-  | LevelsMessage
-  | RecordsMessage
-  | SendFramesMessage
-  | FadersMessage
-  | CaughtUpMessage
-  | HearMessage;
-
-addEventListener('message', ({ data, ports }: MessageEvent<Message>) => {
+addEventListener('message', ({ data, ports }: MessageEvent<OutputEngineMessage>) => {
   if (data.type === 'send-frames') {
     sender = ports[0];
     // An answer that is on its way to the page has not passed here.

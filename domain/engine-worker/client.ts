@@ -1,5 +1,6 @@
 import type { Steps } from '../core/steps';
 import { messageOf } from '../core/text';
+import type { Thread } from '../core/thread';
 import { PlainResult } from '../engine/plain/result';
 import {
   calculateLiveAndVisualiserOutput,
@@ -12,26 +13,10 @@ import {
 import type { RuntimeLevels } from '../records/playback';
 import type { Programmer } from '../records/programmer';
 import type { Show } from '../records/show';
-import type {
-  AheadReply,
-  CaughtUpMessage,
-  LevelsMessage,
-  OutputEngineReply,
-  OutputEngineRequest,
-  RecordsMessage,
-} from './messages';
+import type { AheadReply, OutputEngineMessage, OutputEngineReply } from './messages';
 import { PageWire } from './page-wire';
 
-/** The part of a worker that the client uses. */
-export interface OutputWorker {
-  postMessage(
-    message: OutputEngineRequest | LevelsMessage | RecordsMessage | CaughtUpMessage,
-    transfer: ArrayBuffer[],
-  ): void;
-  addEventListener(type: 'message', listener: (event: { data: OutputEngineReply | AheadReply }) => void): void;
-  addEventListener(type: 'error', listener: (event: { message?: string; preventDefault?: () => void }) => void): void;
-  terminate(): void;
-}
+export type OutputWorker = Thread<OutputEngineMessage, OutputEngineReply | AheadReply>;
 
 export interface OutputEngineClientOptions {
   /** Starts the output worker; nothing where the page has none. */

@@ -5,6 +5,7 @@ import type { ResultSizes } from '../engine/fast/result-memory';
 import type { MacroChannel } from '../engine/fixture-macros';
 import type { ProgrammerColumns } from '../engine/programmer-columns';
 import type { OutputEngineOptions } from '../engine/runtime';
+import type { SendFramesMessage } from '../output/sender-messages';
 import type { RuntimeLevels } from '../records/playback';
 import type { FixtureMacroOutput } from '../records/programmer';
 import type { MappedFader } from './faders-ahead';
@@ -64,6 +65,15 @@ export interface CaughtUpMessage {
   type: 'caught-up';
   heard: number;
 }
+
+export type OutputEngineMessage =
+  | OutputEngineRequest
+  | LevelsMessage
+  | RecordsMessage
+  | SendFramesMessage
+  | FadersMessage
+  | CaughtUpMessage
+  | HearMessage;
 
 /** The undo history stays on the page. */
 export interface ProgrammerMessage {

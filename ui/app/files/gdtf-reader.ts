@@ -2,14 +2,7 @@ import type { EncodedFile } from '../../../domain/gdtf/archive';
 import { FixtureParts, type GdtfReaderReply } from '../../../domain/gdtf/reader-messages';
 import type { ParsedGdtfFixture } from '../../../domain/records/gdtf';
 import type { App } from '../app';
-
-/** The part of a worker that is used here. */
-export interface GdtfReaderWorker {
-  postMessage(file: File | EncodedFile): void;
-  addEventListener(type: 'message', listener: (event: { data: GdtfReaderReply }) => void): void;
-  addEventListener(type: 'error', listener: (event: { message?: string }) => void): void;
-  terminate(): void;
-}
+import { answerOf } from '../workers';
 
 /** Reads a fixture file away from the page. Fails with a sentence for the operator. */
 export async function readGdtf(app: App, file: File | EncodedFile): Promise<ParsedGdtfFixture> {
@@ -19,24 +12,17 @@ export async function readGdtf(app: App, file: File | EncodedFile): Promise<Pars
     return readGdtfFile('base64' in file ? decodeFile(file) : file);
   }
   const parts = new FixtureParts();
-  try {
-    return await new Promise((resolve, reject) => {
-      worker.addEventListener('message', ({ data }) => {
-        if (data.type === 'error') {
-          reject(new Error(data.message));
-          return;
-        }
-        const fixture = parts.add(data);
-        if (fixture) resolve(fixture);
-      });
-      worker.addEventListener('error', ({ message }) => {
-        console.warn('The worker that reads GDTF files has failed:', message);
-        reject(new Error(`${file.name} could not be read.`));
-      });
-      worker.postMessage(file);
-    });
-  } finally {
-    // It holds the whole file, unpacked.
-    worker.terminate();
-  }
+  return answerOf<GdtfReaderReply, ParsedGdtfFixture>(
+    worker,
+    `${file.name} could not be read.`,
+    (reply, resolve, reject) => {
+      if (reply.type === 'error') {
+        reject(new Error(reply.message));
+        return;
+      }
+      const fixture = parts.add(reply);
+      if (fixture) resolve(fixture);
+    },
+    () => worker.postMessage(file),
+  );
 }

@@ -2,9 +2,7 @@ import { ListParts } from '../../../domain/core/record-parts';
 import type { SceneObject } from '../../../domain/records/scene';
 import { importModelAsset, type ModelReaderReply } from '../../../domain/stage/model-asset';
 import type { App } from '../app';
-import { answerOf, type FileWorker } from './file-worker';
-
-export type ModelReaderWorker = FileWorker<File, ModelReaderReply>;
+import { answerOf } from '../workers';
 
 /** A scene object with the model of a file. Fails with a sentence for the operator. */
 export async function readModel(app: App, file: File): Promise<SceneObject> {

@@ -2,25 +2,13 @@ import type { OutputEngineResult } from '../../../domain/engine/runtime';
 import { findRouteConflicts } from '../../../domain/output/route-conflicts';
 import { planRoutes } from '../../../domain/output/route-plan';
 import type { SenderSettings } from '../../../domain/output/sender';
-import type { SenderMessage, SenderReport, SendFramesMessage } from '../../../domain/output/sender-messages';
 import type { DmxUniverse } from '../../../domain/records/output';
 import type { Show } from '../../../domain/records/show';
 import type { KestraneBridge } from '../../../host/bridge/channels';
 import type { App } from '../app';
 import { watch } from '../store';
+import type { Workers } from '../workers';
 import type { OutputLoop } from './output-loop';
-
-/** The part of the sending worker that the page uses. */
-export interface SenderWorker {
-  postMessage(message: SenderMessage, transfer?: Transferable[]): void;
-  addEventListener(type: 'message', listener: (event: { data: SenderReport }) => void): void;
-  terminate(): void;
-}
-
-/** The engine's worker, as far as sending needs it. */
-export interface FrameSource {
-  postMessage(message: SendFramesMessage, transfer: Transferable[]): void;
-}
 
 /** What the sending worker needs of the engine's own loop. */
 export type Pictures = Pick<OutputLoop, 'afterPicture' | 'tickWithoutDisplay'>;
@@ -38,8 +26,8 @@ export class Sending {
   constructor(
     app: App,
     private readonly bridge: KestraneBridge,
-    private readonly worker: SenderWorker,
-    engine: FrameSource | undefined,
+    private readonly worker: Workers['dmx-sender'],
+    engine: Workers['output-engine'] | undefined,
     pictures: Pictures,
   ) {
     const { port1, port2 } = new MessageChannel();

@@ -7,7 +7,7 @@ import { RemoteStateWriter } from '../../../domain/remote/state/state-writer';
 import { requests } from '../../../host/bridge/channels';
 import type { App } from '../../app/app';
 import { watch } from '../../app/store';
-import type { RemoteStateWorker } from '../../app/workers';
+import type { Workers } from '../../app/workers';
 import { drawingUrl } from '../../shared/page/fit-drawing';
 
 /** Milliseconds from one picture to the next. */
@@ -93,7 +93,7 @@ const picturesOf = memoised((drawings: readonly ButtonDrawing[]) =>
   ),
 );
 
-type Writer = Pick<RemoteStateWorker, 'postMessage' | 'terminate'>;
+type Writer = Pick<Workers['remote-state'], 'postMessage' | 'terminate'>;
 
 /** Calls back once for each order. */
 function startWriter(app: App, done: (error?: string) => void): Writer {

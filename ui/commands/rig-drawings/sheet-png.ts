@@ -1,7 +1,7 @@
 import type { Steps } from '../../../domain/core/steps';
 import type { PictureReply, PictureStrip } from '../../../domain/rig-drawings/messages';
 import type { App } from '../../app/app';
-import { answerOf } from '../../app/files/file-worker';
+import { answerOf } from '../../app/workers';
 import { sheetImageUrl } from './sheet-picture';
 
 const dotsPerPixel = 3;

@@ -1,9 +1,9 @@
 import { createStageTable, type StageTable, type StageTableOrder } from '../../../../domain/visualiser/stage-tables';
-import type { StageTablesWorker, StartWorker } from '../../../app/workers';
+import type { StartWorker, Workers } from '../../../app/workers';
 
 /** Has tables made while the view goes on drawing. */
 export class StageTables {
-  private worker?: StageTablesWorker;
+  private worker?: Workers['stage-tables'];
   private isDisposed = false;
 
   constructor(
@@ -28,7 +28,7 @@ export class StageTables {
     this.worker?.terminate();
   }
 
-  private start(): StageTablesWorker | undefined {
+  private start(): Workers['stage-tables'] | undefined {
     const worker = this.startWorker?.('stage-tables');
     worker?.addEventListener('message', ({ data }) => {
       if (!this.isDisposed) this.receive(data);
