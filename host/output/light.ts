@@ -1,5 +1,5 @@
 import type { DmxFrameAnswer } from '../../domain/output/frame-message';
-import { type Clock, systemClock } from './clock';
+import { type Clock, systemClock } from '../clock';
 import { FramePort } from './frame-port';
 import { keepLastLook } from './last-look';
 import { createRoutedOutput } from './routed-output';

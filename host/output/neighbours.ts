@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import type { Clock } from './clock';
+import type { Clock } from '../clock';
 
 const READ_EVERY = 2000;
 

@@ -1,6 +1,6 @@
 import { lookup } from 'node:dns/promises';
 import { isIPv4 } from 'node:net';
-import type { Clock } from './clock';
+import type { Clock } from '../clock';
 
 const ASK_AGAIN_AFTER = 30_000;
 

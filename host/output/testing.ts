@@ -1,6 +1,6 @@
 import type { OutputRoute } from '../../domain/records/output';
+import type { Clock } from '../clock';
 import type { HostOptions } from '../host';
-import type { Clock } from './clock';
 import { createLight } from './light';
 import type { OpenUdpSocket, UdpSocketOptions } from './udp-socket';
 

@@ -4,6 +4,7 @@ import { findInterface, interfaceName } from '../../domain/output/routes';
 import { broadcastAddress } from '../../domain/output/universes';
 import type { NetworkInterface, OutputDevice, OutputRoute, RoutesByUniverse } from '../../domain/records/output';
 import type { DmxConfig } from '../bridge/channels';
+import { type Clock, systemClock, wait } from '../clock';
 import { errorCode } from '../files';
 import {
   ARTNET_PORT,
@@ -13,7 +14,6 @@ import {
   makeArtPollPacket,
   parseArtPollReply,
 } from './artnet';
-import { type Clock, systemClock, wait } from './clock';
 import { Neighbours, type ReadNeighbours, readNeighbours } from './neighbours';
 import { listNetworkInterfaces } from './network-interfaces';
 import { makeSacnPacket, SACN_PORT, SacnSequence, sacnMulticastAddress, sacnUniverse } from './sacn';

@@ -1,4 +1,4 @@
-import { type Clock, wait } from './clock';
+import { type Clock, wait } from '../clock';
 import type { OpenSerialPort, SerialPorts, SerialSettings } from './serial-ports';
 
 const OPEN_DMX_BAUD_RATE = 250_000;

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { asObject, textOr } from '../../../domain/core/read';
 import { type ControlApiActionRequest, events } from '../../bridge/channels';
-import type { Clock } from '../../output/clock';
+import type { Clock } from '../../clock';
 import type { ShellWindow } from '../../shell/types';
 
 /** A macro may run for five minutes, and its answer comes when it has ended. */

@@ -4,7 +4,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { asList, asText } from '../../../domain/core/read';
 import { messageOf } from '../../../domain/core/text';
 import type { ControlApiStatus } from '../../bridge/channels';
-import { type Clock, systemClock, wait } from '../../output/clock';
+import { type Clock, systemClock, wait } from '../../clock';
 import { HTTP_LIMITS, type Listen, listenOn, MOST_CONNECTIONS, pathOf } from '../http';
 import { explainPort, portOr } from '../port';
 import type { SendAction } from './action-relay';

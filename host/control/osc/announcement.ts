@@ -1,5 +1,5 @@
 import { hostname } from 'node:os';
-import type { Clock } from '../../output/clock';
+import type { Clock } from '../../clock';
 import type { OpenUdpSocket } from '../../output/udp-socket';
 import { APPLICATION_NAME } from '../../settings/build';
 

@@ -3,7 +3,7 @@ import { clampInteger } from '../../../domain/core/numbers';
 import { asList } from '../../../domain/core/read';
 import { messageOf } from '../../../domain/core/text';
 import type { OscMapping, OscMessage, OscSettings, OscStatus } from '../../bridge/channels';
-import { type Clock, systemClock } from '../../output/clock';
+import { type Clock, systemClock } from '../../clock';
 import { listNetworkInterfaces } from '../../output/network-interfaces';
 import type { OpenUdpSocket, UdpSocket } from '../../output/udp-socket';
 import { oscDefaults } from '../../settings/service-settings';

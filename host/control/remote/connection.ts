@@ -1,6 +1,6 @@
 import type { Duplex } from 'node:stream';
 import type { MessageToPhone } from '../../../domain/remote/messages';
-import type { Clock } from '../../output/clock';
+import type { Clock } from '../../clock';
 import { type PairedDevice, randomToken } from './devices';
 import { FrameReader, ping, pong, textHeader } from './frames';
 

@@ -12,7 +12,7 @@ import {
 import { MAVRIN_PATH, MAVRIN_SOCKET_PATH, type WrittenRemoteState } from '../../../domain/remote/messages';
 import { mayCommand, normalisePermission } from '../../../domain/remote/permissions';
 import type { MavrinConfig, MavrinEvent } from '../../bridge/channels';
-import { type Clock, systemClock } from '../../output/clock';
+import { type Clock, systemClock } from '../../clock';
 import { answer } from '../api/messages';
 import { HTTP_LIMITS, type Listen, listenOn, MOST_CONNECTIONS, pathOf } from '../http';
 import { explainPort, portOr } from '../port';
