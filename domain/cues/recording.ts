@@ -2,7 +2,7 @@
 
 import { copyRecord, createRecord, ownValue } from '../core/maps';
 import { mergeEffects } from '../effects/snapshots';
-import { colourMixingKeys, findAttributeByKey } from '../fixtures/attributes';
+import { findAttributeByKey, isColourMixKey } from '../fixtures/attributes';
 import { fixtureBreakAddress } from '../fixtures/break-address';
 import { fixtureUnits } from '../fixtures/fixture-units';
 import { dmxBreakOf, sharedChannels } from '../fixtures/shared-channels';
@@ -122,7 +122,7 @@ function recordTarget(
   }
   // Where colour alone makes light, a lamp that is dark now would come on with the cue: in white, where it filters.
   const isLitByColour = unit?.needsVirtualDimmer && !findAttributeByKey(personality, 'dimmer');
-  const isLit = values.dimmer || Object.keys(held ?? {}).some((key) => colourMixingKeys.has(key));
+  const isLit = values.dimmer || Object.keys(held ?? {}).some((key) => isColourMixKey(key));
   if (isLitByColour && !isLit) values.dimmer = createCueValue(0, undefined);
   return values;
 }

@@ -1,5 +1,6 @@
 import { clampPercent } from '../core/numbers';
 import { isColourMixKey, isSubtractiveKey } from '../fixtures/attributes';
+import type { FixtureUnit } from '../fixtures/fixture-units';
 import type { Attribute } from '../records/fixture-types';
 
 /** How masters, the virtual dimmer and blackout reach an attribute. */
@@ -8,12 +9,16 @@ export const LightKind = {
   emitter: 1,
   /** Cyan, magenta and yellow of a fixture without a dimmer close toward 100. */
   filter: 2,
+  /** The same in a cell that a dimmer channel stands over: masters and blackout have that one. */
+  coveredEmitter: 3,
+  coveredFilter: 4,
 } as const;
 export type LightKind = (typeof LightKind)[keyof typeof LightKind];
 
-export function lightKind(attribute: Attribute, hasVirtualDimmer: boolean): LightKind {
-  if (hasVirtualDimmer && isColourMixKey(attribute.key)) {
-    return isSubtractiveKey(attribute.key) ? LightKind.filter : LightKind.emitter;
+export function lightKind(attribute: Attribute, { needsVirtualDimmer, isBehindDimmer }: FixtureUnit): LightKind {
+  if (needsVirtualDimmer && isColourMixKey(attribute.key)) {
+    if (isSubtractiveKey(attribute.key)) return isBehindDimmer ? LightKind.coveredFilter : LightKind.filter;
+    return isBehindDimmer ? LightKind.coveredEmitter : LightKind.emitter;
   }
   return attribute.group === 'intensity' ? LightKind.emitter : LightKind.none;
 }
@@ -21,6 +26,8 @@ export function lightKind(attribute: Attribute, hasVirtualDimmer: boolean): Ligh
 /** `scale` is what the masters let through, `dimmer` the virtual dimmer, both 0..1. */
 export function scaleLight(value: number, kind: LightKind, scale: number, dimmer: number, blackout: boolean): number {
   if (kind === LightKind.none) return value;
+  if (kind === LightKind.coveredEmitter) return value * dimmer;
+  if (kind === LightKind.coveredFilter) return 100 - (100 - value) * dimmer;
   if (kind === LightKind.filter) return blackout ? 100 : 100 - (100 - value) * scale * dimmer;
   return blackout ? 0 : value * scale * dimmer;
 }

@@ -59,6 +59,7 @@ export const slimPersonalityForEngine = memoised((personality: Personality): Per
       segments: segments.map((segment) => ({
         id: segment.id,
         name: segment.name,
+        masterDimmerChannel: segment.masterDimmerChannel,
         attributes: segment.attributes.map(slimAttributeForEngine),
       })),
     }),

@@ -234,6 +234,31 @@ describe('an imported type', () => {
     expect(list('DMXChannel', 'InitialFunction')).toEqual([[`Head_Shutter1.Shutter1.${initial}`]]);
   });
 
+  it('comes back with the same cells and keys, wherever they lie', async () => {
+    const cells = [4, 1].map(
+      (offset) =>
+        `<GeometryReference Name="At${offset}" Geometry="Pixel"><Break DMXOffset="${offset}"/></GeometryReference>`,
+    );
+    const wheel = ['Open', 'Glow'].map(
+      (name, index) => `<ChannelFunction Name="${name}" OriginalAttribute="All Glow" DMXFrom="${index * 9}/1"/>`,
+    );
+    const channel = (attribute: string, offset: number, functions = '<ChannelFunction/>') =>
+      `<DMXChannel Geometry="Pixel" Offset="${offset}"><LogicalChannel Attribute="${attribute}">${functions}</LogicalChannel></DMXChannel>`;
+    const channels =
+      channel('ColorAdd_R', 1) +
+      channel('Color1', 2, wheel.join('')) +
+      channel('Cell Mode', 3, '<ChannelFunction Name="Mode"/>');
+    const lamp = await importType(
+      `<GDTF><FixtureType Name="Bar" Manufacturer="Acme"><Geometries><Geometry Name="Base">${cells.join('')}</Geometry><Beam Name="Pixel"/></Geometries>
+        <DMXModes><DMXMode Name="Basic" Geometry="Base"><DMXChannels>${channels}</DMXChannels></DMXMode></DMXModes></FixtureType></GDTF>`,
+    );
+    const places = ({ segments = [] }: Personality) =>
+      segments.map(({ attributes }) => attributes.map(({ key, channel: at, group }) => `${at} ${key} ${group}`));
+    const [again] = await read(await writeGdtfArchive([lamp]));
+    expect(places(lamp).map(([first]) => first)).toEqual(['4 red colour', '1 red colour']);
+    expect(again && places(again)).toEqual(places(lamp));
+  });
+
   it('takes what was edited, and carries the rest of its file', async () => {
     const own = await importType(
       '<GDTF><FixtureType Name="Spot"><Revisions/><DMXModes/></FixtureType></GDTF>'.replace(

@@ -38,6 +38,9 @@ const featureGroups: Partial<Record<AttributeGroup, string>> = {
   intensity: 'Dimmer',
   colour: 'Color',
   position: 'Position',
+  gobo: 'Gobo',
+  focus: 'Focus',
+  control: 'Control',
 };
 
 const findNamed = (list: XmlElement, tag: string, name: string) =>

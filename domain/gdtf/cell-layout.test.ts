@@ -136,6 +136,32 @@ test.each<[string, [number, number, number][], number[][]]>([
       [1, 2],
     ],
   ],
+  [
+    'two emitters a hair apart',
+    [
+      [0, 0, 0],
+      [0.0001, 0, 0],
+      [0.1, 0, 0],
+    ],
+    [
+      [0, 0],
+      [0, 1],
+      [1.001001, 0],
+    ],
+  ],
+  [
+    'a lamp that its file makes a thousand times too small',
+    [
+      [0, 0, 0],
+      [0.0001, 0, 0],
+      [0.0002, 0, 0],
+    ],
+    [
+      [0, 0],
+      [1, 0],
+      [2, 0],
+    ],
+  ],
 ])('draws %s', (_, beams, expected) => {
   const built = buildCellLayout(bar(beams));
   expect(points(built)).toEqual(expected);

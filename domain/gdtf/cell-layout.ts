@@ -106,7 +106,7 @@ function isCurrent(layout: CellLayout | undefined, structure: string, geometry: 
 }
 
 /** Copies without geometry, such as those of the page's library cache, keep the positions found earlier. */
-function storedPlace(segment: Segment): GeometryPlace | undefined {
+function storedPlace(segment: Segment): Pick<GeometryPlace, 'position' | 'path'> | undefined {
   const layout = segment.cellLayout;
   if (!isCompleteCellLayout(layout) || !layout.geometryResolved) return undefined;
   return {

@@ -161,7 +161,7 @@ export function writeDmxChannel(
       Name: name,
       Attribute: functionAttribute,
       // The reader says by itself that a shutter has a strobe.
-      OriginalAttribute: functions.length > 1 ? ownName(owner).replace(/\s*\/\s*strobe$/i, '') : ownName(owner),
+      OriginalAttribute: functions.length > 1 ? functionName(owner).replace(/\s*\/\s*strobe$/i, '') : ownName(owner),
       DMXFrom: dmx(dmxFrom),
       DMXTo: undefined,
       Default: dmx(Math.min(Math.max(percentToDmx(value, highest), dmxFrom), Math.max(dmxFrom, dmxTo))),

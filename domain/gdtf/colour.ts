@@ -15,7 +15,9 @@ export function gdtfColourFromCie(text: string | null | undefined): GdtfColour |
   const [x, y, measured] = numbers;
   if (numbers.length !== 3 || x === undefined || y === undefined || measured === undefined) return undefined;
   if (x < 0 || x > 1 || y <= 0 || y > 1 || x + y > 1 || measured < 0) return undefined;
-  const luminance = Math.min(100, measured);
+  // A white that is all but black doesn't exist: this one was counted from 0 to 1.
+  const isWhite = Math.hypot(x - 0.3127, y - 0.329) < 0.01;
+  const luminance = Math.min(100, isWhite && measured <= 1 ? 100 * measured : measured);
   const Y = luminance / 100;
   const X = (x * Y) / y;
   const Z = ((1 - x - y) * Y) / y;

@@ -8,7 +8,15 @@ export interface GeometryPlace {
   position: Vector;
   /** The names from the root down, joined by full stops. */
   path: string;
+  /** It shines itself. */
+  isBeam: boolean;
+  /** How many beams there are at and below it. */
+  beams: number;
 }
+
+/** Whether one part holds the other. */
+export const standsOver = (one: GeometryPlace | undefined, other: GeometryPlace | undefined) =>
+  Boolean(one && other?.path.startsWith(`${one.path}.`));
 
 const identity = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 const deepestNesting = 64;
@@ -32,8 +40,10 @@ class GeometryNames<T> {
   }
 }
 
+export type GeometryPlaces = Pick<GeometryNames<GeometryPlace>, 'find'>;
+
 /** Where every part of the fixture is, as a look-up by geometry name. */
-export function locateGeometries(geometries: unknown, rootName = ''): Pick<GeometryNames<GeometryPlace>, 'find'> {
+export function locateGeometries(geometries: unknown, rootName = ''): GeometryPlaces {
   const byName = new GeometryNames<GdtfGeometry>();
   for (const { geometry, path } of walkGeometries(geometries)) {
     byName.set(path, geometry);
@@ -43,23 +53,29 @@ export function locateGeometries(geometries: unknown, rootName = ''): Pick<Geome
   const places = new GeometryNames<GeometryPlace>();
   const above = new Set<GdtfGeometry>();
   let parts = 0;
-  /** Places the geometry and all below it; gives the positions of its beams. */
-  const place = (geometry: GdtfGeometry, world: readonly number[], path: string): Vector[] => {
+  /** Places the geometry and all below it; gives the positions of its beams. Channels know repeated parts by `copy`. */
+  const place = (geometry: GdtfGeometry, world: readonly number[], path: string, copy?: string): Vector[] => {
     parts += 1;
     if (above.has(geometry) || above.size > deepestNesting || parts > mostParts) return [];
     above.add(geometry);
     const origin: Vector = [world[12] ?? 0, world[13] ?? 0, world[14] ?? 0];
-    const beams = isBeamGeometry(geometry) ? [origin] : [];
-    const below = geometryList(geometry.children).map((child) => ({ part: child, partPath: `${path}.${child.name}` }));
+    const isBeam = isBeamGeometry(geometry);
+    const beams = isBeam ? [origin] : [];
+    const below = geometryList(geometry.children).map((child) => ({
+      part: child,
+      partPath: `${path}.${child.name}`,
+      partCopy: copy && `${copy}.${child.name}`,
+    }));
     const referenced = geometry.reference ? byName.find(geometry.reference) : undefined;
-    if (referenced) below.push({ part: referenced, partPath: path });
-    for (const { part, partPath } of below) {
-      for (const beam of place(part, multiply(world, matrixOf(part)), partPath)) beams.push(beam);
+    if (referenced) below.push({ part: referenced, partPath: path, partCopy: copy ?? geometry.name });
+    for (const { part, partPath, partCopy } of below) {
+      for (const beam of place(part, multiply(world, matrixOf(part)), partPath, partCopy)) beams.push(beam);
     }
     above.delete(geometry);
 
-    const entry = { position: beams.length > 0 ? middle(beams) : origin, path };
+    const entry = { position: beams.length > 0 ? middle(beams) : origin, path, isBeam, beams: beams.length };
     places.set(path, entry);
+    if (copy) places.setIfFree(copy, entry);
     places.setIfFree(geometry.name, entry);
     const pathFromRoot = path.slice(path.indexOf('.') + 1);
     if (pathFromRoot !== path) places.set(pathFromRoot, entry);

@@ -61,9 +61,14 @@ export function writeMode(personality: Personality, surroundings: ModeSurroundin
       former: former && findFormerChannel(former, group),
     }),
   );
-  // The first attribute of a kind gets the plain key when the file is read, so the order of the file stays.
+  // The first attribute of a kind gets the plain key when the file is read, and the first cell the first number. So the
+  // order of the file stays, and that of the cells that shared a channel there.
   const positionOf = ({ former: channel }: ChannelPlan) => channel?.position ?? former?.channels.length ?? 0;
-  for (const plan of plans.sort((a, b) => positionOf(a) - positionOf(b))) {
+  const cells = new Map(
+    (personality.segments ?? []).flatMap((cell, place) => cell.attributes.map((own) => [own, place])),
+  );
+  const cellOf = ({ former: channel, first }: ChannelPlan) => (channel && cells.get(first)) ?? -1;
+  for (const plan of plans.sort((a, b) => positionOf(a) - positionOf(b) || cellOf(a) - cellOf(b))) {
     ensurePart(parts, root, 'Beam', plan.geometry);
     paths.set(writeDmxChannel(channels, definitions, plan, renames), plan.path);
   }

@@ -77,11 +77,18 @@ export function indexSlots(wheels: readonly GdtfWheel[], modes: XmlElement): Fin
 
 function lookUpSlots(wheels: readonly GdtfWheel[], isCountedFromZero: (wheel: string) => boolean): FindSlot {
   const slots = new Map<string, GdtfWheelSlot>();
-  for (const slot of wheels.flatMap((wheel) => wheel.slots)) {
-    const { name, wheelName = '', index = 1 } = slot;
+  const all = wheels.flatMap((wheel) => wheel.slots);
+  for (const slot of all) {
+    if (!slot.name) continue;
+    slots.set(slot.name.toLowerCase(), slot);
+    slots.set(`${slot.wheelName}:${slot.name}`.toLowerCase(), slot);
+  }
+  // A gobo may be called "1" and lie elsewhere.
+  for (const slot of all) {
+    const { wheelName = '', index = 1 } = slot;
     const place = isCountedFromZero(wheelName.toLowerCase()) ? index - 1 : index;
-    const keys = [`${wheelName}:${place}`, `${place}`, ...(name ? [name, `${wheelName}:${name}`] : [])];
-    for (const key of keys) slots.set(key.toLowerCase(), slot);
+    slots.set(`${wheelName}:${place}`.toLowerCase(), slot);
+    slots.set(`${place}`, slot);
   }
   return (...names) => {
     for (const name of names) {

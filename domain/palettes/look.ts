@@ -1,7 +1,7 @@
 import type { RgbPercent } from '../core/colour';
 import { colourTemperatureOfName } from '../core/colour-temperature';
 import { createRecord } from '../core/maps';
-import { colourMixingKeys } from '../fixtures/attributes';
+import { isColourMixKey } from '../fixtures/attributes';
 import { isPercentInChannelFunction } from '../fixtures/channel-functions';
 import { attributeFamily } from '../programmer/attribute-banks';
 import type { CueValues } from '../records/cues';
@@ -37,7 +37,7 @@ export function summarisePaletteValues({ values }: Pick<Palette, 'values'>): Pal
 /** What a palette's gel shows: the mixed colour, else that of a wheel's slot, else the one that the name speaks of. */
 export function paletteSwatch({ name, values }: Pick<Palette, 'name' | 'values'>, show: Show): RgbPercent {
   const keys = new Set(Object.values(values).flatMap((target) => Object.keys(target)));
-  const isMixed = [...keys].some((key) => colourMixingKeys.has(key) || colourTemperatureOfName(key));
+  const isMixed = [...keys].some((key) => isColourMixKey(key) || colourTemperatureOfName(key));
   return isMixed ? computePaletteColour(values) : (wheelColour(values, show) ?? namedColour(name));
 }
 

@@ -1,6 +1,6 @@
 import { memoised } from '../core/identity';
 import { clampNumber } from '../core/numbers';
-import { colourMixingKeys, virtualDimmerAttribute } from '../fixtures/attributes';
+import { isColourMixKey, virtualDimmerAttribute } from '../fixtures/attributes';
 import { allPersonalityAttributes } from '../patch/attribute-targets';
 import type { Attribute, Personality } from '../records/fixture-types';
 import { normalisePaletteName } from './names';
@@ -98,8 +98,8 @@ function preset(name: string, { key, min, max }: Attribute, value: number): Pres
 
 function colourPresets(attributes: DescribedAttribute[]): PresetValue[] {
   const colours = attributes.filter(({ family }) => family === 'colour');
-  const mixing = colours.filter(({ key }) => colourMixingKeys.has(key));
-  const wheels = colours.filter(({ key }) => !colourMixingKeys.has(key));
+  const mixing = colours.filter(({ key }) => isColourMixKey(key));
+  const wheels = colours.filter(({ key }) => !isColourMixKey(key));
   return autoPaletteColours.flatMap((recipe) => {
     const mix = mixColour(recipe, new Set(mixing.map(({ key }) => key)));
     const slots = wheels.flatMap((wheel) =>
@@ -133,7 +133,7 @@ function dimmerPresets(attributes: DescribedAttribute[]): PresetValue[] {
   const dimmers: Attribute[] = attributes.filter(
     ({ family, text }) => family === 'intensity' && !text.includes('strobe'),
   );
-  const mixes = attributes.some(({ key }) => colourMixingKeys.has(key));
+  const mixes = attributes.some(({ key }) => isColourMixKey(key));
   if (mixes && !dimmers.some(({ key }) => key === 'dimmer')) dimmers.push(virtualDimmerAttribute);
   return dimmers.flatMap((dimmer) =>
     autoPaletteDimmerLevels.map((level) => preset(`Dimmer ${level}%`, dimmer, within(dimmer, level / 100))),

@@ -77,6 +77,8 @@ export interface WheelSlotLook {
   prismFacets?: number;
   prismFacetTransforms?: PrismFacetTransform[];
   animationSystem?: AnimationSystem;
+  /** What the wheel calls the slot, where the channel calls it otherwise. */
+  slotName?: string;
 }
 
 export interface GdtfWheelSlot extends WheelSlotLook {

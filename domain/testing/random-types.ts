@@ -59,6 +59,15 @@ export const randomTypes: Personality[] = [
     segments: cells(3, (cell) => colours(2 + 3 * cell, 'red', 'green', 'blue')),
   }),
   fixtureType({
+    id: 'wash',
+    attributes: [dimmer(1), attribute('dimmer-2', 'intensity', 2)],
+    segments: [
+      { id: 'c1', name: 'Left', masterDimmerChannel: 1, attributes: colours(3, 'red', 'green', 'blue') },
+      { id: 'c2', name: 'Right', masterDimmerChannel: 2, attributes: colours(6, 'cyan', 'magenta', 'yellow') },
+      { id: 'c3', name: 'Ring', attributes: colours(9, 'red') },
+    ],
+  }),
+  fixtureType({
     id: 'sun-bar',
     attributes: colours(1, 'white', 'red'),
     segments: cells(2, (cell) => colours(3 + 3 * cell, 'red', 'green', 'blue')),

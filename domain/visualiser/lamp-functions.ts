@@ -127,7 +127,11 @@ export function lampChannel(attribute: Attribute, attributes: readonly Attribute
 function lampFunctions(attribute: Attribute, attributes: readonly Attribute[]): LampFunction[] {
   const { gdtf, key, name } = attribute;
   const maximum = dmxMaximumValue(attribute);
-  const own = lampRoleOfName(gdtf?.attributeName) ?? lampRoleOfName(key) ?? lampRoleOfName(name);
+  const isOfStrobe =
+    /^strobe(duration|rate|time)/i.test(gdtf?.attributeName ?? '') &&
+    attributes.some((other) => other !== attribute && lampRoleOfName(other.gdtf?.attributeName)?.action === 'strobe');
+  // How fast another channel flashes is no flashing.
+  const own = isOfStrobe ? undefined : [gdtf?.attributeName, key, name].map(lampRoleOfName).find(Boolean);
   const functions: readonly (Partial<ChannelFunction> | undefined)[] = gdtf?.channelFunctions?.length
     ? gdtf.channelFunctions
     : [undefined];
@@ -221,7 +225,10 @@ function cutStretches(
       physicalTo: physicalAt(end),
       slot: Number(/\d+(?=\D*$)/.exec(label)?.[0]) || place + 1,
       look,
-      isOpen: isOpenLabel(label) || (sets.length > 0 && label === '' && !look.imageUrl && device !== 'animation'),
+      isOpen:
+        isOpenLabel(label) ||
+        isOpenLabel(look.slotName?.toLowerCase() ?? '') ||
+        (sets.length > 0 && label === '' && !look.imageUrl && device !== 'animation'),
       isPlain: sets.length === 0 || (device === 'animation' && !look.imageUrl),
       isStill: isStillLabel(label),
       facets: prismFacets(look, label),

@@ -1,7 +1,7 @@
 import { rgbPercentToHex } from '../core/colour';
 import { clampNumber } from '../core/numbers';
 import { normaliseMatchKey } from '../core/text';
-import { colourMixingKeys } from '../fixtures/attributes';
+import { isColourMixKey } from '../fixtures/attributes';
 import { attributePercentFromDmx, physicalValueAtPercent } from '../fixtures/physical-values';
 import { dmxBreakOf } from '../fixtures/shared-channels';
 import type { Attribute, Personality } from '../records/fixture-types';
@@ -160,7 +160,7 @@ function gobosOf(attributes: readonly Attribute[], read: ReadPercent, wheels: re
 
 /** Colours count from the moment in which somebody sets one: at home many lamps mix none at all. */
 function colourOf(attributes: readonly Attribute[], read: ReadPercent, setKeys: ReadonlySet<string>) {
-  const colours = attributes.filter(({ group, key }) => group === 'colour' || colourMixingKeys.has(key));
+  const colours = attributes.filter(({ group, key }) => group === 'colour' || isColourMixKey(key));
   if (!colours.some(({ key }) => setKeys.has(key))) return {};
   const { red, green, blue } = new LampLight(colours).read(read);
   return { colour: rgbPercentToHex(red, green, blue) };

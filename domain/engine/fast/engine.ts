@@ -30,7 +30,7 @@ import { mergeLayers } from './merge';
 import type { MergeLists } from './merge-lists';
 import { applyOptions } from './options';
 import { applyPixelLook } from './pixels';
-import type { Plan } from './plan';
+import { dimmedAbove, type Plan } from './plan';
 import { ShowPlanner } from './planned-show';
 import { LayerPlayer } from './played-layers';
 import { BlockResult } from './result';
@@ -286,13 +286,13 @@ function showFixtureValues({ cells, parent }: Plan, value: Float64Array, source:
 }
 
 /** A value that drives a whole fixture is its cells' own where they have none. */
-function passToCells({ cells, parent }: Plan, value: Float64Array, source: Int32Array): void {
+function passToCells({ cells, parent, flags }: Plan, value: Float64Array, source: Int32Array): void {
   for (let place = 0; place < cells.length; place++) {
     const slot = cells[place] as number;
     const from = parent[slot] as number;
     const by = source[from] as number;
     if (by <= held || (source[slot] as number) > held) continue;
-    value[slot] = value[from] as number;
+    value[slot] = (flags[slot] as number) & dimmedAbove ? 100 : (value[from] as number);
     source[slot] = by | inherited;
   }
 }

@@ -65,7 +65,7 @@ export function applyVirtualDimmers(
   labels: LabelTable,
   levels: ColourLevels,
 ): void {
-  for (const { dimmer, fixtureDimmer, colours, intensities, white } of dimmers) {
+  for (const { dimmer, fixtureDimmer, colours, intensities, white, isBehindDimmer } of dimmers) {
     const by = (source[dimmer] as number) || (fixtureDimmer < 0 ? nobody : (source[fixtureDimmer] as number));
     const isSet =
       by !== nobody ||
@@ -75,7 +75,7 @@ export function applyVirtualDimmers(
     for (const slot of colours) if ((source[slot] as number) > held) isDriven = true;
     const left = isSet ? levels.shareOf(dimmer, source[dimmer] as number) : 1;
     if (isDriven && left > 0) {
-      const level = levels.highest(colours, source);
+      const level = isBehindDimmer ? 1 : levels.highest(colours, source);
       const own = value[dimmer] as number;
       value[dimmer] = (Number.isNaN(own) ? 0 : own) + 100 * level * left;
       const shown = 1 - left + left * level;

@@ -6,7 +6,7 @@ import type { Show } from '../../records/show';
 import { LightKind, lightKind, percentToRaw, scaleLight } from '../dmx-values';
 import { held, inherited, nobody } from './labels';
 import { limit } from './merge-lists';
-import { endsOf, type Plan, type UnitPlan } from './plan';
+import { dimmedAbove, endsOf, type Plan, type UnitPlan } from './plan';
 
 /** One attribute on its way to its channels. Channels count through all frames; -1 stands for one that is not written. */
 export interface ChannelWrite {
@@ -111,7 +111,7 @@ export function buildWriter(plan: Plan, show: Show): Writer {
     const write = (member: Member): ChannelWrite => {
       const { unit, slots } = group.unitPlan;
       const base = plan.base[group.fixture] as number;
-      const kind = lightKind(member.attribute, unit.needsVirtualDimmer);
+      const kind = lightKind(member.attribute, unit);
       return {
         slot: base + (slots.get(member.attribute.key) as number),
         fixture: group.fixture,
@@ -284,14 +284,14 @@ export function chosenWrite({ slots, writes }: ChannelChoice, source: Int32Array
  * and takes them back.
  */
 export function withFixtureValues<T>(plan: Plan, value: Float64Array, source: Int32Array, run: () => T): T {
-  const { cells, parent } = plan;
+  const { cells, parent, flags } = plan;
   const lent: { slot: number; own: number }[] = [];
   for (let place = 0; place < cells.length; place++) {
     const slot = cells[place] as number;
     const from = parent[slot] as number;
     if (source[slot] !== nobody || source[from] === nobody) continue;
     lent.push({ slot, own: value[slot] as number });
-    value[slot] = value[from] as number;
+    value[slot] = (flags[slot] as number) & dimmedAbove ? 100 : (value[from] as number);
     source[slot] = (source[from] as number) | inherited;
   }
   const result = run();

@@ -1,7 +1,7 @@
 import { createRecord, ownValue } from '../../core/maps';
 import { clampPercent } from '../../core/numbers';
-import { isColourMixKey, isRgbKey, virtualDimmerColourDefault } from '../../fixtures/attributes';
-import { fixtureUnits } from '../../fixtures/fixture-units';
+import { isColourMixKey, isRgbKey, virtualDimmerAttribute } from '../../fixtures/attributes';
+import { colourOfDimmer, fixtureUnits } from '../../fixtures/fixture-units';
 import { hasFixtureOptions, limitToOption, optionValue } from '../../patch/fixture-options';
 import type { Attribute } from '../../records/fixture-types';
 import type { ChannelSource, ValueMap } from '../../records/light';
@@ -20,7 +20,9 @@ export function passToCells(show: Show, picture: Picture): void {
     for (const key of unit.definitions.keys()) {
       const source = sources[fixture.id]?.[key];
       if (!isDriven(source) || isDriven(sources[id]?.[key])) continue;
-      setNestedValue(values, id, key, values[fixture.id]?.[key] ?? 0);
+      // The dimmer above has done it.
+      const isDone = unit.isBehindDimmer && unit.definitions.get(key) === virtualDimmerAttribute;
+      setNestedValue(values, id, key, isDone ? 100 : (values[fixture.id]?.[key] ?? 0));
       setNestedValue(sources, id, key, { ...source });
       setNestedValue(mergeLists, id, key, mergeLists[fixture.id]?.[key] ?? []);
       setNestedValue(written, id, key, written[fixture.id]?.[key] ?? 0);
@@ -47,7 +49,7 @@ function applyVirtualDimmer({ id, fixture, unit }: Target, picture: Picture): vo
   if (driven.length > 0) {
     const left = isSet ? (picture.leftToColour[id]?.dimmer ?? 0) : 1;
     if (left === 0) return;
-    const level = Math.max(...driven.map(({ key }) => colourLevel(picture, id, key)));
+    const level = unit.isBehindDimmer ? 1 : Math.max(...driven.map(({ key }) => colourLevel(picture, id, key)));
     setNestedValue(values, id, 'dimmer', (values[id]?.dimmer ?? 0) + 100 * level * left);
     for (const { key, group } of driven) {
       if (group !== 'intensity' || level === 0) continue;
@@ -60,7 +62,7 @@ function applyVirtualDimmer({ id, fixture, unit }: Target, picture: Picture): vo
   }
   if (!isSet) return;
   for (const colour of colours) {
-    const value = virtualDimmerColourDefault(colour, unit.attributes);
+    const value = colourOfDimmer(colour, unit);
     const source = sources[id]?.[colour.key] ?? {
       fixtureId: id,
       attribute: colour.key,

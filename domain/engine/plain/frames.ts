@@ -55,7 +55,7 @@ function writeTarget(
     if (!frame || !isAddress(start.address + attribute.channel - 1)) continue;
     const value = scaleLight(
       shownValue(attribute.key) ?? attribute.homeValue,
-      lightKind(attribute, unit.needsVirtualDimmer),
+      lightKind(attribute, unit),
       scale,
       dimmer,
       blackout,

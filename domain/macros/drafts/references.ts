@@ -1,5 +1,5 @@
 import { effectLibrary } from '../../effects/library';
-import { colourMixingKeys, virtualDimmerAttribute } from '../../fixtures/attributes';
+import { isColourMixKey, virtualDimmerAttribute } from '../../fixtures/attributes';
 import { findPersonality } from '../../fixtures/built-in-types';
 import { drawerIds } from '../../layout/panel-kinds';
 import { nextFreeGroupNumber } from '../../palettes/names';
@@ -32,7 +32,7 @@ export interface DeskInWords {
 export function describeAttributesForAi(show: Pick<Show, 'personalities'>, personalityId: string) {
   const attributes = allPersonalityAttributes(findPersonality(personalityId, show.personalities)).map(describe);
   const keys = new Set(attributes.map(({ key }) => key));
-  const isLitByColour = !keys.has('dimmer') && [...colourMixingKeys].some((key) => keys.has(key));
+  const isLitByColour = !keys.has('dimmer') && [...keys].some(isColourMixKey);
   return isLitByColour ? [...attributes, describe(virtualDimmerAttribute)] : attributes;
 }
 

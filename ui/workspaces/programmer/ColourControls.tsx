@@ -1,5 +1,5 @@
 import { classifyColourTemperature } from '../../../domain/core/colour-temperature';
-import { colourMixingKeys } from '../../../domain/fixtures/attributes';
+import { isColourMixKey } from '../../../domain/fixtures/attributes';
 import { attributeTargets, summariseAttribute } from '../../../domain/programmer/attribute-values';
 import type { Attribute } from '../../../domain/records/fixture-types';
 import { attributeRange } from '../../../domain/visualiser/display-colour';
@@ -29,7 +29,7 @@ export function ColourControls({ attributes, programmed }: ColourControlsProps) 
   const { show } = app.show.getState();
   const levelOf = ({ key }: Attribute) => summariseAttribute(values, attributeTargets(show, fixtures, key)).value;
   const channels = attributes
-    .filter(({ key }) => colourMixingKeys.has(key))
+    .filter(({ key }) => isColourMixKey(key))
     .map((attribute) => ({
       key: attribute.key,
       label: attribute.name,

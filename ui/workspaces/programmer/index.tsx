@@ -1,5 +1,5 @@
 import { SlidersVertical } from 'lucide-react';
-import { attributeFamilyLabels, colourMixingKeys } from '../../../domain/fixtures/attributes';
+import { attributeFamilyLabels, isColourMixKey } from '../../../domain/fixtures/attributes';
 import { isFramingBladeAttribute } from '../../../domain/programmer/attribute-banks';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { Fixture } from '../../../domain/records/patch';
@@ -31,7 +31,7 @@ function AttributeEditorWorkspace({ panel }: WorkspaceProps) {
   const hasPicker = bank === 'colour' && mixesColour(controls);
   const blades = bank === 'beam' ? controls.filter(isFramingBladeAttribute) : [];
   const rows = controls.filter(
-    (attribute) => !(hasPicker && colourMixingKeys.has(attribute.key)) && !blades.includes(attribute),
+    (attribute) => !(hasPicker && isColourMixKey(attribute.key)) && !blades.includes(attribute),
   );
 
   return (

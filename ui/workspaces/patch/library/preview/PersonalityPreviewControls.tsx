@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { rgbToCmyPercent } from '../../../../../domain/core/colour';
-import { attributeFamilyLabels, colourMixingKeys } from '../../../../../domain/fixtures/attributes';
+import { attributeFamilyLabels, isColourMixKey } from '../../../../../domain/fixtures/attributes';
 import { animationSystemsByImage } from '../../../../../domain/programmer/animation-presets';
 import {
   attributeBank,
@@ -33,7 +33,7 @@ export function PersonalityPreviewControls({ personality, output, onChange }: Pe
   const hasPicker = bank === 'colour' && mixesColour(attributes);
   const blades = bank === 'beam' ? shown.filter(isFramingBladeAttribute) : [];
   const rows = shown.filter(
-    (attribute) => !(hasPicker && colourMixingKeys.has(attribute.key)) && !blades.includes(attribute),
+    (attribute) => !(hasPicker && isColourMixKey(attribute.key)) && !blades.includes(attribute),
   );
   const animations = useMemo(() => animationSystemsByImage([personality]), [personality]);
   const row = (attribute: Attribute) => (
@@ -64,7 +64,7 @@ export function PersonalityPreviewControls({ personality, output, onChange }: Pe
         {hasPicker && (
           <ColourPicker
             channels={attributes
-              .filter(({ key }) => colourMixingKeys.has(key))
+              .filter(({ key }) => isColourMixKey(key))
               .map((attribute) => ({
                 key: attribute.key,
                 label: attribute.name,
