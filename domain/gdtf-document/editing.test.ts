@@ -104,6 +104,11 @@ it('lists what an attribute may name', () => {
   expect(values('LinkedGeometry')).toEqual(['Head', 'Body', 'R']);
   expect(values('InitialFunction', nodeOf(twoModes, 'Axis'))).toEqual([]);
   expect(values('Pretty')).toEqual([]);
+  // What has no name has the one that the format gives it.
+  const nameless = setNodeAttribute(twoModes, nodeOf(twoModes, 'ChannelFunction').id, 'Name', undefined);
+  expect(linkTargets(nameless, nodeOf(nameless, 'Relation'), 'Follower')[0]?.value).toBe(
+    `${shutter}.Shutter1.NoFeature 1`,
+  );
 });
 
 it('adds nodes with free names, where they may stand', () => {

@@ -12,6 +12,7 @@ import {
   firstChild,
   isElement,
   isNameTaken,
+  ownText,
   pathTo,
   withAttribute,
 } from './tree';
@@ -37,7 +38,7 @@ export function addChildNode(document: GdtfDocument, parentId: string, kind: str
   const parent = findGdtfNode(document, parentId);
   if (!parent) throw new Error('Choose a parent object.');
   if (!allowedChildren(parent.tag).includes(kind)) throw new Error(`${kind} cannot be added inside ${parent.tag}.`);
-  const node = createGdtfNode(kind, withDefaults ? defaultAttributes(document, kind) : {});
+  const node = createGdtfNode(kind, withDefaults ? defaultAttributes(document, parent, kind) : {});
   return { document: addInOrder(document, parent, node), id: node.id };
 }
 
@@ -59,13 +60,20 @@ const usualValues: Readonly<Record<string, Readonly<Record<string, string>>>> = 
   MacroDMXStep: { Duration: '1' },
 };
 
-function defaultAttributes(document: GdtfDocument, kind: string): Record<string, string> {
+function defaultAttributes(document: GdtfDocument, parent: GdtfNode, kind: string): Record<string, string> {
   const isNamed = gdtfFieldCatalogue.get(kind)?.some(({ name }) => name === 'Name');
   return {
     ...(isNamed && { Name: numberedName(document, kind) }),
     ...(isGeometryKind(kind) && { Position: identityMatrixText }),
+    ...takenAttributes(parent, kind),
     ...usualValues[kind],
   };
+}
+
+/** A function does what its channel is for: without an attribute other desks make nothing of it, and refuse the file. */
+export function takenAttributes(parent: GdtfNode, kind: string): Record<string, string> {
+  const attribute = kind === 'ChannelFunction' ? ownText(parent, 'Attribute') : undefined;
+  return attribute === undefined ? {} : { Attribute: attribute };
 }
 
 /** With the first number that no name in the whole document has. */

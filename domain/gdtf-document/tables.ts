@@ -1,4 +1,5 @@
 import { checkChildKind } from './batches';
+import { takenAttributes } from './editing';
 import type { GdtfDocument, GdtfNode } from './records';
 import { appendNodes, createGdtfNode } from './tree';
 
@@ -61,7 +62,7 @@ export function addObjectRows(document: GdtfDocument, parent: GdtfNode, kind: st
   return appendNodes(
     document,
     parent.id,
-    parseFieldTable(text).map((fields) => createGdtfNode(kind, fields)),
+    parseFieldTable(text).map((fields) => createGdtfNode(kind, { ...takenAttributes(parent, kind), ...fields })),
   );
 }
 

@@ -3,7 +3,7 @@ import type { PatchLocation } from '../records/patch';
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
 import { placeLocationFromSceneObject } from './location-objects';
-import { createPatchLocation, freeTrussRow, isPatchLocationLayoutType } from './locations';
+import { createPatchLocation, isPatchLocationLayoutType } from './locations';
 import { autoPositionFixturesOnLocations } from './positioning';
 import {
   ensureTrussSceneObject,
@@ -24,7 +24,7 @@ export function addPatchLocation(show: Show): ShowEdit & { location: PatchLocati
     undoLabel: 'Add patch location',
     status: `Added location ${location.name}`,
     apply(draft) {
-      const added = { ...location, visualiserY: freeTrussRow(draft.patchLocations) };
+      const added = { ...location };
       draft.patchLocations.push(added);
       ensureTrussSceneObject(draft, added);
       draft.defaultPatchLocationId ||= location.id;

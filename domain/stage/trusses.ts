@@ -68,14 +68,24 @@ export function ensureTrussSceneObject(
   if (!isTrussLayoutType(location.layoutType)) return undefined;
   let object = linkedSceneObject(show, location);
   if (!object) {
+    location.visualiserY ??= freeTrussRow(show.patchLocations.filter(({ id }) => id !== location.id));
     show.sceneObjects.push(createTruss(location, makeId('scene-object')));
     object = show.sceneObjects[show.sceneObjects.length - 1] as SceneObject;
-    const { visualiserX = 50, visualiserY = 50, visualiserRotation = 0 } = location;
-    Object.assign(location, { sceneObjectId: object.id, visualiserX, visualiserY, visualiserRotation });
+    const { visualiserX = 50, visualiserRotation = 0 } = location;
+    Object.assign(location, { sceneObjectId: object.id, visualiserX, visualiserRotation });
   }
   if (object.kind === 'truss') fitTrussToLocation(object, location);
   syncLayoutShowObjects(show);
   return object;
+}
+
+/** Places from the middle of the stage outwards, in percent of its depth. */
+const trussRows = [50, 34, 66, 18, 82];
+
+/** Trusses that stand in each other hide each other's lamps, in the plan as on the stage. */
+function freeTrussRow(others: readonly PatchLocation[]): number {
+  const isFree = (row: number) => others.every(({ visualiserY = 50 }) => Math.abs(visualiserY - row) >= 8);
+  return trussRows.find(isFree) ?? 50;
 }
 
 /** Whether the object was made for a location, or for this one. */
