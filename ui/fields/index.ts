@@ -7,5 +7,6 @@ export { OnScreenKeyboard } from './keyboard/OnScreenKeyboard';
 export { NumberDial } from './NumberDial';
 export { NumberField, OptionalNumberField } from './NumberField';
 export { OverlapDirectionSelect, overlapDirectionLabels } from './OverlapDirectionSelect';
+export { PrioritySelect } from './PrioritySelect';
 export { ShowCueTimeField } from './ShowCueTimeField';
 export { CommitTextField, TextField, TimecodeField } from './TextField';

@@ -59,7 +59,7 @@ function HistoryList() {
           onClick={() => restoreUndoHistoryEntry(app, id)}
         >
           {label}
-          <time>{new Date(at).toLocaleTimeString('en-GB')}</time>
+          <time>{new Date(at).toLocaleTimeString()}</time>
         </button>
       ))}
     </>

@@ -1,4 +1,4 @@
-import { roundToThousandth } from '../../../domain/core/numbers';
+import { roundToTenth } from '../../../domain/core/numbers';
 import { labelFromId } from '../../../domain/core/text';
 import type { MavrinCommand } from '../../../domain/remote/commands';
 import type { RemoteAttribute, RemotePreset } from '../../../domain/remote/snapshot';
@@ -71,7 +71,7 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
       h('h3', name),
       mixed
         ? h('output.mixed', { title: 'Adjusting preserves the offsets between selected targets' }, 'Mixed')
-        : h('output', `${roundToThousandth(value)}%`),
+        : h('output', `${roundToTenth(value)}%`),
     ),
     functions.length > 0 &&
       h(
@@ -103,7 +103,7 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
         min,
         max,
         step: 'any',
-        value: roundToThousandth(value),
+        value: roundToTenth(value),
         'aria-label': `${name} exact value`,
         commit: (to, text) => (text === '' ? undefined : move(to)),
       }),

@@ -90,6 +90,8 @@ export const CueRow = memo(function CueRow({
           icon={CornerDownLeft}
           look="quiet"
           label="Goto cue"
+          aria-label={`Goto cue ${step.cue.number}`}
+          data-midi-label="Goto cue"
           onClick={() => jumpCueList(app, cueListId, step.id)}
         />
         <IconKey

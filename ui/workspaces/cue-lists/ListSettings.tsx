@@ -3,11 +3,11 @@ import { labelFromId } from '../../../domain/core/text';
 import { cueListDirections, cueListModes, releaseBehaviours, timecodeFrameRates } from '../../../domain/cues/choices';
 import { hasInternalClock } from '../../../domain/cues/clock';
 import { timecodeSourceLabels } from '../../../domain/cues/timecode-clocks';
-import type { CueList, FaderMode, Priority } from '../../../domain/records/cues';
+import type { CueList, FaderMode } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { setCueListTimecode, toggleCueListTimecode, updateCueList } from '../../commands/playback/cue-lists';
-import { ItemNumberField, NumberField, TextField } from '../../fields';
+import { ItemNumberField, NumberField, PrioritySelect, TextField } from '../../fields';
 import { CheckBox, Field, Key, Select } from '../../shared';
 import { CueListTimecodeField } from './CueListTimecodeField';
 
@@ -19,10 +19,6 @@ const directions = named(cueListDirections);
 const releases = named(releaseBehaviours);
 const movesInDark = named<CueList['moveInDark']>(['off', 'disabled', 'early', 'late']);
 const faderModes = named<FaderMode>(['normal', 'fade-to-fader']);
-const priorities = (['low', 'normal', 'high', 'programmer', 'very-high'] as const).map((value) => ({
-  value,
-  label: value,
-}));
 
 /** Modes that are there to be chosen, and change nothing. */
 const playsLikeManual: ReadonlySet<CueList['mode']> = new Set(['timed', 'chase', 'step']);
@@ -53,11 +49,7 @@ export function ListSettings({ cueList }: { cueList: CueList }) {
         />
       </Field>
       <Field label="Priority">
-        <Select<Priority>
-          value={cueList.priority ?? 'normal'}
-          options={priorities}
-          onChange={(priority) => change({ priority })}
-        />
+        <PrioritySelect value={cueList.priority ?? 'normal'} onChange={(priority) => change({ priority })} />
       </Field>
       <Field label="Fader">
         <Select value={cueList.faderMode} options={faderModes} onChange={(faderMode) => change({ faderMode })} />

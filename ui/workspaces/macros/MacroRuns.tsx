@@ -24,7 +24,7 @@ const badges = {
 
 const marks: { [Level in MacroRunLogEntry['level']]?: LucideIcon } = { warning: TriangleAlert, error: OctagonX };
 
-const timeOfDay = (at: number) => new Date(at).toLocaleTimeString('en-GB');
+const timeOfDay = (at: number) => new Date(at).toLocaleTimeString();
 
 /** What the macros did, the latest first. */
 export function MacroRuns() {

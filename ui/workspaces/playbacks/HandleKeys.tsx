@@ -1,4 +1,5 @@
 import { Timer } from 'lucide-react';
+import type { ComponentProps } from 'react';
 import type { Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
@@ -19,7 +20,7 @@ interface HandleKeysProps {
 /** The keys above a fader: what they do depends on what the handle holds. */
 export function HandleKeys({ playback, hideFlash, hideTimedFlash }: HandleKeysProps) {
   const app = useApp();
-  const { id, handleNumber, assignedType, assignedId = '' } = playback;
+  const { id, handleNumber, label: name, assignedType, assignedId = '' } = playback;
   const isSpeedMaster = useSlice(
     app.show,
     ({ show }) => assignedType === 'master' && byId(show.masters).get(assignedId)?.type === 'speed',
@@ -46,12 +47,18 @@ export function HandleKeys({ playback, hideFlash, hideTimedFlash }: HandleKeysPr
   if (assignedType === 'cue-list') {
     return (
       <>
-        <Key look="go" title="Go" {...target('flash', 'Go')} onClick={() => onGoCueList(app, assignedId)}>
+        <Key
+          look="go"
+          title="Go"
+          aria-label={`Go ${name}`}
+          {...target('flash', 'Go')}
+          onClick={() => onGoCueList(app, assignedId)}
+        >
           Go
         </Key>
         <Key
           title="Go Back"
-          aria-label="Go Back"
+          aria-label={`Go Back ${name}`}
           {...target('timed-flash', 'Go Back')}
           onClick={() => onBackCueList(app, assignedId)}
         >
@@ -62,11 +69,12 @@ export function HandleKeys({ playback, hideFlash, hideTimedFlash }: HandleKeysPr
   }
   return (
     <>
-      {!hideFlash && <FlashKey playbackId={id} {...target('flash', 'flash')} />}
+      {!hideFlash && <FlashKey playbackId={id} aria-label={`Flash ${name}`} {...target('flash', 'flash')} />}
       {!hideTimedFlash && (
         <IconKey
           icon={Timer}
           label="Timed flash"
+          aria-label={`Timed flash ${name}`}
           className="timed-flash"
           {...target('timed-flash', 'timed flash')}
           onClick={() => timedFlashPlayback(app, id)}
@@ -94,11 +102,11 @@ function RunKey({ playback }: { playback: Playback }) {
   );
 }
 
-function FlashKey({ playbackId, ...target }: { playbackId: string }) {
+function FlashKey({ playbackId, ...key }: ComponentProps<'button'> & { playbackId: string }) {
   const app = useApp();
   const hold = useHold((isHeld) => holdPlaybackFlash(app, playbackId, isHeld ? 100 : 0));
   return (
-    <Key title="Flash" aria-label="Flash" data-touch-drag-scroll-ignore="true" {...target} {...hold}>
+    <Key title="Flash" data-touch-drag-scroll-ignore="true" {...key} {...hold}>
       F
     </Key>
   );

@@ -1,12 +1,7 @@
-import type { ColourMode, FaderMode, Priority } from '../../../../domain/records/cues';
-import { NumberField } from '../../../fields';
+import type { ColourMode, FaderMode } from '../../../../domain/records/cues';
+import { NumberField, PrioritySelect } from '../../../fields';
 import { CheckBox, Field, Select } from '../../../shared';
 import type { DraftProps } from './PlaybackEditor';
-
-const priorities = (['low', 'normal', 'high', 'programmer', 'very-high'] as const).map((id) => ({
-  value: id,
-  label: id,
-}));
 
 /** Name, place, and how the playback meets the others. */
 export function HandleFields({ draft, change }: DraftProps) {
@@ -38,11 +33,7 @@ export function HandleFields({ draft, change }: DraftProps) {
       {contents !== 'empty' && contents !== 'master' && (
         <>
           <Field label="Priority">
-            <Select<Priority>
-              value={draft.priority}
-              options={priorities}
-              onChange={(priority) => change({ priority })}
-            />
+            <PrioritySelect value={draft.priority} onChange={(priority) => change({ priority })} />
           </Field>
           <Field label="Fader mode">
             <Select<FaderMode>

@@ -102,6 +102,7 @@ function Properties({ primary, selectedIds, layoutId }: PropertiesProps) {
           </Field>
           <Field label="Type">
             <CommitSelect<SceneObjectKind>
+              className="capitals"
               value={kind}
               disabled={disabled}
               options={sceneObjectKinds.map((value) => ({ value, label: value }))}
