@@ -91,7 +91,7 @@ export class Screen {
     if (isLimited) this.keep({ page: 'playbacks' });
     this.drawFrame(isLimited);
     const { choices, choose, keep } = this;
-    const { error } = this.connection;
+    const { error, nearness } = this.connection;
     this.drawContent(
       !show && error
         ? h(
@@ -99,7 +99,12 @@ export class Screen {
             { key: 'error' },
             h('h2', 'Mavrin'),
             h('p', error),
-            h('p.caption', 'Open Kestrane Settings > Mavrin and scan the latest QR code.'),
+            h(
+              'p.caption',
+              nearness === 'waiting'
+                ? 'Press Approve on the desk.'
+                : 'Open Kestrane Settings > Mavrin and scan the latest QR code.',
+            ),
           )
         : views[choices.page]({ show: show ?? emptyShow, choices, choose, keep }),
     );

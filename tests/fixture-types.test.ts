@@ -179,11 +179,7 @@ describe.skipIf(!existsSync(folder))('the files of makers', () => {
     await page.choose('Save');
     await said(page, 'Saved fixture type');
 
-    await page.choose('Patch Fixture');
-    await page.until(`document.activeElement.type === 'search'`);
-    await page.type('32 ch');
-    await page.until(`document.querySelectorAll('.mode-table [data-personality]').length === 1`);
-    await page.choose('Select');
+    // The dialog that asked for it has it chosen.
     await page.click('.patch-fields input');
     await page.press('Control+a', '1', '0', 'Enter');
     await said(page, 'Patched 10');

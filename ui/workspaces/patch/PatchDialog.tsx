@@ -65,9 +65,10 @@ export function PatchDialog({ onClose, onBrowse, onCreate }: PatchDialogProps) {
             <Key icon={FilePlus2} onClick={onCreate}>
               Create New Fixture
             </Key>
-            <ImportManualKey onChoose={onClose} />
-            <ImportGdtfKey onChoose={onClose} />
-            <ShareKey onChoose={onClose} />
+            {/* They open above this dialog, which then has the new type chosen. */}
+            <ImportManualKey />
+            <ImportGdtfKey />
+            <ShareKey />
           </>
         }
         onCancel={() => pick()}

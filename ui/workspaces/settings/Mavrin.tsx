@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { counted, labelFromId } from '../../../domain/core/text';
+import type { NetworkInterface } from '../../../domain/records/output';
 import type { MavrinDevice, MavrinPendingDevice, MavrinStatus } from '../../../domain/remote/devices';
 import { type MavrinPermission, mavrinPermissions } from '../../../domain/remote/permissions';
 import { useApp } from '../../app/context';
@@ -32,6 +33,7 @@ export function Mavrin() {
       <section className="mavrin-server" aria-labelledby="settings-mavrin">
         <h3 id="settings-mavrin">Mavrin Remote</h3>
         <p className="caption">Phones and tablets in this network can run the desk. Scan the code with one.</p>
+        <NetworkProblem />
         <Options />
         <Pairing status={status} />
       </section>
@@ -58,6 +60,16 @@ export function Mavrin() {
   );
 }
 
+const isNetwork = ({ active, loopback }: NetworkInterface) => active && !loopback;
+
+function NetworkProblem() {
+  const app = useApp();
+  const interfaces = useSlice(app.output, ({ networkInterfaces }) => networkInterfaces);
+  // Until they have been listed there are none.
+  if (interfaces.length === 0 || interfaces.some(isNetwork)) return null;
+  return <Notice tone="warning">No network: phones can't reach this computer.</Notice>;
+}
+
 function Options() {
   const app = useApp();
   const settings = useSlice(app.services, (state) => state);
@@ -71,7 +83,7 @@ function Options() {
     />
   );
   const choices = interfaces
-    .filter(({ active, loopback }) => active && !loopback)
+    .filter(isNetwork)
     .map(({ id, displayName, name, address }) => ({ value: id, label: `${displayName || name} ${address}` }));
   return (
     <div className="mavrin-options">
