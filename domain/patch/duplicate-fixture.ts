@@ -1,3 +1,4 @@
+import { snapshot } from '../core/snapshot';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
 import { baseFixtureId } from '../show/show-index';
@@ -20,7 +21,7 @@ export function duplicatePatchedFixture(
 ): DuplicateResult {
   const source = show.fixtures.find((fixture) => fixture.id === fixtureId);
   if (!source) throw new Error('The selected fixture is no longer patched');
-  const personality = show.personalities.find((entry) => entry.id === source.personalityId);
+  const personality = snapshot(show.personalities).find((entry) => entry.id === source.personalityId);
   if (!personality) throw new Error(`The personality for fixture ${source.fixtureNumber} is unavailable`);
   const { locationId, trussChord } = source;
   const request = { count, universe, address, locationId, trussChord, createDefaults: false };
