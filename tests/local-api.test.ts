@@ -1,11 +1,13 @@
-import { execFile } from 'node:child_process';
+import { execFile, spawnSync } from 'node:child_process';
 import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
 import { startApplication } from './application';
 
 const run = promisify(execFile);
 
-test('a copied request starts a cue list, until its token is replaced', async () => {
+const hasCurl = spawnSync('sh', ['-c', 'curl --version']).status === 0;
+
+test.skipIf(!hasCurl)('a copied request starts a cue list, until its token is replaced', async () => {
   const application = await startApplication();
   const page = await application.window();
   await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);

@@ -335,9 +335,9 @@ it('can be kept from leaving this computer', async () => {
   const { network } = setUp();
   const output = new UdpOutputController({ openSocket: onThisComputer(network.open) });
   await output.sendRoutedFrames([testFrame(1)], {
-    1: [testRoute({ broadcast: true }), testRoute({ protocol: 'sacn' })],
+    1: [testRoute({ broadcast: true }), testRoute({ protocol: 'sacn' }), testRoute({ targetHost: '127.0.0.31' })],
   });
-  expect(network.packets.map(({ to }) => to)).toEqual(['127.0.0.1:6454', '127.0.0.1:5568']);
+  expect(network.packets.map(({ to }) => to)).toEqual(['127.0.0.1:6454', '127.0.0.1:5568', '127.0.0.31:6454']);
   expect(network.opened[0]?.options.address).toBe('127.0.0.1');
 });
 

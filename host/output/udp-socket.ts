@@ -88,10 +88,14 @@ export function findOwnAddress(): Promise<string> {
   });
 }
 
-/** Keeps every packet on this computer, whatever its destination: for test runs that have no network of their own. */
+/**
+ * Keeps every packet on this computer, whatever its destination: for test runs that have no network of their own. Each test
+ * listens on an address of its own there.
+ */
 export function onThisComputer(open: OpenUdpSocket): OpenUdpSocket {
   return async (options) => {
     const socket = await open({ ...options, address: '127.0.0.1' });
-    return { ...socket, send: (packet, port) => socket.send(packet, port, '127.0.0.1') };
+    const here = (address: string) => (address.startsWith('127.') ? address : '127.0.0.1');
+    return { ...socket, send: (packet, port, address) => socket.send(packet, port, here(address)) };
   };
 }
