@@ -1,3 +1,4 @@
+import { snapshot } from '../core/snapshot';
 import { trimmedText } from '../core/text';
 import { personalityIdentityKey } from '../fixtures/identity';
 import type { Personality } from '../records/fixture-types';
@@ -56,7 +57,7 @@ type TypedFixture = Pick<Fixture, 'personalityId' | 'manufacturer' | 'model'>;
 export function fixtureTypeKey(fixture: TypedFixture, personalities: readonly Personality[]): string {
   const { manufacturer, model } = fixture;
   const personality = personalities.find((entry) => entry.id === fixture.personalityId);
-  return personalityIdentityKey(personality ?? { manufacturer, model });
+  return personalityIdentityKey(personality ? snapshot(personality) : { manufacturer, model });
 }
 
 /** Whether a fixture is of the same model as a type. One whose own type is missing goes by its names. */
@@ -68,7 +69,8 @@ export function isSameFixtureType(
   const isKnown = personalities.some((entry) => entry.id === fixture.personalityId);
   const { manufacturer, model } = personality;
   return (
-    fixtureTypeKey(fixture, personalities) === personalityIdentityKey(isKnown ? personality : { manufacturer, model })
+    fixtureTypeKey(fixture, personalities) ===
+    personalityIdentityKey(isKnown ? snapshot(personality) : { manufacturer, model })
   );
 }
 

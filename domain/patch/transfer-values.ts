@@ -65,6 +65,8 @@ export function createValueTransfer(
   const targetIds = new Set(targets.map((target) => target.id));
   const concernedIds = new Set([...targetIds, ...sources.map((source) => source.id)]);
   const conversionBetween = rememberConversions(types);
+  const isDimmedAsWhole = ({ personalityId }: TargetFixture) =>
+    types.get(personalityId)?.attributes.some(({ key }) => key === 'dimmer');
   const routes = targets.flatMap((replacement, index) => {
     const source = spreadItem(sources, index, targets.length);
     const convert = source && conversionBetween(source.personalityId, replacement.personalityId);
@@ -83,6 +85,12 @@ export function createValueTransfer(
         const converted = convert(values[target] ?? {});
         const other = added.get(to);
         added.set(to, other ? Object.assign(copyRecord(other), converted) : converted);
+        // The dimmers of its cells were all that the lamp had, and now there is one for the whole.
+        if (to === replacement.id || !converted.dimmer || !isDimmedAsWhole(replacement) || isDimmedAsWhole(source))
+          continue;
+        const whole = copyRecord(added.get(replacement.id));
+        if ((whole.dimmer?.value ?? 0) <= converted.dimmer.value) whole.dimmer = converted.dimmer;
+        added.set(replacement.id, whole);
       }
     }
     return { dropped: left.flatMap((id) => entries.get(id) ?? []), added };
