@@ -188,6 +188,11 @@ it.each([
     expect(place).toBeCloseTo((1000 + (index * 10_000) / 7) / scale, 1);
   }
   expect(/class="title-meta">(seen[^<]+)/.exec(svg)?.[1]).toBe(viewpoint);
+  // The audience sees it as long as it looks from there.
+  const whole = sheetOf(show, 'whole-rig-elevation');
+  const bars = [...whole.svg.matchAll(/class="elevation-position"[^>]*><path d="M([\d.]+) [\d.]+L([\d.]+)/g)];
+  const seen = Math.max(0.3, 12 * Math.abs(Math.cos((angle / 180) * Math.PI)));
+  expect(Number(bars[1]?.[2]) - Number(bars[1]?.[1])).toBeCloseTo((1000 * seen) / whole.scale, 1);
   const plan = sheetOf(show, 'position-2').svg;
   expect(['Front', 'Rear'].map((chord) => plan.split(`>${chord} chord<`).length - 1)).toEqual([8, 4]);
   const written = [...plan.matchAll(/<text x="([\d.]+)"[^>]*class="stage-side"[^>]*>([^<]+)/g)];

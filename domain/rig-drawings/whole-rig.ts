@@ -6,7 +6,7 @@ import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { isThere, isTrussLayoutType } from '../stage/trusses';
 import { type FreePlaces, freePlaces, nameWriter, type WriteName } from './free-places';
-import { medianOrDefault, type PlacedFixture, positionGeometry } from './hanging-positions';
+import { baseRotation, medianOrDefault, type PlacedFixture, positionGeometry } from './hanging-positions';
 import { drawLampNumbers } from './lamp-numbers';
 import { fromBehind, placeFixtures } from './placed-fixtures';
 import { fixedOrientation } from './sheet-frame';
@@ -110,7 +110,9 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
   const { trusses, scenery } = ownTrusses(show, objects);
   const hung = positions.map(({ position, placed: own, geometry }) => {
     const centre = trusses.has(position.sceneObjectId ?? '') ? geometry.centreX : meanX(own);
-    const half = position.lengthMeters / 2;
+    // A truss that runs upstage is seen from its end.
+    const turn = ((geometry.rotation - baseRotation(position)) / 180) * Math.PI;
+    const half = Math.max(0.15, (position.lengthMeters / 2) * Math.abs(Math.cos(turn)));
     return { position, trim: trimOf(position, own), left: centre - half, right: centre + half };
   });
   const [left, right] = extentOf([minX, maxX, ...hung.flatMap((bar) => [bar.left, bar.right])]);
@@ -132,9 +134,9 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
       const ground = toY(0);
       const lamps = drawLamps(show, placed, 'elevation', area);
       const writePosition = nameWriter('elevation-label', lamps.places);
-      for (const { position, trim, ...bar } of hung) {
-        const length = position.lengthMeters * mmPerMetre;
-        lamps.places.take({ x: toX(bar.left), y: toY(trim) - 1.1, width: length, height: 2.2 });
+      for (const bar of hung) {
+        const width = (bar.right - bar.left) * mmPerMetre;
+        lamps.places.take({ x: toX(bar.left), y: toY(bar.trim) - 1.1, width, height: 2.2 });
       }
       const heights = freePlaces(box);
       const bars = hung.map((bar, index) => {
@@ -220,10 +222,10 @@ function drawHungPosition(
   trussStyle: RigDrawingSettings['trussStyle'],
   writeName: WriteName,
 ): string {
-  const { name, lengthMeters } = position;
+  const { name } = position;
   const { toX, toY } = area;
   const [left, right, y] = [toX(ends.left), toX(ends.right), toY(trim)];
-  const segments = Math.max(2, Math.ceil(lengthMeters));
+  const segments = Math.max(2, Math.ceil(ends.right - ends.left - 1e-6));
   const lines =
     trussStyle === 'pipe'
       ? [linePath(left, y, right, y)]
