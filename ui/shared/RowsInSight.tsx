@@ -32,23 +32,32 @@ export function RowsInSight({
   isStill = false,
   children,
 }: RowsInSightProps) {
+  const heightOf = (place: number) => heights[place % heights.length] ?? 0;
   const virtualizer = useVirtualizer({
     count,
     getScrollElement: () => region,
-    estimateSize: (place) => heights[place % heights.length] ?? 0,
+    estimateSize: heightOf,
     paddingStart: start,
     scrollPaddingStart: start,
-    scrollPaddingEnd: heights.at(-1),
     overscan: 6,
     rangeExtractor: (range) => withFocusedRow(range, region),
   });
+  /** Unless it is in sight with the next one, it comes to the top, behind the one before it: whole rows, and what follows. */
+  const showRunning = () => {
+    if (running === undefined || !region) return;
+    let top = 0;
+    for (let place = 0; place < running; place++) top += heightOf(place);
+    const end = start + top + heightOf(running) + heightOf(running + heights.length);
+    const isInSight = top >= region.scrollTop && end <= region.scrollTop + region.clientHeight;
+    if (!isInSight) virtualizer.scrollToIndex(Math.max(0, running - 1), { align: 'start' });
+  };
   const layout = [start, ...heights].join(' ');
   const showsRunning = useRef(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a mode brings other rows
   useEffect(() => {
     virtualizer.measure();
     // They push the running one away.
-    if (running !== undefined && showsRunning.current) virtualizer.scrollToIndex(running);
+    if (showsRunning.current) showRunning();
   }, [virtualizer, layout]);
   useEffect(() => {
     const { startIndex = 0, endIndex = -1 } = virtualizer.range ?? {};
@@ -59,8 +68,8 @@ export function RowsInSight({
   // biome-ignore lint/correctness/useExhaustiveDependencies: another size of the panel shows other rows
   useEffect(() => {
     // Who writes in the list goes on where they are.
-    if (running === undefined || isStill || !region || region.contains(document.activeElement)) return;
-    virtualizer.scrollToIndex(running);
+    if (isStill || region?.contains(document.activeElement)) return;
+    showRunning();
   }, [virtualizer, region, running, isStill, height]);
 
   const rows: ReactNode[] = [];

@@ -48,7 +48,9 @@ export function CueTable({ cueList, settingStepId, onShowSetting, selectedStepId
     heading: label,
     figure: figure || column === 'number',
     width:
-      column === 'name' ? undefined : `max(${width}px * var(--scale), ${column === 'number' ? 36 + digits * 9 : 0}px)`,
+      column === 'name'
+        ? undefined
+        : `max(round(${width}px * var(--scale), 1px), ${column === 'number' ? 36 + digits * 9 : 0}px)`,
   }));
   if (!hasName) headings.push({ heading: '' });
   headings.push({ heading: <span className="visually-hidden">Cue actions</span>, width: ACTIONS_WIDTH });
