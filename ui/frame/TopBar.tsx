@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { grandMasterFactor } from '../../domain/engine/masters';
 import { isAnythingSent, unsentText, unsentUniverses } from '../../domain/output/unsent';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
@@ -70,12 +71,23 @@ function Status() {
   return <StatusLine output={<OutputText />}>{text}</StatusLine>;
 }
 
+/** What the desk's own grand master and those on faders leave of the light, in percent. */
+function useGrandMaster(): number {
+  const app = useApp();
+  const level = () => {
+    const { show } = app.show.getState();
+    return Math.round(show.grandMaster * grandMasterFactor(show, app.playback.getState().levels, ''));
+  };
+  useSlice(app.show, level);
+  return useSlice(app.playback, level);
+}
+
 function OutputText(): ReactNode {
   const app = useApp();
   const sent = useSlice(app.output, (state) => state.sendStatus);
   const frozen = useSlice(app.show, ({ show }) => show.freezeOutput);
   const blackout = useSlice(app.show, ({ show }) => show.blackout);
-  const grandMaster = useSlice(app.show, ({ show }) => Math.round(show.grandMaster));
+  const grandMaster = useGrandMaster();
   const unsent = useSlice(app.show, ({ show }) => unsentText(unsentUniverses(show)));
   // Why the stage doesn't follow the hand is seen at a glance.
   const dimmed = grandMaster < 100 && `Grand master ${grandMaster}%`;
