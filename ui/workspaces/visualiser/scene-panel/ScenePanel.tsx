@@ -4,6 +4,7 @@ import type { ControlWindow } from '../../../../domain/records/layout';
 import { useApp } from '../../../app/context';
 import { updatePanel } from '../../../commands/layout/panels';
 import { geometryAccept, importShowGeometry } from '../../../commands/scene/import-geometry';
+import { cssVariables } from '../../../shared';
 import { ColumnHandle } from '../../ColumnHandle';
 import { ImportFileKey } from '../../patch/library/ImportFileKey';
 import { AddObjectKey } from '../../rig-drawings/scene/AddObjectKey';
@@ -41,10 +42,9 @@ export function ScenePanel({ panel, layoutId, children }: ScenePanelProps) {
     const { hierarchy: visualiserSceneHierarchyWidth, properties: visualiserScenePropertiesWidth } = widths;
     updatePanel(app, panel.id, { visualiserSceneHierarchyWidth, visualiserScenePropertiesWidth }, { history: false });
   };
-  const columns = `min(${list}px, 30cqw) 8px minmax(0, 1fr) 8px min(${fields}px, 32cqw)`;
   return (
     <div className="scene-around">
-      <div className="scene-panes" style={{ gridTemplateColumns: columns }}>
+      <div className="scene-panes" style={cssVariables({ list: `${list}px`, fields: `${fields}px` })}>
         <SceneTree
           selectsFixtures
           actions={
