@@ -35,6 +35,7 @@ export function Transport({ cueList }: { cueList: CueList | undefined }) {
       {!(cueList && isTimelineOpen(cueList)) && (
         <Key
           icon={paused ? Play : Pause}
+          aria-label={paused ? 'Resume' : 'Pause'}
           title={paused ? 'Resume' : PAUSE_HINT}
           data-midi-label="Pause"
           disabled={isStopped && !paused}
