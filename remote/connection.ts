@@ -19,7 +19,7 @@ interface ConnectionOptions {
   /** Something of it looks different now. */
   changed(): void;
   /** The desk takes commands from now on. */
-  accepted(): void;
+  accepted(authToken: string): void;
 }
 
 /** The way to the desk: pairs once, and comes back by itself. */
@@ -135,7 +135,7 @@ export class Connection {
       this.error = '';
       this.nearness = 'connected';
       this.status = 'Connected';
-      accepted();
+      accepted(message.authToken);
     } else if (message.type === 'pair.pending') {
       this.error = message.message || '';
       this.nearness = 'waiting';

@@ -1,3 +1,5 @@
+import { KEPT_MEDIA } from '../domain/fixtures/kept-media';
+import { MAVRIN_COOKIE } from '../domain/remote/messages';
 import { openStorage } from './choices';
 import { Connection } from './connection';
 import { serveControls } from './controls';
@@ -16,7 +18,11 @@ const connection = new Connection({
   device: navigator,
   storage,
   changed: () => screen.request(),
-  accepted: () => desk.resume(),
+  accepted(authToken) {
+    // biome-ignore lint/suspicious/noDocumentCookie: Safari and Firefox have no other way.
+    document.cookie = `${MAVRIN_COOKIE}=${authToken}; path=${KEPT_MEDIA}; SameSite=Strict`;
+    desk.resume();
+  },
 });
 const desk = new Desk(connection);
 const screen = new Screen(document, connection, storage);

@@ -18,7 +18,8 @@ const DEPTH = 10;
 
 interface SharedTexts {
   mark: string;
-  list: string[];
+  /** Or whole records, see `encodeSharingParts`. */
+  list: unknown[];
 }
 
 /** Long texts, equal ones once. */
@@ -99,6 +100,38 @@ export function* writeSharingTexts(
   take(encoder.encode(`${waiting}]}}`));
 }
 
+const PART_MARK = '=';
+/** What is shorter stays where it is: a mark would be as long. */
+const SHORT_PART = 40;
+
+/**
+ * For a record that says much the same in thousands of small ones, as the modes of a lamp do: each part of it is written
+ * once, whatever it is, and whoever reads it gets the very same record in all its places. Equal records give equal bytes.
+ */
+export function encodeSharingParts(record: object): Uint8Array {
+  const places = new Map<string, number>();
+  const write = (value: unknown): string => {
+    const json = isObject(value) ? writeMembers(value, write) : (JSON.stringify(value) ?? 'null');
+    // A text that looks like a mark is safe among the parts.
+    if (json.length < SHORT_PART && !json.startsWith(`"${PART_MARK}:`)) return json;
+    const place = places.get(json) ?? places.size;
+    places.set(json, place);
+    return `"${PART_MARK}:${place}"`;
+  };
+  const shared = writeMembers(record, write);
+  return new TextEncoder().encode(
+    `{"shared":${shared},"texts":{"mark":"${PART_MARK}","list":[${[...places.keys()].join()}]}}`,
+  );
+}
+
+function writeMembers(record: object, write: (value: unknown) => string): string {
+  if (Array.isArray(record)) return `[${record.map(write).join()}]`;
+  const fields = Object.entries(record).filter(([, value]) => value !== undefined);
+  return `{${fields.map(([key, value]) => `${JSON.stringify(key)}:${write(value)}`).join()}}`;
+}
+
+const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
+
 function* writeParts(
   value: unknown,
   depth: number,
@@ -134,12 +167,12 @@ export function fillTexts<T>(parsed: T, texts?: readonly string[]): T {
   const { mark, list: written } = parsed.texts as unknown as SharedTexts;
   const list = texts ?? written;
   const start = `${mark}:`;
-  const waiting: object[] = [parsed.shared as object];
+  const waiting = [parsed.shared, ...list].filter(isObject);
   for (let next = waiting.pop(); next; next = waiting.pop()) {
     const record = next as Record<string, unknown>;
     for (const key of Object.keys(record)) {
       const value = record[key];
-      if (typeof value === 'object' && value !== null) waiting.push(value);
+      if (isObject(value)) waiting.push(value);
       else if (typeof value === 'string' && value.startsWith(start))
         record[key] = list[Number(value.slice(start.length))];
     }

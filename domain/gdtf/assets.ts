@@ -39,11 +39,14 @@ const modelTypes: ReadonlyMap<string, string> = new Map([
   ['glb', 'model/gltf-binary'],
 ]);
 
+/** The media type of each ending that counts in a fixture file. */
+export const assetTypes: ReadonlyMap<string, string> = new Map([...imageTypes, ...modelTypes]);
+
 /** In the order of preference. */
 const photoExtensions = ['png', 'jpg', 'jpeg', 'webp', 'gif', 'bmp'];
 const pictureExtensions = [...photoExtensions, 'svg'];
 
-const extensionOf = (name: string) => /\.([a-z0-9]+)$/.exec(name.toLowerCase())?.[1] ?? '';
+export const extensionOf = (name: string) => /\.([a-z0-9]+)$/.exec(name.toLowerCase())?.[1] ?? '';
 
 function pathParts(name: string) {
   const key = name

@@ -6,6 +6,8 @@ import type { MavrinStateSnapshot } from './snapshot';
 
 export const MAVRIN_PATH = '/mavrin';
 export const MAVRIN_SOCKET_PATH = `${MAVRIN_PATH}/ws`;
+/** Has the phone's token, with which it gets pictures of fixture types. */
+export const MAVRIN_COOKIE = 'mavrin';
 
 export type MessageToHost =
   /** With the token of an earlier `auth.accepted`. */

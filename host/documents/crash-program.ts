@@ -64,8 +64,14 @@ if (job === 'save') {
     repeat('show', (turn) => store.saveShow(encode(makeShow(turn, length)), join(folder, 'show.json'))),
     repeat('autosave', (turn) => store.saveAutosave(encode(makeShow(turn, length)))),
     repeat('library', (turn) => {
-      const type = { id: 'a', turn, filling: String(turn % 10).repeat(length) };
-      return store.saveFixtureLibrary(encode([type, { id: 'b', turn }]));
+      // Long enough for files beside the list.
+      const metadata = { turn, filling: String(turn % 10).repeat(length) };
+      return store.saveFixtureLibrary(
+        encode([
+          { id: 'a', turn, attributes: [], metadata },
+          { id: 'b', turn },
+        ]),
+      );
     }),
   ]);
 }

@@ -137,6 +137,9 @@ export interface PageOptions {
   landscape: boolean;
 }
 
+/** Finds a picture or a model of the fixture library by its address; nothing when it is gone. */
+export type ReadMedia = (address: string) => Promise<{ bytes: Uint8Array; type: string } | undefined>;
+
 export interface Shell {
   readonly windows: ReadonlyMap<string, ShellWindow>;
   /**

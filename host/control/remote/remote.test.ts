@@ -42,6 +42,7 @@ function create() {
     shutdown,
     secureStorage: desktop.secureStorage,
     pageFolder: userData,
+    readMedia: async (address) => ({ bytes: Buffer.from(address), type: address.endsWith('png') ? 'image/png' : '' }),
     listNetworkInterfaces: () => [],
     clock,
     listen,
@@ -151,6 +152,20 @@ describe('pairing', () => {
     expect(after.pairingCode).not.toBe(before.pairingCode);
     expect(await (await open()).ask(request)).toMatchObject({ type: 'pair.rejected' });
     expect(JSON.stringify(events)).not.toContain(accepted.authToken);
+  });
+
+  it('gives the pictures of lamps to paired phones alone', async () => {
+    await configure();
+    const { authToken, device } = await pair();
+    const fetched = async (path: string, token: string) => {
+      const answer = await fetch(`http://127.0.0.1:${port}${path}`, { headers: { cookie: `a=b; mavrin=${token}` } });
+      return answer.ok ? answer.text() : answer.status;
+    };
+    expect(await fetched('/library/gobo.png', authToken)).toBe('/library/gobo.png');
+    expect(await fetched('/library/lamp.gdtf', authToken)).toBe(404);
+    expect(await fetched('/library/gobo.png', '')).toBe(404);
+    await remote.requests.forgetMavrinDevice.serve(window, device?.id ?? '');
+    expect(await fetched('/library/gobo.png', authToken)).toBe(404);
   });
 
   it('asks once about a phone that went dark while it waited, and about each of two alike', async () => {

@@ -1,5 +1,5 @@
-import { describe, expect, it, vi } from 'vitest';
-import type { Personality } from '../../../domain/records/fixture-types';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
+import type { Attribute, Personality } from '../../../domain/records/fixture-types';
 import type { Show } from '../../../domain/records/show';
 import { createNewShow } from '../../../domain/show-file/new-show';
 import { serialiseShow } from '../../../domain/show-file/serialise';
@@ -248,6 +248,46 @@ describe('packaging', () => {
       cueLists: [{ audioTimeline: { asset: { dataUrl: 'data:audio/mpeg;base64,AA' } } }],
     });
     expect([app.show.getState().show, dirty]).toEqual([before, []]);
+  });
+
+  it('has each picture once, and says which are lost', async () => {
+    const picture = (data: string) => `data:image/png;base64,${data.repeat(4000)}`;
+    const kept = (name: string) => `/library/${name.repeat(64)}.gdtf/gobo.png`;
+    vi.stubGlobal('fetch', async (address: string) =>
+      address === kept('a')
+        ? new Response('', { headers: { 'content-type': 'image/png' } })
+        : new Response('', { status: 404 }),
+    );
+    onTestFinished(() => void vi.unstubAllGlobals());
+    const urls = [picture('A'), picture('B'), kept('a'), kept('b')];
+    const [attribute] = spot().attributes;
+    const presets = Array.from({ length: 400 }, (_, value) => ({
+      label: `${value}`,
+      value,
+      imageUrl: urls[value % 4],
+    }));
+    const type = spot({ attributes: [{ ...attribute, presets } as Attribute], thumbnailUrl: picture('C') });
+    let file = '';
+    const { app } = start({
+      exportFile: async ({ data }) => {
+        file = JSON.stringify(readDocument(data));
+        return { ok: true, path: '/packaged' };
+      },
+    });
+    app.window.setState({ fixtureLibraryLoaded: true });
+    app.show.setState({ show: patched(type) });
+    await packageCurrentShow(app);
+    expect(status(app)).toMatch(/lost 1 picture/);
+    expect(file.match(/A{4000}|B{4000}/g)).toHaveLength(2);
+    // What stands in one place only stays there, where older versions find it.
+    expect(JSON.parse(file).personalities[0].thumbnailUrl).toBe(picture('C'));
+
+    const fresh = start({}).app;
+    await openShowFromFile(fresh, { text: async () => file });
+    const [opened] = fresh.show.getState().show.personalities;
+    const shown = opened?.attributes[0]?.presets?.slice(-4).map(({ imageUrl }) => imageUrl);
+    expect(shown).toEqual([picture('A'), picture('B'), 'data:image/png;base64,', undefined]);
+    expect(fresh.show.getState().fixtureLibrary).toContainEqual(opened);
   });
 
   it('says what is missing, and exports nothing', async () => {
