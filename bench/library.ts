@@ -1,13 +1,13 @@
 // Fixture files in the whole application: from the moment at which a file is chosen until its modes can be, and how long
 // the page answers nobody meanwhile, and when the modes are imported and patched. And a large library: how long it takes
-// to open its tab, and to search in it.
+// to open its tab, to search in it, and what the first and the last of 40 more lamps cost.
 
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { writeZipArchive, type ZipItem } from '../domain/core/zip';
-import { chooseFile, end, evaluate, folder, press, print, start, until, userData } from './application';
+import { chooseFile, end, evaluate, folder, press, print, send, start, until, userData } from './application';
 
 interface Size {
   modes: number;
@@ -52,9 +52,10 @@ function writeFixture(name: string, size: Size): string {
     ...files(size.models, 'models/gltf/*.glb', size.modelBytes),
   ]);
   writeFileSync(place, archive);
-  console.log(
-    `# ${name}: ${(archive.length / 1e6).toFixed(1)} MB, description of ${(description.length / 1e3).toFixed(0)} KB`,
-  );
+  if (!name.startsWith('lamp')) {
+    const sizes = [(archive.length / 1e6).toFixed(1), (description.length / 1e3).toFixed(0)];
+    console.log(`# ${name}: ${sizes[0]} MB, description of ${sizes[1]} KB`);
+  }
   return place;
 }
 
@@ -63,6 +64,7 @@ const largest = { modes: 20, channels: 204, gobos: 16, goboBytes: 499_000, model
 const files = { typical: writeFixture('typical', typical), largest: writeFixture('largest', largest) };
 
 const footprints = [12, 18, 24, 30, 36];
+const presets = Array.from({ length: 10 }, (_, place) => ({ label: `Place ${place + 1}`, value: place * 10 }));
 const library = Array.from({ length: 5000 }, (_, index) => {
   const [fixture, footprint] = [Math.floor(index / 5), footprints[index % 5] ?? 0];
   const names = Array.from({ length: footprint }, (_, place) => `Control ${place + 1}`);
@@ -70,7 +72,7 @@ const library = Array.from({ length: 5000 }, (_, index) => {
     ...{ id: `type-${index}`, sourceType: 'gdtf', sourceUuid: `${fixture}`, sourceRevisionId: `${fixture + 7000}` },
     ...{ manufacturer: `Maker ${fixture % 40}`, model: `Lamp ${fixture}`, mode: `Mode ${footprint}`, footprint },
     ...{ icon: 'mover', colour: '#7aa2ff' },
-    attributes: names.map((name, place) => ({ key: name, name, group: 'control', channel: place + 1 })),
+    attributes: names.map((name, place) => ({ key: name, name, group: 'control', channel: place + 1, presets })),
   };
 });
 mkdirSync(userData, { recursive: true });
@@ -129,7 +131,45 @@ for (const [name, file] of Object.entries(files)) {
   print(`page.patch.${name}`, await longestAfter('Patch Fixtures'), 'ms');
 }
 
+/** Its wheels stand in several hundred records, as those of a moving head. */
+const head = { modes: 6, channels: 40, gobos: 24, goboBytes: 30_000, models: 4, modelBytes: 60_000 };
+const LAMPS = 40;
+const list = join(userData, 'fixture-types.json');
+const written = async (name: string) => {
+  while (!readFileSync(list, 'utf8').includes(`"${name}"`)) await pause(5);
+};
+await written('largest');
+for (let number = 1; number <= LAMPS; number += 1) {
+  const name = `lamp-${number}`;
+  await choose(writeFixture(name, head));
+  const before = librarySize();
+  const began = performance.now();
+  await press('Save');
+  await written(name);
+  const time = performance.now() - began;
+  if (number > 1 && number < LAMPS) continue;
+  const which = number === 1 ? 'first' : 'last';
+  print(`import.${which}`, time, 'ms');
+  print(`size.${which}`, (librarySize() - before) / 1e3, 'KB');
+  print(`memory.${which}`, (await pageMemory()) / 1e6, 'MB');
+}
+
 await end();
+
+/** With all that lies beside the list. */
+function librarySize(): number {
+  const lamps = join(userData, 'fixture-types.lamps');
+  const files = [list, ...readdirSync(lamps).map((name) => join(lamps, name))];
+  return files.reduce((sum, file) => sum + statSync(file).size, 0);
+}
+
+/** What the page still needs when all is done. */
+async function pageMemory(): Promise<number> {
+  await pause(2000);
+  await send('HeapProfiler.collectGarbage');
+  const { usedSize, backingStorageSize = 0 } = await send<Record<string, number>>('Runtime.getHeapUsage');
+  return (usedSize ?? 0) + backingStorageSize;
+}
 
 /** Answers how long it took until the modes could be chosen. */
 async function choose(file: string): Promise<number> {

@@ -1,7 +1,8 @@
 // Everything that crosses between a page and the host, in one table for both sides: what a page can ask, what it can
 // tell, and what it is told. The page's `kestrane` object and the host's handlers are both typed from here.
 
-import type { LampEntry, StoredTypes } from '../../domain/fixtures/stored-library';
+import type { LampEntry } from '../../domain/fixtures/lamp-entry';
+import type { StoredTypes } from '../../domain/fixtures/stored-library';
 import {
   type DmxFrameAnswer,
   type DmxSendResult,

@@ -4,10 +4,10 @@ import { isSameData } from '../../domain/core/identity';
 import { groupBy, isRecord } from '../../domain/core/maps';
 import { counted } from '../../domain/core/text';
 import { libraryEntryKey } from '../../domain/fixtures/identity';
+import { isLampEntry, type LampEntry } from '../../domain/fixtures/lamp-entry';
 import { hydratePersonalityMedia } from '../../domain/fixtures/media';
 import { repairPersonality } from '../../domain/fixtures/repair';
-import { isLampEntry, type LampEntry, readLampFile } from '../../domain/fixtures/stored-library';
-import { unpackFromTravel } from '../../domain/fixtures/travelling-types';
+import { readLampFile } from '../../domain/fixtures/stored-library';
 import type { Personality } from '../../domain/records/fixture-types';
 import type { ContentFiles } from './content-files';
 import { loadFixtureLibraryFile, readLibraryTexts, saveFixtureLibraryFile } from './fixture-library';
@@ -130,8 +130,7 @@ export class LibraryStore {
       const { personalities: former } = await loadFixtureLibraryFile(this.formerPath);
       const newer = former
         .filter(isRecord)
-        .filter((type) => !own.has(type.id) || changed(type) > changed(own.get(type.id)))
-        .map(unpackFromTravel);
+        .filter((type) => !own.has(type.id) || changed(type) > changed(own.get(type.id)));
       if (newer.length === 0) return list;
       const ids = new Set(newer.map(({ id }) => id));
       return await this.write([...list.filter((type) => !isRecord(type) || !ids.has(type.id)), ...newer]);

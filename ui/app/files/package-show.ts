@@ -1,5 +1,5 @@
 import { messageOf } from '../../../domain/core/text';
-import { packForTravel } from '../../../domain/fixtures/travelling-types';
+import { leavePicturesToWheels } from '../../../domain/fixtures/media';
 import {
   listMissingPersonalities,
   listUsedPersonalities,
@@ -26,7 +26,7 @@ export async function packageCurrentShow(app: App): Promise<void> {
     const types = await withKeptMedia(resolveUsedPersonalities(present, fixtureLibrary), lost);
     const show = {
       ...present,
-      personalities: types.map(packForTravel),
+      personalities: types.map(leavePicturesToWheels),
       cueLists: await Promise.all(present.cueLists.map((cueList) => withAudio(app, cueList))),
     };
     const missing = listMissingPersonalities(show, fixtureLibrary);

@@ -1,5 +1,5 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
-import type { Attribute, Personality } from '../../../domain/records/fixture-types';
+import type { Attribute, Personality, PersonalityMetadata } from '../../../domain/records/fixture-types';
 import type { Show } from '../../../domain/records/show';
 import { createNewShow } from '../../../domain/show-file/new-show';
 import { serialiseShow } from '../../../domain/show-file/serialise';
@@ -259,14 +259,13 @@ describe('packaging', () => {
         : new Response('', { status: 404 }),
     );
     onTestFinished(() => void vi.unstubAllGlobals());
-    const urls = [picture('A'), picture('B'), kept('a'), kept('b')];
+    const slots = [picture('A'), picture('B'), kept('a'), kept('b')].map((imageUrl, index) => {
+      return { name: `Gobo ${index}`, imageFileName: `${index}`, imageUrl };
+    });
+    const presets = Array.from({ length: 400 }, (_, value) => ({ ...slots[value % 4], label: `${value}`, value }));
     const [attribute] = spot().attributes;
-    const presets = Array.from({ length: 400 }, (_, value) => ({
-      label: `${value}`,
-      value,
-      imageUrl: urls[value % 4],
-    }));
-    const type = spot({ attributes: [{ ...attribute, presets } as Attribute], thumbnailUrl: picture('C') });
+    const metadata = { wheels: [{ name: 'Gobos', slots }] } as unknown as PersonalityMetadata;
+    const type = spot({ attributes: [{ ...attribute, presets } as Attribute], metadata });
     let file = '';
     const { app } = start({
       exportFile: async ({ data }) => {
@@ -279,8 +278,6 @@ describe('packaging', () => {
     await packageCurrentShow(app);
     expect(status(app)).toMatch(/lost 1 picture/);
     expect(file.match(/A{4000}|B{4000}/g)).toHaveLength(2);
-    // What stands in one place only stays there, where older versions find it.
-    expect(JSON.parse(file).personalities[0].thumbnailUrl).toBe(picture('C'));
 
     const fresh = start({}).app;
     await openShowFromFile(fresh, { text: async () => file });

@@ -1,7 +1,7 @@
 import { holdsLongText, writeSharingTexts } from '../../../domain/core/shared-texts';
 import type { Steps } from '../../../domain/core/steps';
 import { messageOf } from '../../../domain/core/text';
-import type { LampEntry } from '../../../domain/fixtures/stored-library';
+import type { LampEntry } from '../../../domain/fixtures/lamp-entry';
 import type { Personality } from '../../../domain/records/fixture-types';
 import type { Show } from '../../../domain/records/show';
 import { findChange, splitChange } from '../../../domain/show/changes';
