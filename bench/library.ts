@@ -52,7 +52,7 @@ function writeFixture(name: string, size: Size): string {
     ...files(size.models, 'models/gltf/*.glb', size.modelBytes),
   ]);
   writeFileSync(place, archive);
-  if (!name.startsWith('lamp')) {
+  if (size !== head) {
     const sizes = [(archive.length / 1e6).toFixed(1), (description.length / 1e3).toFixed(0)];
     console.log(`# ${name}: ${sizes[0]} MB, description of ${sizes[1]} KB`);
   }
@@ -61,6 +61,8 @@ function writeFixture(name: string, size: Size): string {
 
 const typical = { modes: 4, channels: 37, gobos: 14, goboBytes: 40_000, models: 4, modelBytes: 400_000 };
 const largest = { modes: 20, channels: 204, gobos: 16, goboBytes: 499_000, models: 6, modelBytes: 3_999_000 };
+/** Its gobos stand in several hundred records, as those of a moving head. */
+const head = { modes: 6, channels: 40, gobos: 24, goboBytes: 30_000, models: 4, modelBytes: 60_000 };
 const files = { typical: writeFixture('typical', typical), largest: writeFixture('largest', largest) };
 
 const footprints = [12, 18, 24, 30, 36];
@@ -121,6 +123,23 @@ for (const [name, file] of Object.entries(files)) {
   print(`read.${name}`, median(times), 'ms');
   print(`page.longest.${name}`, median(pauses), 'ms');
 }
+const LAMPS = 40;
+const list = join(userData, 'fixture-types.json');
+for (let number = 1; number <= LAMPS; number += 1) {
+  const name = `wash-${number}`;
+  await choose(writeFixture(name, head));
+  const before = librarySize();
+  const began = performance.now();
+  await press('Save');
+  while (!readFileSync(list, 'utf8').includes(`"${name}"`)) await pause(5);
+  const time = performance.now() - began;
+  if (number > 1 && number < LAMPS) continue;
+  const which = number === 1 ? 'first' : 'last';
+  print(`import.${which}`, time, 'ms');
+  print(`size.${which}`, (librarySize() - before) / 1e3, 'KB');
+  print(`memory.${which}`, (await pageMemory()) / 1e6, 'MB');
+}
+
 for (const [name, file] of Object.entries(files)) {
   await choose(file);
   print(`page.save.${name}`, await longestAfter('Save'), 'ms');
@@ -129,29 +148,6 @@ for (const [name, file] of Object.entries(files)) {
   await until(row);
   await evaluate(`[...${row}.querySelectorAll('button')].at(-1).click()`);
   print(`page.patch.${name}`, await longestAfter('Patch Fixtures'), 'ms');
-}
-
-/** Its wheels stand in several hundred records, as those of a moving head. */
-const head = { modes: 6, channels: 40, gobos: 24, goboBytes: 30_000, models: 4, modelBytes: 60_000 };
-const LAMPS = 40;
-const list = join(userData, 'fixture-types.json');
-const written = async (name: string) => {
-  while (!readFileSync(list, 'utf8').includes(`"${name}"`)) await pause(5);
-};
-await written('largest');
-for (let number = 1; number <= LAMPS; number += 1) {
-  const name = `lamp-${number}`;
-  await choose(writeFixture(name, head));
-  const before = librarySize();
-  const began = performance.now();
-  await press('Save');
-  await written(name);
-  const time = performance.now() - began;
-  if (number > 1 && number < LAMPS) continue;
-  const which = number === 1 ? 'first' : 'last';
-  print(`import.${which}`, time, 'ms');
-  print(`size.${which}`, (librarySize() - before) / 1e3, 'KB');
-  print(`memory.${which}`, (await pageMemory()) / 1e6, 'MB');
 }
 
 await end();

@@ -132,12 +132,20 @@ function writeMembers(record: object, write: (value: unknown) => string): string
 
 const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
 
+/** Thousands of such records would take longer in steps than all that is in them. */
+function isSmall(record: object): boolean {
+  const members = Object.values(record);
+  return (
+    members.length < 50 && members.every((member) => !isObject(member) || (Array.isArray(member) && isSmall(member)))
+  );
+}
+
 function* writeParts(
   value: unknown,
   depth: number,
   replace: (key: string, value: unknown) => unknown,
 ): Generator<string> {
-  if (depth === 0 || typeof value !== 'object' || value === null) {
+  if (depth === 0 || !isObject(value) || isSmall(value)) {
     yield JSON.stringify(value, replace) ?? 'null';
   } else if (Array.isArray(value)) {
     yield '[';
