@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createNewShow } from '../domain/show-file/new-show';
 import { startApplication, temporaryFolder } from './application';
@@ -15,17 +17,17 @@ const editing = (path: string, from: number) => `void (async () => {
   }
 })()`;
 
-/** The turn that the console brings back by itself, or offers as lost work. */
-async function findTurn(page: Page): Promise<number> {
+/** The name of the show that the console brings back by itself, or offers as lost work. */
+async function findShow(page: Page): Promise<string> {
   const question = `document.querySelector('.recovery-dialog')`;
-  const status = `document.querySelector('.topbar-status')?.textContent`;
+  const status = `document.querySelector('.topbar-status > p')?.textContent`;
   await page.until(`${question} || /Restored|failed/.test(${status})`);
   if (await page.evaluate(`Boolean(${question})`)) {
     await page.click('.recovery-dialog .primary');
     await page.until(`/Recovered|failed/.test(${status})`);
   }
   const said = await page.evaluate<string>(status);
-  return Number(/(?:Restored saved|Recovered) Turn (\d+)/.exec(said)?.[1] ?? expect.fail(said));
+  return /(?:Restored saved|Recovered) (.+)/.exec(said)?.[1] ?? expect.fail(said);
 }
 
 test('a host that is killed at any moment loses nothing that was confirmed', async () => {
@@ -37,7 +39,7 @@ test('a host that is killed at any moment loses nothing that was confirmed', asy
     const application = await startApplication({ userData });
     const page = await application.window();
     if (kill > 0) {
-      const found = await findTurn(page);
+      const found = Number((await findShow(page)).replace('Turn ', ''));
       expect(found).toBeGreaterThanOrEqual(turn);
       turn = found;
     }
@@ -52,4 +54,26 @@ test('a host that is killed at any moment loses nothing that was confirmed', asy
     turn = await page.evaluate('confirmed.turn');
     await application.end('SIGKILL');
   }
+});
+
+test('what a hand changed last is offered after a crash, also when the show was never saved', async () => {
+  const userData = temporaryFolder();
+  const application = await startApplication({ userData });
+  const page = await application.window();
+  await page.until(`document.querySelector('.playback') && !document.querySelector('#kestrane-startup-splash')`);
+  await page.click('[data-midi-control="workspace:show"]');
+  const folder = join(userData, 'autosaves');
+  const isIn = (name: string, file: string) => readFileSync(join(folder, file)).includes(`"${name}"`);
+  const rename = async (name: string, isKept: () => boolean) => {
+    await page.click('.show-drawer input');
+    await page.press('Control+a');
+    await page.type(name);
+    await page.press('Enter');
+    await expect.poll(isKept).toBe(true);
+  };
+  await rename('Early', () => isIn('Early', 'current.json'));
+  // From now on a change counts as soon as it is logged.
+  await rename('Late', () => readdirSync(folder).some((file) => isIn('Late', file)));
+  await application.end('SIGKILL');
+  expect(await findShow(await (await startApplication({ userData })).window())).toBe('Late');
 });
