@@ -122,7 +122,9 @@ export class OutputWorkerHost {
     const { shownTime, runtimeLevels } = this;
     const { show } = this.receiver;
     if (!show) return false;
-    return shownTime - this.levelsMovedAt < levelSettling || findMovement(show, runtimeLevels, shownTime * 1000).moves;
+    return (
+      shownTime - this.levelsMovedAt < levelSettling(show) || findMovement(show, runtimeLevels, shownTime * 1000).moves
+    );
   }
 
   /** A page that was busy may ask for a moment that the lamps have left behind. Light never goes back. */

@@ -1,3 +1,4 @@
+import { layeredTiming } from '../cues/cue-timing';
 import type { Cue, CueList } from '../records/cues';
 import type { Playback, RuntimeLevels } from '../records/playback';
 import type { Show } from '../records/show';
@@ -14,8 +15,19 @@ export interface Movement {
   effectsRun: boolean;
 }
 
-/** So many seconds after a level has moved the engine may still have something to settle. */
-export const levelSettling = 1;
+/**
+ * So many seconds after a level has moved the engine may still have something to settle: lit lamps go from a cue that has
+ * come down to what remains, in its fade-out.
+ */
+export function levelSettling(show: Show): number {
+  let longest = 0;
+  for (const playback of show.playbacks) {
+    const cue = playbackCue(show, playback);
+    const timing = cue && layeredTiming(cue, undefined, undefined, undefined);
+    if (timing) longest = Math.max(longest, timing.delayOutTime + timing.fadeOutTime);
+  }
+  return 1 + longest;
+}
 
 /** `time` is in milliseconds since 1970. */
 export function findMovement(show: Show, runtimeLevels: RuntimeLevels, time: number): Movement {

@@ -1,3 +1,4 @@
+import type { Travel } from '../records';
 import type { PlayedLayer } from './arrangement';
 import { findSlot, gobo, type Plan } from './plan';
 
@@ -12,6 +13,7 @@ export function goalsOf(
   plan: Plan,
   finished: readonly FinishedFade[],
   released: readonly { targetId: string; key: string; value: number }[],
+  travels: readonly Travel<Float64Array>[],
 ): Float64Array {
   const { size, flags, cells, parent, start: home } = plan;
   const goals = new Float64Array(size).fill(Number.NaN);
@@ -42,5 +44,8 @@ export function goalsOf(
     const cell = cells[place] as number;
     if (Number.isNaN(goals[cell] as number)) goals[cell] = goals[parent[cell] as number] as number;
   }
+  // A lamp that still travels stays where it has come to.
+  for (const { from } of travels)
+    for (let slot = 0; slot < size; slot++) if (!Number.isNaN(from[slot] as number)) goals[slot] = Number.NaN;
   return goals;
 }

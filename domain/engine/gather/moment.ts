@@ -6,8 +6,8 @@ import type { Show } from '../../records/show';
 import { isCueListPlayback, playbackCueList } from '../playbacks';
 import type { PlaybackTracking } from '../records';
 
-/** Everything that one calculation looks at. `Values` is how the calculation keeps the values of many targets. */
-export interface Moment<Values> {
+/** What a calculation is made from. */
+export interface Inputs {
   show: Show;
   programmer: Programmer;
   /** False while the programmer is blind and this is not its preview. */
@@ -15,6 +15,10 @@ export interface Moment<Values> {
   runtimeLevels: RuntimeLevels;
   /** Seconds. */
   time: number;
+}
+
+/** Everything that one calculation looks at. `Values` is how the calculation keeps the values of many targets. */
+export interface Moment<Values> extends Inputs {
   /** Absent in calculations that remember nothing. */
   playbackState?: PlaybackTracking<Values>;
 }

@@ -37,6 +37,10 @@ export function createPicture(): Picture {
   };
 }
 
+export function copyPicture(picture: Picture): Picture {
+  return { ...picture, values: copyTargetValues(picture.values), sources: copyTargetValues(picture.sources) };
+}
+
 /** Held values count as nobody's: they give way to everything else. */
 export function isHeld(source: ChannelSource | undefined): boolean {
   return source?.source === 'LTP hold' && source.valueSource === undefined;

@@ -214,7 +214,7 @@ export class OutputLoop {
     const { moves, effectsRun } = findMovement(show, this.app.playback.getState().levels, now);
     const followsMusic = readShowSetting(show.userSettings, 'automaticTempoDetectionEnabled');
     this.period = followsMusic && effectsRun ? musicFramePeriod : framePeriod;
-    return moves || this.app.programmer.getState().fadeActive || now - this.levelsMovedAt < levelSettling * 1000;
+    return moves || this.app.programmer.getState().fadeActive || now - this.levelsMovedAt < levelSettling(show) * 1000;
   }
 
   private receive(result: OutputEngineResult): void {

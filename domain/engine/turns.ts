@@ -1,0 +1,112 @@
+import { groupBy } from '../core/maps';
+import { type FullTiming, layeredTiming, resolveTiming, timingProgress } from '../cues/cue-timing';
+import type { CueList } from '../records/cues';
+import type { Playback } from '../records/playback';
+import { priorityRank } from './attributes';
+import { begins, phaseOf, releasedShare } from './cue-list-fades';
+import type { Inputs } from './gather/moment';
+import { isCueListPlayback, playbackCue, playbackLevel } from './playbacks';
+import type { LastPicture, PlaybackTracking, Travel, Turn } from './records';
+
+/**
+ * Whatever begins or ends first meets the light of that very moment, once as everything stood until then, and once as it
+ * stands since. Where a lit lamp would leap from the one to the other, it travels in the time of what made it.
+ */
+export function takeTurns<Values>(
+  inputs: Inputs,
+  tracking: PlaybackTracking<Values>,
+  picture: LastPicture<Values>,
+  calculate: (inputs: Inputs) => void,
+): void {
+  const { last } = tracking;
+  const turns = last ? findTurns(inputs, tracking) : [];
+  if (last && turns.length > 0) {
+    const time = Math.max(...turns.map(({ at }) => at));
+    // On another rig the last picture has to do.
+    if (hasSameRig(last, inputs)) calculate({ ...last, time });
+    const lit = picture.lit();
+    const before = turns.map(({ by }) => picture.shownBy(by).values);
+    calculate({ ...inputs, time });
+    for (const [place, turn] of turns.entries()) {
+      const from = picture.findLeaps(
+        lit,
+        [before[place] as Values, picture.shownBy(turn.by).values],
+        turn.keepsLight === true,
+      );
+      if (from) tracking.travels.push({ ...turn, from });
+    }
+  }
+  tracking.travels = tracking.travels.filter((travel) => travelled(travel, inputs.time) < 1);
+  tracking.last = inputs;
+}
+
+const hasSameRig = ({ show: before }: Inputs, { show }: Inputs) =>
+  before.fixtures === show.fixtures && before.personalities === show.personalities;
+
+/** How far lamps have travelled, 0..1. */
+export function travelled({ at, timing, fadesOut }: Travel<unknown>, time: number): number {
+  return timingProgress(timing, Math.max(0, time - at) * 1000, fadesOut);
+}
+
+function findTurns(inputs: Inputs, tracking: PlaybackTracking<unknown>): Turn[] {
+  const { playbacks, cueLists } = inputs.show;
+  const holders = groupBy(playbacks.filter(isCueListPlayback), ({ assignedId }) => assignedId);
+  return [
+    ...playbacks.map((playback) => playbackTurn(inputs, tracking, playback)),
+    ...cueLists.map((cueList) => cueListTurn(inputs, tracking, cueList, holders.get(cueList.id) ?? [])),
+  ].filter((turn) => turn !== undefined && takesTime(turn)) as Turn[];
+}
+
+/** Whoever asks for a cut gets it. */
+function takesTime({ timing, fadesOut }: Turn): boolean {
+  const { delayTime, fadeTime, delayOutTime, fadeOutTime } = timing;
+  return fadesOut ? delayOutTime + fadeOutTime > 0 : delayTime + fadeTime > 0;
+}
+
+/** A cue that comes up, or down to 0. */
+function playbackTurn(
+  { show, runtimeLevels, time }: Inputs,
+  { levels, activatedAt }: PlaybackTracking<unknown>,
+  playback: Playback,
+): Turn | undefined {
+  const cue = playbackCue(show, playback);
+  const last = levels.get(playback.id);
+  if (!cue || last === undefined) return undefined;
+  const isUp = playbackLevel(playback, runtimeLevels) > 0;
+  const isAgain = isUp && activatedAt.get(playback.id) !== playback.activatedAt;
+  if (!isAgain && isUp === last > 0) return undefined;
+  const timing = layeredTiming(cue, undefined, undefined, undefined);
+  return { by: playback.id, at: time, timing, fadesOut: !isUp, rank: priorityRank(playback.priority ?? cue.priority) };
+}
+
+/** A list that goes to another step or into a release, or whose fader comes up or down to 0 meanwhile. */
+function cueListTurn(
+  { show, runtimeLevels, time }: Inputs,
+  { last, levels, cueLists }: PlaybackTracking<unknown>,
+  cueList: CueList,
+  holders: readonly Playback[],
+): Turn | undefined {
+  const fade = cueLists.get(cueList.id);
+  if (!fade) return undefined;
+  const isFree = holders.length === 0 || cueList.showCueDirectOutput === true;
+  const isUp = isFree || holders.some((each) => playbackLevel(each, runtimeLevels) > 0);
+  const wasUp = isFree || holders.some(({ id }) => (levels.get(id) ?? 0) > 0);
+  const phase = phaseOf(cueList, time);
+  const hasBegun = begins(cueList, phase, fade);
+  if (!hasBegun && (isUp === wasUp || !phase.state)) return undefined;
+  const rank = priorityRank(holders[0]?.priority ?? cueList.priority);
+  const startedAt = hasBegun && !cueList.showCuePlayback ? phase.startedAt / 1000 : time;
+  const at = Math.min(time, Math.max(last?.time ?? time, startedAt));
+  const keepsLight = releasedShare(show, runtimeLevels, cueList, fade) !== 1;
+  const turn = { by: cueList.id, at, rank, keepsLight };
+  const state = phase.state ?? fade.last;
+  const timing = state && layeredTiming(state.step.cue, state.step, undefined, undefined);
+  if (phase.state && timing) return isUp || wasUp ? { ...turn, timing, fadesOut: !isUp } : undefined;
+  return { ...turn, timing: releaseTiming(timing, cueList), fadesOut: true };
+}
+
+function releaseTiming(timing: FullTiming | undefined, { releaseState }: CueList): FullTiming {
+  const isTimed = releaseState?.behaviour === 'timed';
+  if (isTimed && timing && timing.delayOutTime + timing.fadeOutTime > 0) return timing;
+  return resolveTiming({ fadeOutTime: isTimed ? releaseState.duration : 0 }, 0, 0);
+}
