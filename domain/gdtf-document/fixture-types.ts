@@ -1,5 +1,5 @@
 import { bytesToDataUrl, dataUrlToBytes } from '../core/bytes';
-import { createRecord } from '../core/maps';
+import { copyRecord } from '../core/maps';
 import { keepEditorMark } from '../fixtures/editor-document';
 import { readGdtfFile } from '../gdtf/archive';
 import { writeGdtfArchive } from '../gdtf/archive-writer';
@@ -135,9 +135,9 @@ export async function personalitiesFromGdtfDocument(
   });
 }
 
-/** The last channel of each DMX break. */
-function countBreaks({ attributes, segments = [] }: Personality): Record<string, number> {
-  const breaks = createRecord<number>();
+/** The last channel of each DMX break, of which an edit in the library may have made more than the file has. */
+function countBreaks({ attributes, segments = [], metadata }: Personality): Record<string, number> {
+  const breaks = copyRecord(metadata?.gdtfBreakFootprints);
   for (const { channel, fineChannels = [], gdtf } of [attributes, ...segments.map((cell) => cell.attributes)].flat()) {
     const dmxBreak = gdtf?.dmxBreak ?? 1;
     breaks[dmxBreak] = Math.max(breaks[dmxBreak] ?? 0, channel, ...fineChannels);

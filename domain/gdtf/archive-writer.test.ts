@@ -107,6 +107,14 @@ describe('a type without a file', () => {
       ['1', '2', 'Beam'],
     ]);
   });
+
+  it('keeps the last channels of each DMX break, which do nothing', async () => {
+    const breaks = { 1: 4, 2: 3 };
+    const attributes = [attribute('dimmer', 2), attribute('red', 1, { dmxBreak: 2 })];
+    const own = type(attributes, { footprint: 4, metadata: { gdtfBreakFootprints: breaks } });
+    const [back] = await read(await writeGdtfArchive([own]));
+    expect({ ...back?.metadata?.gdtfBreakFootprints }).toEqual(breaks);
+  });
 });
 
 const logical = (name: string, functions = `<ChannelFunction Attribute="${name}" Name="${name} 1" Default="0/1"/>`) =>

@@ -50,7 +50,7 @@ const findNamed = (list: XmlElement, tag: string, name: string) =>
 export function ensureAttributeDefinition(
   definitions: XmlElement,
   name: string,
-  { name: shownName, group, gdtf }: Attribute,
+  { name: shownName, group, gdtf }: Pick<Attribute, 'name' | 'group' | 'gdtf'>,
   unit?: string,
 ): void {
   const attributes = ensureChild(definitions, 'Attributes');

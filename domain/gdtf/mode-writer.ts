@@ -50,7 +50,9 @@ export function writeMode(personality: Personality, surroundings: ModeSurroundin
   const renames: LinkRenames = new Map();
   const paths = new Map<XmlElement, string>();
   const groups = groupAttributes(personality, surroundings.isPatched ? rootName : 'Beam');
-  const hasSeveralBreaks = new Set(groups.map(({ dmxBreak }) => dmxBreak)).size > 1;
+  const breaks = Object.entries(personality.metadata?.gdtfBreakFootprints ?? {});
+  const breakNumbers = [...groups.map(({ dmxBreak }) => dmxBreak), ...breaks.map(([dmxBreak]) => Number(dmxBreak))];
+  const hasSeveralBreaks = new Set(breakNumbers).size > 1;
   const writtenBreak = (dmxBreak: number) => (hasSeveralBreaks ? dmxBreak : 1);
   const plans = groups.map(
     (group): ChannelPlan => ({
@@ -78,10 +80,11 @@ export function writeMode(personality: Personality, surroundings: ModeSurroundin
       paths.set(writeVirtualChannel(channels, channel, geometry, path, renames), path);
     }
   }
-  const last = lastGroup(groups);
-  if (last && personality.footprint > Math.max(...last.offsets)) {
-    ensureAttributeDefinition(definitions, 'NoFeature', last.first);
-    writeUnusedChannel(channels, personality.footprint, writtenBreak(last.dmxBreak), rootName);
+  for (const [dmxBreak, footprint] of hasSeveralBreaks ? breaks : [[1, personality.footprint] as const]) {
+    const used = plans.filter((plan) => plan.dmxBreak === Number(dmxBreak)).flatMap(({ offsets }) => offsets);
+    if (footprint <= Math.max(0, ...used)) continue;
+    ensureAttributeDefinition(definitions, 'NoFeature', { name: 'Unused', group: 'control' });
+    writeUnusedChannel(channels, footprint, Number(dmxBreak), rootName);
   }
   renameMasters(channels, renames, paths);
   renameModeLinks(mode, renames);
@@ -187,9 +190,6 @@ function writeVirtualChannel(
   });
   return channel;
 }
-
-const lastGroup = (groups: readonly AttributeGroup[]) =>
-  groups.toSorted((a, b) => Math.max(...b.offsets) - Math.max(...a.offsets))[0];
 
 /** A last channel that does nothing belongs to the lamp as well: the next one must not be patched onto it. */
 function writeUnusedChannel(channels: XmlElement, offset: number, dmxBreak: number, geometry: string): void {

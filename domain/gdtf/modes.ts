@@ -1,3 +1,4 @@
+import { createRecord } from '../core/maps';
 import { capitalise } from '../core/text';
 import { childElements, descendantElements, type XmlElement } from '../core/xml';
 import type { GdtfChannelSet, ParsedGdtfChannel, ParsedGdtfMode } from '../records/gdtf';
@@ -37,14 +38,15 @@ export function readMode(element: XmlElement, position: number, surroundings: Su
   const findMaster = indexMasters(channelElements);
 
   const channels: ParsedGdtfChannel[] = [];
-  let footprint = 0;
+  const breakFootprints = createRecord<number>();
   channelElements.forEach((channel, channelIndex) => {
     const logicalChannels = childrenOrDescendants(channel, 'LogicalChannel');
     const readers = (logicalChannels.length > 0 ? logicalChannels : [channel]).map((logicalChannel) =>
       readLogicalChannel(channel, logicalChannel, surroundings, findMaster),
     );
     instantiateDmxChannel(channel, findBreaks).forEach((instance, instanceIndex) => {
-      for (const offset of instance.offsets) footprint = Math.max(footprint, offset);
+      const { dmxBreak, offsets } = instance;
+      breakFootprints[dmxBreak] = Math.max(breakFootprints[dmxBreak] ?? 0, ...offsets);
       readers.forEach((rowsOf, logicalIndex) => {
         const place = [channelIndex + 1, instanceIndex + 1, logicalIndex + 1];
         for (const row of rowsOf(instance, place)) channels.push(row);
@@ -64,7 +66,8 @@ export function readMode(element: XmlElement, position: number, surroundings: Su
     id: name ?? `mode-${position + 1}`,
     name: modeName,
     fixtureMacros: parseFixtureMacros(element, channels),
-    footprint,
+    footprint: Math.max(0, ...Object.values(breakFootprints)),
+    breakFootprints,
     attributes: [...new Set(shownNames.length > 0 ? shownNames : channels.map(({ displayName }) => displayName))],
     channels,
     rootGeometry: rootGeometry || undefined,

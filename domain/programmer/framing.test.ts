@@ -39,6 +39,8 @@ describe('a framing shutter', () => {
       '0,100 100,100 100,80 0,80',
       '0,0 100,0 100,20 0,20',
     ]);
+    // How a single blade is turned says nothing of how deep it stands.
+    expect(buildFrame([...rows, item('Blade 3 Rot', 50)]).sides).toEqual(frame.sides);
     expect([50, 100].map((value) => frameDegrees(buildFrame([item('ShaperRot', value)])))).toEqual([0, 45]);
   });
 

@@ -175,7 +175,10 @@ export interface ParsedGdtfMode {
   id: string;
   name: string;
   fixtureMacros: FixtureMacro[];
+  /** That of the largest DMX break. */
   footprint: number;
+  /** The last channel of each DMX break, whether it does anything or not. */
+  breakFootprints: Record<string, number>;
   /** Names to show. */
   attributes: string[];
   channels: ParsedGdtfChannel[];

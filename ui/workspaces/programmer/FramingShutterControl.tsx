@@ -72,11 +72,13 @@ function useBeamShapers(
   useEffect(() => setMoved(new Map()), [resetKey, position?.attribute.key]);
   if (!found || !position) return items;
   const { selector, shapers } = found;
+  const placesOf = (last: ReadonlyMap<number, number>) =>
+    shapers.map((shaper) => [shaper.number, last.get(shaper.number) ?? position.value] as const);
   const rows = shapers.map(({ number, selectorValue, range }): FramingControl => {
     const name = `Beam shaper ${number}`;
     const change = (next: number, options?: MoveOptions) => {
       const value = clampNumber(next, range.min, range.max);
-      setMoved((last) => new Map([...last, [number, value]]));
+      setMoved((last) => new Map([...placesOf(last), [number, value]]));
       onChangeMany(
         [
           { item: selector, value: selectorValue, isExact: true },
