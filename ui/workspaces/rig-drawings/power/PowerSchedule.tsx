@@ -124,8 +124,9 @@ const FixtureRow = memo(function FixtureRow({ place, fixture, sources, options, 
   );
   return (
     <Row selected={fixture.selected} className={isFed ? 'power-fed' : undefined} data-place={place}>
-      <Cell title={name}>
-        <b>{fixtureNumber}</b>.{name}
+      <Cell className="target" title={name}>
+        <b>{fixtureNumber}.</b>
+        {name}
       </Cell>
       <Cell>
         <Select
