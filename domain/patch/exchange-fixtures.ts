@@ -19,6 +19,7 @@ import {
   changeProgrammerValues,
   changeStoredValues,
   createValueTransfer,
+  markConversion,
   spreadItem,
   typesById,
 } from './transfer-values';
@@ -90,7 +91,9 @@ export function exchangeFixtures(show: Show, request: ExchangeRequest): Exchange
       if (!types.has(personality.id)) draft.personalities.push(personality);
       changeStoredValues(draft, transfer);
       replaceFixtures(draft, originals, replacements);
-      if (isTemporary) draft.fixtureExchanges.push(recordExchange(originals, replacements, personality, mappings));
+      if (!isTemporary) return;
+      const conversionMark = markConversion(originals, personality.id, personalities);
+      draft.fixtureExchanges.push(recordExchange(originals, replacements, personality, mappings, conversionMark));
     },
   };
 }
@@ -159,6 +162,7 @@ function recordExchange(
   replacements: readonly Fixture[],
   personality: Personality,
   mappings: ReturnType<typeof mapPersonalityAttributes>['mappings'],
+  conversionMark: number,
 ): FixtureExchange {
   const pairs = new Map(mappings.map((mapping) => [JSON.stringify([mapping.sourceKey, mapping.targetKey]), mapping]));
   return {
@@ -174,6 +178,7 @@ function recordExchange(
       targetKey,
       confidence,
     })),
+    conversionMark,
     createdAt: currentIsoTime(),
   };
 }

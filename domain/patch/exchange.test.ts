@@ -171,6 +171,17 @@ describe('putting back', () => {
     expect(back.fixtureExchanges).toEqual([]);
   });
 
+  it('gives the originals their own looks when the replacements were given theirs by other rules', () => {
+    const older = produce(exchanged, (show) => {
+      for (const own of show.fixtureExchanges) delete own.conversionMark;
+      for (const own of show.cues) Object.assign(own.values[replacement] ?? {}, { cyan: { value: 33 } });
+      show.cues.push(cue({ [replacement]: { cyan: { value: 70 } } }));
+    });
+    const back = apply(older, putBackFixtures(older, [replacement]));
+    expect(back.cues[0]?.values).toEqual(values);
+    expect(back.cues[2]?.values.f2?.red).toEqual({ value: 30 });
+  });
+
   it('carries the programmer along, its undo steps included', () => {
     const held = (value: number) => ({ f2: { red: { value, source: 'manual', updatedAt: 1 } as ProgrammerValue } });
     const programmer: Programmer = { blind: false, values: held(5), undoStack: [held(6), {}], redoStack: [] };

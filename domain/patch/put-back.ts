@@ -14,6 +14,7 @@ import {
   changeProgrammerValues,
   changeStoredValues,
   createValueTransfer,
+  markConversion,
   type TargetValues,
   type ValueChange,
 } from './transfer-values';
@@ -76,7 +77,8 @@ export function putBackFixtures(show: Show, fixtureIds: readonly string[]): Exch
 
 /**
  * The originals kept their values while they were away. Only what was changed on the replacements since then is brought
- * back to them: else a single replacement would give all of them its own looks.
+ * back to them: else a single replacement would give all of them its own looks. Where types or rules have changed and nobody
+ * can tell any more what the replacements were given, the originals' own looks count.
  */
 function createValueReturn(
   exchange: FixtureExchange,
@@ -89,11 +91,13 @@ function createValueReturn(
   const give = createValueTransfer(originals, given, personalities, true);
   const bringBack = createValueTransfer(replacements, originals, personalities, true);
   const givenIds = new Set(given.map(({ id }) => id));
+  const knowsGiven = exchange.conversionMark === markConversion(originals, personalityId, personalities);
 
   return <T extends StoredValue>(values: Readonly<TargetValues<T>>) => {
     const dropped = Object.keys(values).filter((target) => givenIds.has(baseFixtureId(target)));
     if (dropped.length === 0) return undefined;
     const unchanged = give(values)?.added;
+    const keeping = new Set(knowsGiven ? [] : Object.keys(values).map(baseFixtureId));
     const changed = createRecord<Record<string, T>>();
     for (const target of dropped) {
       const before = unchanged?.get(target);
@@ -103,6 +107,7 @@ function createValueReturn(
     }
     const added = new Map<string, Record<string, T>>();
     for (const [target, returned] of bringBack(changed)?.added ?? []) {
+      if (keeping.has(baseFixtureId(target))) continue;
       added.set(target, createRecord([...Object.entries(ownValue(values, target) ?? {}), ...Object.entries(returned)]));
     }
     return { dropped, added };

@@ -1,7 +1,9 @@
+import { canonicalJson } from '../core/canonical-json';
+import { hashText } from '../core/hash';
 import { copyRecord, createRecord, groupBy } from '../core/maps';
 import { snapshot } from '../core/snapshot';
 import type { Cue, CueValues } from '../records/cues';
-import type { Personality } from '../records/fixture-types';
+import type { Attribute, Personality } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
 import type { Programmer, ProgrammerValues } from '../records/programmer';
 import type { Show } from '../records/show';
@@ -95,6 +97,26 @@ export function createValueTransfer(
     }
     return { dropped: left.flatMap((id) => entries.get(id) ?? []), added };
   };
+}
+
+/** The same number as long as what these fixtures hold would become the same values on fixtures of the other type. */
+export function markConversion(
+  sources: readonly TargetFixture[],
+  personalityId: string,
+  personalities: readonly Personality[],
+): number {
+  const types = typesById(personalities);
+  const samples = [...new Set(sources.map((source) => source.personalityId))].map((sourceType) => {
+    const { attributes = [], segments = [] } = types.get(sourceType) ?? {};
+    const from = { id: 'from', personalityId: sourceType };
+    const transfer = createValueTransfer([from], [{ id: 'to', personalityId }], personalities, true);
+    return [0, 20, 50, 100].map((value) => {
+      const valuesOf = (own: readonly Attribute[]) => createRecord(own.map(({ key }) => [key, { value }]));
+      const cells = segments.map((cell) => [`${from.id}.${cell.id}`, valuesOf(cell.attributes)] as const);
+      return [...(transfer(createRecord([[from.id, valuesOf(attributes)], ...cells]))?.added ?? [])];
+    });
+  });
+  return hashText(canonicalJson(samples));
 }
 
 function rememberConversions(types: ReadonlyMap<string, Personality>) {

@@ -101,6 +101,8 @@ export interface FixtureExchange {
   fixtureId?: string;
   replacementPersonalityId: string;
   attributeMappings?: Pick<AttributeMapping, 'sourceKey' | 'targetKey' | 'confidence'>[];
+  /** How values were converted, as `markConversion` tells it. */
+  conversionMark?: number;
   createdAt?: string;
   [key: string]: unknown;
 }
