@@ -126,9 +126,7 @@ test('what was being described when the application died is offered again, as it
   await fill(page, 'Name', 'Nearly done');
   await fill(page, 'Name', 'Spoilt');
   // The menu means what is on the screen, not the show behind it.
-  await page.press('F10');
-  await expect.poll(() => page.shellText()).toContain('Settings');
-  await page.press('ArrowRight', 'Enter');
+  await page.press('F10', 'ArrowRight', 'Enter');
   await page.until(`document.querySelector('.editor-title b').textContent === 'Nearly done'`);
   await expect.poll(() => page.evaluate(storedDraft)).toContain('Nearly done');
   application.process.kill('SIGKILL');

@@ -66,24 +66,19 @@ test('the menu acts on a click and on its keys, unless the page has used them', 
     window.commands = [];
     kestrane.onAppCommand((command) => commands.push(command));
   `);
-  const commands = async () => {
-    await new Promise((resolve) => setTimeout(resolve, 200));
-    return page.evaluate('commands.splice(0)');
-  };
+  const commands = () => page.evaluate('commands');
   await page.choose('View');
   await page.choose('Sidebar');
   await page.choose('Left');
-  expect(await commands()).toEqual(['sidebar-left']);
-  await page.press('F10');
-  await expect.poll(() => page.shellText()).toContain('Settings');
-  await page.press('ArrowRight', 'ArrowDown', 'Enter');
-  expect(await commands()).toEqual(['redo']);
+  await expect.poll(commands).toEqual(['sidebar-left']);
+  await page.press('F10', 'ArrowRight', 'ArrowDown', 'Enter');
+  await expect.poll(commands).toEqual(['sidebar-left', 'redo']);
 
   await page.press('Control+,');
-  await expect.poll(commands).toEqual(['open-settings']);
+  await expect.poll(commands).toEqual(['sidebar-left', 'redo', 'open-settings']);
   await page.evaluate(`addEventListener('keydown', (event) => event.key === ',' && event.preventDefault())`);
-  await page.press('Control+,');
-  expect(await commands()).toEqual([]);
+  await page.press('Control+,', 'F10', 'ArrowRight', 'Enter');
+  await expect.poll(commands).toEqual(['sidebar-left', 'redo', 'open-settings', 'undo']);
 });
 
 test('a document becomes a PDF once it says that it is complete', async () => {

@@ -13,7 +13,10 @@ export function takeKeys(handler: KeyHandler): () => void {
 
 /** `findShortcut` answers with what the keys do in the menu, or null. */
 export function listenToKeys(findShortcut: (event: KeyboardEvent) => (() => void) | null): void {
+  let waiting: (() => void) | undefined;
   const listener = (event: KeyboardEvent) => {
+    // A fast hand is ahead of the page's timers, and its next key may be meant for the menu that this one opens.
+    waiting?.();
     const taker = takers.at(-1);
     if (taker) {
       event.stopImmediatePropagation();
@@ -25,8 +28,15 @@ export function listenToKeys(findShortcut: (event: KeyboardEvent) => (() => void
     const act = isEditing(event) ? null : findShortcut(event);
     if (!act && !isBrowserShortcut(event)) return;
     preventQuietly(event);
+    if (!act) return;
     // After everybody in the page has seen it.
-    if (act) setTimeout(() => event.defaultPrevented || act());
+    const finish = () => {
+      if (waiting !== finish) return;
+      waiting = undefined;
+      if (!event.defaultPrevented) act();
+    };
+    waiting = finish;
+    setTimeout(finish);
   };
   for (const type of ['keydown', 'keyup'] as const) addEventListener(type, listener, true);
 }
