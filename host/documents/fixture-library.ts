@@ -11,7 +11,7 @@ export interface LoadedFixtureLibrary {
 }
 
 /** The library that can be read now is kept as a backup. */
-export async function saveFixtureLibraryFile(path: string, personalities: unknown[]): Promise<void> {
+export async function writeLibraryList(path: string, personalities: unknown[]): Promise<void> {
   if (await readStored(path)) {
     try {
       await replaceFile(backupPath(path), await readFile(path));

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { isSameData } from '../../domain/core/identity';
 import { groupBy, isRecord } from '../../domain/core/maps';
 import { counted } from '../../domain/core/text';
@@ -10,7 +10,7 @@ import { repairPersonality } from '../../domain/fixtures/repair';
 import { readLampFile } from '../../domain/fixtures/stored-library';
 import type { Personality } from '../../domain/records/fixture-types';
 import type { ContentFiles } from './content-files';
-import { loadFixtureLibraryFile, readLibraryTexts, saveFixtureLibraryFile } from './fixture-library';
+import { loadFixtureLibraryFile, readLibraryTexts, writeLibraryList } from './fixture-library';
 import { keepLamps, readLampAgain } from './library-lamps';
 import { libraryFiles } from './library-media';
 
@@ -23,6 +23,17 @@ export interface LibraryFiles {
 const isType = (entry: unknown): entry is Personality => isRecord(entry) && Array.isArray(entry.attributes);
 
 const keyOf = (entry: object) => libraryEntryKey(entry as Personality);
+
+/** Writes the list of a library, once all that is long in it lies beside it. Answers with the list as it was written. */
+export async function saveFixtureLibraryFile(
+  path: string,
+  types: readonly unknown[],
+  files = libraryFiles(dirname(path)),
+): Promise<unknown[]> {
+  const list = await keepLamps(files, types);
+  await writeLibraryList(path, list);
+  return list;
+}
 
 /**
  * The fixture library on the disk: a list of all types, and beside it the files of the lamps. These are there before the
@@ -83,11 +94,10 @@ export class LibraryStore {
   }
 
   private async write(types: readonly unknown[]): Promise<unknown[]> {
-    const list = await keepLamps(this.files, types);
-    const known = new Set(list.filter(isRecord).map(keyOf));
+    const known = new Set(types.filter(isRecord).map(keyOf));
     const unread = this.unread.filter((entry) => !known.has(keyOf(entry)));
-    await saveFixtureLibraryFile(this.path, [...list, ...unread]);
-    return list;
+    const list = await saveFixtureLibraryFile(this.path, [...types, ...unread], this.files);
+    return list.slice(0, types.length);
   }
 
   /** A window may have types without their pictures and models: they get them back. */
