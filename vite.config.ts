@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
+import { OLDEST_BROWSER } from './host/shell/find-browser.mjs';
 
 /** The host shows it in its About box. */
 const applicationIcon: Plugin = {
@@ -75,7 +76,7 @@ export default defineConfig({
   build: {
     outDir: '../build/host/site',
     emptyOutDir: true,
-    target: 'chrome140',
+    target: `chrome${OLDEST_BROWSER}`,
     chunkSizeWarningLimit: 4000,
     // One sheet: the look must not depend on which workspace was opened first.
     cssCodeSplit: false,

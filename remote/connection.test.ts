@@ -19,7 +19,9 @@ class FakeSocket {
     FakeSocket.all.push(this);
   }
   send(text: string) {
-    this.sent.push(JSON.parse(text));
+    const { sentAt, ...message } = JSON.parse(text);
+    expect(sentAt).toBe(Date.now());
+    this.sent.push(message);
   }
   open() {
     this.readyState = 1;
@@ -43,7 +45,7 @@ const storage = {
 let connection: Connection;
 let desk: Desk;
 const changed = vi.fn();
-const socket = () => FakeSocket.all.at(-1) as FakeSocket;
+const socket = () => FakeSocket.all[FakeSocket.all.length - 1] as FakeSocket;
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -77,7 +79,7 @@ test('pairs with the link, comes back with its token, and keeps nothing of a des
   socket().close();
   expect(connection).toMatchObject({ status: 'Disconnected, retrying', nearness: 'lost', show: emptyShow });
   vi.advanceTimersByTime(1199);
-  expect(FakeSocket.all.at(-1)?.readyState).toBe(3);
+  expect(socket().readyState).toBe(3);
   vi.advanceTimersByTime(1);
   socket().open();
   expect(socket().sent).toEqual([{ type: 'auth.resume', authToken: 'secret' }]);
@@ -92,6 +94,35 @@ test('pairs with the link, comes back with its token, and keeps nothing of a des
   vi.advanceTimersByTime(1200);
   socket().open();
   expect(socket().sent).toEqual([pairing]);
+});
+
+test('a desk that falls silent is lost within seconds, unless a large picture only takes its time', async () => {
+  let isNear = true;
+  vi.stubGlobal('fetch', () => (isNear ? Promise.resolve({ ok: true }) : new Promise(() => {})));
+  socket().open();
+  socket().hear({ type: 'auth.accepted', authToken: 'secret' });
+  for (let second = 0; second < 20; second += 2) {
+    await vi.advanceTimersByTimeAsync(2000);
+    socket().hear({ type: 'here' });
+  }
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(connection.nearness).toBe('connected');
+  isNear = false;
+  socket().hear({ type: 'state', state: emptyShow });
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(connection.nearness).toBe('lost');
+  expect(desk.press({ type: 'fixture.next' })).toBe(true);
+  expect(connection.error).toBe('Mavrin is not connected');
+  await vi.advanceTimersByTimeAsync(1200);
+  socket().open();
+  expect(socket().sent).toEqual([{ type: 'auth.resume', authToken: 'secret' }]);
+});
+
+test('whoever scans a fresh code with an old pairing is not sent to scan it again', () => {
+  stored.set('mavrin.authToken', 'of another desk');
+  socket().open();
+  socket().hear({ type: 'auth.rejected' });
+  expect(socket().sent).toMatchObject([{ type: 'auth.resume' }, { type: 'pair.request', pairingToken: 'abc' }]);
 });
 
 test('shows the newest state, ignores what is none, and an accepted command only takes an error away', () => {

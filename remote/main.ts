@@ -9,6 +9,7 @@ import './style/index.css';
 import { serveCells } from './pages/attribute/cell-drag';
 import { servePad } from './pages/attribute/pad';
 import { Screen } from './screen';
+import { dragSliders } from './slider-drag';
 
 // The page that phones and tablets open: it shows what the desk tells, and tells the desk what is touched.
 
@@ -31,5 +32,6 @@ tameGestures(document);
 serveCells(document, desk, screen);
 servePad(document, desk);
 serveControls(document, desk, screen);
+dragSliders(document);
 connection.connect();
 screen.draw();

@@ -1,4 +1,5 @@
 import { build } from 'vite';
+import { OLDEST_BROWSER } from '../host/shell/find-browser.mjs';
 
 /**
  * `import source from './page/x?script'` gives the host the source text of a function that it can run in a page: the
@@ -25,7 +26,7 @@ export function pageScript() {
           publicDir: false,
           build: {
             write: false,
-            target: 'chrome140',
+            target: `chrome${OLDEST_BROWSER}`,
             lib: { entry, name: 'page', formats: ['iife'], fileName: 'page' },
           },
         })

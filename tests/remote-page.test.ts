@@ -152,6 +152,21 @@ test('a phone lights the lamps from the stage, and no light stays on when its fi
   await shines(DIMMER, 102);
 
   await phone.tap('nav button', 'Playbacks');
+  // As in WebKit, where a finger beside the handle leaves a slider alone.
+  await phone.evaluate(`addEventListener(
+    'touchstart', (event) => event.target.type === 'range' && event.preventDefault(), { capture: true, passive: false },
+  )`);
+  const slide = async (...drags: [from: number, to: number][]) => {
+    const [x, y, width] = await phone.evaluate<[number, number, number]>(`(() => {
+      const { x, y, width, height } = document.querySelector('.playback .slider').getBoundingClientRect();
+      return [x, y + height / 2, width];
+    })()`);
+    for (const [from, to] of drags) await phone.drag([x + width * from, y], [x + width * to, y]);
+  };
+  await slide([0.7, 0.05], [0.9, 0.05]);
+  await shines(DIMMER, 0);
+  await slide([0.3, 0.95], [0.2, 0.95]);
+  await shines(DIMMER, 102);
   const flash = async () => {
     await phone.hold('.hold', 'Flash');
     await shines(DIMMER, 255);

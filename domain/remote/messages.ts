@@ -9,6 +9,7 @@ export const MAVRIN_SOCKET_PATH = `${MAVRIN_PATH}/ws`;
 /** Has the phone's token, with which it gets pictures of fixture types. */
 export const MAVRIN_COOKIE = 'mavrin';
 
+/** The page adds to each message when it was sent, by the phone's own clock: see `PhoneConnection.isLate`. */
 export type MessageToHost =
   /** With the token of an earlier `auth.accepted`. */
   | { type: 'auth.resume'; authToken: string }
@@ -32,6 +33,8 @@ export type MessageToPhone =
   | ({ type: 'state' } & ShowNow)
   /** It went on to the desk, which may still ignore it. */
   | { type: 'command.accepted'; commandType: string }
+  /** Comes every two seconds: a page hears no ping. */
+  | { type: 'here' }
   | { type: 'error'; message: string };
 
 /** The snapshot on its way from the desk: the host passes its bytes on and never reads them. */

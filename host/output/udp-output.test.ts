@@ -106,6 +106,18 @@ describe('routed output', () => {
     expect(network.packets.map(({ to }) => to)).toEqual(['10.0.0.3:6454', '10.0.0.3:6454']);
   });
 
+  it.each([
+    ['darwin', 'macOS may keep Kestrane from this network: System Settings > Privacy & Security > Local Network'],
+    ['linux', 'send EHOSTUNREACH 10.0.0.1:6454'],
+  ] as const)('says what it may be when no way leads to a host on %s', async (platform, message) => {
+    const { network, output } = setUp({ platform });
+    network.deliver = () => {
+      throw Object.assign(new Error('send EHOSTUNREACH 10.0.0.1:6454'), { code: 'EHOSTUNREACH' });
+    };
+    const result = await output.sendRoutedFrames([testFrame(1)], { 1: [testRoute({ targetHost: '10.0.0.1' })] });
+    expect(result.errors).toMatchObject([{ message }]);
+  });
+
   it('reaches everybody also where no network has a gateway', async () => {
     const network = new TestNetwork();
     const interfaces = ['192.168.1.20', '10.0.0.5'].map((address) => ({ address, active: true }) as NetworkInterface);

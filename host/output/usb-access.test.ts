@@ -3,9 +3,9 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { CommandResult, RunCommand } from '../run-command';
 import { FakeDesktop } from '../shell/fake-desktop';
 import script from './linux-dmx-permissions.sh?raw';
-import type { CommandResult, RunCommand } from './run-command';
 import type { SerialPortInfo } from './serial-ports';
 import { checkLinuxDmxPermissions, linuxDmxUdevIdentity } from './usb-access';
 

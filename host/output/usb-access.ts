@@ -1,7 +1,7 @@
+import { type RunCommand, runCommand } from '../run-command';
 import type { MessageBoxOptions, Shell, ShellWindow } from '../shell/types';
 import type { Light } from './light';
 import script from './linux-dmx-permissions.sh?raw';
-import { type RunCommand, runCommand } from './run-command';
 import type { SerialPortInfo } from './serial-ports';
 
 /** What a device rule knows an interface by. */

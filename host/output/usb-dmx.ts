@@ -5,7 +5,7 @@ import type { DmxSendError, DmxSendResult, SentDmxFrame } from '../../domain/out
 import type { OutputDevice, OutputRoute, RoutesByUniverse } from '../../domain/records/output';
 import { type Clock, systemClock } from '../clock';
 import { errorCode, explain } from '../files';
-import { type RunCommand, runCommand } from './run-command';
+import { type RunCommand, runCommand } from '../run-command';
 import type { SerialPortInfo, SerialPorts } from './serial-ports';
 import { makeOpenDmxFrame, UsbOutput, type UsbOutputOptions } from './usb-output';
 import { listSerialPorts, type PortSources, usbDeviceFromPort } from './usb-ports';

@@ -1,7 +1,7 @@
 import { basename } from 'node:path/posix';
 import { isRecord } from '../../domain/core/maps';
 import type { OutputDevice } from '../../domain/records/output';
-import type { RunCommand } from './run-command';
+import type { RunCommand } from '../run-command';
 import type { SerialPortInfo, SerialPorts } from './serial-ports';
 
 // Which serial ports are Open DMX USB interfaces.

@@ -6,7 +6,7 @@ import path from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { asObject } from '../../domain/core/read';
 import { Cdp, type Session } from './cdp';
-import { findBrowser } from './find-browser.mjs';
+import { findBrowser, OLDEST_BROWSER } from './find-browser.mjs';
 
 const FLAGS = [
   '--remote-debugging-pipe',
@@ -91,6 +91,13 @@ function switchOffPasswordStore(profile: string): void {
   }
 }
 
+/** `product` is "Chrome/118.0.5993.70", also for its relatives. */
+function explainVersion(program: string, product: string): string | undefined {
+  const version = Number(/\/(\d+)/.exec(product)?.[1]);
+  if (!(version < OLDEST_BROWSER)) return undefined;
+  return `Kestrane needs version ${OLDEST_BROWSER} or newer of Chromium, Chrome or Edge, and ${program} is version ${version}. Update it and start again.`;
+}
+
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   const program = findBrowser();
   if (!program) throw new Error('Kestrane needs Chromium, Chrome or Edge, and found none on this computer');
@@ -128,15 +135,14 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   // What it starts from now on has the same priority.
   if (options.inBackground && child.pid) setPriority(child.pid, constants.priority.PRIORITY_LOW);
   const browser = new Browser(child, new Cdp(child));
-  const answered = browser.session.send('Browser.getVersion').then(
-    () => true,
-    () => false,
-  );
-  if (!(await Promise.race([answered, pause(20_000, false, { ref: false })]))) {
+  const answered = browser.session.send<{ product: string }>('Browser.getVersion').catch(() => null);
+  const answer = await Promise.race([answered, pause(20_000, null, { ref: false })]);
+  const problem = answer
+    ? explainVersion(program, answer.product)
+    : `${program} ended or did not answer. A company policy may forbid other programs to drive it ("RemoteDebuggingAllowed").`;
+  if (problem) {
     child.kill('SIGKILL');
-    throw new Error(
-      `${program} ended or did not answer. A company policy may forbid other programs to drive it ("RemoteDebuggingAllowed").`,
-    );
+    throw new Error(problem);
   }
   return browser;
 }

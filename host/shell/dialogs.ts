@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import path from 'node:path';
 import { judge, listFirst, listFolder, makeFolder } from './file-chooser';
+import { ownFolders } from './own-folders';
 import type { FileChoice, PageDialog } from './page-messages';
 import type { FileDialogOptions, MessageBoxOptions } from './types';
 import type { BrowserWindow } from './window';
@@ -46,7 +47,7 @@ export class Dialogs {
     if (one.dialog.kind === 'message' || channel === 'shell:cancel') return one.answer(args[0]);
     switch (channel) {
       case 'shell:first-folder':
-        return listFirst([one.folder, text(args[0]), path.join(homedir(), 'Documents'), homedir()]);
+        return listFirst([one.folder, text(args[0]), (await ownFolders()).Documents, homedir()]);
       case 'shell:folder':
         return listFolder(text(args[0]));
       case 'shell:make-folder':

@@ -2,6 +2,7 @@ import type { Dirent } from 'node:fs';
 import { mkdir, readdir, stat } from 'node:fs/promises';
 import { homedir, userInfo } from 'node:os';
 import path from 'node:path';
+import { ownFolders } from './own-folders';
 import type { FileChoice, FileVerdict, FolderEntry, FolderListing } from './page-messages';
 
 // What a file dialog in a page shows and asks of the disk.
@@ -51,9 +52,8 @@ function trailTo(folder: string): FolderListing['trail'] {
 }
 
 async function places(): Promise<FolderListing['places']> {
-  const home = homedir();
-  const own = ['Desktop', 'Documents', 'Downloads'].map((name) => ({ name, path: path.join(home, name) }));
-  const candidates = [{ name: 'Home', path: home }, ...own, ...(await drives())];
+  const own = Object.entries(await ownFolders()).map(([name, place]) => ({ name, path: place }));
+  const candidates = [{ name: 'Home', path: homedir() }, ...own, ...(await drives())];
   const exist = await Promise.all(
     candidates.map(({ path: place }) =>
       stat(place).then(
@@ -83,6 +83,8 @@ async function drives(): Promise<FolderListing['places']> {
 export async function makeFolder(parent: string, name: string): Promise<string> {
   if (!name || name !== path.basename(name) || name === '.' || name === '..')
     throw new Error('Enter a name without slashes');
+  const problem = problemOf(name);
+  if (problem) throw new Error(problem);
   const folder = path.join(parent, name);
   await mkdir(folder).catch((error) => {
     throw new Error(explain(error, `“${name}” can't be created`));
@@ -90,9 +92,16 @@ export async function makeFolder(parent: string, name: string): Promise<string> 
   return folder;
 }
 
+/** What keeps a name or a whole path from being one of a new file. Windows would write "A: B" into a file "A". */
+export function problemOf(name: string, platform = process.platform): string | undefined {
+  const isWrong = platform === 'win32' && /[<>:"|?*]/.test(name.replace(/^[a-z]:(?=[\\/])/i, ''));
+  return isWrong ? 'A name on Windows has none of < > : " | ? *' : undefined;
+}
+
 /** A name may also be a whole path, or that of a folder, which is then opened. */
 export async function judge(kind: 'open' | 'save', choice: FileChoice): Promise<FileVerdict> {
-  if (!choice.name) return { problem: 'Enter a name' };
+  const problem = choice.name ? kind === 'save' && problemOf(choice.name) : 'Enter a name';
+  if (problem) return { problem };
   let file = path.resolve(choice.folder, choice.name.replace(/^~(?=$|[\\/])/, homedir()));
   let found = await stat(file).catch(() => null);
   if (found?.isDirectory()) return { openFolder: file };

@@ -2,6 +2,9 @@
 import { accessSync, constants, statSync } from 'node:fs';
 import path from 'node:path';
 
+/** The oldest version that knows all words of the pages. */
+export const OLDEST_BROWSER = 140;
+
 const COMMANDS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
 
 const MAC = ['Google Chrome', 'Chromium', 'Microsoft Edge'].flatMap((name) =>
@@ -20,7 +23,7 @@ const WINDOWS = ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].flatMap((v
 
 export function findBrowser(environment = process.env) {
   const named = environment.KESTRANE_BROWSER;
-  if (named) return onPath(named, environment) ?? (isProgram(named) ? named : null);
+  if (named) return onPath(named, environment) ?? programsOf(named).find(isProgram) ?? null;
   if (process.platform === 'darwin') return MAC.find(isProgram) ?? null;
   if (process.platform === 'win32') return WINDOWS.find(isProgram) ?? null;
   for (const command of COMMANDS) {
@@ -33,7 +36,12 @@ export function findBrowser(environment = process.env) {
 function onPath(command, environment) {
   if (command !== path.basename(command)) return null;
   const folders = (environment.PATH ?? '').split(path.delimiter);
-  return folders.map((folder) => path.join(folder, command)).find(isProgram) ?? null;
+  return folders.flatMap((folder) => programsOf(path.join(folder, command))).find(isProgram) ?? null;
+}
+
+/** On a Mac people name the folder that they see as the application, on Windows they leave ".exe" out. */
+function programsOf(file) {
+  return [file, `${file}.exe`, path.join(file, 'Contents', 'MacOS', path.parse(file).name)];
 }
 
 function isProgram(file) {

@@ -11,6 +11,7 @@ const LOCKED = 'Kestrane is locked. Unlock the desktop interface to edit setting
 const DENIED = 'Permission denied for this Mavrin control.';
 const UNKNOWN = 'Device is not paired with this Kestrane instance.';
 const NO_PAIRING = 'New Mavrin pairing is disabled.';
+const LATE = 'This phone was out of reach. What was pressed meanwhile is gone.';
 const EXPIRED = 'Pairing token expired. Refresh Mavrin in Kestrane settings.';
 
 /** Nobody has more fingers. */
@@ -65,6 +66,11 @@ const refuse = (phone: PhoneConnection, reason: string) => phone.send({ type: 'e
 function handleClientMessage(desk: PhoneDesk, phone: PhoneConnection, message: unknown): void {
   if (!isRecord(message) || typeof message.type !== 'string') return;
   const { type } = message;
+  // It comes back at once, and its clock is compared anew: somebody may have set it.
+  if (phone.isLate(message.sentAt)) {
+    phone.closeWith({ type: 'error', message: LATE });
+    return;
+  }
   if (type === 'auth.resume') {
     const device = findByToken(desk.devices(), message.authToken);
     if (device) desk.accept(phone, device);

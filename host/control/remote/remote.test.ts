@@ -284,6 +284,21 @@ describe('commands', () => {
     expect(relayed()).toEqual(error ? [] : [message]);
   });
 
+  it('runs nothing that a phone has pressed out of reach', async () => {
+    await configure();
+    const { phone } = await pair();
+    const go = (sentAt: number) => phone.socket.send(JSON.stringify({ type: 'fixture.next', sentAt }));
+    // The clock of the phone is hours behind. It presses four times, and has no network after the first.
+    const behind = clock.now() - 9e6;
+    go(behind);
+    await phone.next();
+    await clock.advance(3000);
+    for (const at of [500, 1000, 2500]) go(behind + at);
+    await phone.closed();
+    expect(relayed()).toHaveLength(1);
+    expect(phone.messages.at(-1)?.message).toBe('This phone was out of reach. What was pressed meanwhile is gone.');
+  });
+
   it('lets go of a flash whose phone is gone or has fallen silent', async () => {
     await configure();
     const { phone, authToken } = await pair();

@@ -28,3 +28,19 @@ test('the menu names the keys', () => {
     'Ctrl -',
   ]);
 });
+
+test('a Mac keeps its own keys, and no other system has them', async () => {
+  const keys: Keys[] = [
+    { key: 'h', metaKey: true },
+    { key: 'f', metaKey: true, ctrlKey: true },
+    { key: 'f', metaKey: true },
+  ];
+  const taken = async (platform: string) => {
+    vi.stubGlobal('navigator', { platform });
+    vi.resetModules();
+    const { isBrowserShortcut } = await import('./keyboard');
+    return keys.map((pressed) => isBrowserShortcut(press(pressed)));
+  };
+  expect(await taken('MacIntel')).toEqual([false, false, true]);
+  expect(await taken('Win32')).toEqual([true, true, true]);
+});

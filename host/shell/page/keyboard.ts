@@ -58,8 +58,10 @@ function preventQuietly(event: KeyboardEvent) {
 const EDITING_KEYS = /^[acvxyz]$/i;
 const ZOOM_KEYS = /^[-+=_0]$/;
 
-function isBrowserShortcut({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+export function isBrowserShortcut({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
   if (/^F\d+$/.test(key)) return true;
+  // A Mac hides an application with Cmd+H, and fills the screen with Ctrl+Cmd+F.
+  if (IS_MAC && metaKey && key.toLowerCase() === (ctrlKey ? 'f' : 'h')) return false;
   if (altKey && /^(Arrow(Left|Right)|Home)$/.test(key)) return true;
   if (!ctrlKey && !metaKey) return false;
   return key.length === 1 && !EDITING_KEYS.test(key) && !ZOOM_KEYS.test(key);

@@ -5,7 +5,7 @@ import { createPersonalitiesFromGdtf } from '../../../domain/gdtf/fixture-types'
 import { testGdtf } from '../../../domain/gdtf/test-file';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
 import type { PersonalityReference } from '../../../domain/records/fixture-types';
-import { createTestApp, fakeBridge, pass, settle, type TestApp } from '../../app/testing';
+import { createTestApp, fakeBridge, settle, type TestApp } from '../../app/testing';
 import { loneWindow } from '../../app/window-context';
 import { dismissMissingTypes, fetchMissingTypes, followMissingTypes, missingTypes } from './missing-types';
 import { refreshOlderImports } from './older-imports';
@@ -124,11 +124,9 @@ it('reads older imports again from their files, and keeps what was changed by ha
   refreshOlderImports(app);
   openShow(app, 'tour', [reference(broken.id, 'Gone'), reference(basic.id, 'Basic')]);
   app.show.setState(({ show }) => ({ show: { ...show, personalities: [broken, basic] } }));
-  for (let turn = 0; turn < 40; turn += 1) {
-    await pass(app.clock, 10);
-    await new Promise((resolve) => setTimeout(resolve));
-  }
-  await settle();
+  await vi.waitFor(() => {
+    expect(app.show.getState().show.personalities[1]?.importReport?.importerVersion).toBe('17');
+  });
   const [kept, refreshed] = app.show.getState().show.personalities;
   expect(kept?.importReport?.importerVersion).toBe('12');
   expect(refreshed).toMatchObject({ importReport: { importerVersion: '17' }, attributes: [{ name: 'Mine' }, {}] });

@@ -1,3 +1,5 @@
+import { whenIdle } from './idle';
+
 // The keys of a view full of pictures are there as soon as those of any other: pictures that have been seen lately come
 // back as they were, and most of the others follow right after the keys.
 
@@ -33,7 +35,7 @@ function createPicture(url: string): HTMLImageElement {
   else later.set(image, url);
   shown += 1;
   // All in one go: whenever some are added, the browser draws their neighbours once more.
-  if (!isAsked) requestAnimationFrame(() => requestIdleCallback(showLater, { timeout: 100 }));
+  if (!isAsked) requestAnimationFrame(() => whenIdle(showLater, 100));
   isAsked = true;
   return image;
 }
