@@ -1,3 +1,6 @@
+/** Of cues and numbered items. A slip of the hand makes 3e90 of a number, which no list has room for. */
+export const highestItemNumber = 999_999;
+
 /** A value from a file as a number. Records and lists never count as one. */
 export function toNumber(value: unknown): number {
   return typeof value === 'object' && value !== null ? Number.NaN : Number(value);

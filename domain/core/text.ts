@@ -76,6 +76,21 @@ export function freeName(name: string, taken: { has(name: string): boolean }, ga
   return `${name}${gap}${number}`;
 }
 
+/** "Truss 09" is followed by "Truss 10", or by the first after it that is free; "Door" by "Door copy". */
+export function nextName(name: string, taken: { has(name: string): boolean }): string {
+  const [, stem = '', digits = ''] = /^(.*?)(\d+)$/s.exec(name) ?? [];
+  const numbered = (number: number) => stem + String(number).padStart(digits.length, '0');
+  let next = Number(digits) + 1;
+  if (!digits || !Number.isSafeInteger(next)) return freeName(`${name} copy`, taken, ' ');
+  while (taken.has(numbered(next))) next += 1;
+  return numbered(next);
+}
+
+/** What a new one is called: "Layout 3" beside two others, or with the next number that none of them has. */
+export function newName(what: string, others: readonly { name: string }[]): string {
+  return nextName(`${what} ${others.length}`, new Set(others.map(({ name }) => name)));
+}
+
 /** As content or attribute of a document. */
 export function escapeXml(text: string): string {
   return text

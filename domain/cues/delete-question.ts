@@ -1,5 +1,8 @@
 import { counted } from '../core/text';
 
+/** So many are read at once. */
+const mostNames = 5;
+
 /**
  * What the operator reads before these items are deleted; they come by their kind. `emptiedHandles` counts the playback
  * handles that lose their cue list.
@@ -7,22 +10,31 @@ import { counted } from '../core/text';
 export function describeDeleteConfirmation(
   items: Readonly<Record<string, readonly unknown[] | undefined>>,
   emptiedHandles = 0,
+  names: readonly string[] = [],
 ): { title: string; description: string } {
   const count = (category: string) => items[category]?.length ?? 0;
   const total = Object.keys(items).reduce((sum, category) => sum + count(category), 0);
   const cueLists = count('cue-list');
+  const [name] = names;
+  const only = total === 1 && name ? `Delete ${name}?` : undefined;
+  const which = total > 1 && name ? `${listNames(names)}. ` : '';
   if (cueLists === 0 || cueLists < total) {
     return {
-      title: `Delete ${counted(total, 'item')}?`,
-      description:
-        'Only the selected items will be deleted or cleared. Unselected fixtures, pages, patch locations, and stored items will be retained.',
+      title: only ?? `Delete ${counted(total, 'item')}?`,
+      description: `${which}Only the selected items will be deleted or cleared. Unselected fixtures, pages, patch locations, and stored items will be retained.`,
     };
   }
   const noun = cueLists === 1 ? 'cue stack' : 'cue stacks';
   return {
-    title: `Delete ${cueLists === 1 ? noun : `${cueLists} ${noun}`}?`,
-    description: `Only the selected ${noun} will be deleted.${describeHandles(emptiedHandles)}`,
+    title: only ?? `Delete ${cueLists === 1 ? noun : `${cueLists} ${noun}`}?`,
+    description: `${which}Only the selected ${noun} will be deleted.${describeHandles(emptiedHandles)}`,
   };
+}
+
+function listNames(names: readonly string[]): string {
+  const left = names.length - mostNames;
+  const read = left > 0 ? [...names.slice(0, mostNames), `${left} more`] : names;
+  return new Intl.ListFormat('en-GB').format(read);
 }
 
 function describeHandles(count: number): string {

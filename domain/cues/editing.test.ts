@@ -53,6 +53,7 @@ test('a list on timecode does not jump to a manual cue because that got another 
 test.each<[string, Partial<CueDraft>]>([
   ['Name cannot be empty', { name: ' ', number: Number.NaN }],
   ['Cue number must be a number', { number: Number.NaN, fadeOut: Number.NaN }],
+  ['Cue number must be at most 999999', { number: 3e90 }],
   ['Fade out must be a number or blank', { fadeOut: Number.NaN }],
 ])('%s', (problem, fields) => {
   expect(edit(makeStep(1), fields)).toBe(problem);

@@ -1,6 +1,6 @@
 // What the editor of a cue changes: how its step follows the others, its times, and all that it holds.
 
-import { clampTenths, isFiniteNumber } from '../core/numbers';
+import { clampTenths, highestItemNumber, isFiniteNumber } from '../core/numbers';
 import type { CueListStep } from '../records/cues';
 import { contentsOfCue, type StoredContents, withContents } from './stored-contents';
 
@@ -53,6 +53,9 @@ export interface CueDraftProblem {
 export function findCueDraftProblem({ name, number = 0, fadeOut }: CueDraft): CueDraftProblem | undefined {
   if (!name.trim()) return { field: 'name', text: 'Name cannot be empty' };
   if (!Number.isFinite(number)) return { field: 'number', text: 'Cue number must be a number' };
+  if (Math.abs(number) > highestItemNumber) {
+    return { field: 'number', text: `Cue number must be at most ${highestItemNumber}` };
+  }
   if (Number.isNaN(fadeOut)) return { field: 'fadeOut', text: 'Fade out must be a number or blank' };
   return undefined;
 }

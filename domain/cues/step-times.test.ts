@@ -60,8 +60,11 @@ test.each([
   [{ 'cue-list': [1, 2] }, 3, 'Delete 2 cue stacks?', /deleted\. 3 playback handles that reference them/],
   [{ 'cue-list': [1], group: [2] }, 1, 'Delete 2 items?', /^Only the selected items will be deleted or cleared\./],
   [{ fixture: [1], group: [] }, 0, 'Delete 1 item?', /stored items will be retained\.$/],
-])('the question before deleting %o', (items, emptied, title, description) => {
-  const question = describeDeleteConfirmation(items, emptied);
+  [{ fixture: [1] }, 0, 'Delete Spot 1?', /^Only the selected/, ['Spot 1']],
+  [{ group: [1, 2] }, 0, 'Delete 2 items?', /^Front and Back\. Only the selected/, ['Front', 'Back']],
+  [{ group: [1, 2, 3, 4, 5, 6, 7] }, 0, 'Delete 7 items?', /^1, 2, 3, 4, 5 and 2 more\. Only/, [...'1234567']],
+])('the question before deleting %o', (items, emptied, title, description, names?: string[]) => {
+  const question = describeDeleteConfirmation(items, emptied, names);
   expect(question.title).toBe(title);
   expect(question.description).toMatch(description);
 });

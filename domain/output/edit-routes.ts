@@ -49,18 +49,26 @@ export function mapDevicePorts(
 ): ShowEdit {
   const routes = new Map<number, OutputRoute>();
   let taken = 0;
+  let missing = 0;
   for (const [index, port] of ports.entries()) {
     const target = show.dmxUniverses.find((entry) => entry.universe === universe + index);
-    if (!target) continue;
+    if (!target) {
+      missing++;
+      continue;
+    }
     const route = createRouteForPort(device, port, target);
     const planned = { outputRoutes: [...routes.values()] };
     if (isRouteTargetTaken([...show.dmxUniverses, planned], route)) taken++;
     else routes.set(target.universe, route);
   }
   const assigned = routes.size;
-  let status: string | undefined;
-  if (taken > 0) status = `${counted(taken, 'output route is', 'output routes are')} already assigned`;
-  else if (assigned > 0) status = `Assigned ${counted(assigned, 'output route')}`;
+  const done = assigned > 0 && `Assigned ${counted(assigned, 'output route')}`;
+  const status = [
+    taken > 0 ? `${counted(taken, 'output route is', 'output routes are')} already assigned` : done,
+    missing > 0 && `${counted(missing, 'port has', 'ports have')} no universe yet`,
+  ]
+    .filter(Boolean)
+    .join('. ');
   if (assigned === 0) return { status };
   return {
     undoLabel: `Route Universe ${universe} to ${device.name}`,

@@ -74,7 +74,12 @@ describe('universes', () => {
   it('leave an empty universe 1 behind when it gets another number', () => {
     const next = apply(show, updateUniverse(show, 1, { universe: 7 }));
     expect(next.dmxUniverses[0]).toMatchObject({ universe: 1, enabled: false, outputRoutes: [] });
-    expect(next.dmxUniverses.at(-1)).toMatchObject({ universe: 7, enabled: true, outputRoutes: [{ universe: 0 }] });
+    expect(next.dmxUniverses.at(-1)).toMatchObject({
+      universe: 7,
+      name: 'Universe 7',
+      enabled: true,
+      outputRoutes: [{ universe: 0 }],
+    });
     const reopened = normaliseUniverses(next.dmxUniverses, next.dmxUniverseCount, next.fixtures);
     expect(reopened.flatMap(({ outputRoutes }) => outputRoutes).length).toBe(1);
     expect(new Set(reopened.map(({ id }) => id)).size).toBe(7);
@@ -120,7 +125,7 @@ describe('routes', () => {
 
   it('map the ports of a device to universes that exist', () => {
     const edit = mapDevicePorts(show, node, 3, node.ports);
-    expect(edit.status).toBe('Assigned 2 output routes');
+    expect(edit.status).toBe('Assigned 2 output routes. 2 ports have no universe yet');
     const next = apply(show, edit);
     expect(next.dmxUniverses.slice(2)).toMatchObject([
       { enabled: true, outputRoutes: [{ name: 'Node Output 1', universe: 0, targetHost: '10.0.0.5' }] },

@@ -41,8 +41,10 @@ export function updateUniverse(show: Show, universe: number, change: Partial<Dmx
       if (!target) return;
       Object.assign(target, change, { universe: number });
       if (number === universe) return;
+      const { id, name } = createDefaultUniverse(number);
+      if (target.name === createDefaultUniverse(universe).name) target.name = name;
       // Its old number may be given to another, and with it the id.
-      target.id = createDefaultUniverse(number).id;
+      target.id = id;
       // Fixtures that are out on exchange come back to the universe under its new number.
       const originals = draft.fixtureExchanges.flatMap((exchange) => [
         ...exchangeOriginalFixtures(exchange),

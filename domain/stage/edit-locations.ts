@@ -1,4 +1,5 @@
 import { clampInteger, clampNumber, toNumber } from '../core/numbers';
+import { nextName } from '../core/text';
 import type { PatchLocation } from '../records/patch';
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
@@ -18,7 +19,8 @@ import {
 
 export function addPatchLocation(show: Show): ShowEdit & { location: PatchLocation } {
   const number = show.patchLocations.reduce((highest, { order }) => Math.max(highest, order), 0) + 1;
-  const location = createPatchLocation(number);
+  const names = new Set([...show.patchLocations, ...show.sceneObjects].map(({ name }) => name));
+  const location = { ...createPatchLocation(number), name: nextName(`Truss ${number - 1}`, names) };
   return {
     location,
     undoLabel: 'Add patch location',

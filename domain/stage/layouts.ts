@@ -1,6 +1,7 @@
 import { isSameData, remember } from '../core/identity';
 import { createId } from '../core/ids';
 import { copyRecord, createRecord, ownValue } from '../core/maps';
+import { newName } from '../core/text';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
 import type { VisualiserLayout, VisualiserLayoutPosition } from '../records/visualiser';
@@ -101,11 +102,11 @@ export function trimHeightOf(show: Pick<Show, 'patchLocations'>, { locationId = 
 }
 
 /** The stage as it stands in one layout, to be arranged anew in another. */
-export function copyLayout(layout: VisualiserLayout, count: number): VisualiserLayout {
+export function copyLayout(layout: VisualiserLayout, others: readonly VisualiserLayout[]): VisualiserLayout {
   return {
     ...layout,
     id: createId('visualiser-layout'),
-    name: `Layout ${count + 1}`,
+    name: newName('Layout', others),
     fixtures: { ...layout.fixtures },
   };
 }

@@ -67,11 +67,3 @@ export function sceneObjectDepths(objects: readonly SceneObject[]): Map<string, 
     }),
   );
 }
-
-/** "Truss 09" is followed by "Truss 10". */
-export function nextCopyName(name: string): string {
-  const [, stem = '', digits = ''] = /^(.*?)(\d+)$/s.exec(name) ?? [];
-  const next = Number(digits) + 1;
-  if (!digits || !Number.isSafeInteger(next)) return `${name} copy`;
-  return stem + String(next).padStart(digits.length, '0');
-}

@@ -44,11 +44,12 @@ it('keeps a copy of its own each time when asked to', async () => {
   const path = join(folder, 'song.wav');
   await writeFile(path, 'music');
   const copies = [await importAs('managed', path), await importAs('managed', path)];
-  expect(new Set(copies.map((copy) => copy.name)).size).toBe(2);
+  expect(new Set(copies.map((copy) => copy.path)).size).toBe(2);
   await rm(path);
-  for (const { name = '', path: copy = '' } of copies) {
-    expect(name).toMatch(/^[0-9a-f]{16}-song\.wav$/);
-    expect([copy, await readFile(copy, 'utf8')]).toEqual([join(folder, 'assets', name), 'music']);
+  for (const { name, path: copy = '' } of copies) {
+    expect(name).toBe('song.wav');
+    expect(copy.startsWith(join(folder, 'assets'))).toBe(true);
+    expect(await readFile(copy, 'utf8')).toBe('music');
   }
 });
 

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { copyFile, open, stat } from 'node:fs/promises';
-import { basename, extname, join } from 'node:path';
+import { basename, dirname, extname, join } from 'node:path';
 import type { AudioStorageMode, BridgeResult, HostAudioAsset, OfferedAudioAsset } from '../bridge/channels';
 import { explain, makePrivateFolder } from '../files';
 import { JsonBytes } from '../shell/json-bytes';
@@ -50,8 +50,10 @@ export async function importAudioAsset(
     if (storageMode === 'managed') {
       audioMimeType(chosen);
       const prefix = createHash('sha256').update(`${chosen}${now()}`).digest('hex').slice(0, 16);
-      path = join(audioAssetDirectory, `${prefix}-${basename(chosen)}`);
+      // Each has a folder of its own, and so keeps its name.
+      path = join(audioAssetDirectory, prefix, basename(chosen));
       makePrivateFolder(audioAssetDirectory);
+      makePrivateFolder(dirname(path));
       await copyFile(chosen, path);
     }
     const asset = await (storageMode === 'embedded' ? readAudioAsset(path) : describe(shell, path));

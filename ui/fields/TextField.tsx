@@ -9,12 +9,14 @@ interface TextFieldProps extends InputProps {
   value: string;
   /** Called when an edit is finished and the text is another one. Escape gives the old text back. */
   onCommit(value: string): void;
+  /** For names, without which nobody finds a thing again: emptied, the field gives the old text back. */
+  required?: boolean;
   onInputRef?(element: HTMLInputElement | null): void;
 }
 
 export function TextField({ value, onCommit, ...input }: TextFieldProps) {
   const commit = (text: string) => {
-    if (text !== value) onCommit(text);
+    if (text !== value && (text.trim() || !input.required)) onCommit(text);
   };
   return (
     <EditedText

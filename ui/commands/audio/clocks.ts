@@ -1,4 +1,5 @@
 import { createId } from '../../../domain/core/ids';
+import { newName } from '../../../domain/core/text';
 import type { TimecodeClock } from '../../../domain/records/cues';
 import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
@@ -15,7 +16,7 @@ export function addTimecodeClock(app: App): void {
     app,
     (show) => {
       show.timecodeClocks ??= [];
-      const name = `Timecode Clock ${show.timecodeClocks.length + 1}`;
+      const name = newName('Timecode Clock', show.timecodeClocks);
       show.timecodeClocks.push({ id: createId('timecode-clock'), name, source: 'ltc', inputChannel: 1 });
     },
     'Add timecode clock',

@@ -191,7 +191,7 @@ function addMapping(app: App, target: ControllableTarget, learnt: Learnt, output
     other.channel === learnt.channel &&
     other.number === learnt.number;
   if (!mapping || app.show.getState().show.midiMappings.some(isSame)) return false;
-  updateShow(app, (show) => show.midiMappings.push(mapping), 'Show change');
+  updateShow(app, (show) => show.midiMappings.push(mapping), 'Learn controller mapping');
   return true;
 }
 

@@ -9,8 +9,6 @@ import { updateShow } from '../../app/show-changes';
 import { removeMidiMappings } from '../modes/delete/remove';
 import { controllers, controllerTraffic } from './controllers';
 
-const LABEL = 'Show change';
-
 const mappingsOf = (app: App) => app.show.getState().show.midiMappings;
 
 export function updateMidiMapping(app: App, mappingId: string, fields: Partial<MidiMapping>): void {
@@ -21,7 +19,7 @@ export function updateMidiMapping(app: App, mappingId: string, fields: Partial<M
       const mapping = midiMappings.find(({ id }) => id === mappingId);
       if (mapping) Object.assign(mapping, fields);
     },
-    LABEL,
+    'Edit controller mapping',
   );
 }
 
@@ -29,13 +27,13 @@ export function duplicateMidiMapping(app: App, mappingId: string): void {
   const mapping = mappingsOf(app).find(({ id }) => id === mappingId);
   if (!mapping) return;
   const copy = { ...mapping, id: createId('midi'), name: `${mapping.name} Copy` };
-  updateShow(app, ({ midiMappings }) => midiMappings.push(copy), LABEL);
+  updateShow(app, ({ midiMappings }) => midiMappings.push(copy), 'Duplicate controller mapping');
   app.status.say('Controller mapping duplicated');
 }
 
 export function deleteMidiMapping(app: App, mappingId: string): void {
   if (!mappingsOf(app).some(({ id }) => id === mappingId)) return;
-  updateShow(app, (show) => removeMidiMappings(show, new Set([mappingId])), LABEL);
+  updateShow(app, (show) => removeMidiMappings(show, new Set([mappingId])), 'Delete controller mapping');
   app.status.say('Controller mapping deleted');
 }
 
@@ -51,7 +49,7 @@ export function createOscMapping(app: App, target: ControllableTarget): void {
     feedbackEnabled: false,
   });
   if (!mapping) return;
-  updateShow(app, (show) => show.midiMappings.push(mapping), LABEL);
+  updateShow(app, (show) => show.midiMappings.push(mapping), 'Create OSC mapping');
   app.status.say(`Created OSC mapping for ${label}`);
 }
 
@@ -142,7 +140,7 @@ async function takeIn(app: App, data: unknown): Promise<void> {
       if (replaces) show.midiMappings = imported;
       else show.midiMappings.push(...imported.map((mapping) => ({ ...mapping, id: createId('midi') })));
     },
-    LABEL,
+    replaces ? 'Import controller mappings' : 'Merge controller mappings',
   );
   const count = counted(imported.length, 'controller mapping');
   app.status.say(`${replaces ? 'Imported' : 'Merged'} ${count}`);

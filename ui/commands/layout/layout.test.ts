@@ -36,7 +36,19 @@ describe('panels', () => {
     updatePanel(app, 'win-palettes', { view: 'patch' });
     expect(panel('win-palettes').title).toBe('Patch');
     updatePanel(app, 'win-palettes', { title: 'Mine' });
+    updatePanel(app, 'win-palettes', { view: 'groups', x: 2 });
     expect(panel('win-palettes').title).toBe('Mine');
+  });
+
+  it('come into the first free area, and lie over the others on a full screen', () => {
+    const place = () => {
+      addPanel(app, 'groups');
+      const [{ x, y, w, h } = panel('')] = panels();
+      return [x, y, w, h];
+    };
+    expect(place()).toEqual([8, 5, 5, 5]);
+    expect(place()).toEqual([1, 8, 7, 2]);
+    expect(place()).toEqual([1, 1, 4, 3]);
   });
 
   it('can be changed inside a control layout by the same call', () => {

@@ -2,11 +2,11 @@ import { mapUnchanged } from '../../../domain/core/identity';
 import { createId } from '../../../domain/core/ids';
 import { capitalise, messageOf } from '../../../domain/core/text';
 import { normaliseControlLayout, updatePanelById } from '../../../domain/layout/control-layout';
-import type { GridRectangle } from '../../../domain/layout/grid-placement';
+import { freeGridAreas, type GridRectangle } from '../../../domain/layout/grid-placement';
 import { tileGridOf } from '../../../domain/layout/grids';
 import { panelTitles } from '../../../domain/layout/panel-kinds';
 import { normaliseViewWindow } from '../../../domain/layout/views';
-import type { ControlWindow, PanelKind } from '../../../domain/records/layout';
+import type { ControlWindow, PanelGrid, PanelKind } from '../../../domain/records/layout';
 import type { PaletteType } from '../../../domain/records/palettes';
 import type { App } from '../../app/app';
 import { ask } from '../../app/ask';
@@ -33,7 +33,7 @@ export function updatePanel(
   const changed = mapUnchanged(windows, (panel) => {
     if (panel.id !== panelId) return updatePanelById(panel, panelId, patch);
     const fitted = normaliseViewWindow({ ...panel, ...patch }, controlGrid);
-    return { ...fitted, title: patch.title ?? panelTitle(fitted, panel.title) };
+    return { ...fitted, title: patch.title ?? panelTitle(fitted, panel) };
   });
   if (changed !== windows) app.layout.setState({ windows: changed });
 }
@@ -42,6 +42,13 @@ export function updatePanel(
 export function commitPanels(app: App): void {
   storeActiveView(app);
   markShowDirty(app);
+}
+
+/** The first free area in which a panel is of use. On a full screen it lies over the others. */
+function areaForPanel(windows: readonly ControlWindow[], grid: PanelGrid): GridRectangle {
+  const free = freeGridAreas(windows, grid);
+  const firstOf = (width: number, height: number) => free.find(({ w, h }) => w >= width && h >= height);
+  return firstOf(4, 3) ?? firstOf(2, 2) ?? { x: 1, y: 1, w: 4, h: 3 };
 }
 
 export function addPanel(
@@ -61,11 +68,7 @@ export function addPanel(
     paletteType,
     title: view === 'palettes' ? `${capitalise(paletteType)} Palettes` : (label ?? 'Panel'),
     ...(view === 'control-layout' && { controlLayout: normaliseControlLayout({ number: highest + 1 }) }),
-    x: 1,
-    y: 1,
-    w: Math.min(4, controlGrid.columns),
-    h: Math.min(3, controlGrid.rows),
-    ...area,
+    ...(area ?? areaForPanel(windows, controlGrid)),
     gridRows: tiles.rows,
     gridColumns: tiles.columns,
     playbacksPerPage: 12,
@@ -114,9 +117,15 @@ export async function openTrackingSheetWindow(app: App): Promise<void> {
   }
 }
 
-/** A panel is called after what it shows. */
-export function panelTitle({ view, paletteType, controlLayout }: ControlWindow, before: string): string {
+/** A panel is called after what it shows, unless somebody has given it a title. `before` is the panel as it was. */
+export function panelTitle(panel: ControlWindow, before: ControlWindow): string {
+  const { title, view } = before;
+  const isGiven = title !== '' && title !== panelTitles.get(view) && title !== shownTitle(before);
+  return isGiven ? title : (shownTitle(panel) ?? title);
+}
+
+function shownTitle({ view, paletteType, controlLayout }: ControlWindow): string | undefined {
   if (view === 'control-layout' && controlLayout) return `${controlLayout.number} ${controlLayout.name}`;
   const label = panelTitles.get(view);
-  return label && view === 'palettes' ? `${capitalise(paletteType ?? 'colour')} ${label}` : (label ?? before);
+  return label && view === 'palettes' ? `${capitalise(paletteType ?? 'colour')} ${label}` : label;
 }

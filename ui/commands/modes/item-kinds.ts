@@ -1,3 +1,4 @@
+import { cueListStepLabel } from '../../../domain/cues/transport';
 import type { SavedLayout } from '../../../domain/records/layout';
 import type { Show } from '../../../domain/records/show';
 import type { App } from '../../app/app';
@@ -23,6 +24,11 @@ import {
 export interface Item {
   id: string;
   name?: string;
+  /** The name of a playback. */
+  label?: string;
+  /** Those of a fixture type. */
+  model?: string;
+  mode?: string;
   /** Each type of palettes counts for itself. */
   type?: string;
   number?: number;
@@ -79,7 +85,14 @@ const rows = {
   executor: { list: (show) => show.executors, editor: 'executor' },
   'cue-list': { list: (show) => show.cueLists, remove: removeCueLists },
   // Steps stand in their cue lists, and are named after both.
-  'cue-list-step': { hasOwnEditor: true, remove: removeCueListSteps },
+  'cue-list-step': {
+    list: ({ cueLists }) =>
+      cueLists.flatMap(({ id, steps }) =>
+        steps.map((step) => ({ id: `${id}:${step.id}`, name: `Cue ${cueListStepLabel(step)}` })),
+      ),
+    hasOwnEditor: true,
+    remove: removeCueListSteps,
+  },
   layout: { list: (_, views) => views, editor: 'view', move: 'slot', forget: forgetViews },
   'midi-mapping': { list: (show) => show.midiMappings, remove: removeMidiMappings },
   'output-device': { list: (show) => show.outputDevices, editor: 'output device', remove: removeOutputDevices },

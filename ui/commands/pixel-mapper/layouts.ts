@@ -1,4 +1,5 @@
 import { createId } from '../../../domain/core/ids';
+import { newName } from '../../../domain/core/text';
 import { resizePixelLayout } from '../../../domain/pixel-mapper/arrange';
 import { defaultPixelCanvas } from '../../../domain/pixel-mapper/layouts';
 import { activePixelLayout, createPixelCellsForFixtures } from '../../../domain/pixel-mapper/mapping';
@@ -25,7 +26,7 @@ export function createPixelLayout(app: App): void {
   const { width, height } = defaultPixelCanvas;
   const layout: PixelMapperLayout = {
     id: createId('pixel-layout'),
-    name: `Pixel Layout ${show.pixelMapperLayouts.length + 1}`,
+    name: newName('Pixel Layout', show.pixelMapperLayouts),
     width,
     height,
     cells: createPixelCellsForFixtures(show, selected.length > 0 ? selected : show.fixtures, width, height),

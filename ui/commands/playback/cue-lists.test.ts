@@ -22,6 +22,7 @@ import {
   setCueListNextCue,
   setCueListTimecode,
   toggleCueListTimecode,
+  updateCueList,
   updateCueListStep,
 } from './cue-lists';
 import { moveCueListStep, recordIntoCueListStep, saveCueDraft, updateAudioTimelineCues } from './cue-steps';
@@ -194,6 +195,8 @@ test('an edited cue is the same in the list and among the cues of the show', () 
   expect(listOf(app)?.steps.map((step) => step.followMode)).toEqual(['wait-for-go', 'timecode', 'wait-for-go']);
   expect(createEmptyCueList(app)).toBe(showOf(app).cueLists[1]?.id);
   expect(saidBy(app)).toBe('Created cue list 2');
+  updateCueList(app, 'list', { number: 2 }, 'Edit cue list 1');
+  expect([listOf(app)?.number, saidBy(app)]).toEqual([1, 'Cue list ID 2 is already used']);
 });
 
 test('the clock of a list runs from where it stands, with the cue that it has reached', () => {

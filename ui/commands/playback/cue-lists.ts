@@ -171,6 +171,11 @@ export function createEmptyCueList(app: App): string {
 
 export function updateCueList(app: App, cueListId: string, fields: Partial<CueList>, label: string): void {
   if (!findCueList(app, cueListId)) return;
+  const { cueLists } = app.show.getState().show;
+  if (cueLists.some(({ id, number }) => id !== cueListId && number === fields.number)) {
+    app.status.say(`Cue list ID ${fields.number} is already used`);
+    return;
+  }
   updateShow(
     app,
     (show) => {

@@ -1,10 +1,10 @@
 import { createId } from '../../../domain/core/ids';
 import { snapshot } from '../../../domain/core/snapshot';
+import { nextName } from '../../../domain/core/text';
 import type { SceneObject } from '../../../domain/records/scene';
 import type { Show } from '../../../domain/records/show';
 import { nearestSceneObject } from '../../../domain/stage/edit-objects';
 import { followSceneObjectMoves, sceneObjectMatrices } from '../../../domain/stage/location-objects';
-import { nextCopyName } from '../../../domain/stage/tree';
 import { syncLayoutShowObjects } from '../../../domain/stage/trusses';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
@@ -65,8 +65,10 @@ function setLocks(app: App, objects: readonly SceneObject[], locked: boolean, la
 export function duplicateSelectedSceneObjects(app: App): void {
   const { objects } = currentSelection(app);
   if (objects.length === 0) return;
+  const names = new Set(app.show.getState().show.sceneObjects.map(({ name }) => name));
   const copies = objects.map((object): SceneObject => {
-    const name = nextCopyName(object.name);
+    const name = nextName(object.name, names);
+    names.add(name);
     const placeholderName = object.placeholderName === object.name ? name : undefined;
     return { ...object, id: createId('scene-object'), name, placeholderName, mvrUuid: undefined };
   });

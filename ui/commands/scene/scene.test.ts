@@ -114,6 +114,16 @@ describe('an edit of the scene', () => {
     expect(saidBy(app)).toBe('No stage available to snap to');
   });
 
+  it('gives each copy a name of its own', () => {
+    const app = stage();
+    for (let round = 0; round < 2; round++) {
+      selectSceneObjects(app, ['t1', 't2']);
+      duplicateSelectedSceneObjects(app);
+    }
+    const names = showOf(app).sceneObjects.map(({ name }) => name);
+    expect(names.slice(2)).toEqual(['Truss 10', 'Truss 3', 'Truss 11', 'Truss 4']);
+  });
+
   it('changes only what is free', () => {
     const app = stage();
     selectSceneObjects(app, ['t1']);

@@ -27,7 +27,7 @@ export function addVisualiserLayout(app: App, layoutId: string | undefined, pane
   const { show } = app.show.getState();
   const source = shownLayout(show, layoutId);
   if (!source) return;
-  const layout = copyLayout(source, show.visualiserLayouts.length);
+  const layout = copyLayout(source, show.visualiserLayouts);
   updateShow(app, ({ visualiserLayouts }) => visualiserLayouts.push(layout), 'Add visualiser layout');
   updatePanel(app, panelId, { visualiserLayoutId: layout.id }, { history: false });
   app.status.say('Added visualiser layout');

@@ -5,7 +5,7 @@ import { useSlice } from '../../app/store';
 import type { RecordConflict } from '../../app/stores/dialogs';
 import type { ModesState } from '../../app/stores/modes';
 import { deleteMarkedItems } from '../../commands/modes/delete/delete-marked';
-import { cancelDeleteConfirmation } from '../../commands/modes/delete/marks';
+import { cancelDeleteConfirmation, markedNames } from '../../commands/modes/delete/marks';
 import { cancelPlaybackMove, resolvePlaybackMove } from '../../commands/modes/move/move';
 import { cancelRecording, resolveRecordConflict } from '../../commands/modes/record-conflict';
 import { chooseGroupTargets } from '../../commands/programmer/record/group';
@@ -66,7 +66,11 @@ export function DeleteConfirmationDialog() {
   const emptied = playbacks.filter(
     (playback) => playback.assignedType === 'cue-list' && cueLists.has(playback.assignedId),
   );
-  const { title, description } = describeDeleteConfirmation(marks, emptied.length);
+  const { title, description } = describeDeleteConfirmation(
+    marks,
+    emptied.length,
+    markedNames(app.show.getState(), marks),
+  );
   return (
     <Dialog
       title={title}

@@ -16,7 +16,7 @@ export function LayoutPanelSettings({ panel, change }: PanelSettingsProps) {
         <NumberField value={layout.number} integer min={1} onCommit={(number) => changeLayout({ number })} />
       </Field>
       <Field label="Name">
-        <TextField value={layout.name} onCommit={(name) => changeLayout({ name })} />
+        <TextField required value={layout.name} onCommit={(name) => changeLayout({ name })} />
       </Field>
       <GridFields columns={layout.columns} rows={layout.rows} max={64} onChange={changeLayout} />
       <div className="with-key">

@@ -32,7 +32,7 @@ export function ListSettings({ cueList }: { cueList: CueList }) {
   return (
     <div className="list-setting-fields">
       <Field label="Name" className="wide">
-        <TextField value={cueList.name} onCommit={(name) => change({ name })} />
+        <TextField required value={cueList.name} onCommit={(name) => change({ name })} />
       </Field>
       <Field label="ID">
         <ItemNumberField value={cueList.number} onCommit={(number) => change({ number })} />

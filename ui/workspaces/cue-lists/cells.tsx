@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import { isFiniteNumber } from '../../../domain/core/numbers';
+import { highestItemNumber, isFiniteNumber } from '../../../domain/core/numbers';
 import { labelFromId } from '../../../domain/core/text';
 import { cueFollowModes, cueTrackingModes } from '../../../domain/cues/choices';
 import { withFadeIn } from '../../../domain/cues/editing';
@@ -64,6 +64,8 @@ export const cueColumnControls: Record<string, ComponentType<CellProps>> = {
     <NumberField
       aria-label="Cue number"
       value={step.cue.number}
+      min={-highestItemNumber}
+      max={highestItemNumber}
       step={0.1}
       onCommit={(number) => onChange(withCue(step, { number }))}
     />

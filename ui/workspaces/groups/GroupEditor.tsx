@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useApp } from '../../app/context';
 import { type GroupDraft, saveGroup } from '../../commands/programmer/edit-group';
-import { NumberField } from '../../fields';
+import { ItemNumberField } from '../../fields';
 import { Field } from '../../shared';
 import { ButtonImageSection } from '../drawings/ButtonImageSection';
 import { FixtureColumn, OrderColumn } from '../effects/FixtureColumns';
@@ -28,7 +28,7 @@ export function GroupEditor({ item: group, close }: ItemEditorProps<'group'>) {
           <input value={name} onChange={(event) => change({ name: event.currentTarget.value })} />
         </Field>
         <Field label="ID / slot">
-          <NumberField value={number} integer min={1} onCommit={(next) => change({ number: next })} />
+          <ItemNumberField value={number} onCommit={(next) => change({ number: next })} />
         </Field>
         <ButtonImageSection image={draft} onChange={change} />
       </div>

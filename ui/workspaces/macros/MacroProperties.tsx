@@ -23,7 +23,7 @@ export function MacroProperties({ macro }: { macro: Macro }) {
       <div className="pair">
         <NumberDial label="Number" integer min={1} value={number} onCommit={(number) => change({ number })} />
         <Dial label="Name">
-          <TextField className="" value={name} onCommit={(name) => change({ name })} />
+          <TextField required className="" value={name} onCommit={(name) => change({ name })} />
         </Dial>
       </div>
       <Dial label="Mode">

@@ -50,6 +50,7 @@ export const UniverseCard = memo(function UniverseCard({
         <TextField
           className="input name"
           aria-label={`Universe ${universe} name`}
+          required
           value={name}
           onCommit={(text) => change({ name: text })}
         />

@@ -9,7 +9,7 @@ import {
 } from '../../../domain/palettes/editing';
 import { useApp } from '../../app/context';
 import { savePalette } from '../../commands/programmer/palettes/edit-palette';
-import { DraftNumberField, NumberField, OverlapDirectionSelect } from '../../fields';
+import { DraftNumberField, ItemNumberField, OverlapDirectionSelect } from '../../fields';
 import { CheckBox, Field, Key, Select } from '../../shared';
 import { ButtonImageSection } from '../drawings/ButtonImageSection';
 import { ItemForm } from '../ItemForm';
@@ -55,7 +55,7 @@ export function PaletteEditor({ item: palette, close, include }: ItemEditorProps
           <CheckBox label="Hide Name" checked={draft.hideName} onChange={(hideName) => change({ hideName })} />
         </div>
         <Field label="ID / slot">
-          <NumberField value={draft.number} integer min={1} onCommit={(number) => change({ number })} />
+          <ItemNumberField value={draft.number} onCommit={(number) => change({ number })} />
         </Field>
         <Field label="Recall scope">
           <Select<PaletteDraft['recallScope']>

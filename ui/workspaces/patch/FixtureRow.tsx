@@ -10,7 +10,7 @@ import { hangingPositionOptions, isTrussLayoutType, normaliseHangingPosition } f
 import { useApp } from '../../app/context';
 import { actionTargetIds, putBackFixtures, updateFixtures } from '../../commands/patch/fixtures';
 import { pressFixture } from '../../commands/programmer/press';
-import { ColourField, NumberField, TextField } from '../../fields';
+import { ColourField, ItemNumberField, NumberField, TextField } from '../../fields';
 import { Cell, CheckBox, Key, type Marks, Row, Select } from '../../shared';
 import type { FixtureDialog } from './FixtureDialogs';
 import { FixtureThumbnail } from './FixtureThumbnail';
@@ -68,9 +68,7 @@ export const FixtureRow = memo(function FixtureRow({
         <FixtureThumbnail personality={personality} />
       </Cell>
       <Cell figure>
-        <NumberField
-          integer
-          min={1}
+        <ItemNumberField
           className="input number"
           aria-label={`Number of fixture ${number}`}
           disabled={isDeleting}
@@ -82,6 +80,7 @@ export const FixtureRow = memo(function FixtureRow({
         <TextField
           aria-label={`Name of fixture ${number}`}
           disabled={isDeleting}
+          required
           value={name}
           onCommit={(text) => change({ name: text })}
         />

@@ -125,6 +125,7 @@ function LocationRow({ location, load, objects, isDefault, isDeleting, isMarked 
         <TextField
           aria-label={`Name of location ${order}`}
           disabled={isDeleting}
+          required
           value={name}
           onCommit={(text) => change({ name: text })}
         />

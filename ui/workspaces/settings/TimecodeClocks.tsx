@@ -63,7 +63,7 @@ function Clock({ clock }: { clock: TimecodeClock }) {
     <fieldset className="timecode-clock" aria-label={name}>
       <div className="timecode-clock-fields">
         <Field label="Name">
-          <TextField value={name} onCommit={(text) => change({ name: text })} />
+          <TextField required value={name} onCommit={(text) => change({ name: text })} />
         </Field>
         <Field label="Source">
           <Select value={source} options={sources} onChange={(next) => change({ source: next })} />

@@ -98,7 +98,7 @@ function Settings({ showCue: { id, name, timecodeSource, frameRate } }: { showCu
   return (
     <>
       <Field label="Name" className="name">
-        <TextField value={name} onCommit={(text) => change({ name: text })} />
+        <TextField required value={name} onCommit={(text) => change({ name: text })} />
       </Field>
       <Field label="Timecode source">
         <Select value={timecodeSource} options={sources} onChange={(source) => change({ timecodeSource: source })} />

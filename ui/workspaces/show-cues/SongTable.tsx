@@ -113,7 +113,7 @@ function SongRow({ showCue, song, onChange, onRemove, onRaise }: SongRowProps) {
         />
       </Cell>
       <Cell>
-        <TextField aria-label="Song name" value={name} onCommit={(text) => onChange({ name: text })} />
+        <TextField required aria-label="Song name" value={name} onCommit={(text) => onChange({ name: text })} />
       </Cell>
       <Cell>
         <Select

@@ -90,7 +90,7 @@ interface PanelRowProps {
 function PanelRow({ panel, change, remove }: PanelRowProps) {
   const { title, view, locked = false } = panel;
   const of = `of ${title || panelTitles.get(view)}`;
-  const changeKind = (next: PanelKind) => change({ view: next, title: panelTitle({ ...panel, view: next }, title) });
+  const changeKind = (next: PanelKind) => change({ view: next, title: panelTitle({ ...panel, view: next }, panel) });
   return (
     <Row>
       <Cell>

@@ -1,5 +1,6 @@
 import { Video } from 'lucide-react';
 import { useState } from 'react';
+import { newName } from '../../../domain/core/text';
 import type { ControlWindow } from '../../../domain/records/layout';
 import { useApp } from '../../app/context';
 import { updatePanel } from '../../commands/layout/panels';
@@ -63,7 +64,7 @@ export function CameraAngles({ panel }: { panel: ControlWindow | undefined }) {
       </MenuKey>
       {isNaming && (
         <AngleName
-          name={`Angle ${angles.length + 1}`}
+          name={newName('Angle', angles)}
           onSave={(name) => {
             const camera = handle()?.camera();
             if (!camera || !panel) return;

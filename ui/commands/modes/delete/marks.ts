@@ -1,6 +1,8 @@
 import type { App } from '../../../app/app';
-import { type ItemKind, noDeleteMarks } from '../../../app/stores/modes';
+import { type ItemKind, type ModesState, noDeleteMarks } from '../../../app/stores/modes';
+import type { ShowState } from '../../../app/stores/show';
 import { resetGlobalMode } from '../global-modes';
+import { type Item, itemKinds } from '../item-kinds';
 
 /**
  * A press on items in Delete mode. With Latch it adds them to the batch, or takes them out when all of them are in it;
@@ -21,6 +23,19 @@ export function markForDelete(app: App, kind: ItemKind, ids: readonly string[]):
     ? marked.filter((id) => !given.includes(id))
     : [...new Set([...marked, ...given])];
   app.modes.setState({ deleteMarks: { ...deleteMarks, [kind]: marks } });
+}
+
+/** What the marked items are called. */
+export function markedNames({ show, savedLayouts }: ShowState, marks: ModesState['deleteMarks']): string[] {
+  return Object.entries(itemKinds).flatMap(([kind, { list }]) => {
+    const ids = new Set(marks[kind as ItemKind]);
+    const items = ids.size > 0 ? (list?.(show, savedLayouts) ?? []) : [];
+    return items.filter(({ id }) => ids.has(id)).flatMap(nameOf);
+  });
+}
+
+function nameOf({ name, label, model, mode }: Item): string | [] {
+  return name || label || [model, mode].filter(Boolean).join(' ') || [];
 }
 
 /** The question was closed without a yes. A batch stays as it is. */

@@ -3,6 +3,7 @@ import { beginBarAt } from '../../../../domain/audio/bars';
 import { withFields } from '../../../../domain/core/identity';
 import { createId } from '../../../../domain/core/ids';
 import { roundToThousandth } from '../../../../domain/core/numbers';
+import { newName } from '../../../../domain/core/text';
 import type { AudioAnalysis, AudioTimeline } from '../../../../domain/records/audio';
 import type { CueList } from '../../../../domain/records/cues';
 import { useApp } from '../../../app/context';
@@ -150,10 +151,7 @@ function SongPlaces({ cueList, timeline, edit }: SongPlacesProps) {
         kind="Section"
         places={sections.map(({ id, name, start }) => ({ id, name, time: start }))}
         onAdd={() =>
-          changeSections((all) => [
-            ...all,
-            { id: createId('section'), name: `Section ${all.length + 1}`, start: now() },
-          ])
+          changeSections((all) => [...all, { id: createId('section'), name: newName('Section', all), start: now() }])
         }
         onChange={({ id, name, time: start }) =>
           changeSections((all) =>

@@ -51,7 +51,7 @@ function RigPosition({ position, isOnly }: { position: PatchLocation; isOnly: bo
       {isOpen && (
         <div className="rig-position-fields">
           <Field label="Name">
-            <TextField value={name} onCommit={(text) => renameRigPosition(app, id, text)} />
+            <TextField required value={name} onCommit={(text) => renameRigPosition(app, id, text)} />
           </Field>
           <div className="rig-position-pair">
             <Field label="Type">

@@ -1,6 +1,7 @@
 import { Plus, X } from 'lucide-react';
 import { useState } from 'react';
 import { createId } from '../../../../domain/core/ids';
+import { newName } from '../../../../domain/core/text';
 import type { Classification, ClassificationItem } from '../../../../domain/stage/classes';
 import { useApp } from '../../../app/context';
 import { saveClassification } from '../../../commands/scene/classes';
@@ -28,7 +29,7 @@ export function ClassificationDialog({ kind, onClose }: ClassificationDialogProp
   const rename = (id: string, name: string) => setItems(items.map((item) => (item.id === id ? { id, name } : item)));
   const add = () => {
     const id = createId(kind === 'layers' ? 'mvr-layer' : 'mvr-class');
-    setItems([...items, { id, name: `${one} ${items.length + 1}` }]);
+    setItems([...items, { id, name: newName(one, items) }]);
     setAdded(id);
   };
   const save = () => {
