@@ -5,6 +5,7 @@ import { OutputWorkerHost } from '../domain/engine-worker/output-worker';
 import { warmUpEngine } from '../domain/engine-worker/warm-up';
 import type { UniverseBytes } from '../domain/output/sender';
 import { hearControllers } from './controllers';
+import { keepLight, keptLight } from './kept-light';
 
 warmUpEngine();
 const host = new OutputWorkerHost();
@@ -18,6 +19,16 @@ const period = 33;
 let heardAt = 0;
 let next: ReturnType<typeof setTimeout> | undefined;
 
+/** Milliseconds for which a page that crashes may take new light with it. */
+const keepingPeriod = 5000;
+let isKeeping = false;
+/** No light waits longer than that for what was before. The show may come much later. */
+const longestStart = 500;
+const begun = Promise.race([
+  keptLight().then((light) => host.goOnWith(light)),
+  new Promise((resolve) => setTimeout(resolve, longestStart)),
+]);
+
 /** Faders say more in a second than lamps can show. */
 const levelsPeriod = 20;
 /** The page gets so much time to hear the same: it has to answer only when it is late. */
@@ -26,11 +37,16 @@ let calculatedAt = 0;
 let isLevelDue = false;
 let isPageAsked = false;
 
-addEventListener('message', ({ data, ports }: MessageEvent<OutputEngineMessage>) => {
+addEventListener('message', async ({ data, ports }: MessageEvent<OutputEngineMessage>) => {
+  await begun;
   if (data.type === 'send-frames') {
     sender = ports[0];
     // An answer that is on its way to the page has not passed here.
     send(host.framesAgain());
+    return;
+  }
+  if (data.type === 'leaving') {
+    if (sender) keepLight(host.handOver(true));
     return;
   }
   if (data.type === 'records') {
@@ -110,5 +126,12 @@ function carryOn(): void {
 }
 
 function send(frames: UniverseBytes | undefined): void {
-  if (frames) sender?.postMessage(frames, [frames.channels.buffer]);
+  if (!frames || !sender) return;
+  sender.postMessage(frames, [frames.channels.buffer]);
+  if (isKeeping) return;
+  isKeeping = true;
+  setTimeout(() => {
+    isKeeping = false;
+    keepLight(host.handOver());
+  }, keepingPeriod);
 }

@@ -66,6 +66,11 @@ export interface CaughtUpMessage {
   heard: number;
 }
 
+/** The page is about to go. Another one may go on with the light. */
+export interface LeavingMessage {
+  type: 'leaving';
+}
+
 export type OutputEngineMessage =
   | OutputEngineRequest
   | LevelsMessage
@@ -73,7 +78,8 @@ export type OutputEngineMessage =
   | SendFramesMessage
   | FadersMessage
   | CaughtUpMessage
-  | HearMessage;
+  | HearMessage
+  | LeavingMessage;
 
 /** The undo history stays on the page. */
 export interface ProgrammerMessage {

@@ -1,4 +1,5 @@
 import { messageOf } from '../core/text';
+import { type Handover, handOver } from '../engine/fast/handover';
 import type { Label } from '../engine/fast/labels';
 import type { BlockResult } from '../engine/fast/result';
 import { findMovement, levelSettling } from '../engine/movement';
@@ -23,6 +24,12 @@ import type {
   ResultMessage,
 } from './messages';
 import { ShowReceiver } from './show-receiver';
+
+/** Seconds for which light may be late after its page has loaded anew. */
+const longestGap = 10;
+const catchUpSpeed = 3;
+/** Seconds until the lamps follow the first picture of a page. */
+const sendingBegins = 0.2;
 
 export interface PackedReply {
   reply: OutputEngineReply;
@@ -53,6 +60,8 @@ export class OutputWorkerHost {
   private levelsMovedAt = Number.NEGATIVE_INFINITY;
   /** The moment of the newest picture. */
   private shownTime = 0;
+  /** Seconds: between them the lamps stood still, because their page loaded anew. */
+  private gap = { start: Number.POSITIVE_INFINITY, end: 0 };
   private sentLabels: { table?: readonly Label[]; count: number } = { count: 0 };
 
   answer(request: OutputEngineRequest): PackedReply {
@@ -67,6 +76,17 @@ export class OutputWorkerHost {
       const message = messageOf(error);
       return { reply: { type: 'error', ...common, message }, transfer: [] };
     }
+  }
+
+  /** The light of an engine that is gone. Its show has yet to come. */
+  goOnWith(handover: Handover | undefined): void {
+    if (handover?.showId !== this.state.showId) this.state.handover = handover;
+  }
+
+  /** For whoever goes on from here. */
+  handOver(isOver = false): Handover | undefined {
+    const { showId, live } = this.state;
+    return showId === undefined ? undefined : handOver(live, showId, isOver ? this.lightTime() : undefined);
   }
 
   take({ fresh }: RecordsMessage): void {
@@ -123,8 +143,17 @@ export class OutputWorkerHost {
     const { show } = this.receiver;
     if (!show) return false;
     return (
-      shownTime - this.levelsMovedAt < levelSettling(show) || findMovement(show, runtimeLevels, shownTime * 1000).moves
+      this.lightTime() < shownTime ||
+      shownTime - this.levelsMovedAt < levelSettling(show) ||
+      findMovement(show, runtimeLevels, shownTime * 1000).moves
     );
+  }
+
+  /** After a gap the light goes on from where it stood, faster than usual until it has caught up. */
+  private lightTime(): number {
+    const { shownTime, gap } = this;
+    const sinceThen = Math.max(0, shownTime - gap.end - sendingBegins);
+    return Math.min(shownTime, gap.start + catchUpSpeed * sinceThen);
   }
 
   /** A page that was busy may ask for a moment that the lamps have left behind. Light never goes back. */
@@ -177,6 +206,7 @@ export class OutputWorkerHost {
       }
       this.receiver.apply(show);
       this.showRevision = showRevision;
+      this.findGap();
     }
     if (this.showRevision !== showRevision) {
       throw new Error('The output worker does not have the requested show revision.');
@@ -189,9 +219,17 @@ export class OutputWorkerHost {
     this.state.engine.reuse(blocks);
   }
 
+  private findGap(): void {
+    const { shownTime, state, receiver } = this;
+    const { showId, endedAt = 0 } = state.handover ?? {};
+    // Whoever has waited longer wants to see the light of now.
+    if (showId === receiver.show?.id && shownTime - endedAt < longestGap) this.gap = { start: endedAt, end: shownTime };
+  }
+
   private calculateResults(): OutputResults {
     const { show } = this.receiver;
-    const { programmer, highlight, runtimeLevels, options, shownTime: effectTime } = this;
+    const { programmer, highlight, runtimeLevels, options } = this;
+    const effectTime = this.lightTime();
     if (!show || !programmer) throw new Error('The output worker has not received a show.');
     const input = { show, programmer, highlight, runtimeLevels, options, effectTime, controlRevision: 0 };
     const results = calculateLiveAndVisualiserOutput(input, this.state);

@@ -97,7 +97,11 @@ function leavingLight<Values>(
 }
 
 /** Whether a list has gone to another step or into a release since its last fade began. */
-export function begins(cueList: CueList, { phase, startedAt }: Phase, fade: CueListFade<unknown>): boolean {
+export function begins(
+  cueList: CueList,
+  { phase, startedAt }: Phase,
+  fade: Pick<CueListFade<unknown>, 'phase' | 'startedAt'>,
+): boolean {
   const followsClock = cueList.mode === 'timecode' && !cueList.manualTimecodeStep;
   const isAgain = !cueList.showCuePlayback && startedAt > fade.startedAt + (followsClock ? clockJitter : 0);
   return phase !== fade.phase || isAgain;

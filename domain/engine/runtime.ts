@@ -3,6 +3,7 @@ import type { RuntimeLevels } from '../records/playback';
 import type { Programmer } from '../records/programmer';
 import type { Show } from '../records/show';
 import { OutputEngine } from './fast/engine';
+import { type Handover, takeOver } from './fast/handover';
 import { EngineMemory } from './fast/memory';
 import type { BlockResult } from './fast/result';
 import type { EngineOptions } from './records';
@@ -47,6 +48,8 @@ export interface OutputEngineResult extends OutputPair {
 export interface OutputRuntimeState {
   readonly engine: OutputEngine;
   showId?: string;
+  /** From an engine that is gone. Its show has yet to come. */
+  handover?: Handover | undefined;
   live: EngineMemory;
   preview: EngineMemory;
   wasBlind: boolean;
@@ -63,11 +66,14 @@ export function createOutputRuntimeState(mostLabels?: number): OutputRuntimeStat
   };
 }
 
-/** Another show starts with nothing held, nothing moving and no fades. */
-function resetOnShowChange({ show }: OutputEngineInput, state: OutputRuntimeState): void {
+/** Another show starts with nothing held, nothing moving and no fades, unless another engine has begun it. */
+function resetOnShowChange({ show, effectTime }: OutputEngineInput, state: OutputRuntimeState): void {
   if (state.showId === show.id) return;
   state.showId = show.id;
-  state.live = new EngineMemory();
+  const { handover } = state;
+  const isBegun = handover?.showId === show.id;
+  if (isBegun) state.handover = undefined;
+  state.live = (isBegun && takeOver(handover, show, effectTime)) || new EngineMemory();
   state.preview = new EngineMemory();
   state.wasBlind = false;
 }

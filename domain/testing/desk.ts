@@ -1,5 +1,6 @@
 import { createRecord } from '../core/maps';
 import { OutputEngine } from '../engine/fast/engine';
+import { type Handover, handOver, takeOver } from '../engine/fast/handover';
 import { EngineMemory } from '../engine/fast/memory';
 import { calculatePlainly, createLtpPlaybackState } from '../engine/plain/calculate';
 import type { EngineOptions } from '../engine/records';
@@ -20,7 +21,7 @@ export class Desk {
   time = 1000;
   options: EngineOptions = {};
   private readonly engine = new OutputEngine();
-  private readonly memory = new EngineMemory();
+  private memory = new EngineMemory();
   private readonly stores = {
     ltpValues: createRecord<Record<string, number>>(),
     ltpPlaybackState: createLtpPlaybackState(),
@@ -51,6 +52,12 @@ export class Desk {
 
   fader(id: string, fader: number): void {
     this.levels = { ...this.levels, [id]: { fader } };
+  }
+
+  /** The fast engine goes on in another thread, the plain one knows nothing of it. */
+  reload(): void {
+    const handover = handOver(this.memory, this.show.id);
+    this.memory = takeOver(structuredClone(handover as Handover), this.show, this.time) as EngineMemory;
   }
 
   /** Calculates after so many seconds, with both engines. */

@@ -61,6 +61,8 @@ export interface Page {
   audioInputs: AudioInputs;
   /** Tells the key that another window has written. Answers with the way to stop. */
   onStored(listener: (key: string | null) => void): () => void;
+  /** Tells that the page is about to go, for good or to load anew. Answers with the way to stop. */
+  onLeaving(listener: () => void): () => void;
 }
 
 /** What the page's surroundings offer. */

@@ -100,6 +100,7 @@ export function createTestPage(page: Partial<Page> = {}) {
     askForMicrophone: async () => {},
     audioInputs: { list: async () => [], open: () => new Promise<never>(() => {}), onChange: () => () => {} },
     onStored: () => () => {},
+    onLeaving: () => () => {},
     ...page,
   };
 }

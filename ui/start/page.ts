@@ -67,6 +67,10 @@ export function pageSurroundings(): Surroundings {
         addEventListener('storage', receive);
         return () => removeEventListener('storage', receive);
       },
+      onLeaving(listener) {
+        addEventListener('beforeunload', listener);
+        return () => removeEventListener('beforeunload', listener);
+      },
     },
   };
 }

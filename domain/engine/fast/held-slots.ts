@@ -262,6 +262,20 @@ export class HeldSlots {
     return copy;
   }
 
+  /** What another engine needs to go on from here. */
+  handOver() {
+    return { base: this.heldOnly(this.base), shown: this.capture(), lit: this.captureLit() };
+  }
+
+  static takeOver(plan: Plan, { base, shown, lit }: ReturnType<HeldSlots['handOver']>): HeldSlots {
+    const slots = new HeldSlots(plan);
+    slots.base = base;
+    slots.shown = shown;
+    slots.hasMovements = true;
+    slots.litPicture = lit;
+    return slots;
+  }
+
   /** The same values under another numbering. */
   renumber(plan: Plan, move: (values: Float64Array) => Float64Array): HeldSlots {
     const moved = new HeldSlots(plan);

@@ -101,6 +101,23 @@ export class EffectPhases {
     return copy;
   }
 
+  /** What another engine needs to go on from here. */
+  handOver() {
+    const sets = [...this.sets.values()].map(({ rows: _, ...set }) => set);
+    return { lastTime: this.lastTime, sets };
+  }
+
+  /** Offsets that somebody has asked for are not known there, and stay all the same. */
+  static takeOver({ lastTime, sets }: ReturnType<EffectPhases['handOver']>): EffectPhases {
+    const phases = new EffectPhases();
+    phases.lastTime = lastTime;
+    for (const set of sets) {
+      const offset = set.offset.map((own, row) => own + (set.requested[row] as number));
+      phases.sets.set(set.key, { ...set, offset, requested: set.requested.map(() => 0), rows: new WeakMap() });
+    }
+    return phases;
+  }
+
   private setFor(effect: EffectInstance): PhaseSet {
     const key = `${effect.id}:${effectStartKey(effect)}`;
     let set = this.sets.get(key);

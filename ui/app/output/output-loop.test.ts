@@ -7,7 +7,6 @@ import { drawWithNextFrame, forDrawing } from '../drawing';
 import { setProgrammer, updateProgrammerLive } from '../programmer-changes';
 import { updateSelection } from '../show-changes';
 import { createTestApp, editShow, settle } from '../testing';
-import { presentLook } from './held-look';
 import { OutputLoop } from './output-loop';
 
 const viper = 'fixture-default-mac-viper';
@@ -83,28 +82,6 @@ describe('the output loop', () => {
     await settle();
     expect(shown()).toBe(128);
     loop.stop();
-  });
-
-  it('begins a further window with what the lamps of the first one hold', async () => {
-    const { app, loop } = await restingDesk();
-    const pan = () => sharedOutputSnapshotStore.getSnapshot()?.snapshot.engine.frames[0]?.channels[0];
-    const values = { [viper]: { pan: { value: 20, source: 'manual' as const, updatedAt: app.clock.now() } } };
-    setProgrammer(app, { ...app.programmer.getState().live, values });
-    await settle();
-    setProgrammer(app, { ...app.programmer.getState().live, values: {} });
-    await settle();
-    expect(pan()).toBe(51);
-    const look = presentLook(app);
-    loop.stop();
-
-    const further = new OutputLoop(app);
-    await settle();
-    expect(pan()).toBe(128);
-    further.startFrom(look.values);
-    await settle();
-    app.clock.advance(1000);
-    expect(pan()).toBe(51);
-    further.stop();
   });
 
   it('gives a moved fader to the lamps before the page draws it, also while a picture is under way', async () => {

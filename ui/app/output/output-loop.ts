@@ -3,8 +3,6 @@ import { findMovement, levelSettling } from '../../../domain/engine/movement';
 import type { OutputEngineResult } from '../../../domain/engine/runtime';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import { darkOutput, OutputEngineClient, type OutputWorker } from '../../../domain/engine-worker/client';
-import { createEmptyProgrammer } from '../../../domain/programmer/empty';
-import type { Programmer, ProgrammerValues } from '../../../domain/records/programmer';
 import type { Show } from '../../../domain/records/show';
 import { readShowSetting } from '../../../domain/show/settings';
 import type { App } from '../app';
@@ -53,7 +51,6 @@ export class OutputLoop {
   private cancelFlush: (() => void) | undefined;
   private flushedAt = Number.NEGATIVE_INFINITY;
   private awaited: (() => void)[] = [];
-  private startLook: Programmer | undefined;
 
   constructor(
     private readonly app: App,
@@ -122,12 +119,6 @@ export class OutputLoop {
     this.request();
   }
 
-  /** Shows these values for one picture. Whatever nothing drives then stays there. */
-  startFrom(values: ProgrammerValues): void {
-    this.startLook = { ...createEmptyProgrammer(), values };
-    this.request();
-  }
-
   /** For a window that gets no display frames, because it is minimised. */
   tickWithoutDisplay(): void {
     const now = this.app.clock.monotonic();
@@ -172,8 +163,7 @@ export class OutputLoop {
     this.effectTime = Math.max(this.effectTime, this.app.clock.now() / 1000);
     const input = this.inputs.at(this.effectTime);
     this.sentRevision = input.controlRevision;
-    const { startLook } = this;
-    this.client.request(startLook ? { ...input, programmer: startLook, highlight: undefined } : input);
+    this.client.request(input);
   }
 
   /** Starts the pictures that follow by themselves, if anything moves. */
@@ -221,10 +211,6 @@ export class OutputLoop {
     sharedOutputSnapshotStore.publish(result);
     if (this.pageCalculates) this.options.onPageResult?.(result);
     for (const run of this.awaited.splice(0)) run();
-    if (this.startLook) {
-      this.startLook = undefined;
-      this.request();
-    }
     this.pending = result;
     if (this.app.programmer.getState().fadeActive) return;
     const wait = interfacePeriod - (this.app.clock.monotonic() - this.flushedAt);

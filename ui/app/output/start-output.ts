@@ -2,7 +2,6 @@ import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store
 import type { App } from '../app';
 import { watch } from '../store';
 import { hearControllers } from './controllers';
-import { shareHeldLook } from './held-look';
 import { OutputLoop } from './output-loop';
 import { Sending } from './sending';
 import { shareSendStatus } from './share-status';
@@ -37,12 +36,12 @@ export function startOutput(app: App): () => void {
   const stopWatching = watch(app.window, isPrimary, follow);
   const stopHearing = app.bridge && engine && hearControllers(app, app.bridge, engine);
   const stopSharing = app.bridge && app.startWorker && shareSendStatus(app);
-  const stopTelling = app.bridge && app.startWorker && shareHeldLook(app, loop);
+  const stopLeaving = engine && app.page.onLeaving(() => engine.postMessage({ type: 'leaving' }));
   return () => {
     stopWatching();
     stopHearing?.();
     stopSharing?.();
-    stopTelling?.();
+    stopLeaving?.();
     loop.stop();
     sending?.stop();
   };

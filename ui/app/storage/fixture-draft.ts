@@ -1,6 +1,7 @@
 import { fillTexts, writeSharingTexts } from '../../../domain/core/shared-texts';
 import { inSlices } from '../../../domain/core/steps';
 import type { GdtfDocument, GdtfNode } from '../../../domain/gdtf-document/records';
+import { hasDatabase, storeOf } from './database';
 import type { PageStorage } from './page-storage';
 
 // The last state of the fixture that is being described, for the next start after a failure. There is one for the whole
@@ -71,32 +72,4 @@ async function writeDraft(document: GdtfDocument): Promise<Blob> {
   return new Blob(pieces);
 }
 
-const hasDatabase = () => typeof indexedDB !== 'undefined';
-
-/** What is written is safe only when the whole transaction has ended. */
-async function inStore<Result>(
-  mode: IDBTransactionMode,
-  use: (store: IDBObjectStore) => IDBRequest<Result>,
-): Promise<Result> {
-  const database = await open();
-  try {
-    return await new Promise((resolve, reject) => {
-      const transaction = database.transaction(STORE, mode);
-      const request = use(transaction.objectStore(STORE));
-      transaction.oncomplete = () => resolve(request.result);
-      transaction.onerror = () => reject(transaction.error ?? request.error);
-      transaction.onabort = () => reject(transaction.error ?? request.error);
-    });
-  } finally {
-    database.close();
-  }
-}
-
-function open(): Promise<IDBDatabase> {
-  return new Promise((resolve, reject) => {
-    const request = indexedDB.open(DATABASE, 1);
-    request.onupgradeneeded = () => request.result.createObjectStore(STORE);
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
-}
+const inStore = storeOf(DATABASE, STORE);

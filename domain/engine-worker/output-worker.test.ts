@@ -1,0 +1,58 @@
+import { expect, it } from 'vitest';
+import type { Handover } from '../engine/fast/handover';
+import type { Show } from '../records/show';
+import { cue, cueList, cueValues, fixture, programmer, show, step } from '../testing/records';
+import { types } from '../testing/rig';
+import { OutputWorkerHost } from './output-worker';
+import { PageWire } from './page-wire';
+
+/** A page with its worker. Gives the dimmer and the pan of the spot at a moment. */
+function openPage(handover?: Handover) {
+  const host = new OutputWorkerHost();
+  const wire = new PageWire();
+  host.goOnWith(handover && structuredClone(handover));
+  const look = (stage: Show, effectTime: number) => {
+    const common = { programmer: programmer({}), runtimeLevels: {}, options: {}, controlRevision: 1 };
+    const { reply } = host.answer(wire.pack({ ...common, show: stage, effectTime }).message);
+    if (reply.type === 'error') throw new Error(reply.message);
+    const { engine } = wire.unpack(structuredClone(reply), stage);
+    return [engine.value('f1', 'dimmer'), engine.value('f1', 'pan')].map((value) => Math.round(value ?? 0));
+  };
+  return { host, look };
+}
+
+it('goes on with the light of a page that has gone, from where the lamps stood', () => {
+  const timing = { fadeIn: 10, fadeOut: 10 };
+  const steps = [cueValues({ f1: { dimmer: 100, pan: 0 } }), cueValues({ f1: { dimmer: 0, pan: 100 } })];
+  const list = cueList(
+    'list',
+    steps.map((values, place) => step(`s${place}`, cue(values, timing))),
+    { showCueDirectOutput: true },
+  );
+  const at = (currentStepIndex: number, started: number) =>
+    show({
+      personalities: types,
+      fixtures: [fixture('f1', 'spot', 1)],
+      cueLists: [{ ...list, active: true, currentStepIndex, stepStartedAt: started * 1000 }],
+    });
+  const first = openPage();
+  first.look(at(0, 1000), 1000);
+  first.look(at(0, 1000), 1005);
+  // It leaves a look that no cue holds.
+  expect(first.look(at(1, 1005), 1007)).toEqual([40, 40]);
+
+  const next = openPage(first.host.handOver(true));
+  next.look(show({ id: 'demo' }), 1008);
+  const after = [1009, 1009.1, 1009.6, 1010, 1011].map((time) => next.look(at(1, 1005), time));
+  expect(after).toEqual([
+    [40, 40],
+    [40, 40],
+    [34, 49],
+    [28, 58],
+    [20, 70],
+  ]);
+
+  // After a crash nobody knows when the last picture was.
+  const revived = openPage(first.host.handOver());
+  expect(revived.look(at(1, 1005), 1009)).toEqual([30, 55]);
+});

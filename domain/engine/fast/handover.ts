@@ -1,0 +1,73 @@
+import type { Show } from '../../records/show';
+import { begins, phaseOf } from '../cue-list-fades';
+import { newPlaybackTracking } from '../playback-state';
+import { playbackCue } from '../playbacks';
+import type { CueListFade, PlaybackTracking } from '../records';
+import { HeldSlots } from './held-slots';
+import { EngineMemory } from './memory';
+import { EffectPhases } from './phases';
+import { type Plan, planFor } from './plan';
+
+type Fade = CueListFade<Float64Array>;
+
+/**
+ * What an engine needs to go on with the light of another one: what is held, and what fades began with. It can be stored.
+ * The show is not in it, which is large and comes another way.
+ */
+export interface Handover {
+  showId: string;
+  /** Seconds: the moment of the last picture. Unknown as long as more may follow. */
+  endedAt?: number | undefined;
+  /** All numbers of attributes depend on it. */
+  rig: readonly string[];
+  held: ReturnType<HeldSlots['handOver']>;
+  phases: ReturnType<EffectPhases['handOver']>;
+  tracking: Omit<PlaybackTracking<Float64Array>, 'last' | 'shown' | 'cues' | 'cueLists'>;
+  cueLists: ReadonlyMap<string, Omit<Fade, 'began' | 'last'>>;
+}
+
+export function handOver(memory: EngineMemory, showId: string, endedAt?: number): Handover | undefined {
+  const { plan, held, phases, tracking } = memory;
+  if (!plan || !held) return undefined;
+  const { last: _, shown: _shown, cues: _cues, cueLists, ...rest } = tracking;
+  const fades = [...cueLists].map(([id, { began: _began, last: _last, ...fade }]) => [id, fade] as const);
+  return {
+    showId,
+    endedAt,
+    rig: rigOf(plan),
+    held: held.handOver(),
+    phases: phases.handOver(),
+    tracking: rest,
+    cueLists: new Map(fades),
+  };
+}
+
+/** Nothing when the rig is another one by now. */
+export function takeOver(handover: Handover, show: Show, time: number): EngineMemory | undefined {
+  const { rig, held, phases, tracking, cueLists } = handover;
+  const plan = planFor(show);
+  const own = rigOf(plan);
+  if (own.length !== rig.length || own.some((each, place) => each !== rig[place])) return undefined;
+  const memory = new EngineMemory();
+  memory.plan = plan;
+  memory.held = HeldSlots.takeOver(plan, held);
+  memory.phases = EffectPhases.takeOver(phases);
+  memory.tracking = { ...newPlaybackTracking(), ...tracking };
+  for (const playback of show.playbacks) {
+    const cue = playbackCue(show, playback);
+    if (cue) memory.tracking.cues.set(playback.id, cue);
+  }
+  for (const cueList of show.cueLists) {
+    const fade = cueLists.get(cueList.id);
+    const phase = phaseOf(cueList, time);
+    // One that has gone on meanwhile is met in the middle of its fade.
+    if (!fade || begins(cueList, phase, fade)) continue;
+    memory.tracking.cueLists.set(cueList.id, { ...fade, began: cueList, last: phase.state });
+  }
+  return memory;
+}
+
+const rigOf = ({ fixtures, size }: Plan) => [
+  `${size}`,
+  ...fixtures.map(({ id, personalityId }) => `${id} ${personalityId}`),
+];
