@@ -68,6 +68,13 @@ describe('show files', () => {
     expect([await notes(file), await notes(other)]).toEqual(['Later'.repeat(100_000), 'Other'.repeat(100_000)]);
   });
 
+  it('opens a file that is still being saved as it will be', async () => {
+    await store.saveShow(encode(makeShow({ name: 'Old' })), file);
+    const saving = store.saveShow(encode(makeShow({ name: 'New' })), file);
+    expect(decode((await store.openShow(file)).show).name).toBe('New');
+    await saving;
+  });
+
   it('saves shows also where the autosaves have no place', async () => {
     await writeFile(join(userData, 'autosaves'), 'a file in the place of the folder');
     store = new DocumentStore(userData);

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import http from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { type AddressInfo, connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -121,6 +121,14 @@ describe('what programs ask for', () => {
     const answer = await call(line, body, { authorization: authorization.replace('TOKEN', token) });
     expect(answer).toEqual([status, { ok: false, error }]);
     expect(asked).toEqual([]);
+  });
+
+  it('has room for a program however many strangers hold a line', async () => {
+    const { hostname, port } = new URL(address);
+    const strangers = Array.from({ length: 300 }, () => connect(Number(port), hostname).on('error', () => {}));
+    await Promise.all(strangers.map((socket) => once(socket, 'connect')));
+    expect(await call('GET /runs')).toEqual([200, { ok: true }]);
+    for (const socket of strangers) socket.destroy();
   });
 
   it('gives each program its own answer, also when two use the same request id', async () => {

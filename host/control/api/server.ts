@@ -7,6 +7,7 @@ import type { ControlApiStatus } from '../../bridge/channels';
 import { type Clock, systemClock, wait } from '../../clock';
 import { HTTP_LIMITS, type Listen, listenOn, MOST_CONNECTIONS, pathOf } from '../http';
 import { explainPort, portOr } from '../port';
+import { Strangers } from '../strangers';
 import type { SendAction } from './action-relay';
 import { EventStreams } from './event-streams';
 import { answer, answerJson, readBody } from './messages';
@@ -49,6 +50,7 @@ export const portOf = (value: unknown) => portOr(value, 31889);
 export function createControlApiServer(options: ControlApiServerOptions) {
   const { getState, getMacros, sendAction, clock = systemClock, listen = listenOn } = options;
   const streams = new EventStreams();
+  const strangers = new Strangers();
   let settings: ControlApiSettingsFile = { enabled: false, port: 31889, lanEnabled: false, tokenHash: '', scopes: [] };
   let server: Server | null = null;
   let error = '';
@@ -85,6 +87,7 @@ export function createControlApiServer(options: ControlApiServerOptions) {
     if (!pathname.startsWith(BASE)) return answer(response, 404, NOT_FOUND);
     // Before anything tells which routes there are.
     if (!isAuthorised(request)) return answer(response, 401, NO_TOKEN, { 'www-authenticate': 'Bearer' });
+    strangers.accept(request.socket);
 
     const path = pathname.slice(BASE.length);
     if (method === 'GET' && path === 'actions') return answer(response, 200, { ok: true, actions });
@@ -125,6 +128,7 @@ export function createControlApiServer(options: ControlApiServerOptions) {
     const { port, lanEnabled } = settings;
     const starting = createServer(HTTP_LIMITS, receive);
     starting.maxConnections = MOST_CONNECTIONS;
+    starting.on('connection', (socket) => strangers.meet(socket));
     try {
       settings = { ...settings, port: await listen(starting, port, hostOf(lanEnabled)) };
     } catch (reason) {

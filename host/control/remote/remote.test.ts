@@ -203,6 +203,17 @@ describe('pairing', () => {
     expect(phone.messages).toEqual([]);
   });
 
+  it('takes no code after many wrong ones, until there is a new one', async () => {
+    await configure({ requireApproval: false });
+    const phone = await open();
+    const { pairingCode, url } = status();
+    const isIn = async (request: object) => (await phone.ask({ type: 'pair.request', ...request })).type;
+    for (let guess = 0; guess < 20; guess += 1) await isIn({ pairingCode: 'wrong' });
+    expect(await isIn({ pairingCode })).toBe('pair.rejected');
+    expect(await isIn({ pairingToken: new URL(url).searchParams.get('pair') })).toBe('auth.accepted');
+    expect(await isIn({ pairingCode: status().pairingCode })).toBe('auth.accepted');
+  });
+
   it('knows its phones after a restart, with what each may do', async () => {
     await configure();
     const { authToken, device } = await pair('view-only');

@@ -30,8 +30,8 @@ export interface ModelFile {
   path?: string;
 }
 
-/** More would hold the page for seconds, and no stage needs them. */
-const mostCorners = 1_500_000;
+/** A million triangles: a whole theatre has them. They hold the page for half a second, and the show brings them at each start. */
+const mostCorners = 3_000_000;
 
 /**
  * Reads a model file. It may name other files: only those that came with it are looked at, and never an address
