@@ -176,8 +176,8 @@ export class Autosaves {
     this.lastSnapshotAt = now;
     this.lastShowId = showId;
     this.lastSnapshot = showChecksum(text.compact);
-    await this.thinOut();
     await this.notes.write(join(this.folder, name), text);
+    await this.thinOut();
     return name;
   }
 
@@ -309,9 +309,16 @@ export class Autosaves {
     return names.filter((name) => name.startsWith('snapshot-') && name.endsWith('.json'));
   }
 
+  /** Of versions that hold the same the newest one does: each start leaves one, and they would push out older work. */
   private async thinOut(): Promise<void> {
-    const snapshots = await this.snapshots();
-    const retained = new Set(retainedSnapshotNames(snapshots));
+    const snapshots = (await this.snapshots()).sort().reverse();
+    const different = new Map<string, string>();
+    for (const name of snapshots) {
+      const note = await this.notes.of(join(this.folder, name)).catch(() => undefined);
+      const content = note?.checksum ?? name;
+      if (!different.has(content)) different.set(content, name);
+    }
+    const retained = new Set(retainedSnapshotNames([...different.values()]));
     for (const name of snapshots) {
       if (retained.has(name)) continue;
       this.notes.forget(join(this.folder, name));

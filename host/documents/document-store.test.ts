@@ -199,6 +199,16 @@ describe('autosaves', () => {
     ]);
   });
 
+  it('keeps older work however often two shows are opened in turn', async () => {
+    await store.saveAutosave(encode(makeShow({ name: 'Older work' })));
+    for (let start = 0; start < 40; start += 1) {
+      store = new DocumentStore(userData);
+      await store.saveAutosave(encode(makeShow({ id: `show-${start % 2}`, name: `Show ${start % 2}` })));
+    }
+    const names = (await store.listAutosaves(undefined)).map(({ name }) => name);
+    expect(names).toEqual(['Show 1', 'Show 1', 'Show 0', 'Older work']);
+  });
+
   it('keeps the work of the last seconds when the next run goes on without it', async () => {
     for (const name of ['First', 'Last']) await store.saveAutosave(encode(makeShow({ name })));
     for (const name of ['Next', 'Present']) {

@@ -17,6 +17,7 @@ import { createGdtfShareClient } from './gdtf-share';
 import { gdtfShareRequests } from './gdtf-share-requests';
 import { exportHtmlPdf, printHtmlDocument } from './printing';
 import { safeFetch } from './safe-fetch';
+import { SongServers } from './song-servers';
 import { SpeechRecognition } from './speech';
 import { FeedUpdates } from './updates/feed-updates';
 import { runAfterExit } from './updates/installers';
@@ -90,6 +91,7 @@ export function createServices(options: ServicesOptions) {
     },
   });
 
+  const songServers = new SongServers({ shell, userData, owner: () => windows.focusedOrPrimary() });
   const serviceSettings = loadServiceSettings(userData);
   const aiService = aiServiceRequests({
     stored: serviceSettings.macroAi,
@@ -114,10 +116,14 @@ export function createServices(options: ServicesOptions) {
         options,
       ),
 
-    importAudioAsset: (sender, mode) =>
-      importAudioAsset({ shell, audioAssetDirectory: join(userData, 'audio-assets') }, ownerFor(sender), mode),
-    loadAudioAsset: (_, path) => loadAudioAsset(path),
-    offerAudioAsset: (_, path) => offerAudioAsset(shell, path),
+    importAudioAsset: async (sender, mode) => {
+      const audioAssetDirectory = join(userData, 'audio-assets');
+      const imported = await importAudioAsset({ shell, audioAssetDirectory }, ownerFor(sender), mode);
+      if (imported.ok) await songServers.trust(imported.path);
+      return imported;
+    },
+    loadAudioAsset: (_, path) => songServers.look(path, () => loadAudioAsset(path)),
+    offerAudioAsset: (_, path) => songServers.look(path, () => offerAudioAsset(shell, path)),
     openEmbeddedMedia: (_, request) =>
       openEmbeddedMedia(
         { folder: join(tmpdir(), 'kestrane-media'), openFile: (path) => shell.openExternal(path) },
