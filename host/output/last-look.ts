@@ -1,5 +1,5 @@
+import type { SendRoutedFrames } from '../../domain/output/frame-port';
 import type { Clock } from '../clock';
-import type { SendRoutedFrames } from './routed-output';
 
 /**
  * Longer than any period of the page. A frame passes several processes on its way here, and each may have to wait for a

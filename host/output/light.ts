@@ -1,6 +1,6 @@
 import type { DmxFrameAnswer } from '../../domain/output/frame-message';
+import { FramePort } from '../../domain/output/frame-port';
 import { type Clock, systemClock } from '../clock';
-import { FramePort } from './frame-port';
 import { keepLastLook } from './last-look';
 import { createRoutedOutput } from './routed-output';
 import type { SerialPorts } from './serial-ports';

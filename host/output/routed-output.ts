@@ -1,9 +1,7 @@
-import type { DmxSendResult, SentDmxFrame } from '../../domain/output/frame-message';
+import type { SendRoutedFrames } from '../../domain/output/frame-port';
 import type { OutputRoute, RoutesByUniverse } from '../../domain/records/output';
 import type { UdpOutputController } from './udp-output';
 import type { UsbDmxController } from './usb-dmx';
-
-export type SendRoutedFrames = (frames: readonly SentDmxFrame[], routes: RoutesByUniverse) => Promise<DmxSendResult>;
 
 /** Sends frames over the network and over USB at the same time. */
 export function createRoutedOutput(

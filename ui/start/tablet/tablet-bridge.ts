@@ -1,4 +1,6 @@
 import { messageOf } from '../../../domain/core/text';
+import { type DmxSendResult, FRAME_CHANNEL } from '../../../domain/output/frame-message';
+import { FramePort } from '../../../domain/output/frame-port';
 import { events, type KestraneBridge, notices, prepareToClose, requests } from '../../../host/bridge/channels';
 import { installBridgeMidiAccess } from './midi-access';
 import { isTabletBuild, type TabletPlugin } from './plugin';
@@ -16,7 +18,7 @@ export async function installIpadBridge(plugin?: TabletPlugin): Promise<void> {
 type Listener = (payload: unknown) => void;
 
 /** The native app can't look at the channels of an audio input, and gives files only as text. */
-const unknownToTablets = new Set(['inspectAudioInputChannels', 'offerAudioAsset']);
+const unknownToTablets = new Set(['inspectAudioInputChannels', 'offerAudioAsset', 'sendDmxFrames']);
 
 export function createTabletBridge(plugin: TabletPlugin): KestraneBridge {
   const listeners = new Map<string, Set<Listener>>();
@@ -30,6 +32,12 @@ export function createTabletBridge(plugin: TabletPlugin): KestraneBridge {
   };
   const invoke = (channel: string, args: unknown[]) => plugin.invoke({ channel, args });
 
+  // The app reads plain JSON, and no bytes.
+  const light = new FramePort(async (frames, routes) => {
+    const written = frames.map(({ universe, channels }) => ({ universe, channels: Array.from(channels) }));
+    return (await invoke(requests.sendRoutedDmx.channel, [written, routes])) as DmxSendResult;
+  });
+
   const methods: Record<string, unknown> = {
     onPrepareToClose: (callback: () => unknown) =>
       on(prepareToClose.channel)(async () => {
@@ -42,7 +50,8 @@ export function createTabletBridge(plugin: TabletPlugin): KestraneBridge {
     openPort() {
       const { port1, port2 } = new MessageChannel();
       port1.onmessage = async ({ data: { channel, args, id } }) => {
-        const answer = await invoke(channel, args).then(
+        const answering = channel === FRAME_CHANNEL ? light.receive(args[0]) : invoke(channel, args);
+        const answer = await answering.then(
           (result) => ({ id, result }),
           (error: unknown) => ({ id, error: messageOf(error) }),
         );
@@ -54,6 +63,11 @@ export function createTabletBridge(plugin: TabletPlugin): KestraneBridge {
   for (const [name, { channel }] of Object.entries({ ...requests, ...notices })) {
     if (!unknownToTablets.has(name)) methods[name] = (...args: unknown[]) => invoke(channel, args);
   }
+  // The app has nobody who could write the question.
+  methods.generateMacroWithAi = async (request: object) => {
+    const { macroAiMessages } = await import('../../../domain/macros/drafts/messages');
+    return invoke(requests.generateMacroWithAi.channel, [{ ...request, messages: macroAiMessages(request) }]);
+  };
   for (const [name, { channel }] of Object.entries(events)) methods[name] = on(channel);
   return methods as unknown as KestraneBridge;
 }

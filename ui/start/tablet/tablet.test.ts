@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { FRAME_CHANNEL, FrameMessageWriter } from '../../../domain/output/frame-message';
 import { type BridgeMidiAccess, createBridgeMidiAccess, installBridgeMidiAccess } from './midi-access';
 import type { TabletPlugin } from './plugin';
 import { createTabletBridge } from './tablet-bridge';
@@ -107,4 +108,25 @@ test('the bridge of a tablet asks and hears through the plugin', async () => {
   bridge.onPrepareToClose(() => ({ show: '{}', currentShowPath: '', showName: 'Storm' }));
   tell('app:prepare-close');
   await vi.waitFor(() => expect(sent.at(-1)).toEqual(['show:save-autosave', '{}']));
+});
+
+test('light and questions for a macro reach the tablet as its host reads them', async () => {
+  const result = { ok: true, sent: 1, skipped: 0, enabled: true, errors: [] };
+  const { plugin, sent } = fakePlugin({ 'dmx:send-routed': result });
+  const bridge = createTabletBridge(plugin);
+  const port = bridge.openPort();
+  const routes = { 2: [] };
+  const writer = new FrameMessageWriter();
+  const frames = [{ universe: 2, channels: new Uint8Array(512).fill(7) }];
+  const answers: unknown[] = [];
+  port.onmessage = ({ data }) => answers.push(data);
+  // The routes come along only once.
+  for (const id of [1, 2]) port.postMessage({ channel: FRAME_CHANNEL, args: [writer.write(frames, routes)], id });
+  await vi.waitFor(() => expect(answers).toEqual([1, 2].map((id) => ({ id, result }))));
+  const call = ['dmx:send-routed', [{ universe: 2, channels: Array(512).fill(7) }], routes];
+  expect(sent).toEqual([call, call]);
+  port.close();
+
+  await bridge.generateMacroWithAi({ prompt: 'Blackout' });
+  expect(sent.at(-1)).toMatchObject(['macro-ai:generate', { prompt: 'Blackout', messages: [{}, { role: 'user' }] }]);
 });

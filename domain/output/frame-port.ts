@@ -1,6 +1,7 @@
-import { type DmxFrameAnswer, decodeFrameMessage } from '../../domain/output/frame-message';
-import type { RoutesByUniverse } from '../../domain/records/output';
-import type { SendRoutedFrames } from './routed-output';
+import type { RoutesByUniverse } from '../records/output';
+import { type DmxFrameAnswer, type DmxSendResult, decodeFrameMessage, type SentDmxFrame } from './frame-message';
+
+export type SendRoutedFrames = (frames: readonly SentDmxFrame[], routes: RoutesByUniverse) => Promise<DmxSendResult>;
 
 /** Takes the messages of the primary window's sending worker, and keeps the routes between them. */
 export class FramePort {
