@@ -20,7 +20,8 @@ export function lightKind(attribute: Attribute, { needsVirtualDimmer, isBehindDi
     if (isSubtractiveKey(attribute.key)) return isBehindDimmer ? LightKind.coveredFilter : LightKind.filter;
     return isBehindDimmer ? LightKind.coveredEmitter : LightKind.emitter;
   }
-  return attribute.group === 'intensity' ? LightKind.emitter : LightKind.none;
+  if (attribute.group !== 'intensity') return LightKind.none;
+  return isBehindDimmer ? LightKind.coveredEmitter : LightKind.emitter;
 }
 
 /** `scale` is what the masters let through, `dimmer` the virtual dimmer, both 0..1. */

@@ -251,6 +251,13 @@ describe('multi-cell fixtures', () => {
     expect(bytes(desk.after(0), 3)).toEqual([64, 255, 64]);
     desk.programmer = programmer({ f1: { dimmer: 50, red: 100 }, 'f1.c1': { dimmer: 20 } });
     expect(bytes(desk.after(0), 3)).toEqual([64, 51, 64]);
+    // A blinder whose lights have a dimmer channel each.
+    const light = { ...cell('c1', 2, 1), attributes: [attribute('light', 'intensity', 2, 100)] };
+    const blinder = fixtureType({ id: 'wash', attributes: [dimmer(1)], segments: [light] });
+    const full = { personalities: [blinder], fixtures: [fixture('f1', 'wash', 1)], grandMaster: 50 };
+    const other = new Desk(full);
+    other.programmer = programmer({ f1: { dimmer: 100 } });
+    expect(bytes(other.after(0), 2)).toEqual([128, 255]);
   });
 
   it('bring a dimmer set on the whole under its fader', () => {
