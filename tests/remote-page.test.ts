@@ -188,10 +188,17 @@ test('a phone lights the lamps from the stage, and no light stays on when its fi
   await shines(DIMMER, 102);
   await phone.lift();
   await flash();
+  await phone.evaluate(`void new MutationObserver((_, observer) => {
+    if (!document.querySelector('[data-connection="lost"]')) return;
+    window.wasLost = true;
+    observer.disconnect();
+  }).observe(document, { subtree: true, attributeFilter: ['data-connection'] })`);
   phone.loseNetwork();
   await shines(DIMMER, 102);
   phone.findNetwork();
   await phone.lift();
+  // It takes a moment to notice that it was away.
+  await phone.until('window.wasLost');
   await phone.shows('Connected', '.status');
   expect(await phone.evaluate('document.title')).toBe('Mavrin');
 
