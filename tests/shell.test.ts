@@ -22,9 +22,20 @@ function isRunning(pid: number): boolean {
   }
 }
 
-test('the last window asks before it closes, and the application ends with it', async () => {
+test('a window keeps the computer awake; the last one asks before it closes, and the application ends with it', async () => {
   const application = await startApplication();
   const first = await application.window();
+  const isReleased = await first.evaluate(`new Promise((resolve, reject) => {
+    const { request } = WakeLock.prototype;
+    WakeLock.prototype.request = function (type) {
+      const lock = request.call(this, type);
+      lock.then(({ released }) => resolve(released), reject);
+      return lock;
+    };
+    // As when the window comes back from the taskbar.
+    document.dispatchEvent(new Event('visibilitychange'));
+  })`);
+  expect(isReleased).toBe(false);
   await first.evaluate('kestrane.openWindow()');
   const second = await application.window('window-2');
   await second.send('Page.close');
