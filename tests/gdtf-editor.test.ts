@@ -76,7 +76,7 @@ test('a par with a shutter is described from its manual, patched and right on th
   await page.screenshot('gdtf-editor');
 
   await page.choose('Apply to library');
-  await said(page, 'Applied 1 modes to the fixture library.');
+  await said(page, 'Applied 1 mode to the fixture library.');
   await page.press('Escape');
   await page.until(`!document.querySelector('.gdtf-editor')`);
 

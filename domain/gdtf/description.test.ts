@@ -101,6 +101,10 @@ it('warns of what is odd, but not a thousand times', () => {
     'Basic: "x0/1" is no DMX value.',
     'W: the picture of slot "Dots" is missing.',
   ]);
+  const bare = [1, 2, 3].map((slot) => `<Slot Name="${slot}" MediaFileName="${slot}"/>`).join('');
+  expect(fixture(`<Wheels><Wheel Name="W">${bare}</Wheel></Wheels>`).warnings).toContain(
+    'W: the pictures of 3 slots are missing.',
+  );
   expect(warnings(1000).slice(20)).toEqual(['There are 982 more warnings.']);
   expect(fixture('').warnings).toEqual(['No DMX modes were found.']);
 });

@@ -18,9 +18,9 @@ export function listWarnings(
     for (const value of element ? oddValues(element) : []) warnings.add(`${name}: "${value}" is no DMX value.`);
   });
   for (const { name, slots } of wheels) {
-    for (const slot of slots) {
-      if (slot.imageFileName && !slot.imageUrl) warnings.add(`${name}: the picture of slot "${slot.name}" is missing.`);
-    }
+    const bare = slots.filter(({ imageFileName, imageUrl }) => imageFileName && !imageUrl);
+    if (bare.length === 1) warnings.add(`${name}: the picture of slot "${bare[0]?.name}" is missing.`);
+    else if (bare.length > 1) warnings.add(`${name}: the pictures of ${bare.length} slots are missing.`);
   }
   const shown = [...warnings].slice(0, mostWarnings);
   const more = warnings.size - shown.length;

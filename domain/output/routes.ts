@@ -15,6 +15,18 @@ export const routeStates = [
   'pending-discovery',
 ] as const;
 
+const stateLabels: ReadonlyMap<string, string> = new Map<(typeof routeStates)[number] | 'active', string>([
+  ['active', 'Active'],
+  ['disabled', 'Off'],
+  ['offline-device', 'Device offline'],
+  ['interface-unavailable', 'No network'],
+  ['usb-disconnected', 'USB unplugged'],
+  ['pending-discovery', 'Unconfirmed'],
+]);
+
+/** What people read for the state of a route. */
+export const routeStateLabel = (state: string): string => stateLabels.get(state) ?? state;
+
 /** Names the destination of a route: each one gets at most one route. */
 export function outputRouteKey(route: OutputRoute): string {
   const { protocol, usbId, deviceId, portId, targetHost, networkInterface, universe } = route;

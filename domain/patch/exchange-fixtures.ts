@@ -1,6 +1,7 @@
 import { createId, currentIsoTime } from '../core/ids';
 import { groupBy } from '../core/maps';
 import { clampInteger } from '../core/numbers';
+import { counted } from '../core/text';
 import { breakFootprints } from '../fixtures/break-address';
 import { applyPersonalityPower, applyPowerDefaults } from '../fixtures/personality-power';
 import { highestUniverse } from '../output/universes';
@@ -84,7 +85,7 @@ export function exchangeFixtures(show: Show, request: ExchangeRequest): Exchange
   const verb = isTemporary ? 'Temporarily exchanged' : 'Permanently replaced';
   const replaced = `${originals.length} fixture(s) with ${replacements.length} ${personality.model} fixture(s)`;
   return {
-    undoLabel: `Exchange ${originals.length} fixture(s)`,
+    undoLabel: `Exchange ${counted(originals.length, 'fixture')}`,
     status: `${verb} ${replaced}; ${mappings.length} attribute mapping(s) applied`,
     changeProgrammer: (programmer) => changeProgrammerValues(programmer, transfer),
     apply(draft) {

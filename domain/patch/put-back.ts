@@ -1,5 +1,6 @@
 import { canonicalJson } from '../core/canonical-json';
 import { createRecord, ownValue } from '../core/maps';
+import { counted } from '../core/text';
 import { highestUniverse } from '../output/universes';
 import type { Personality } from '../records/fixture-types';
 import type { Fixture, FixtureExchange } from '../records/patch';
@@ -60,7 +61,7 @@ export function putBackFixtures(show: Show, fixtureIds: readonly string[]): Exch
 
   const count = returns.reduce((total, { originals }) => total + originals.length, 0);
   return {
-    undoLabel: `Put back ${count} fixture(s)`,
+    undoLabel: `Put back ${counted(count, 'fixture')}`,
     status: `Put back ${count} fixture(s) and restored their previous personalities`,
     changeProgrammer: (programmer) =>
       returns.reduce((current, { returnValues }) => changeProgrammerValues(current, returnValues), programmer),

@@ -8,6 +8,8 @@ export interface LoadBucket {
   loadAmps: number;
   capacityAmps: number;
   fixtureCount: number;
+  /** Those that the sum leaves out. */
+  fixturesWithoutLoad: number;
 }
 
 export interface PhaseLoads {
@@ -27,7 +29,7 @@ export interface TypeLoadSummary {
 }
 
 export function computePhaseLoads(fixtures: readonly Fixture[], sources: readonly PowerSource[]): PhaseLoads {
-  const bucket = (): LoadBucket => ({ loadAmps: 0, capacityAmps: 0, fixtureCount: 0 });
+  const bucket = (): LoadBucket => ({ loadAmps: 0, capacityAmps: 0, fixtureCount: 0, fixturesWithoutLoad: 0 });
   const loads: PhaseLoads = {
     phases: { 1: bucket(), 2: bucket(), 3: bucket() },
     unassigned: bucket(),
@@ -42,8 +44,10 @@ export function computePhaseLoads(fixtures: readonly Fixture[], sources: readonl
   }
   for (const fixture of fixtures) {
     if (!fixture.powerSourceId) continue;
-    const load = isFiniteNumber(fixture.powerLoadAmps) ? Math.max(0, fixture.powerLoadAmps) : 0;
     const own = buckets.get(fixture.powerSourceId) ?? loads.unassigned;
+    const isKnown = isFiniteNumber(fixture.powerLoadAmps);
+    const load = isKnown ? Math.max(0, fixture.powerLoadAmps ?? 0) : 0;
+    if (!isKnown) own.fixturesWithoutLoad++;
     own.loadAmps += load;
     own.fixtureCount++;
     loads.totalLoadAmps += load;

@@ -5,6 +5,7 @@ import {
   fixturePowerWatts,
   personalityPowerLoad,
   setPersonalityPowerData,
+  summariseLocationLoad,
 } from '../fixtures/personality-power';
 import { testFixture, testPersonality, testShow } from '../patch/test-records';
 import { createPatchLocation } from '../stage/locations';
@@ -47,6 +48,18 @@ describe('load of a fixture type', () => {
     const fixture = testFixture('a', { powerLoadAmps: 2.5, powerSourceId: 'run' });
     expect(fixturePowerWatts(fixture, lamp, sources)).toBe(575);
     expect(fixturePowerWatts({ ...fixture, powerLoadAmps: 3 }, lamp, sources)).toBe(690);
+  });
+
+  it('tells how many fixtures of a truss the sums leave out', () => {
+    const heavy = setPersonalityPowerData(lamp, { weightKg: 20, powerDrawWatts: 575 });
+    const bare = testPersonality('bare', 'dimmer');
+    const fixtures = [heavy, heavy, lamp, bare].map(({ id: personalityId }, place) =>
+      testFixture(`f${place}`, { personalityId: place < 2 ? 'heavy' : personalityId, locationId: 'truss' }),
+    );
+    const personalities = [{ ...heavy, id: 'heavy' }, lamp, bare];
+    expect(summariseLocationLoad(testShow({ fixtures, personalities }), 'truss')).toEqual({
+      ...{ fixtureCount: 4, powerDrawWatts: 1725, withoutPower: 1, weightKg: 40, withoutWeight: 2 },
+    });
   });
 });
 

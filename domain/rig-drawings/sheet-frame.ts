@@ -1,3 +1,4 @@
+import { counted } from '../core/text';
 import type { RigDrawingSettings } from '../records/rig-drawings';
 import type { Show } from '../records/show';
 import { paperSizes } from './drawings';
@@ -87,7 +88,7 @@ export function drawSheetFrame(
   const { venue, company, designer, revision, paperSize } = settings;
   const people = [venue, company, designer && `Designer: ${designer}`].filter(Boolean).join(' | ');
   const date = new Date().toISOString().slice(0, 10);
-  const paper = `${paperSize} ${orientation} | Scale 1:${scale} | ${fixtureCount} fixtures`;
+  const paper = `${paperSize} ${orientation} | Scale 1:${scale} | ${counted(fixtureCount, 'fixture')}`;
   const parts = [
     drawBox({ x: edge, y: top, width: inner, height: blockHeight }, ' class="heavy-box"'),
     ...[project, sheet, logo].map((x) => drawLine(x, top, x, top + blockHeight, ' class="heavy-line"')),

@@ -1,6 +1,7 @@
 import type { SceneObjectTemplate } from '../records/rig-drawings';
 import type { Dimensions, SceneObjectKind } from '../records/scene';
 import { sceneModelDimensions } from './model-sizes';
+import { sceneObjectKindLabel } from './objects';
 
 // The shelf from which a stage is built: shapes that are drawn from their size, and small models.
 
@@ -93,7 +94,7 @@ export interface LibraryEntry extends SceneObjectTemplate {
   model?: CatalogueModel;
 }
 
-export const entryType = ({ kind, model: own }: LibraryEntry): string => own?.category ?? kind;
+export const entryType = ({ kind, model: own }: LibraryEntry): string => own?.category ?? sceneObjectKindLabel(kind);
 
 /** Everything on the shelf, with what the operator has put there. */
 export const libraryEntries = (customTemplates: readonly SceneObjectTemplate[]): LibraryEntry[] => [
@@ -112,7 +113,7 @@ const withSize = (entry: SceneObjectTemplate): LibraryEntry => ({
 export function findLibraryEntries(entries: readonly LibraryEntry[], search: string, type: string): LibraryEntry[] {
   const wanted = search.trim().toLowerCase();
   return entries.filter((entry) => {
-    const text = `${entry.name} ${entry.kind} ${entry.model?.category ?? ''}`.toLowerCase();
+    const text = `${entry.name} ${entryType(entry)} ${entry.kind}`.toLowerCase();
     return text.includes(wanted) && (type === 'all' || entryType(entry) === type);
   });
 }

@@ -1,6 +1,7 @@
 import { isRecord } from '../core/maps';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
 import { oneOf, optionalText, textOr } from '../core/read';
+import { capitalise } from '../core/text';
 import type { AssetBounds, Dimensions, SceneObject, SceneObjectKind, Vector3 } from '../records/scene';
 import { identityMatrix, isMatrix } from './matrix';
 
@@ -31,6 +32,11 @@ export const sceneObjectKinds: readonly SceneObjectKind[] = [
   'barrier',
   'custom',
 ];
+
+/** "ground-support" reads "Ground support". */
+export function sceneObjectKindLabel(kind: SceneObjectKind): string {
+  return kind === 'led-wall' ? 'LED wall' : capitalise(kind).replace('-', ' ');
+}
 
 const sources = ['mvr', 'glb', 'gltf', '3ds', 'proxy'] as const;
 const assetFormats = ['glb', 'gltf', '3ds'] as const;

@@ -116,9 +116,9 @@ export function Readouts() {
           2 address conflicts
         </Badge>
         <Badge tone="error" icon={OctagonX}>
-          offline-device
+          Device offline
         </Badge>
-        <Badge tone="off">disabled</Badge>
+        <Badge tone="off">Off</Badge>
       </Line>
     </Sheet>
   );

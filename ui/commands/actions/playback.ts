@@ -1,5 +1,6 @@
 import { toNumber } from '../../../domain/core/numbers';
 import { hasText } from '../../../domain/core/read';
+import { counted } from '../../../domain/core/text';
 import { jumpToCueListStep } from '../../../domain/cues/transport';
 import type { playbackActions } from '../../../domain/macros/actions/playback';
 import type { ActionInput } from '../../../domain/macros/catalogue';
@@ -69,7 +70,7 @@ export const playbackHandlers: ActionHandlers<keyof typeof playbackActions> = {
     );
     app.playback.setState({ selectedCueListId: cueListId });
     const ending = started ? ' and started it' : '';
-    app.status.say(`Created cue list ${number} ${name} with ${steps.length} cues${ending}`);
+    app.status.say(`Created cue list ${number} ${name} with ${counted(steps.length, 'cue')}${ending}`);
     return { cueListId, number, stepCount: steps.length, started };
   },
 

@@ -36,7 +36,7 @@ describe('values set by hand', () => {
       ['1', '12', 'bar.a', 'bar'].map((fixtureId) => ({ fixtureId, attribute: 'red', value: 5 })),
     );
     clearProgrammerAttribute(app, 'red', [{ id: 'bar' }]);
-    expect(saidBy(app)).toBe('Cleared red from 1 selected fixture(s)');
+    expect(saidBy(app)).toBe('Cleared Red from 1 selected fixture(s)');
     expect(Object.keys(programmed(app))).toEqual(['1 red', '12 red']);
     clearProgrammer(app, 'selected');
     expect(programmed(app)).toEqual({ '12 red': 5 });

@@ -1,4 +1,5 @@
 import { isFiniteNumber } from '../../../domain/core/numbers';
+import { attributeLabel } from '../../../domain/programmer/attribute-banks';
 import { setValues, type ValueChange, ValueEdit } from '../../../domain/programmer/values';
 import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
@@ -21,7 +22,7 @@ export function setProgrammerValues(
   const recipe = (programmer: { values: typeof next }) => {
     programmer.values = next;
   };
-  updateProgrammer(app, recipe, labelOf(valid), options);
+  updateProgrammer(app, recipe, labelOf(app, valid), options);
   const updates = valid.map(({ fixtureId, attribute, value }) => ({
     fixtureId,
     attribute,
@@ -30,10 +31,12 @@ export function setProgrammerValues(
   recordMacroAction(app, 'programmer.values.set', { updates });
 }
 
-function labelOf(changes: readonly ValueChange[]): string {
+function labelOf(app: App, changes: readonly ValueChange[]): string {
   const [attribute, ...others] = new Set(changes.map((change) => change.attribute));
-  return others.length > 0 ? `Set ${others.length + 1} attributes` : `Set ${attribute}`;
+  return others.length > 0 ? `Set ${others.length + 1} attributes` : `Set ${nameOf(app, attribute)}`;
 }
+
+const nameOf = (app: App, attribute = '') => attributeLabel(app.show.getState().show.personalities, attribute);
 
 /** Gives one attribute of these fixtures and their cells back to whatever plays below. */
 export function clearProgrammerAttribute(app: App, attribute: string, fixtures: readonly { id: string }[]): void {
@@ -50,6 +53,7 @@ export function clearProgrammerAttribute(app: App, attribute: string, fixtures: 
   const recipe = (programmer: { values: typeof values }) => {
     programmer.values = edit.values;
   };
-  updateProgrammer(app, recipe, `Clear ${attribute}`);
-  app.status.say(`Cleared ${attribute} from ${fixtures.length} selected fixture(s)`);
+  const name = nameOf(app, attribute);
+  updateProgrammer(app, recipe, `Clear ${name}`);
+  app.status.say(`Cleared ${name} from ${fixtures.length} selected fixture(s)`);
 }

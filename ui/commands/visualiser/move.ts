@@ -1,4 +1,5 @@
 import { roundToThousandth } from '../../../domain/core/numbers';
+import { counted } from '../../../domain/core/text';
 import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import { layoutPlacements, shownLayout, trimHeightOf } from '../../../domain/stage/layouts';
@@ -75,7 +76,7 @@ export function moveOnStage(
   };
   updateShow(app, change, undefined, { history: false });
   const count = place ? fixtures.length : moved.length;
-  app.status.say(`Moved ${count} ${place ? 'fixture(s)' : 'scene object(s)'} in visualiser`);
+  app.status.say(`Moved ${counted(count, place ? 'fixture' : 'scene object')} in visualiser`);
 }
 
 function moveObjects(show: Show, matrices: ReadonlyMap<string, number[]>): void {

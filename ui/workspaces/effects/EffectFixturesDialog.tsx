@@ -90,7 +90,7 @@ function GroupRow({ show, group, chosen, onChange }: GroupRowProps) {
       <CheckBox checked={isTicked} onChange={onChange} />
       <b>{group.number}</b>
       <span>{group.name}</span>
-      <small>{`${fixturesOf(members).length} fixtures`}</small>
+      <small>{counted(fixturesOf(members).length, 'fixture')}</small>
     </label>
   );
 }

@@ -1,3 +1,4 @@
+import { counted } from '../../../domain/core/text';
 import { attributeOf } from '../../../domain/gdtf-document/tree';
 import { classes } from '../../shared';
 import { useEditor, useEditorSlice } from './context';
@@ -21,7 +22,7 @@ export function EditorFooter() {
         onClick={() => openSection(session, 'Summary')}
       >
         {findings.length > 0 && <SeverityMark severity={errors > 0 ? 'error' : 'warning'} />}
-        {`${errors} errors · ${findings.length - errors} notices`}
+        {`${counted(errors, 'error')} · ${counted(findings.length - errors, 'notice')}`}
       </button>
       <span>{isDirty ? 'Draft changes do not affect live output' : 'Library and draft are separate'}</span>
     </footer>

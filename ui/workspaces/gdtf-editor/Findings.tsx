@@ -20,10 +20,10 @@ export function Findings() {
   const inOrder = [...errors, ...findings.filter(({ severity }) => severity !== 'error')];
   const modes = childrenOf(firstChild(fixtureTypeNode(document), 'DMXModes'), 'DMXMode').length;
   const sum: [number, string][] = [
-    [errors.length, 'errors'],
-    [findings.length - errors.length, 'notices'],
-    [modes, 'modes'],
-    [Object.keys(document.assets).length, 'assets'],
+    [errors.length, 'error'],
+    [findings.length - errors.length, 'notice'],
+    [modes, 'mode'],
+    [Object.keys(document.assets).length, 'asset'],
   ];
   return (
     <Card title="Fixture checks">
@@ -31,7 +31,7 @@ export function Findings() {
         {sum.map(([count, what], place) => (
           <span key={what}>
             {place > 0 && <span className="visually-hidden"> · </span>}
-            <b>{count}</b> {what}
+            <b>{count}</b> {count === 1 ? what : `${what}s`}
           </span>
         ))}
       </p>

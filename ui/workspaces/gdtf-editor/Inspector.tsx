@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useMemo, useRef } from 'react';
+import { counted } from '../../../domain/core/text';
 import { isGeometryKind } from '../../../domain/gdtf-document/child-rules';
 import { setNodeAttribute } from '../../../domain/gdtf-document/editing';
 import { gdtfKindLabel, gdtfNodeLabel, gdtfNodePathLabel } from '../../../domain/gdtf-document/labels';
@@ -122,7 +123,7 @@ function SelectedNode({ node }: { node: GdtfNode }) {
           {path && <p className="caption">{path}</p>}
           <h2>
             <span>{gdtfNodeLabel(node)}</span>
-            <small>{`${gdtfKindLabel(node.tag)} · ${children.length} objects`}</small>
+            <small>{`${gdtfKindLabel(node.tag)} · ${counted(children.length, 'object')}`}</small>
           </h2>
         </div>
         <InspectorActions node={node} parent={parent} />

@@ -1,3 +1,4 @@
+import { counted } from '../../../domain/core/text';
 import type { GdtfNode } from '../../../domain/gdtf-document/records';
 import { childrenOf, collectSubtree, ownText } from '../../../domain/gdtf-document/tree';
 import { CheckBox, classes, cssVariables } from '../../shared';
@@ -17,7 +18,7 @@ export function MacroTimeline({ macro }: { macro: GdtfNode }) {
         <div className={classes('macro-line', !isTimeline && 'as-table')}>
           {steps.map((step, place) => {
             const duration = ownText(step, 'Duration') ?? '1';
-            const note = `${duration} s · ${childrenOf(step, 'MacroDMXValue').length} values`;
+            const note = `${duration} s · ${counted(childrenOf(step, 'MacroDMXValue').length, 'value')}`;
             return (
               <button
                 key={step.id}

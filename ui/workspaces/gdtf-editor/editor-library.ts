@@ -53,7 +53,7 @@ export async function applyToLibrary(session: EditorSession): Promise<void> {
       return;
     }
     origin.modes = types;
-    store.setState({ message: `Applied ${types.length} modes to the fixture library.` });
+    store.setState({ message: `Applied ${counted(types.length, 'mode')} to the fixture library.` });
     // Whatever was changed since is in no library yet.
     if (store.getState().document !== document) return;
     store.setState({ isDirty: false, isEdited: false });

@@ -99,7 +99,7 @@ it('keeps as unsaved what was edited while the library took the fixture', async 
   await pass(app.clock, 800);
   answer?.(true);
   await applying;
-  expect(state(session)).toMatchObject({ isDirty: true, message: 'Applied 1 modes to the fixture library.' });
+  expect(state(session)).toMatchObject({ isDirty: true, message: 'Applied 1 mode to the fixture library.' });
   expect(draftName()).toBe('Later');
   expect(await withYes(closeEditor(session))).toEqual(['Close the fixture editor? Your automatic draft is retained.']);
   expect(isClosed).toBe(true);

@@ -1,5 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import { draftDevice } from '../../../domain/output/edit-device';
+import { routeStateLabel } from '../../../domain/output/routes';
 import type { OutputPort, RouteProtocol } from '../../../domain/records/output';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -115,7 +116,7 @@ function AssignedRoutes({ deviceId }: { deviceId: string }) {
               <Cell>{`U${universe}`}</Cell>
               <Cell>{route.name}</Cell>
               <Cell>{`U${route.universe}`}</Cell>
-              <Cell>{route.state || 'active'}</Cell>
+              <Cell>{routeStateLabel(route.state || 'active')}</Cell>
             </Row>
           ))}
         </Table>

@@ -1,11 +1,13 @@
+import { counted } from '../../../domain/core/text';
 import type { Personality } from '../../../domain/records/fixture-types';
 import { Cell, ItemEditorDialog, Row, Table } from '../../shared';
 import { describeDmxChannels, hasFineChannels } from './dmx-details';
 import { FixtureThumbnail } from './FixtureThumbnail';
+import { sourceOf } from './library/library-rows';
 
 /** What each channel of a fixture type does. */
 export function DmxDetails({ personality, onClose }: { personality: Personality; onClose(): void }) {
-  const { manufacturer, model, mode, footprint, sourceType, attributes } = personality;
+  const { manufacturer, model, mode, footprint, attributes } = personality;
   return (
     <ItemEditorDialog
       title="Fixture DMX Details"
@@ -22,8 +24,8 @@ export function DmxDetails({ personality, onClose }: { personality: Personality;
           <p className="caption">{mode}</p>
         </div>
         <dl>
-          <Fact name="Footprint">{`${footprint} channels`}</Fact>
-          <Fact name="Source">{sourceType ?? 'native'}</Fact>
+          <Fact name="Footprint">{counted(footprint, 'channel')}</Fact>
+          <Fact name="Source">{sourceOf(personality)}</Fact>
           <Fact name="Resolution">{hasFineChannels(attributes) ? '8/16+ bit' : '8 bit'}</Fact>
         </dl>
       </header>

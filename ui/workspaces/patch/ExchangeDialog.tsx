@@ -138,7 +138,7 @@ export function ExchangeDialog({ fixtureIds, onClose }: ExchangeDialogProps) {
                   ? `${replacement.manufacturer} ${replacement.model} — ${replacement.mode}`
                   : 'Choose a fixture mode'}
               </b>
-              <span>{replacement ? `${replacement.footprint} channels` : 'Browse fixture library'}</span>
+              <span>{replacement ? counted(replacement.footprint, 'channel') : 'Browse fixture library'}</span>
             </button>
           </Field>
           <FormNumber

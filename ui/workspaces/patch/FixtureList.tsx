@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { counted } from '../../../domain/core/text';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
 import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
 import type { Personality } from '../../../domain/records/fixture-types';
@@ -52,7 +53,7 @@ export function FixtureList({ label, fixtures, withAddress }: FixtureListProps) 
             ) : (
               <>
                 <span>{`${manufacturer} ${model}`}</span>
-                <span>{`${mode} · ${footprint} channels`}</span>
+                <span>{`${mode} · ${counted(footprint, 'channel')}`}</span>
               </>
             )}
           </li>

@@ -1,10 +1,11 @@
 import { MapPin, Plus } from 'lucide-react';
 import { useMemo } from 'react';
 import { counted } from '../../../domain/core/text';
-import { summariseLocationLoad } from '../../../domain/fixtures/personality-power';
+import { type LocationLoad, summariseLocationLoad } from '../../../domain/fixtures/personality-power';
 import type { PatchLocation } from '../../../domain/records/patch';
 import type { PatchLocationChange } from '../../../domain/stage/edit-locations';
 import { patchLocationLayouts, sortedPatchLocations } from '../../../domain/stage/locations';
+import { sceneObjectKindLabel } from '../../../domain/stage/objects';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { markForDelete } from '../../commands/modes/delete/marks';
@@ -38,7 +39,7 @@ export function Locations() {
       { value: '', label: 'Not linked' },
       ...sceneObjects
         .toSorted((a, b) => a.name.localeCompare(b.name) || a.id.localeCompare(b.id))
-        .map(({ id, name, kind }) => ({ value: id, label: `${name} (${kind})` })),
+        .map(({ id, name, kind }) => ({ value: id, label: `${name} (${sceneObjectKindLabel(kind)})` })),
     ],
     [sceneObjects],
   );
@@ -82,7 +83,7 @@ export function Locations() {
 
 interface LocationRowProps {
   location: PatchLocation;
-  load: ReturnType<typeof summariseLocationLoad> | undefined;
+  load: LocationLoad | undefined;
   objects: readonly { value: string; label: string }[];
   isDefault: boolean;
   isDeleting: boolean;
@@ -92,7 +93,7 @@ interface LocationRowProps {
 function LocationRow({ location, load, objects, isDefault, isDeleting, isMarked }: LocationRowProps) {
   const app = useApp();
   const { id, name, layoutType, lengthMeters, order, sceneObjectId } = location;
-  const { fixtureCount = 0, powerDrawWatts = 0, weightKg = 0 } = load ?? {};
+  const { fixtureCount = 0, powerDrawWatts = 0, withoutPower = 0, weightKg = 0, withoutWeight = 0 } = load ?? {};
   const change = (fields: PatchLocationChange) => updatePatchLocation(app, id, fields);
   const spread = (mode: 'fixture-number' | 'by-type') => autoPositionLocations(app, [id], mode);
   return (
@@ -163,10 +164,18 @@ function LocationRow({ location, load, objects, isDefault, isDeleting, isMarked 
       <Cell figure className="location-fixtures">
         {fixtureCount}
       </Cell>
-      <Cell figure className="location-power" title={`${Math.round(powerDrawWatts)} W`}>
+      <Cell
+        figure
+        className="location-power"
+        title={`${Math.round(powerDrawWatts)} W${without(withoutPower, 'power')}`}
+      >
         {powerText(powerDrawWatts)}
+        {withoutPower > 0 && <small className="location-unknown">{`${withoutPower} unknown`}</small>}
       </Cell>
-      <Cell figure className="location-weight">{`${weightKg.toFixed(1)} kg`}</Cell>
+      <Cell figure className="location-weight" title={`${weightKg.toFixed(1)} kg${without(withoutWeight, 'weight')}`}>
+        {`${weightKg.toFixed(1)} kg`}
+        {withoutWeight > 0 && <small className="location-unknown">{`${withoutWeight} unknown`}</small>}
+      </Cell>
       <Cell className="location-keys">
         <Key look="quiet" disabled={isDeleting || fixtureCount === 0} onClick={() => spread('fixture-number')}>
           All Fixtures
@@ -178,6 +187,9 @@ function LocationRow({ location, load, objects, isDefault, isDeleting, isMarked 
     </Row>
   );
 }
+
+const without = (count: number, what: string) =>
+  count > 0 ? `, without ${counted(count, 'fixture')} of unknown ${what}` : '';
 
 const powerText = (watts: number) => (watts >= 1000 ? `${(watts / 1000).toFixed(2)} kW` : `${Math.round(watts)} W`);
 

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { counted } from '../../../domain/core/text';
 import type { ControlWindow } from '../../../domain/records/layout';
 import type { Playback } from '../../../domain/records/playback';
 import { useApp } from '../../app/context';
@@ -62,7 +63,7 @@ function PlaybacksWorkspace({ panel }: WorkspaceProps) {
         <footer>
           <Summary playback={selected} />
           <p className="caption">
-            <span>{`${cueCount} cues recorded`}</span>
+            <span>{`${counted(cueCount, 'cue')} recorded`}</span>
             <span>Use global Record then tap a playback to store the current programmer.</span>
           </p>
         </footer>

@@ -1,4 +1,5 @@
 import { Activity, X } from 'lucide-react';
+import { counted } from '../../../domain/core/text';
 import { effectDefinitionById } from '../../../domain/effects/library';
 import { normaliseEffectParameters } from '../../../domain/effects/parameters';
 import type { EffectInstance, EffectParameters } from '../../../domain/records/effects';
@@ -53,7 +54,7 @@ function StoredEffect({ effect, onChange, onRemove }: StoredEffectProps) {
           value={name}
           onChange={(event) => change({ name: event.currentTarget.value })}
         />
-        <span className="caption">{`${fixtureIds.length} fixtures`}</span>
+        <span className="caption">{counted(fixtureIds.length, 'fixture')}</span>
         {controls?.includes('speed') && <EffectTempoFields effect={effect} onChange={change} />}
         <IconKey icon={X} look="quiet" label="Remove stored effect" onClick={onRemove} />
       </header>

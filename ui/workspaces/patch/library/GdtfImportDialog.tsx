@@ -50,7 +50,7 @@ export function GdtfImportDialog(props: ReviewProps<ParsedGdtfFixture>) {
           <h3>Warnings</h3>
           {warnings.length === 0 && <p className="caption">No import warnings.</p>}
           {[...new Set(warnings)].map((warning) => (
-            <Notice key={warning} tone="error">
+            <Notice key={warning} tone="warning">
               {warning}
             </Notice>
           ))}

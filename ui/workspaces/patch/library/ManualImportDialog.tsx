@@ -62,7 +62,7 @@ export function ManualImportDialog(props: ReviewProps<ManualImportResult>) {
           <h3>Warnings</h3>
           {warnings.length === 0 && <p className="caption">No parser warnings.</p>}
           {warnings.map((warning) => (
-            <Notice key={warning} tone="error">
+            <Notice key={warning} tone="warning">
               {warning}
             </Notice>
           ))}

@@ -35,5 +35,5 @@ it('says how large the modes are, and where they come from', () => {
     { sourceType: 'custom' },
     {},
   ];
-  expect(sources.map((source) => sourceOf(source as never))).toEqual(['GDTF 417', 'GDTF', 'custom', 'native']);
+  expect(sources.map((source) => sourceOf(source as never))).toEqual(['GDTF 417', 'GDTF', 'PDF manual', 'Kestrane']);
 });

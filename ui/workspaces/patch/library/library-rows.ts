@@ -64,5 +64,5 @@ export function footprintRange(modes: readonly Personality[]): string {
 
 export function sourceOf({ sourceType, sourceRevisionId }: Personality): string {
   if (sourceType === 'gdtf') return sourceRevisionId ? `GDTF ${sourceRevisionId}` : 'GDTF';
-  return sourceType || 'native';
+  return sourceType === 'custom' ? 'PDF manual' : 'Kestrane';
 }

@@ -1,5 +1,6 @@
 import { Plus, RefreshCw, Trash2 } from 'lucide-react';
 import { useState } from 'react';
+import { counted } from '../../../../domain/core/text';
 import type { PatchLocation } from '../../../../domain/records/patch';
 import { locationLengths, patchLocationLayouts } from '../../../../domain/stage/locations';
 import { useApp } from '../../../app/context';
@@ -46,7 +47,7 @@ function RigPosition({ position, isOnly }: { position: PatchLocation; isOnly: bo
     <details className="rig-position" onToggle={(event) => open(event.currentTarget.open)}>
       <summary>
         <b>{name}</b>
-        <span className="rig-position-count">{count} fixtures</span>
+        <span className="rig-position-count">{counted(count, 'fixture')}</span>
       </summary>
       {isOpen && (
         <div className="rig-position-fields">

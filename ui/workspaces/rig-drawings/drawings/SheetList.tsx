@@ -1,3 +1,4 @@
+import { counted } from '../../../../domain/core/text';
 import type { RigSheet } from '../../../../domain/records/rig-drawings';
 import { classes } from '../../../shared';
 
@@ -28,9 +29,7 @@ export function SheetList({ sheets, selected, onSelect }: SheetListProps) {
         >
           <b>{sheet.name}</b>
           <span>
-            <span>
-              {sheet.fixtureCount} fixtures · 1:{sheet.scale}
-            </span>
+            <span>{`${counted(sheet.fixtureCount, 'fixture')} · 1:${sheet.scale}`}</span>
             {sheet.stale && ' · Update required'}
           </span>
         </button>

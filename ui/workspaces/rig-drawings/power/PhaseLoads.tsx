@@ -28,7 +28,7 @@ export function PhaseLoads({ sources }: { sources: readonly PowerSource[] }) {
         <span className="caption">{totalLoadAmps.toFixed(2)} A total connected load</span>
       </header>
       <div className="power-phases">
-        {loads.map(({ label, loadAmps, fixtureCount, capacityAmps }) => (
+        {loads.map(({ label, loadAmps, fixtureCount, fixturesWithoutLoad, capacityAmps }) => (
           <div key={label} className={classes('power-phase', loadAmps === 0 && 'none')}>
             <h4>{label}</h4>
             <b>
@@ -37,7 +37,9 @@ export function PhaseLoads({ sources }: { sources: readonly PowerSource[] }) {
             </b>
             <i style={cssVariables({ part: highest > 0 ? (loadAmps / highest) * 100 : 0 })} />
             <span>
-              {counted(fixtureCount, 'fixture')} · {capacityAmps.toFixed(1)} A capacity
+              {counted(fixtureCount, 'fixture')}
+              {fixturesWithoutLoad > 0 && `, ${fixturesWithoutLoad} without a load`} · {capacityAmps.toFixed(1)} A
+              capacity
             </span>
           </div>
         ))}

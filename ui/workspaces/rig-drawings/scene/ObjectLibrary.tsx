@@ -74,7 +74,7 @@ export function ObjectLibrary({ onClose }: { onClose(): void }) {
           >
             <span>
               <b>{entry.name}</b>
-              <small>{entry.model ? `${entry.model.category} · GLB` : entry.kind}</small>
+              <small>{entry.model ? `${entryType(entry)} · GLB` : entryType(entry)}</small>
             </span>
           </Key>
         ))}

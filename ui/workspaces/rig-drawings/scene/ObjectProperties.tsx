@@ -8,7 +8,7 @@ import {
   setSceneObjectAxis,
   setSceneObjectRotationAxis,
 } from '../../../../domain/stage/edit-objects';
-import { sceneObjectKinds } from '../../../../domain/stage/objects';
+import { sceneObjectKindLabel, sceneObjectKinds } from '../../../../domain/stage/objects';
 import { useApp } from '../../../app/context';
 import { setSceneObjectsVisible } from '../../../app/show-changes';
 import { useSlice } from '../../../app/store';
@@ -102,10 +102,9 @@ function Properties({ primary, selectedIds, layoutId }: PropertiesProps) {
           </Field>
           <Field label="Type">
             <CommitSelect<SceneObjectKind>
-              className="capitals"
               value={kind}
               disabled={disabled}
-              options={sceneObjectKinds.map((value) => ({ value, label: value }))}
+              options={sceneObjectKinds.map((value) => ({ value, label: sceneObjectKindLabel(value) }))}
               onCommit={(value) => set({ kind: value })}
             />
           </Field>

@@ -1,9 +1,9 @@
 import { RotateCcw } from 'lucide-react';
 import { useMemo } from 'react';
-import { capitalise, labelFromCamelCase } from '../../../../domain/core/text';
+import { labelFromCamelCase } from '../../../../domain/core/text';
 import type { RigDrawingSettings } from '../../../../domain/records/rig-drawings';
 import { sceneClassificationOptions } from '../../../../domain/rig-drawings/visibility';
-import { sceneObjectKinds } from '../../../../domain/stage/objects';
+import { sceneObjectKindLabel, sceneObjectKinds } from '../../../../domain/stage/objects';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import {
@@ -17,6 +17,9 @@ import { CheckBox, Field, Key, Select } from '../../../shared';
 import { paperOptions } from '../paper-options';
 import { SceneVisibilityGroup } from '../SceneVisibilityGroup';
 import './settings.css';
+
+/** The show keeps them for other versions, which may draw them. */
+const UNUSED = 'Not printed';
 
 const switches = ['titleBlock', 'showFixtureId', 'showAddress', 'showPower', 'showKey', 'showSchedule'] as const;
 
@@ -68,8 +71,9 @@ export function SettingsTab() {
     key: 'scale' | 'marginMm' | 'labelSizeMm' | 'symbolSizeMm',
     label: string,
     rules: { min?: number; step?: number | 'any'; disabled?: boolean },
+    hint?: string,
   ) => (
-    <Field label={label}>
+    <Field label={label} hint={hint}>
       <NumberField
         value={settings[key]}
         onCommit={(value) => changeDrawingSettings(app, { [key]: value })}
@@ -98,7 +102,7 @@ export function SettingsTab() {
               />
             </Field>
             {choice('orientation', 'Orientation')}
-            {number('marginMm', 'Margin mm', { step: 'any' })}
+            {number('marginMm', 'Margin mm', { step: 'any' }, UNUSED)}
             {choice('scaleMode', 'Scale mode')}
             {number('scale', 'Manual scale 1:', { min: 1, step: 'any', disabled: settings.scaleMode !== 'manual' })}
             {choice('keyPosition', 'Fixture key position')}
@@ -106,7 +110,7 @@ export function SettingsTab() {
           <h4>Drawing</h4>
           <div className="drawing-fields">
             {number('labelSizeMm', 'Label size mm', { min: 1, step: 0.25 })}
-            {number('symbolSizeMm', 'Symbol size mm', { min: 3, step: 0.5 })}
+            {number('symbolSizeMm', 'Symbol size mm', { min: 3, step: 0.5 }, UNUSED)}
             {choice('trussStyle', 'Truss style')}
           </div>
           <p className="caption">Labels and schedule: 2.5 mm for a desk, 3.5 mm to be read at arm's length.</p>
@@ -117,7 +121,7 @@ export function SettingsTab() {
             {text('designer', 'Designer')}
             {text('revision', 'Revision')}
           </div>
-          <Field label="Drawing notes">
+          <Field label="Drawing notes" hint={UNUSED}>
             <CommitTextArea
               rows={3}
               value={settings.notes}
@@ -142,7 +146,7 @@ export function SettingsTab() {
             {sceneObjectKinds.map((kind) => (
               <CheckBox
                 key={kind}
-                label={capitalise(kind)}
+                label={sceneObjectKindLabel(kind)}
                 checked={settings.visibleCategories.includes(kind)}
                 onChange={(checked) => showObjectCategory(app, kind, checked)}
               />

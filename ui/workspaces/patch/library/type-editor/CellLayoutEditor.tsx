@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type PointerEvent, useState } from 'react';
 import { createRecord } from '../../../../../domain/core/maps';
 import { roundToTenth } from '../../../../../domain/core/numbers';
+import { counted } from '../../../../../domain/core/text';
 import {
   arrangeCellLayout,
   buildCellLayout,
@@ -97,7 +98,7 @@ export function CellLayoutEditor({ personality, onChange }: CellLayoutEditorProp
       <header>
         <h3>Cell Layout</h3>
         <p className="caption" role="status">
-          {`${describeLayout(personality)} · ${segments.length} cells`}
+          {`${describeLayout(personality)} · ${counted(segments.length, 'cell')}`}
         </p>
         <Key latched={isEditing} disabled={segments.length === 0} onClick={() => setEditing(!isEditing)}>
           Edit Layout
