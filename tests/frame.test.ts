@@ -263,6 +263,27 @@ test('keys lead through the panels as they stand and into an opened workspace, s
   expect(await width()).toBe(before - 24);
 });
 
+test('no key of the top bar moves when a mode comes, and Undo and Redo stay', async () => {
+  const page = await openConsole(await startApplication());
+  const places = () =>
+    page.evaluate<number[]>(
+      `[...document.querySelectorAll('.modes > *, .programmer-actions > *, [aria-label="Undo"], [aria-label="Redo"]')]
+        .filter((key) => key.closest('.topbar')).map((key) => Math.round(key.getBoundingClientRect().x))`,
+    );
+  for (const width of [900, 1024, 1366, 1680]) {
+    await page.send('Emulation.setDeviceMetricsOverride', { width, height: 800, deviceScaleFactor: 1, mobile: false });
+    // The sidebar follows the window a picture later.
+    await page.evaluate(`new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))`);
+    const before = await places();
+    await page.click('.delete-key');
+    await page.click('.mode-actions .latch');
+    await page.until(`document.querySelector('.mode-actions > :nth-child(3)')`);
+    expect(await places(), `${width} px`).toEqual(before);
+    await page.click('[data-midi-control="global:cancel"]');
+    await page.until(`!document.querySelector('.mode-actions')`);
+  }
+});
+
 test('a control layout is built by hand, and then its controls work', async () => {
   const page = await openConsole(await startApplication());
   const status = (text: string) =>

@@ -3,6 +3,7 @@ import { Box, Eye, EyeOff, Layers, Lightbulb, Lock, LockOpen } from 'lucide-reac
 import { type KeyboardEvent, type MouseEvent, memo, type ReactNode, useCallback, useMemo, useState } from 'react';
 import { fixtureDisplayLabel } from '../../../../domain/patch/fixture-types';
 import type { SceneObject } from '../../../../domain/records/scene';
+import { sceneObjectKindLabel } from '../../../../domain/stage/objects';
 import { buildLayerClassTree } from '../../../../domain/stage/tree';
 import { useApp } from '../../../app/context';
 import { setSceneObjectsVisible } from '../../../app/show-changes';
@@ -181,7 +182,7 @@ const Row = memo(function Row({ row, isReached, isSelected, height, top, onPress
       >
         <Icon of={Box} />
         <b>{name}</b>
-        <span>{kind}</span>
+        <span>{sceneObjectKindLabel(kind)}</span>
         <Lamp
           isReached={isReached}
           label={`${object.locked ? 'Unlock' : 'Lock'} ${name}`}
