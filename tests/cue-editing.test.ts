@@ -47,15 +47,15 @@ test('a running cue is corrected, and its light follows in every window', async 
   await isLit(100);
   await first.click(control('global:edit'));
   await first.click('.cue-table .cue-fadeIn');
-  await enter(first, '[aria-label$=" dimmer value"]', '40');
-  await enter(first, '[aria-label$=" dimmer fade in"]', '0.2');
+  await enter(first, '[aria-label$=" Dimmer value"]', '40');
+  await enter(first, '[aria-label$=" Dimmer fade in"]', '0.2');
   expect(await inspect(first)).toEqual([]);
 
   // What is wrong is said, and what was typed stays.
   await enter(first, '.cue-facts [type="text"]', '');
   await first.choose('Save');
   await first.until(`document.querySelector('.editor-error')?.textContent === 'Name cannot be empty'`);
-  expect(await first.evaluate(`document.querySelector('[aria-label$=" dimmer value"]').value`)).toBe('40');
+  expect(await first.evaluate(`document.querySelector('[aria-label$=" Dimmer value"]').value`)).toBe('40');
   await isLit(100);
 
   await enter(first, '.cue-facts [type="text"]', 'Half');

@@ -105,7 +105,7 @@ test('the light of a cue follows the palette that it was made with, and the key 
   await page.rest();
 
   await edit(page, blue);
-  await fill(page, '[aria-label$=" red value"]', '100');
+  await fill(page, '[aria-label$=" Red value"]', '100');
   await fill(page, '[placeholder="Global"]', '75');
   await fill(page, '.palette-name input', ' ');
   await page.choose('Save');

@@ -77,11 +77,14 @@ export function createCueListStep(cue: Cue): CueListStep {
   };
 }
 
+/** What a list is called until somebody gives it a name. */
+export const cueListName = (number: number): string => `Cue List ${number}`;
+
 export function createCueList(number: number): CueList {
   return {
     id: createId('cue-list'),
     number,
-    name: `Cue List ${number}`,
+    name: cueListName(number),
     description: '',
     notes: '',
     tags: [],

@@ -29,6 +29,7 @@ import {
   releaseBehaviours,
 } from './choices';
 import { normaliseTimecodeSource } from './clock';
+import { cueListName } from './factories';
 
 /** What cues and cue lists refer to in the rest of the show. */
 export interface CueReferences {
@@ -227,7 +228,7 @@ export function normaliseCueList(stored: unknown, index: number, references: Cue
     ...fields,
     id: idOr(fields.id, 'cue-list'),
     number,
-    name: textOr(fields.name, `Cue List ${number}`),
+    name: textOr(fields.name, cueListName(number)),
     description: textOr(fields.description, ''),
     notes: textOr(fields.notes, ''),
     tags: texts(fields.tags),

@@ -1,7 +1,7 @@
 import { createId } from '../../../domain/core/ids';
 import { isFiniteNumber } from '../../../domain/core/numbers';
 import { asList, asObject, asText, type Fields, textOr } from '../../../domain/core/read';
-import { createCueList } from '../../../domain/cues/factories';
+import { createCueList, cueListName } from '../../../domain/cues/factories';
 import { normaliseCueList } from '../../../domain/cues/normalise';
 import { cueNumberKey, firstFreeCueNumber } from '../../../domain/cues/numbers';
 import type { CueList } from '../../../domain/records/cues';
@@ -28,7 +28,7 @@ export function writeCueList(show: Show, wanted: unknown): CueList {
       ...fields,
       id: createId('cue-list'),
       number,
-      name: textOr(fields.name, `Cue List ${number}`),
+      name: textOr(fields.name, cueListName(number)),
       mode: fields.mode ?? 'timed',
       steps,
       currentStepIndex: 0,

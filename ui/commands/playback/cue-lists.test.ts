@@ -197,6 +197,9 @@ test('an edited cue is the same in the list and among the cues of the show', () 
   expect(saidBy(app)).toBe('Created cue list 2');
   updateCueList(app, 'list', { number: 2 }, 'Edit cue list 1');
   expect([listOf(app)?.number, saidBy(app)]).toEqual([1, 'Cue list ID 2 is already used']);
+  const [, made] = showOf(app).cueLists;
+  updateCueList(app, made?.id ?? '', { number: 7 }, 'Edit cue list 2');
+  expect(showOf(app).cueLists[1]).toMatchObject({ number: 7, name: 'Cue List 7' });
 });
 
 test('the clock of a list runs from where it stands, with the cue that it has reached', () => {

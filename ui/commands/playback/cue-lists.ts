@@ -1,5 +1,5 @@
 import { pauseCueListTimecode, startCueListTimecode } from '../../../domain/cues/clock';
-import { createCueList } from '../../../domain/cues/factories';
+import { createCueList, cueListName } from '../../../domain/cues/factories';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
 import { cueListStepDuration } from '../../../domain/cues/step-times';
 import { storeCue } from '../../../domain/cues/steps';
@@ -180,7 +180,10 @@ export function updateCueList(app: App, cueListId: string, fields: Partial<CueLi
     app,
     (show) => {
       const cueList = show.cueLists.find(({ id }) => id === cueListId);
-      if (cueList) Object.assign(cueList, fields);
+      if (!cueList) return;
+      const { name, number } = cueList;
+      if (name === cueListName(number)) cueList.name = cueListName(fields.number ?? number);
+      Object.assign(cueList, fields);
     },
     label,
   );

@@ -61,7 +61,7 @@ export const ValueRowLine = memo(function ValueRowLine({
   const app = useApp();
   const value = useSlice(app.show, ({ show }) => resolvePaletteValue(show, row.fixtureId, attribute, row));
   const { number, label, groups } = target;
-  const name = `${label} ${attribute}`;
+  const name = `${label} ${attributeOption(attribute, attributes).label}`;
   const [isMet, meeting] = useMeeting();
   return (
     <Row {...meeting} selected={selected} data-place={place} className={begins ? 'begins' : 'again'}>

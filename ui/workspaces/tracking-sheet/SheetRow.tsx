@@ -98,7 +98,7 @@ export const SheetRow = memo(function SheetRow({
         onChange={(timing) => store(withFixtureTiming(cue, fixtureId, timing))}
       />
       <TimingCells
-        name={`${label} ${attribute}`}
+        name={`${label} ${name}`}
         own={attributeTiming}
         effective={effectiveTiming}
         disabled={!isOwn}
