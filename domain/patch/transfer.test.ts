@@ -1,7 +1,7 @@
 import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
 import type { Cue, CueValues } from '../records/cues';
-import type { Personality } from '../records/fixture-types';
+import type { Attribute, Personality } from '../records/fixture-types';
 import type { Palette } from '../records/palettes';
 import type { PixelMapperCell } from '../records/pixel-mapper';
 import type { Show } from '../records/show';
@@ -54,6 +54,17 @@ describe('attributes of another type', () => {
     const celled = testPersonality('b', 'wheel:colour', { segments });
     const { mappings } = mapPersonalityAttributes(testPersonality('a', 'red'), celled);
     expect(mappings.map(({ sourceKey, targetKey }) => [sourceKey, targetKey])).toEqual([['red', 'red']]);
+  });
+
+  it('are those that fixture files call alike, before others that only share a word', () => {
+    const named = (entry: string, channel: number, attributeName: string) =>
+      testAttribute(entry, channel, { gdtf: { attributeName } as Attribute['gdtf'] });
+    const wash = [named('effect-1:beam', 1, 'Effects1'), named('shutter-1:beam', 2, 'Shutter1')];
+    const { mappings } = mapPersonalityAttributes(
+      testPersonality('a', '', { attributes: wash }),
+      testPersonality('b', '', { attributes: [named('strobe:beam', 1, 'Shutter1')] }),
+    );
+    expect(mappings.map(({ sourceKey, targetKey }) => [sourceKey, targetKey])).toEqual([['shutter-1', 'strobe']]);
   });
 
   it('take over values, and presets by name', () => {
