@@ -1,18 +1,27 @@
 import { groupBy } from '../core/maps';
 import { snapshot } from '../core/snapshot';
+import { normaliseIdentityText } from '../core/text';
 import type { PatchLocation } from '../records/patch';
-import type { Vector3 } from '../records/scene';
+import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
+import { sceneObjectCorners } from '../stage/bounds';
+import { sceneObjectPlacement } from '../stage/location-objects';
 import { defaultLocationLength } from '../stage/locations';
+import { givenName } from '../stage/objects';
 import { layoutPositionFrom3D } from '../stage/placement';
+import { isLocationTrussObject } from '../stage/trusses';
 import type { MvrImportResult } from './records';
 import { deterministicMvrUuid } from './uuid';
 
+type Plan = Pick<MvrImportResult, 'scene' | 'fixtures' | 'showObjects'>;
+
 /** The positions of a plan that the show doesn't know become locations of it. Changes the show. */
-export function addPositions(show: Show, { scene, fixtures }: Pick<MvrImportResult, 'scene' | 'fixtures'>): void {
+export function addPositions(show: Show, plan: Plan): void {
+  const { scene, fixtures } = plan;
   const locations = snapshot(show.patchLocations);
   const known = new Set(locations.map(({ id }) => deterministicMvrUuid(id)));
   const lamps = groupBy(fixtures, ({ positionId = '' }) => positionId && deterministicMvrUuid(positionId));
+  const findSteel = steelOf(plan);
   let order = locations.reduce((highest, location) => Math.max(highest, location.order), 0);
   for (const { id, name } of scene.positions) {
     const uuid = deterministicMvrUuid(id);
@@ -24,8 +33,40 @@ export function addPositions(show: Show, { scene, fixtures }: Pick<MvrImportResu
       y,
       z,
     }));
-    show.patchLocations.push({ id, name, ...shapeAround(places), order });
+    const steel = findSteel(uuid, name);
+    const shape = steel.length > 0 ? shapeAround(steel.flatMap(sceneObjectCorners), 0) : shapeAround(places);
+    const own = steel.find((object) => steel.length === 1 && isItsTruss(shape, object));
+    show.patchLocations.push({ id, name, ...shape, ...(own && { sceneObjectId: own.id }), order });
   }
+}
+
+/** What a position is made of: trusses that the plan gives to it or, where it gives none, the one of the same name. */
+function steelOf({ scene, showObjects }: Plan): (uuid: string, name: string) => SceneObject[] {
+  const positions = new Map(scene.nodes.map(({ id, positionId }) => [id, positionId]));
+  // One without a model has no size. Those that the console made for a location know it themselves.
+  const steel = showObjects.filter(
+    (object) =>
+      (object.kind === 'truss' || object.kind === 'pipe') && !object.warning && !isLocationTrussObject(object),
+  );
+  const given = groupBy(steel, ({ mvrUuid = '' }) => {
+    const id = positions.get(mvrUuid) ?? positions.get(mvrUuid.replace(/-\d+$/, ''));
+    return id && deterministicMvrUuid(id);
+  });
+  const named = groupBy(given.get(undefined) ?? [], (object) => normaliseIdentityText(givenName(object)));
+  return (uuid, name) => {
+    const namesakes = named.get(normaliseIdentityText(name)) ?? [];
+    return given.get(uuid) ?? (namesakes.length === 1 ? namesakes : []);
+  };
+}
+
+/** Linked locations lie as their object does, about its origin. Models of others may begin there, or run another way. */
+function isItsTruss({ layoutType, ...shape }: Shape, object: SceneObject): boolean {
+  const { x, y, rotation } = sceneObjectPlacement(object);
+  const { visualiserX = 0, visualiserY = 0, visualiserRotation = 0 } = shape;
+  const turn = Math.abs(Math.sin(((rotation - visualiserRotation) / 180) * Math.PI));
+  // A truss on end would make its location as long as it is wide.
+  const isLinkable = layoutType === 'vertical-boom' ? !object.dimensions : layoutType === 'straight-truss';
+  return isLinkable && Math.hypot(x - visualiserX, y - visualiserY) < 0.5 && turn < 0.02;
 }
 
 /** Metres of steel beyond the outermost lamps. */
@@ -33,11 +74,18 @@ const overhang = 0.5;
 /** Lamps that are closer to each other on the plan hang one above the other. */
 const thickness = 0.5;
 
+function placeOf(point: Pick<Vector3, 'x' | 'z'>): Pick<PatchLocation, 'visualiserX' | 'visualiserY'> {
+  const { x, y } = layoutPositionFrom3D(point);
+  return { visualiserX: x, visualiserY: y };
+}
+
+type Shape = Omit<PatchLocation, 'id' | 'name' | 'order'>;
+
 /**
- * A plan has only the names of positions. What hangs there tells how they lie: a drawing that shows another truss than the
+ * A plan has only the names of positions. Their steel, or what hangs there, tells how they lie: a drawing that shows another truss than the
  * one that is there is worse than none.
  */
-function shapeAround(lamps: readonly Vector3[]): Omit<PatchLocation, 'id' | 'name' | 'order'> {
+function shapeAround(lamps: readonly Vector3[], beyond = overhang): Shape {
   if (lamps.length === 0) return { layoutType: 'straight-truss', lengthMeters: defaultLocationLength };
   const mean = (read: (lamp: Vector3) => number) => lamps.reduce((sum, lamp) => sum + read(lamp), 0) / lamps.length;
   const [x, z] = [mean((lamp) => lamp.x), mean((lamp) => lamp.z)];
@@ -53,12 +101,12 @@ function shapeAround(lamps: readonly Vector3[]): Omit<PatchLocation, 'id' | 'nam
   const heights = lamps.map((lamp) => lamp.y);
   const [low, high] = [Math.min(...heights), Math.max(...heights)];
   if (end - start < thickness && high - low > thickness)
-    return { layoutType: 'vertical-boom', lengthMeters: high + overhang };
+    return { layoutType: 'vertical-boom', lengthMeters: high + beyond, ...placeOf({ x, z }) };
   const middle = (start + end) / 2;
-  const plan = layoutPositionFrom3D({ x: x + middle * Math.cos(angle), z: z + middle * Math.sin(angle) });
   return {
     layoutType: high < thickness ? (z < 0 ? 'upstage-floor' : 'downstage-floor') : 'straight-truss',
-    lengthMeters: end - start + 2 * overhang,
-    ...{ visualiserX: plan.x, visualiserY: plan.y, visualiserRotation: (angle * 180) / Math.PI },
+    lengthMeters: end - start + 2 * beyond,
+    ...placeOf({ x: x + middle * Math.cos(angle), z: z + middle * Math.sin(angle) }),
+    visualiserRotation: (angle * 180) / Math.PI,
   };
 }

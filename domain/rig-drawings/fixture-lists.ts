@@ -54,19 +54,26 @@ const columns = [
   { key: 'notes', header: 'NOTES', weight: 0.2, optional: true },
 ] as const;
 
+/** Where on its position a lamp hangs: on which chord of a truss, or how many metres up a boom. */
+export type HangingPlace = TrussChord | number;
+
+/** As riggers measure it: above the finished floor. */
+export const heightText = (metres: number) => `${metres.toFixed(2)} m AFF`;
+
 /** Lines of a cell are parted by line breaks. */
 export type ScheduleRow = Record<(typeof columns)[number]['key'], string>;
 
 export function fixtureScheduleRow(
   show: Pick<Show, 'patchLocations' | 'personalities'>,
   fixture: Fixture,
-  chord?: TrussChord,
+  place?: HangingPlace,
 ): ScheduleRow {
   const location = byId(show.patchLocations).get(fixture.locationId ?? '');
-  const hanging = normaliseHangingPosition(chord ?? fixture.trussChord);
-  const side = isTrussLayoutType(location?.layoutType)
+  const hanging = normaliseHangingPosition(place ?? fixture.trussChord);
+  const chord = isTrussLayoutType(location?.layoutType)
     ? `${hangingPositionOptions.find(({ value }) => value === hanging)?.label} chord`
     : '';
+  const side = typeof place === 'number' ? heightText(place) : chord;
   const mode = byId(show.personalities).get(fixture.personalityId)?.mode?.trim() || fixture.mode;
   const lines = (...parts: (string | undefined)[]) => parts.filter(Boolean).join('\n');
   return {
@@ -248,11 +255,11 @@ export function drawFixtureSchedule(
   fixtures: readonly Fixture[],
   panels: SheetPanels,
   isShown: boolean,
-  chords?: ReadonlyMap<string, TrussChord>,
+  hanging?: ReadonlyMap<string, HangingPlace>,
 ): string {
   if (!isShown) return '';
   const { panelX: x, panelWidth: width, scheduleY: top, scheduleHeight } = panels;
-  const rows = fixtures.map((fixture) => fixtureScheduleRow(show, fixture, chords?.get(fixture.id)));
+  const rows = fixtures.map((fixture) => fixtureScheduleRow(show, fixture, hanging?.get(fixture.id)));
   const table = layoutScheduleTable(rows, width, scheduleHeight, panels.scheduleType);
   const { fontSize, lineHeight, space } = table;
   const outline = { x, y: top, width, height: table.height };

@@ -122,6 +122,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     sheetNumber: show.patchLocations.indexOf(position) + 3,
     orientation: fixedOrientation(settings),
     fixtures: placed.map(({ fixture }) => fixture),
+    hanging: isBoom ? new Map(placed.map(({ fixture, world }) => [fixture.id, world.elevation])) : undefined,
     extent: { left, right, low: bottom, high: top },
     clipId: clipIdOf('drawing-elevation-clip', id),
     draw,

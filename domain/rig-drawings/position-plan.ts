@@ -3,6 +3,7 @@ import type { RigSheet, RigShow } from '../records/rig-drawings';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { isThere, isTrussLayoutType } from '../stage/trusses';
+import { heightText } from './fixture-lists';
 import { freePlaces, nameWriter } from './free-places';
 import { alignFixturesToPosition, baseRotation, fixtureChord, positionGeometry, withEnds } from './hanging-positions';
 import { type DrawnLabel, drawFixtureLabel, fixtureLabelLines } from './labels';
@@ -56,6 +57,9 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     isTruss ? aligned.map(({ fixture, world }) => [fixture.id, fixtureChord(fixture, world, position, aligned)]) : [],
   );
 
+  // From below, the lamps of a boom hide each other.
+  const heights = new Map(isBoom ? placed.map(({ fixture, world }) => [fixture.id, world.elevation]) : []);
+
   const draw = ({ box, toX, toY, mmPerMetre }: DrawingArea) => {
     const types = byId(show.personalities);
     const sources = byId(show.powerSources);
@@ -75,8 +79,11 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
       const labels: DrawnLabel[] = [];
       for (const { fixture, x, y, size, outline } of lamps) {
         const source = sources.get(fixture.powerSourceId ?? '');
+        const lines = fixtureLabelLines(fixture, settings, source?.name, source?.connector);
+        const height = heights.get(fixture.id);
+        if (height !== undefined) lines.push({ role: 'height', text: heightText(height) });
         const label = drawFixtureLabel(
-          fixtureLabelLines(fixture, settings, source?.name, source?.connector),
+          lines,
           isBoom ? 'beside' : chords.get(fixture.id) === 'front' ? 'above' : 'below',
           { x, y, ...(isBoom ? { width: outline.width, height: outline.height } : size) },
           labelSizeMm,
@@ -136,7 +143,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     sheetNumber: show.patchLocations.indexOf(position) + 3,
     orientation: resolveOrientation(settings, right - left, 2 * half),
     fixtures: placed.map(({ fixture }) => fixture),
-    chords,
+    hanging: isBoom ? heights : chords,
     extent: { left, right, low: centreZ - half, high: centreZ + half },
     leastWidth: length,
     wantedScale: settings.scaleMode === 'manual' ? settings.scale : undefined,

@@ -1,11 +1,12 @@
 import { hashText } from '../core/hash';
-import type { Fixture, TrussChord } from '../records/patch';
+import type { Fixture } from '../records/patch';
 import type { RigSheet, RigShow } from '../records/rig-drawings';
 import {
   drawFixtureKey,
   drawFixtureSchedule,
   fixtureKeyEntries,
   fixtureScheduleRow,
+  type HangingPlace,
   layoutSheetPanels,
 } from './fixture-lists';
 import { drawScaleBar } from './scale-bar';
@@ -20,7 +21,7 @@ export interface SheetPlan extends Omit<SheetTitle, 'scale' | 'fixtureCount'> {
   projection?: RigSheet['projection'];
   orientation: SheetOrientation;
   fixtures: readonly Fixture[];
-  chords?: ReadonlyMap<string, TrussChord>;
+  hanging?: ReadonlyMap<string, HangingPlace>;
   /** Metres. `up` is the depth of a plan and the height of an elevation. */
   extent: { left: number; right: number; low: number; high: number };
   /** At least this much fits across. */
@@ -46,13 +47,13 @@ const margin = 14;
 /** A sheet with its frame, its lists and its scale around what is drawn. */
 export function buildSheet(show: RigShow, plan: SheetPlan): RigSheet {
   const { settings } = show.rigDrawings;
-  const { fixtures, orientation, positionId, clipId, chords } = plan;
+  const { fixtures, orientation, positionId, clipId, hanging } = plan;
   const { key, schedule } = plan.lists ?? { key: settings.showKey, schedule: settings.showSchedule };
   const page = pageSize(settings, orientation);
   const frame = (scale: number) =>
     drawSheetFrame(show, settings, page, orientation, { ...plan, scale, fixtureCount: fixtures.length });
   const entries = fixtureKeyEntries(fixtures, show.personalities);
-  const rows = schedule ? fixtures.map((fixture) => fixtureScheduleRow(show, fixture, chords?.get(fixture.id))) : [];
+  const rows = schedule ? fixtures.map((fixture) => fixtureScheduleRow(show, fixture, hanging?.get(fixture.id))) : [];
   const panels = layoutSheetPanels(settings, frame(1).content, entries, rows, key, schedule);
   const box = panels.drawing;
   const { scale, ...area } = placeDrawing(box, plan);
@@ -65,7 +66,7 @@ export function buildSheet(show: RigShow, plan: SheetPlan): RigSheet {
       `<g id="drawing" clip-path="url(#${clipId})">${drawing}</g>`,
       drawScaleBar(box, area.mmPerMetre, scaleBar.length, scaleBar.x),
       drawFixtureKey(entries, panels, key),
-      drawFixtureSchedule(show, fixtures, panels, schedule, chords),
+      drawFixtureSchedule(show, fixtures, panels, schedule, hanging),
       frame(scale).border,
     ].join('\n'),
   );

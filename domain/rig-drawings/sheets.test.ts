@@ -106,6 +106,13 @@ describe('a rigger finds every lamp', () => {
     }
     const heights = numbersOf(sheetOf(unplaced, 'position-1', 'vertical').svg).map(([, , y]) => y);
     expect(new Set(heights).size).toBe(6);
+    // From below they hide each other, so words say how high each hangs: at its label and in the schedule.
+    for (const projection of ['top', 'vertical'] as const) {
+      const { svg } = sheetOf(unplaced, 'position-1', projection);
+      const metres = [...svg.matchAll(/([\d.]+) m AFF/g)].map(([, height]) => height);
+      expect([new Set(metres).size, metres.length]).toEqual([6, projection === 'top' ? 12 : 6]);
+    }
+    expect(sheetOf(unplaced, 'whole-rig-elevation').svg).toContain('vertical-boom');
   });
 
   it('by its number from the front, and on the plan of the whole rig when it hangs on no position', () => {

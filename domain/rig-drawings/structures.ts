@@ -252,7 +252,7 @@ export function trussPanels(
   ];
 }
 
-const boomWidth = 0.4;
+export const boomWidth = 0.4;
 
 /** A boom from the front, with its foot on the ground. */
 export function drawBoom(

@@ -12,7 +12,14 @@ import { fromBehind, placeFixtures } from './placed-fixtures';
 import { fixedOrientation } from './sheet-frame';
 import { buildSheet, type DrawingArea, type SheetPlan } from './sheet-layout';
 import { drawStageSides, planViewpoint, withinStageSides } from './stage-sides';
-import { defineHangingMark, drawElevationSceneObject, drawPositionStructure, drawSceneObjectPlan } from './structures';
+import {
+  boomWidth,
+  defineHangingMark,
+  drawBoom,
+  drawElevationSceneObject,
+  drawPositionStructure,
+  drawSceneObjectPlan,
+} from './structures';
 import { drawLine, drawText, extentOf, linePath, mm, steelColour } from './svg';
 import { fixtureInk, fixtureSymbolSize, placeFixtureSymbols, symbolOutline } from './symbols';
 import { drawingFixtures, drawingSceneObjects, wholeRigElevationId, wholeRigPlanId } from './visibility';
@@ -96,10 +103,13 @@ interface Point {
   y: number;
 }
 
-/** Each position is drawn for itself; its own truss among the scenery would read as a second one. */
+/** Each position is drawn for itself; its own steel among the scenery would read as a second one. */
 function ownTrusses(show: RigShow, objects: readonly SceneObject[]) {
   const links = new Set(show.patchLocations.map(({ sceneObjectId = '' }) => sceneObjectId));
-  const trusses = new Set(show.sceneObjects.flatMap(({ id, kind }) => (kind === 'truss' && links.has(id) ? [id] : [])));
+  const isSteel = ({ kind }: SceneObject) => kind === 'truss' || kind === 'pipe';
+  const trusses = new Set(
+    show.sceneObjects.filter((object) => isSteel(object) && links.has(object.id)).map(({ id }) => id),
+  );
   return { trusses, scenery: objects.filter(({ id }) => !trusses.has(id)) };
 }
 
@@ -112,12 +122,14 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
     const centre = trusses.has(position.sceneObjectId ?? '') ? geometry.centreX : meanX(own);
     // A truss that runs upstage is seen from its end.
     const turn = ((geometry.rotation - baseRotation(position)) / 180) * Math.PI;
-    const half = Math.max(0.15, (position.lengthMeters / 2) * Math.abs(Math.cos(turn)));
-    return { position, trim: trimOf(position, own), left: centre - half, right: centre + half };
+    const across = Math.max(0.15, (position.lengthMeters / 2) * Math.abs(Math.cos(turn)));
+    const half = isBoom(position) ? boomWidth / 2 : across;
+    return { position, placed: own, trim: trimOf(position, own), left: centre - half, right: centre + half };
   });
   const [left, right] = extentOf([minX, maxX, ...hung.flatMap((bar) => [bar.left, bar.right])]);
   const [, top] = extentOf([
     ...[2, ...hung.map(({ trim }) => trim + 0.8), ...placed.map(({ world }) => world.elevation + 0.8)],
+    ...hung.map(({ position }) => (isBoom(position) ? position.lengthMeters + 0.5 : 0)),
     ...boxes.map(({ maxY }) => maxY),
   ]);
   return buildSheet(show, {
@@ -135,15 +147,28 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
       const lamps = drawLamps(show, placed, 'elevation', area);
       const writePosition = nameWriter('elevation-label', lamps.places);
       for (const bar of hung) {
-        const width = (bar.right - bar.left) * mmPerMetre;
-        lamps.places.take({ x: toX(bar.left), y: toY(bar.trim) - 1.1, width, height: 2.2 });
+        const [x, width] = [toX(bar.left), (bar.right - bar.left) * mmPerMetre];
+        const top = toY(bar.position.lengthMeters);
+        const box = isBoom(bar.position) ? { y: top, height: ground - top } : { y: toY(bar.trim) - 1.1, height: 2.2 };
+        lamps.places.take({ x, width, ...box });
       }
+      // The heights of trusses keep off the booms and what hangs on them.
       const heights = freePlaces(box);
+      for (const { position, placed: own, left, right } of hung) {
+        if (!isBoom(position)) continue;
+        const reach = boomWidth / 2;
+        const [from, to] = extentOf([left, right, ...own.flatMap(({ world: { x } }) => [x - reach, x + reach])]);
+        const top = toY(position.lengthMeters);
+        heights.take({ x: toX(from), y: top, width: (to - from) * mmPerMetre, height: ground - top });
+      }
       const bars = hung.map((bar, index) => {
+        const { position, left, right } = bar;
+        if (isBoom(position)) {
+          const boom = { centre: (left + right) / 2, length: position.lengthMeters };
+          return drawBoom(position.name, boom, area, writePosition);
+        }
         const drawn = drawHungPosition(bar, area, trussStyle, writePosition);
-        return isTrussLayoutType(bar.position.layoutType)
-          ? drawn + drawTrimDimension(bar, index, area, heights)
-          : drawn;
+        return isTrussLayoutType(position.layoutType) ? drawn + drawTrimDimension(bar, index, area, heights) : drawn;
       });
       const writeName = nameWriter('object-label', lamps.places);
       return {
@@ -207,8 +232,11 @@ function trimOf({ layoutType }: PatchLocation, placed: readonly PlacedFixture[])
 const meanX = (placed: readonly PlacedFixture[]) =>
   placed.reduce((sum, { world }) => sum + world.x, 0) / (placed.length || 1);
 
+const isBoom = ({ layoutType }: PatchLocation) => layoutType === 'vertical-boom';
+
 interface HungPosition {
   position: PatchLocation;
+  placed: readonly PlacedFixture[];
   /** Metres, like its ends. */
   trim: number;
   left: number;
@@ -252,9 +280,16 @@ function drawTrimDimension(
 ): string {
   const [ground, y] = [toY(0), toY(trim)];
   const steps = [0, 1, 2].map((step) => 5 + 3 * ((index + step) % 3));
+  const beside = (far: number) => [
+    Math.max(box.x + 3, toX(left) - far),
+    Math.min(box.x + box.width - 3, toX(right) + far),
+  ];
+  const near = steps.map(beside);
   const columns = [
-    ...steps.map((far) => Math.max(box.x + 3, toX(left) - far)),
-    ...steps.map((far) => Math.min(box.x + box.width - 3, toX(right) + far)),
+    ...near.map(([column = 0]) => column),
+    ...near.map(([, column = 0]) => column),
+    // Beyond what stands next to the truss.
+    ...Array.from({ length: 12 }, (_, step) => beside(14 + 3 * step)).flat(),
   ];
   const strip = (at: number) => ({ x: at - 0.5, y, width: 2.9, height: ground - y });
   const x = columns.find((at) => heights.isFree(strip(at))) ?? columns[0] ?? 0;

@@ -156,9 +156,13 @@ export interface WorldBox {
   maxZ: number;
 }
 
-export function sceneObjectWorldBounds(object: SceneObject): WorldBox {
+/** Those of the box around it, as it lies in the scene. */
+export function sceneObjectCorners(object: SceneObject): Vector3[] {
   const matrix = isMatrix(object.matrix) ? object.matrix : identityMatrix();
-  const local = sceneObjectLocalBounds(object);
-  const { min, max } = boundsOfPoints(corners(local).map((corner) => transformPoint(matrix, corner))) ?? local;
+  return corners(sceneObjectLocalBounds(object)).map((corner) => transformPoint(matrix, corner));
+}
+
+export function sceneObjectWorldBounds(object: SceneObject): WorldBox {
+  const { min, max } = boundsOfPoints(sceneObjectCorners(object)) ?? sceneObjectLocalBounds(object);
   return { minX: min.x, maxX: max.x, minY: min.y, maxY: max.y, minZ: min.z, maxZ: max.z };
 }

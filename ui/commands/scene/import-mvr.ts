@@ -8,12 +8,14 @@ import type { ReadMvr } from '../../../domain/mvr/messages';
 import { withTypeUuid } from '../../../domain/mvr/type-match';
 import type { Show } from '../../../domain/records/show';
 import { untouchedDemoFixture } from '../../../domain/show-file/demo-content';
+import { isThere } from '../../../domain/stage/trusses';
 import type { App } from '../../app/app';
 import { installPackagedFixtureTypes } from '../../app/files/fixture-library';
 import { readMvr } from '../../app/files/mvr-files';
 import { updateShowInSlices } from '../../app/show-changes';
 import { unmarkLibraryPersonalitiesDeleted } from '../../app/storage/fixture-library-cache';
 import { forgetFixtures, removeFixtures } from '../modes/delete/fixtures';
+import { removePatchLocations } from '../modes/delete/remove';
 
 /** The plan of somebody else takes the place of the scene, and its lamps stand there patched. */
 export async function importMvrIntoShow(app: App, file: File): Promise<void> {
@@ -57,9 +59,19 @@ export async function onImportMvr(app: App, read: ReadMvr): Promise<void> {
   const replaceRig = function* (show: Show): Steps<void> {
     if (demo) removeFixtures(show, gone);
     yield* applyMvrRig(show, rig);
+    if (demo) removeBareLocation(show, demo.locationId);
   };
   await updateShowInSlices(app, replaceRig, 'Import MVR rig');
   forgetFixtures(app, gone);
+}
+
+/** What the demo lamp hung on would be one more sheet for the crew, of a truss that nobody has. */
+function removeBareLocation(show: Show, id: string | undefined): void {
+  const location = show.patchLocations.find((one) => one.id === id);
+  const isUsed = show.fixtures.some(({ locationId }) => locationId === id);
+  if (location && show.patchLocations.length > 1 && !isThere(show, location, isUsed)) {
+    removePatchLocations(show, new Set([location.id]));
+  }
 }
 
 /** The library gets the fixture types of the file: a saved show only names them. Known ones stay as they are. */

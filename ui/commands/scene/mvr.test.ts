@@ -33,12 +33,14 @@ it('takes along what the lamps do that came from a manual', async () => {
   expect([fixtureLibrary, show.personalities].map((types) => types.map(({ id }) => id))).toEqual([['beam'], ['beam']]);
 });
 
-it('leaves no lamp in a new show that is not in the plan', async () => {
+it('leaves no lamp and no truss in a new show that is not in the plan', async () => {
   const app = createTestApp();
   const { fixtures } = app.show.getState().show;
-  const plan = testMvr({ layers: testLayer('<Fixture uuid="a" name="Key"/>') });
+  const aux = '<Position uuid="p" name="Front"/>';
+  const plan = testMvr({ aux, layers: testLayer('<Fixture uuid="a" name="Key"><Position>p</Position></Fixture>') });
   await importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
   expect(app.show.getState().show.fixtures).toMatchObject([{ name: 'Key', fixtureNumber: 1, address: 1 }]);
+  expect(app.show.getState().show.patchLocations.map(({ name }) => name)).toEqual(['Front']);
   undoShow(app);
   expect(app.show.getState().show.fixtures).toEqual(fixtures);
 });
