@@ -2,6 +2,7 @@ import { quantiseCueTimes, snapTimelineTime } from '../../../domain/audio/snap';
 import { snapSettingsOf } from '../../../domain/audio/snap-settings';
 import { normaliseAudioTimeline } from '../../../domain/audio/timeline';
 import { roundToThousandth } from '../../../domain/core/numbers';
+import { counted } from '../../../domain/core/text';
 import { cueListTimecodePosition, hasInternalClock, stepTimecodeStart } from '../../../domain/cues/clock';
 import { seekCueListToTime } from '../../../domain/cues/seek';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
@@ -202,5 +203,5 @@ export function snapAllCues(app: App, cueListId: string): void {
   }
   const changes = moved.map(({ stepId, time }) => ({ stepId, fields: { timecodeStart: time } }));
   updateAudioTimelineCues(app, cueListId, changes);
-  app.status.say(`Moved ${moved.length} cue(s)`);
+  app.status.say(`Moved ${counted(moved.length, 'cue')}`);
 }

@@ -73,6 +73,7 @@ export const cueColumnControls: Record<string, ComponentType<CellProps>> = {
   name: ({ step, onChange }) => (
     <TextField
       aria-label="Cue name"
+      required
       value={step.label || step.cue.name}
       onCommit={(name) => onChange({ label: name, ...withCue(step, { name, legend: name }) })}
     />

@@ -95,6 +95,7 @@ function Properties({ primary, selectedIds, layoutId }: PropertiesProps) {
         <section>
           <Field label="Name">
             <TextField
+              required
               value={several ? 'Multiple objects' : primary.name}
               disabled={disabled || several}
               onCommit={(name) => set({ name })}
