@@ -1,5 +1,5 @@
 import { findPersonality } from '../fixtures/built-in-types';
-import { findNextFreePatchPosition } from '../patch/addresses';
+import { describeMovedStart, findNextFreePatchPosition } from '../patch/addresses';
 import { addFixtureType } from '../patch/edit-patch';
 import { type PatchRequest, type PatchResult, patchFixtures } from '../patch/patch-fixtures';
 import type { Personality } from '../records/fixture-types';
@@ -38,8 +38,10 @@ export function patchFromForm<T extends PatchRequest>(
   const next = findNextFreePatchPosition(show, personality) ?? { universe: nextUniverse, address: nextAddress };
   const places = `${patchedUniverses.length > 1 ? 'across universes' : 'in universe'} ${patchedUniverses.join(', ')}`;
   const defaults = form.createDefaults === false ? '' : '; default groups and palettes created or updated';
+  const { universe = 1, address = 1 } = form;
+  const moved = describeMovedStart({ universe, address }, fixtures[0]);
   return {
-    status: `Patched ${fixtures.length} ${personality.model} fixture(s) ${places}${defaults}`,
+    status: `${moved && `${moved}. `}Patched ${fixtures.length} ${personality.model} fixture(s) ${places}${defaults}`,
     undoLabel: `Patch ${fixtures.length} ${personality.model} fixture(s)`,
     form: { ...form, ...next, startNumber: nextFixtureNumber },
   };

@@ -152,15 +152,22 @@ export function highestOf(...lists: (readonly { universe: number }[])[]): number
   return lists.flat().reduce((highest, { universe }) => Math.max(highest, universe), 1);
 }
 
-/** Where one more fixture of the type fits. */
+/** Where one more fixture of the type fits, from this position on. */
 export function findNextFreePatchPosition(
   show: Pick<Show, 'fixtures' | 'personalities' | 'dmxUniverses'>,
   personality: Personality,
+  from: DmxBreakPatch = { universe: 1, address: 1 },
 ): DmxBreakPatch | undefined {
   const fixtures = snapshot(show.fixtures);
-  const lastUniverse = Math.min(highestUniverse, Math.max(16, highestOf(fixtures, show.dmxUniverses) + 1));
+  const lastUniverse = Math.min(highestUniverse, Math.max(16, highestOf(fixtures, show.dmxUniverses, [from]) + 1));
   const channels = new ChannelMap(fixtures, [...snapshot(show.personalities), personality]);
-  return channels.firstFree({ universe: 1, address: 1 }, firstBreakFootprint(personality), lastUniverse);
+  return channels.firstFree(from, Math.max(1, firstBreakFootprint(personality)), lastUniverse);
+}
+
+/** New fixtures avoid taken channels. Whoever has set the lamps to the address they typed has to hear of it. */
+export function describeMovedStart(wanted: DmxBreakPatch, given: DmxBreakPatch | undefined): string {
+  if (!given || (given.universe === wanted.universe && given.address === wanted.address)) return '';
+  return `No room at ${wanted.universe}.${wanted.address}: patching begins at ${given.universe}.${given.address}`;
 }
 
 /** The free start address of a DMX break nearest to the wanted one, beside another fixture or at an end of the universe. */

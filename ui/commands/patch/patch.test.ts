@@ -50,6 +50,15 @@ describe('the patch form', () => {
     expect(form.getState()).toMatchObject({ personalityId: '', count: 1, startNumber: 7, namePrefix: '' });
   });
 
+  it('says where new fixtures begin when there is no room at the typed address', () => {
+    const app = deskWithTypes();
+    pickFixtureType(app, wash);
+    patchForm(app).setState({ universe: 1, address: 10 });
+    addFixtures(app);
+    expect(saidBy(app)).toMatch(/^No room at 1\.10: patching begins at 1\.46\. Patched 1 Wash/);
+    expect(places(app).at(-1)).toBe('5 1.46');
+  });
+
   it('says first when the new fixtures stay dark', () => {
     const app = deskWithTypes();
     setAutoAddress(app, false);

@@ -1,6 +1,7 @@
+import { useMemo } from 'react';
 import { breakFootprints } from '../../../domain/fixtures/break-address';
 import { highestUniverse } from '../../../domain/output/universes';
-import { universeSize } from '../../../domain/patch/addresses';
+import { describeMovedStart, findNextFreePatchPosition, universeSize } from '../../../domain/patch/addresses';
 import { shortModelName } from '../../../domain/patch/fixture-types';
 import type { Personality } from '../../../domain/records/fixture-types';
 import { sortedPatchLocations } from '../../../domain/stage/locations';
@@ -8,7 +9,7 @@ import { hangingPositionOptions, isTrussLayoutType } from '../../../domain/stage
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { chosenLocationId, patchForm, setAutoAddress } from '../../commands/patch/patch-form';
-import { CheckBox, Field, Select } from '../../shared';
+import { CheckBox, Field, Notice, Select } from '../../shared';
 import { FixtureThumbnail } from './FixtureThumbnail';
 import { FormNumber } from './FormNumber';
 import { useFirstField } from './use-first-field';
@@ -32,6 +33,13 @@ export function PatchFields({ personality, problem }: PatchFieldsProps) {
   const locationId = chosenLocationId(show, form);
   const locations = sortedPatchLocations(show);
   const hasChords = isTrussLayoutType(locations.find(({ id }) => id === locationId)?.layoutType);
+
+  const { universe, address } = form;
+  const moved = useMemo(() => {
+    const wanted = { universe, address };
+    const isPlace = universe >= 1 && universe <= highestUniverse && address >= 1 && address <= universeSize;
+    return isPlace ? describeMovedStart(wanted, findNextFreePatchPosition(show, personality, wanted)) : '';
+  }, [show, personality, universe, address]);
 
   const number = (field: 'count' | 'universe' | 'address' | 'startNumber') => ({
     value: form[field],
@@ -97,6 +105,11 @@ export function PatchFields({ personality, problem }: PatchFieldsProps) {
           onChange={(createDefaults) => store.setState({ createDefaults })}
         />
       </div>
+      {moved && (
+        <div className="wide">
+          <Notice tone="warning">{moved}.</Notice>
+        </div>
+      )}
     </section>
   );
 }
