@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { testAttribute, testFixture, testPersonality, testShow } from '../patch/test-records';
-import { computeFixtureDisplayColour } from './display-colour';
+import { computeFixtureDisplayColour, whatIsMissing } from './display-colour';
 
 const cell = (id: string, first: number) => ({
   id,
@@ -28,6 +28,13 @@ const types = [
   }),
 ];
 
+function lit(personalityId: string, channels: number[]): Parameters<typeof computeFixtureDisplayColour> {
+  const fixture = testFixture('f', { personalityId, universe: 3, address: 11 });
+  const frame = { universe: 3, channels: new Uint8Array(512), sources: {} };
+  frame.channels.set(channels, 10);
+  return [testShow({ fixtures: [fixture], personalities: types }), new Map([[3, frame]]), fixture];
+}
+
 it.each([
   ['dimmed', [128, 255, 0, 0, 0], 'rgb(128, 0, 0)', 'rgb(255, 0, 0)', 50],
   ['dimmed', [0, 255, 0, 0, 0], 'rgb(0, 0, 0)', 'rgb(0, 0, 0)', 0],
@@ -38,9 +45,17 @@ it.each([
   ['bar', [128, 255, 0, 0, 0, 0, 255], 'rgb(64, 0, 64)', 'rgb(127, 0, 127)', 50],
   ['wheel', [255, 15], 'rgb(255, 0, 0)', 'rgb(255, 0, 0)', 100],
 ])('a %s fixture with %j shines in %s, %s at full, at %i %%', (personalityId, channels, css, colour, intensity) => {
-  const fixture = testFixture('f', { personalityId, universe: 3, address: 11 });
-  const show = testShow({ fixtures: [fixture], personalities: types });
-  const frame = { universe: 3, channels: new Uint8Array(512), sources: {} };
-  frame.channels.set(channels, 10);
-  expect(computeFixtureDisplayColour(show, new Map([[3, frame]]), fixture)).toEqual({ css, colour, intensity });
+  expect(computeFixtureDisplayColour(...lit(personalityId, channels))).toEqual({ css, colour, intensity });
+});
+
+it.each([
+  ['dimmed', [255, 0, 0, 0, 0], 'colour'],
+  ['dimmed', [0, 0, 0, 0, 0], 'colour'],
+  ['dimmed', [0, 255, 0, 0, 0], 'dimmer'],
+  ['dimmed', [1, 255, 0, 0, 0], undefined],
+  ['lamp', [0], 'dimmer'],
+  ['bar', [0, 0, 0, 0, 0, 0, 255], 'dimmer'],
+  ['wheel', [0, 0], 'dimmer'],
+])('a %s fixture with %j lacks %s', (personalityId, channels, missing) => {
+  expect(whatIsMissing(...lit(personalityId, channels))).toBe(missing);
 });

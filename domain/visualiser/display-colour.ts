@@ -42,12 +42,29 @@ export function computeFixtureDisplayColour(
   frames: ReadonlyMap<number, DmxFrame>,
   fixture: Fixture,
 ): DisplayColour {
-  const read = (attribute: Attribute) => {
+  const read = readerOf(frames, fixture);
+  return describe(lampLights(fixturePersonality(show, fixture)).map((light) => light.read(read)));
+}
+
+/** What a dark lamp lacks: a colour, without which no dimmer makes it shine, or only its dimmer. */
+export function whatIsMissing(
+  show: Show,
+  frames: ReadonlyMap<number, DmxFrame>,
+  fixture: Fixture,
+): 'colour' | 'dimmer' | undefined {
+  const read = readerOf(frames, fixture);
+  const raised = (attribute: Attribute) => (isDimmer(attribute) ? 100 : read(attribute));
+  const lights = lampLights(fixturePersonality(show, fixture));
+  if (lights.every((light) => light.read(raised).red + light.green + light.blue === 0)) return 'colour';
+  return lights.every((light) => light.read(read).intensity === 0) ? 'dimmer' : undefined;
+}
+
+function readerOf(frames: ReadonlyMap<number, DmxFrame>, fixture: Fixture): ReadPercent {
+  return (attribute) => {
     const start = attribute.channel > 0 ? fixtureBreakAddress(fixture, dmxBreakOf(attribute)) : undefined;
     const level = start && frames.get(start.universe)?.channels[start.address + attribute.channel - 2];
     return level === undefined ? attribute.homeValue : (level / 255) * 100;
   };
-  return describe(lampLights(fixturePersonality(show, fixture)).map((light) => light.read(read)));
 }
 
 /** The light of each cell, or the one light of a fixture without cells; worked out once for each fixture type. */

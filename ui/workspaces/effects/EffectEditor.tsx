@@ -15,6 +15,7 @@ import { customKeyframesArea } from '../../shared/tables/areas';
 import { ColumnHandle, usePaneWidth } from '../ColumnHandle';
 import { CustomEffectEditor } from './CustomEffectEditor';
 import { CustomEffectTimingFields } from './CustomEffectTimingFields';
+import { DarkHint } from './DarkHint';
 import { EffectFixturesDialog } from './EffectFixturesDialog';
 import { EffectParameterFields } from './EffectParameterFields';
 import { EffectPreview } from './EffectPreview';
@@ -69,6 +70,7 @@ export function EffectEditor({ effect, onChoose }: EffectEditorProps) {
               onParametersChange={changeParameters}
             />
             {preview}
+            <DarkHint effect={effect} />
           </div>
           <ColumnHandle
             label="Resize custom effect keyframes column"
@@ -95,6 +97,7 @@ export function EffectEditor({ effect, onChoose }: EffectEditorProps) {
             <Key icon={Spline} onClick={convert}>
               Convert to Custom Effect
             </Key>
+            <DarkHint effect={effect} />
           </div>
           {preview}
         </>

@@ -1,0 +1,39 @@
+import { useMemo } from 'react';
+import { chosenTargets } from '../../../domain/effects/chosen-targets';
+import { effectDefinitionById, effectDrivenAttributes } from '../../../domain/effects/library';
+import { isColourMixKey } from '../../../domain/fixtures/attributes';
+import type { EffectInstance } from '../../../domain/records/effects';
+import { targetFixture } from '../../../domain/show/show-index';
+import { whatIsMissing } from '../../../domain/visualiser/display-colour';
+import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
+import { framesOf } from '../../commands/programmer/live-light';
+
+/** An effect moves only its own attributes: on lamps without a colour a dimmer chase runs in the dark. */
+export function DarkHint({ effect }: { effect: EffectInstance }) {
+  const app = useApp();
+  const show = useSlice(app.show, (state) => state.show);
+  const fixtures = useMemo(() => {
+    const found = chosenTargets(show, effect).map((target) => targetFixture(show, target));
+    return [...new Set(found)].filter((fixture) => fixture !== undefined);
+  }, [show, effect]);
+  const driven = useMemo(() => {
+    const definition = effectDefinitionById(effect.definitionId);
+    return definition ? effectDrivenAttributes(definition, effect.parameters) : [];
+  }, [effect]);
+  const missing = useSlice(app.output, ({ displayed }) => {
+    const frames = framesOf(displayed);
+    const allLack = (what: 'colour' | 'dimmer') =>
+      fixtures.length > 0 && fixtures.every((fixture) => whatIsMissing(show, frames, fixture) === what);
+    if (!driven.some(isColourMixKey) && allLack('colour')) return 'colour';
+    return !driven.includes('dimmer') && allLack('dimmer') ? 'dimmer' : undefined;
+  });
+  if (!missing) return null;
+  return (
+    <p className="caption">
+      {missing === 'colour'
+        ? 'No colour yet. Choose one, or press Locate.'
+        : 'No light yet. Raise the dimmer, or press Locate.'}
+    </p>
+  );
+}
