@@ -1,31 +1,18 @@
-import * as fs from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, expect, it, vi } from 'vitest';
-import { replaceFile } from './files';
-
-vi.mock('node:fs/promises', async (original) => {
-  const real = await original<typeof fs>();
-  return { ...real, rename: vi.fn(real.rename) };
-});
-
-const { platform } = process;
-afterEach(() => void Object.defineProperty(process, 'platform', { value: platform }));
+import { expect, it } from 'vitest';
+import { moveOver } from './files';
 
 it.each([
-  ['win32', 'new'],
-  ['linux', 'old'],
-])('a file that a virus scanner reads for a moment is replaced on %s: %s', async (system, content) => {
-  const folder = await fs.mkdtemp(join(tmpdir(), 'kestrane-files-'));
-  const file = join(folder, 'library.json');
-  await replaceFile(file, 'old');
-  Object.defineProperty(process, 'platform', { value: system });
-  for (let look = 0; look < 3; look += 1) {
-    vi.mocked(fs.rename).mockRejectedValueOnce(Object.assign(new Error('In use'), { code: 'EPERM' }));
-  }
-  await replaceFile(file, 'new').catch(() => {});
-  expect(await fs.readFile(file, 'utf8')).toBe(content);
-  expect(await fs.readdir(folder)).toEqual(['library.json']);
-  vi.mocked(fs.rename).mockReset();
-  await fs.rm(folder, { recursive: true });
+  ['win32', 4, 'moved'],
+  ['linux', 1, 'In use'],
+] as const)('a file that a virus scanner reads for a moment, on %s, takes %i tries', async (system, tries, end) => {
+  let tried = 0;
+  const move = async () => {
+    tried += 1;
+    if (tried <= 3) throw Object.assign(new Error('In use'), { code: 'EPERM' });
+  };
+  const moved = moveOver('new', 'old', move, system).then(
+    () => 'moved',
+    (error: Error) => error.message,
+  );
+  expect([await moved, tried]).toEqual([end, tries]);
 });
