@@ -85,6 +85,12 @@ test('a running cue is corrected, and its light follows in every window', async 
   await second.until(isInSight);
   await second.click(control('global:record'));
   await second.until(`document.querySelector('.workspace-drawer .insertion') && ${isInSight}`);
+  // So is the place for a new one at the end, forty cues or not.
+  const isEndInSight = `(() => {
+    const end = document.querySelector('.workspace-drawer tfoot button')?.getBoundingClientRect();
+    return end && document.elementFromPoint(end.x + 5, end.y + 5)?.textContent === 'Record new cue at end';
+  })()`;
+  await second.until(isEndInSight);
 
   // Who drags the cues along presses none of them.
   await second.click(control('global:edit'));

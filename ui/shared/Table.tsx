@@ -18,9 +18,11 @@ interface TableProps extends ComponentProps<'table'> {
   columns: readonly Column[];
   /** Rows made of `Row` and `Cell`. */
   children: ReactNode;
+  /** A row that stays in sight below the others. */
+  foot?: ReactNode;
 }
 
-export function Table({ label, columns, className, children, ...table }: TableProps) {
+export function Table({ label, columns, className, children, foot, ...table }: TableProps) {
   return (
     <table {...table} aria-label={label} className={classes('table', className)}>
       <thead>
@@ -34,6 +36,7 @@ export function Table({ label, columns, className, children, ...table }: TablePr
         </tr>
       </thead>
       <tbody>{children}</tbody>
+      {foot && <tfoot>{foot}</tfoot>}
     </table>
   );
 }
