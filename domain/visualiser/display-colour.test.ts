@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { testAttribute, testFixture, testPersonality, testShow } from '../patch/test-records';
-import { computeFixtureDisplayColour, whatIsMissing } from './display-colour';
+import { fixturePersonality } from '../show/show-index';
+import { computeFixtureDisplayColour, sentTo, whatIsMissing } from './display-colour';
 
 const cell = (id: string, first: number) => ({
   id,
@@ -57,5 +58,6 @@ it.each([
   ['bar', [0, 0, 0, 0, 0, 0, 255], 'dimmer'],
   ['wheel', [0, 0], 'dimmer'],
 ])('a %s fixture with %j lacks %s', (personalityId, channels, missing) => {
-  expect(whatIsMissing(...lit(personalityId, channels))).toBe(missing);
+  const [show, frames, fixture] = lit(personalityId, channels);
+  expect(whatIsMissing(fixturePersonality(show, fixture), sentTo(frames, fixture))).toBe(missing);
 });

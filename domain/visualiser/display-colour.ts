@@ -42,24 +42,20 @@ export function computeFixtureDisplayColour(
   frames: ReadonlyMap<number, DmxFrame>,
   fixture: Fixture,
 ): DisplayColour {
-  const read = readerOf(frames, fixture);
+  const read = sentTo(frames, fixture);
   return describe(lampLights(fixturePersonality(show, fixture)).map((light) => light.read(read)));
 }
 
 /** What a dark lamp lacks: a colour, without which no dimmer makes it shine, or only its dimmer. */
-export function whatIsMissing(
-  show: Show,
-  frames: ReadonlyMap<number, DmxFrame>,
-  fixture: Fixture,
-): 'colour' | 'dimmer' | undefined {
-  const read = readerOf(frames, fixture);
+export function whatIsMissing(personality: Personality, read: ReadPercent): 'colour' | 'dimmer' | undefined {
   const raised = (attribute: Attribute) => (isDimmer(attribute) ? 100 : read(attribute));
-  const lights = lampLights(fixturePersonality(show, fixture));
+  const lights = lampLights(personality);
   if (lights.every((light) => light.read(raised).red + light.green + light.blue === 0)) return 'colour';
   return lights.every((light) => light.read(read).intensity === 0) ? 'dimmer' : undefined;
 }
 
-function readerOf(frames: ReadonlyMap<number, DmxFrame>, fixture: Fixture): ReadPercent {
+/** What a fixture is sent, in percent; without a frame its home values. */
+export function sentTo(frames: ReadonlyMap<number, DmxFrame>, fixture: Fixture): ReadPercent {
   return (attribute) => {
     const start = attribute.channel > 0 ? fixtureBreakAddress(fixture, dmxBreakOf(attribute)) : undefined;
     const level = start && frames.get(start.universe)?.channels[start.address + attribute.channel - 2];

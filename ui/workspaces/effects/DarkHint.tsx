@@ -3,8 +3,9 @@ import { chosenTargets } from '../../../domain/effects/chosen-targets';
 import { effectDefinitionById, effectDrivenAttributes } from '../../../domain/effects/library';
 import { isColourMixKey } from '../../../domain/fixtures/attributes';
 import type { EffectInstance } from '../../../domain/records/effects';
-import { targetFixture } from '../../../domain/show/show-index';
-import { whatIsMissing } from '../../../domain/visualiser/display-colour';
+import type { Fixture } from '../../../domain/records/patch';
+import { fixturePersonality, targetFixture } from '../../../domain/show/show-index';
+import { sentTo, whatIsMissing } from '../../../domain/visualiser/display-colour';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { framesOf } from '../../commands/programmer/live-light';
@@ -23,8 +24,9 @@ export function DarkHint({ effect }: { effect: EffectInstance }) {
   }, [effect]);
   const missing = useSlice(app.output, ({ displayed }) => {
     const frames = framesOf(displayed);
-    const allLack = (what: 'colour' | 'dimmer') =>
-      fixtures.length > 0 && fixtures.every((fixture) => whatIsMissing(show, frames, fixture) === what);
+    const lacks = (what: 'colour' | 'dimmer') => (fixture: Fixture) =>
+      whatIsMissing(fixturePersonality(show, fixture), sentTo(frames, fixture)) === what;
+    const allLack = (what: 'colour' | 'dimmer') => fixtures.length > 0 && fixtures.every(lacks(what));
     if (!driven.some(isColourMixKey) && allLack('colour')) return 'colour';
     return !driven.includes('dimmer') && allLack('dimmer') ? 'dimmer' : undefined;
   });

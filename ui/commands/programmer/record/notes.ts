@@ -2,11 +2,14 @@ import { counted } from '../../../../domain/core/text';
 import { effectDefinitionById, effectDrivenAttributes } from '../../../../domain/effects/library';
 import { resolveEffectTargets } from '../../../../domain/effects/targets';
 import { trackedStepValues } from '../../../../domain/engine/tracking';
-import type { Cue, CueList, CueValues } from '../../../../domain/records/cues';
+import { isColourMixKey } from '../../../../domain/fixtures/attributes';
+import type { Cue, CueList, CueListStep, CueValues } from '../../../../domain/records/cues';
 import type { EffectInstance } from '../../../../domain/records/effects';
+import type { Attribute } from '../../../../domain/records/fixture-types';
 import type { Playback } from '../../../../domain/records/playback';
 import type { Show } from '../../../../domain/records/show';
-import { baseFixtureId, byId } from '../../../../domain/show/show-index';
+import { baseFixtureId, byId, fixturePersonality } from '../../../../domain/show/show-index';
+import { whatIsMissing } from '../../../../domain/visualiser/display-colour';
 import type { App } from '../../../app/app';
 
 // Some of what is on stage plays otherwise once it is recorded. That is said together with the recording.
@@ -16,7 +19,8 @@ export function noteCueOnHandle(app: App, playbackId: string): string {
   const { show } = app.show.getState();
   const handle = byId(show.playbacks).get(playbackId);
   const cue = byId(show.cues).get(handle?.assignedId ?? '');
-  return cue ? noteDarkLamps(app, cue.values) + noteDimmerEffects(show, cue, cue.values, handle) : '';
+  if (!cue) return '';
+  return noteDarkLamps(app, cue.values) + noteDimmerEffects(show, cue, cue.values, handle);
 }
 
 /** The same of a step. What earlier steps have lit goes on there. */
@@ -29,7 +33,7 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
   const handle = show.playbacks.find(
     ({ assignedType: type, assignedId: id }) => type === 'cue-list' && id === cueList.id,
   );
-  return noteDarkLamps(app, values) + noteDimmerEffects(show, step.cue, values, handle);
+  return noteDarkLamps(app, values) + noteDimmerEffects(show, step.cue, values, handle) + noteFade(app, step);
 }
 
 const isLit = (values: CueValues, targetId: string) =>
@@ -45,20 +49,43 @@ export function noteDarkLamps(app: App, recorded: CueValues): string {
   return ` (without untouched Locate values: ${counted(count, 'lamp')} ${count === 1 ? 'stays' : 'stay'} dark)`;
 }
 
-/** Where the highest level wins, an effect can't take a lamp below the level that was recorded with it. */
+/** Whoever sets the Fade Time of the top bar may well mean the cue. */
+function noteFade(app: App, { fadeTime, cue, followMode }: CueListStep): string {
+  const isMeant = app.timing.getState().fadeTime > 0 && followMode !== 'timecode';
+  return isMeant && !(fadeTime ?? cue.fadeIn) ? '. It has no fade yet: Fade Time is for palettes' : '';
+}
+
+/**
+ * Where the highest level wins, an effect can't take a lamp below the level that was recorded with it, or that another cue
+ * holds. What its lamps shine in may come from that cue as well, and is gone with it.
+ */
 function noteDimmerEffects(
   show: Show,
   { effects = [] }: Cue,
   recorded: CueValues,
   handle: Playback | undefined,
 ): string {
-  const isCovered = (effect: EffectInstance) =>
-    drivesDimmer(effect) && resolveEffectTargets(show, effect).some((targetId) => isLit(recorded, targetId));
-  if (!handle || handle.colourMode === 'replace' || !effects.some(isCovered)) return '';
-  return '. Its dimmer effect shows only above the recorded level; Replace (LTP) shows all of it';
+  const dimming = effects.filter((effect) => drivenBy(effect).includes('dimmer'));
+  if (!handle || dimming.length === 0) return '';
+  const targets = dimming.flatMap((effect) => resolveEffectTargets(show, effect));
+  const isColoured = effects.some((effect) => drivenBy(effect).some(isColourMixKey));
+  const isBlack = !isColoured && targets.length > 0 && targets.every((id) => isLeftBlack(show, recorded, id));
+  const colour = isBlack ? ' has no colour of its own' : '';
+  const level = targets.some((id) => isLit(recorded, id)) ? 'the recorded level' : 'the level of other cues';
+  const covered = handle.colourMode === 'replace' ? '' : ` shows only above ${level}; Replace (LTP) shows all of it`;
+  const said = [colour, covered].filter(Boolean).join(' and');
+  return said && `. Its dimmer effect${said}`;
 }
 
-function drivesDimmer({ definitionId, parameters }: EffectInstance): boolean {
+function isLeftBlack(show: Show, recorded: CueValues, targetId: string): boolean {
+  const fixture = byId(show.fixtures).get(targetId);
+  // Cells have colours of their own.
+  if (!fixture || Object.keys(recorded).some((id) => id.startsWith(`${targetId}.`))) return false;
+  const read = ({ key, homeValue }: Attribute) => recorded[targetId]?.[key]?.value ?? homeValue;
+  return whatIsMissing(fixturePersonality(show, fixture), read) === 'colour';
+}
+
+function drivenBy({ definitionId, parameters }: EffectInstance): readonly string[] {
   const definition = effectDefinitionById(definitionId);
-  return definition !== undefined && effectDrivenAttributes(definition, parameters).includes('dimmer');
+  return definition ? effectDrivenAttributes(definition, parameters) : [];
 }

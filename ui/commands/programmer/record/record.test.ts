@@ -217,12 +217,24 @@ describe('recording a cue', () => {
       show.effects = [effect('dimmer-chase', ['1'])];
     });
     recordCueToPlayback(app, 'pb-1-2');
-    expect(saidBy(app)).toContain(
-      'Its dimmer effect shows only above the recorded level; Replace (LTP) shows all of it',
-    );
+    const covered = (level: string) => `shows only above ${level}; Replace (LTP) shows all of it`;
+    const black = 'Its dimmer effect has no colour of its own';
+    expect(saidBy(app)).toContain(`${black} and ${covered('the recorded level')}`);
     editShow(app, ({ playbacks }) => Object.assign(playbacks[2] ?? {}, { colourMode: 'replace' }));
     recordCueToPlayback(app, 'pb-1-3');
-    expect(saidBy(app)).not.toContain('effect');
+    expect(saidBy(app)).toMatch(new RegExp(`${black}$`));
+    setProgrammerValue(app, '1', 'dimmer', 0);
+    setProgrammerValue(app, '1', 'red', 100);
+    recordCueToPlayback(app, 'pb-1-4');
+    expect(saidBy(app)).toContain(`Its dimmer effect ${covered('the level of other cues')}`);
+  });
+
+  it('says that the Fade Time of palettes is not the fade of a cue', () => {
+    const app = createDesk();
+    setProgrammerValue(app, '1', 'dimmer', 50);
+    app.timing.setState({ fadeTime: 3 });
+    recordCueToCueList(app);
+    expect(saidBy(app)).toBe('Recorded Cue 1 into Cue List 1. It has no fade yet: Fade Time is for palettes');
   });
 
   it('over a handle changes the cue in the lists that hold it', () => {
