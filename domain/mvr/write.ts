@@ -8,7 +8,7 @@ import type { MvrNode, SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { sceneObjectDimensions } from '../stage/bounds';
-import { isOnFloor } from '../stage/layouts';
+import { isOnFloor, layoutPlacements } from '../stage/layouts';
 import {
   identityMatrix,
   invertMatrix,
@@ -227,12 +227,17 @@ function listItems(
     nodes.filter(({ tagName }) => tagName === 'Fixture').map((node) => [deterministicMvrUuid(node.id), node]),
   );
   const active = show.visualiserLayouts.find(({ id }) => id === show.activeVisualiserLayoutId);
+  // What was patched since hangs where the stage and the sheets show it.
+  const hung = active && layoutPlacements(show, active);
   const fixtures = show.fixtures.map((fixture, index): Item => {
     const uuid = deterministicMvrUuid(fixture.mvrUuid ?? fixture.id);
     const node = fixtureNodes.get(uuid);
     const [nodeLayer, ownLayer] = [layerOf(node?.layerId), layerOf(fixture.layerId)];
     const hasMoved = fixture.layerId !== undefined && ownLayer !== nodeLayer && layers.has(ownLayer);
-    const placement = ownValue(active?.fixtures, fixture.id) ?? ownValue(show.visualiserLayout, fixture.id);
+    const placement =
+      ownValue(active?.fixtures, fixture.id) ??
+      ownValue(show.visualiserLayout, fixture.id) ??
+      (fixture.locationId ? ownValue(hung, fixture.id) : undefined);
     const matrix = fixtureSceneMatrix(placement ?? gridPlacement(index), isOnFloor(show, fixture));
     // The stage has nothing below its floor, and a plan may have a pit. What nobody has moved goes back there.
     const isAsRead = node && isSameMatrix(matrix, fixtureSceneMatrix(mvrMatrixToPlacement(node), false));

@@ -46,13 +46,15 @@ export function layoutFixtures(
 type Stage = Pick<Show, 'fixtures' | 'patchLocations' | 'sceneObjects'>;
 type Placements = Readonly<Record<string, VisualiserLayoutPosition>>;
 
-const known = new WeakMap<VisualiserLayout, { stage: Stage; placements: Placements }>();
+type Layout = Pick<VisualiserLayout, 'id' | 'fixtures'>;
+
+const known = new WeakMap<Layout, { stage: Stage; placements: Placements }>();
 
 /**
  * Where every fixture stands in a layout. Those that nobody has placed yet hang spread along their location; without one
  * they stand in rows.
  */
-export function layoutPlacements(show: Stage, layout: VisualiserLayout): Placements {
+export function layoutPlacements(show: Stage, layout: Layout): Placements {
   const { fixtures, patchLocations, sceneObjects } = show;
   const last = known.get(layout);
   const isKnown =
@@ -65,7 +67,7 @@ export function layoutPlacements(show: Stage, layout: VisualiserLayout): Placeme
 }
 
 /** What stands where it stood keeps its record from `before`. */
-function placeAll(stage: Stage, layout: VisualiserLayout, before: Placements = layout.fixtures): Placements {
+function placeAll(stage: Stage, layout: Layout, before: Placements = layout.fixtures): Placements {
   const { fixtures } = stage;
   const unplaced = fixtures.filter(({ id }) => !ownValue(layout.fixtures, id));
   const standing = fixtures.filter((fixture) => {
@@ -74,7 +76,7 @@ function placeAll(stage: Stage, layout: VisualiserLayout, before: Placements = l
   });
   if (unplaced.length + standing.length === 0) return layout.fixtures;
   const locationIds = new Set(unplaced.flatMap(({ locationId }) => locationId ?? []));
-  const hung: VisualiserLayout = { ...layout, fixtures: createRecord() };
+  const hung: Layout = { ...layout, fixtures: createRecord() };
   const trial = { ...stage, visualiserLayouts: [hung], activeVisualiserLayoutId: hung.id } as Show;
   if (locationIds.size > 0) autoPositionFixturesOnLocations(trial, [...locationIds]);
   const places = new Map(fixtures.map(({ id }, place) => [id, place]));

@@ -44,3 +44,18 @@ it('leaves no lamp and no truss in a new show that is not in the plan', async ()
   undoShow(app);
   expect(app.show.getState().show.fixtures).toEqual(fixtures);
 });
+
+it('says which lamps a later plan has readdressed, and which it no longer has', async () => {
+  const app = createTestApp();
+  const bring = async (...lamps: [uuid: string, address: number][]) => {
+    const fixtures = lamps.map(
+      ([uuid, address]) => `<Fixture uuid="${uuid}"><Addresses><Address>${address}</Address></Addresses></Fixture>`,
+    );
+    await importMvrIntoShow(app, new File([testMvr({ layers: testLayer(fixtures.join('')) }) as BlobPart], 'plan.mvr'));
+    return app.status.store.getState().text;
+  };
+  expect(await bring(['a', 1], ['b', 11])).toMatch(/^Imported/);
+  expect(await bring(['a', 21])).toMatch(
+    /^Other addresses than before: 1\. Not in this plan, still patched: 2\. Imported/,
+  );
+});

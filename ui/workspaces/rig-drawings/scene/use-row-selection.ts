@@ -29,7 +29,9 @@ export function useRowSelection(selectsFixtures: boolean) {
       objectAnchor.current = id;
       if (adds) selectSceneObjects(app, toggled(selected, id), true);
       else selectSceneObject(app, id);
-    } else if (row.kind === 'fixture' && selectsFixtures) {
+    } else if (row.kind === 'fixture' && !selectsFixtures) {
+      app.status.say('Move fixtures in the Visualiser: choose 3D, then Edit Scene');
+    } else if (row.kind === 'fixture') {
       const { id } = row.fixture;
       const selected = fixtures.filter((fixture) => fixture.selected).map((fixture) => fixture.id);
       const range = shiftKey ? rangeBetween(fixtures, fixtureAnchor.current || selected[0], id) : undefined;
