@@ -40,15 +40,15 @@ describe('panels', () => {
     expect(panel('win-palettes').title).toBe('Mine');
   });
 
-  it('come into the first free area, and lie over the others on a full screen', () => {
+  it('come into the first free area with as many columns as it has room for, and over the others on a full screen', () => {
     const place = () => {
       addPanel(app, 'groups');
-      const [{ x, y, w, h } = panel('')] = panels();
-      return [x, y, w, h];
+      const [{ x, y, w, h, gridColumns } = panel('')] = panels();
+      return [x, y, w, h, gridColumns];
     };
-    expect(place()).toEqual([8, 5, 5, 5]);
-    expect(place()).toEqual([1, 8, 7, 2]);
-    expect(place()).toEqual([1, 1, 4, 3]);
+    expect(place()).toEqual([8, 5, 5, 5, 4]);
+    expect(place()).toEqual([1, 8, 7, 2, 6]);
+    expect(place()).toEqual([1, 1, 4, 3, 1]);
   });
 
   it('can be changed inside a control layout by the same call', () => {

@@ -44,11 +44,14 @@ export function commitPanels(app: App): void {
   markShowDirty(app);
 }
 
+/** Of a new panel, in cells. */
+const USUAL_WIDTH = 4;
+
 /** The first free area in which a panel is of use. On a full screen it lies over the others. */
 function areaForPanel(windows: readonly ControlWindow[], grid: PanelGrid): GridRectangle {
   const free = freeGridAreas(windows, grid);
   const firstOf = (width: number, height: number) => free.find(({ w, h }) => w >= width && h >= height);
-  return firstOf(4, 3) ?? firstOf(2, 2) ?? { x: 1, y: 1, w: 4, h: 3 };
+  return firstOf(USUAL_WIDTH, 3) ?? firstOf(2, 2) ?? { x: 1, y: 1, w: USUAL_WIDTH, h: 3 };
 }
 
 export function addPanel(
@@ -61,6 +64,7 @@ export function addPanel(
   const { windows, controlGrid } = app.layout.getState();
   const tiles = tileGridOf(view);
   const label = panelTitles.get(view);
+  const place = area ?? areaForPanel(windows, controlGrid);
   const highest = Math.max(0, ...windows.map((panel) => panel.controlLayout?.number ?? 0));
   const added: Partial<ControlWindow> = {
     id: createId('window'),
@@ -68,9 +72,10 @@ export function addPanel(
     paletteType,
     title: view === 'palettes' ? `${capitalise(paletteType)} Palettes` : (label ?? 'Panel'),
     ...(view === 'control-layout' && { controlLayout: normaliseControlLayout({ number: highest + 1 }) }),
-    ...(area ?? areaForPanel(windows, controlGrid)),
+    ...place,
     gridRows: tiles.rows,
-    gridColumns: tiles.columns,
+    // One column would be a pile of long bars there, with most groups out of sight.
+    gridColumns: tiles.columns === 1 && place.w > USUAL_WIDTH ? place.w - 1 : tiles.columns,
     playbacksPerPage: 12,
     ...(view === 'visualiser' && {
       visualiserLayoutId: app.show.getState().show.activeVisualiserLayoutId,

@@ -5,7 +5,7 @@ import type { Show } from '../../../domain/records/show';
 import { updateShowRuntime } from '../../app/show-changes';
 import type { TestApp } from '../../app/testing';
 import { pressFixture, pressGroup } from '../programmer/press';
-import { createDesk, saidBy, showOf, testPalette } from '../programmer/test-desk';
+import { createDesk, saidBy, select, showOf, testPalette } from '../programmer/test-desk';
 import { cancelDeleteConfirmation, markForDelete } from './delete/marks';
 import {
   cancelGlobalMode,
@@ -169,4 +169,7 @@ it('a group is selected, and pressed again taken out of the selection', () => {
   expect([showOf(app).fixtureSelectionOrder, saidBy(app)]).toEqual([['2', '1'], 'Selected Front']);
   press();
   expect([showOf(app).fixtureSelectionOrder, saidBy(app)]).toEqual([[], 'Removed Front from selection']);
+  select(app, '3');
+  press();
+  expect(saidBy(app)).toBe('Selected Front, with 1 other fixture still selected');
 });
