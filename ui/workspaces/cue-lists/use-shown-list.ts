@@ -1,22 +1,49 @@
 import { useEffect } from 'react';
 import type { CueList } from '../../../domain/records/cues';
+import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { useApp } from '../../app/context';
+import { readText, writeText } from '../../app/storage/page-storage';
 import { useSlice } from '../../app/store';
 
-export function selectCueList(app: App, selectedCueListId: string | null): void {
+const KEY = 'kestrane.selectedCueList';
+
+/** The choice of a hand. The next start begins with it. */
+export function selectCueList(app: App, cueListId: string): void {
+  // Other shows have lists of the same id.
+  writeText(app.storage, KEY, `${app.show.getState().show.id} ${cueListId}`);
+  showCueList(app, cueListId);
+}
+
+function showCueList(app: App, selectedCueListId: string | null): void {
   const { moveSource } = app.modes.getState();
   if (moveSource?.kind === 'cue-list-step') app.modes.setState({ moveSource: null });
   app.playback.setState({ selectedCueListId });
 }
 
-/** The selected cue list. Until somebody has chosen one, as after a power cut, Go belongs to what is on stage. */
 export function useShownCueList(): CueList | undefined {
   const app = useApp();
+  const id = useSlice(app.show, ({ show }) => show.id);
   const cueLists = useSlice(app.show, ({ show }) => show.cueLists);
   const selectedId = useSlice(app.playback, (state) => state.selectedCueListId);
-  return byId(cueLists).get(selectedId ?? '') ?? latestRunning(cueLists) ?? cueLists[0];
+  return findShownList(app, { id, cueLists }, selectedId);
+}
+
+/**
+ * The selected cue list. Until somebody has chosen one, as after a power cut, Go belongs to what is on stage, or else to the
+ * list that was chosen before.
+ */
+export function findShownList(
+  app: App,
+  { id, cueLists }: Pick<Show, 'id' | 'cueLists'>,
+  selectedId: string | null,
+): CueList | undefined {
+  const known = byId(cueLists);
+  const shown = known.get(selectedId ?? '') ?? latestRunning(cueLists);
+  if (shown) return shown;
+  const before = readText(app.storage, KEY) ?? '';
+  return (before.startsWith(`${id} `) ? known.get(before.slice(id.length + 1)) : undefined) ?? cueLists[0];
 }
 
 function latestRunning(cueLists: readonly CueList[]): CueList | undefined {
@@ -31,7 +58,7 @@ export function useReportedCueList(): CueList | undefined {
   const id = shown?.id ?? null;
   const selectedId = useSlice(app.playback, (state) => state.selectedCueListId);
   useEffect(() => {
-    if (id !== selectedId) selectCueList(app, id);
+    if (id !== selectedId) showCueList(app, id);
   }, [app, id, selectedId]);
   return shown;
 }
