@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { clampCueListStepIndex, nextCueListStepIndex } from '../../../domain/cues/transport';
 import type { CueList } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
@@ -95,6 +95,8 @@ export function CueTable({ cueList, settingStepId, onShowSetting, selectedStepId
         columns={headings}
         className="cue-table"
         aria-rowcount={steps.length + 1}
+        // While it runs the field is left, or the list would stay there instead of following.
+        onKeyDown={active ? undefined : editBelow}
         foot={hasEnd && line(steps.length)}
         style={cssVariables({
           'columns-width': `${columns.reduce((sum, { width }) => sum + width, 0)}px`,
@@ -117,6 +119,17 @@ export function CueTable({ cueList, settingStepId, onShowSetting, selectedStepId
       </Table>
     </div>
   );
+}
+
+/** Enter goes down the column: ten times are typed in a row. */
+function editBelow({ key, target, currentTarget }: KeyboardEvent<HTMLTableElement>) {
+  const cell = key === 'Enter' && target instanceof HTMLInputElement && target.closest('td');
+  const row = cell?.closest<HTMLElement>('tr[data-place]');
+  if (!row) return;
+  const below = currentTarget.querySelector<HTMLTableRowElement>(`tr[data-place="${Number(row.dataset.place) + 1}"]`);
+  const field = below?.cells[cell.cellIndex]?.querySelector('input');
+  field?.focus();
+  field?.select();
 }
 
 /** Shows a cue that was recorded at the end, unless a running one holds the list. */
