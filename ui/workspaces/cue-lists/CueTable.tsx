@@ -123,11 +123,11 @@ export function CueTable({ cueList, settingStepId, onShowSetting, selectedStepId
 
 /** Enter goes down the column: ten times are typed in a row. */
 function editBelow({ key, target, currentTarget }: KeyboardEvent<HTMLTableElement>) {
-  const cell = key === 'Enter' && target instanceof HTMLInputElement && target.closest('td');
-  const row = cell?.closest<HTMLElement>('tr[data-place]');
-  if (!row) return;
-  const below = currentTarget.querySelector<HTMLTableRowElement>(`tr[data-place="${Number(row.dataset.place) + 1}"]`);
-  const field = below?.cells[cell.cellIndex]?.querySelector('input');
+  if (key !== 'Enter' || !(target instanceof HTMLInputElement)) return;
+  const cell = target.closest('td');
+  const place = Number(target.closest<HTMLElement>('tr[data-place]')?.dataset.place);
+  const below = currentTarget.querySelector<HTMLTableRowElement>(`tr[data-place="${place + 1}"]`);
+  const field = cell && below?.cells[cell.cellIndex]?.querySelector('input');
   field?.focus();
   field?.select();
 }
