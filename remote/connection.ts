@@ -31,6 +31,8 @@ export class Connection {
   status: string | null = null;
   nearness: Nearness = 'connecting';
   error = '';
+  /** What the desk calls this phone. */
+  name = '';
   private socket: WebSocket | null = null;
   private snapshot: MavrinStateSnapshot | null = null;
   /** The newest state as it came. It is read when somebody looks, and a phone in a pocket reads none. */
@@ -157,11 +159,13 @@ export class Connection {
       if (message.authToken) storage.setItem(TOKEN, message.authToken);
       this.error = '';
       this.nearness = 'connected';
+      this.name = message.device?.name ?? '';
       this.status = 'Connected';
       accepted(message.authToken);
     } else if (message.type === 'pair.pending') {
       this.error = message.message || '';
       this.nearness = 'waiting';
+      this.name = message.deviceName ?? '';
       this.status = 'Waiting for desktop approval';
     } else if (message.type === 'pair.rejected' || message.type === 'auth.rejected') {
       storage.removeItem(TOKEN);

@@ -91,7 +91,7 @@ export class Screen {
     if (isLimited) this.keep({ page: 'playbacks' });
     this.drawFrame(isLimited);
     const { choices, choose, keep } = this;
-    const { error, nearness } = this.connection;
+    const { error, nearness, name } = this.connection;
     this.drawContent(
       !show && error
         ? h(
@@ -102,7 +102,7 @@ export class Screen {
             h(
               'p.caption',
               nearness === 'waiting'
-                ? 'Press Approve on the desk.'
+                ? `Press Approve on the desk${name && `, beside “${name}”`}.`
                 : 'Open Kestrane Settings > Mavrin and scan the latest QR code.',
             ),
           )
@@ -113,9 +113,9 @@ export class Screen {
 
   /** A finger that holds a flash must see that the desk has gone. */
   private drawStatus(): void {
-    const { nearness, status } = this.connection;
+    const { nearness, status, name } = this.connection;
     this.page.body.dataset.connection = nearness;
-    if (status) setText(this.find('.status > span'), status);
+    if (status) setText(this.find('.status > span'), nearness === 'connected' && name ? `${status} · ${name}` : status);
   }
 
   private drawFrame(isLimited: boolean): void {

@@ -28,7 +28,7 @@ export type MessageToPhone =
   | ({ type: 'hello' } & ShowNow)
   | ({ type: 'auth.accepted'; device: MavrinDevice; authToken: string } & ShowNow)
   | { type: 'auth.rejected'; message: string }
-  | { type: 'pair.pending'; pendingDeviceId: string; message: string }
+  | { type: 'pair.pending'; pendingDeviceId: string; deviceName: string; message: string }
   | { type: 'pair.rejected'; message: string }
   | ({ type: 'state' } & ShowNow)
   /** It went on to the desk, which may still ignore it. */

@@ -35,6 +35,7 @@ export function fixturesPage(view: View): Child {
         selected.length === 0 && h('span.caption', 'No fixtures selected'),
         selected.map((fixture) => h('span.chip', { key: fixture.id, class: role(fixture) }, fixtureLabel(fixture))),
       ),
+      h('p.caption', { key: 'shared' }, 'The desk and all phones share this selection.'),
       h(
         'div.keys',
         key('Previous Fixture', { type: 'fixture.previous' }),

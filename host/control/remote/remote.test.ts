@@ -180,6 +180,9 @@ describe('pairing', () => {
     await vi.waitFor(async () => {
       const waiting = [await back.ask(request), await twin.ask(request)];
       expect(status().pendingDevices.map(({ id }) => id)).toEqual(waiting.map((answer) => answer.pendingDeviceId));
+      // Each says what the desk calls it.
+      expect(waiting.map(({ deviceName }) => deviceName)).toEqual(['Ladder', 'Ladder 2']);
+      expect(status().pendingDevices.map(({ name }) => name)).toEqual(['Ladder', 'Ladder 2']);
     });
   });
 

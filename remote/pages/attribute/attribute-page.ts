@@ -1,9 +1,9 @@
 import { effectColourToHex } from '../../../domain/core/colour';
 import type { AttributeFamily } from '../../../domain/records/fixture-types';
-import type { RemoteAttribute } from '../../../domain/remote/snapshot';
+import type { RemoteAttribute, RemoteFixture } from '../../../domain/remote/snapshot';
 import { type Child, h } from '../../dom/pieces';
 import type { View } from '../../screen';
-import { field, icon, key, selectedFixtures } from '../parts';
+import { field, fixtureLabel, icon, key, selectedFixtures } from '../parts';
 import { attributeCard } from './attribute-card';
 import { cellsCard } from './cells';
 import { shuttersCard } from './shutters';
@@ -28,12 +28,19 @@ export function attributePage(view: View): Child {
   const { attributeBank } = choices;
   const bank = attributes.filter((attribute) => attribute.bank === attributeBank);
   const withCells = selected.filter(({ id, segments }) => segments.length > 0 && (focus === null || focus === id));
+  const changed = selected.filter(({ id }) => focus === null || focus === id);
   const label = banks.find(({ id }) => id === attributeBank)?.label ?? 'Attribute';
   return [
     h(
       'section.card.summary',
       { key: 'summary' },
-      h('div', h('h2', 'Attribute'), h('p.caption', `${selected.length} fixture(s) selected`)),
+      h(
+        'div',
+        h('h2', 'Attribute'),
+        h('p.caption', `${selected.length} fixture(s) selected`),
+        // Somebody with another phone may have chosen more, or others.
+        h('p.changed', changed.length === 1 ? changed.map(fixtureLabel) : numbersOf(changed)),
+      ),
       key('Locate', { type: 'fixture.locate' }, { class: { primary: true } }),
       key('Clear Programmer', { type: 'programmer.clear' }, { class: { danger: true } }),
     ),
@@ -51,6 +58,12 @@ export function attributePage(view: View): Child {
       bank.map((attribute) => attributeCard(view, attribute)),
     ),
   ];
+}
+
+function numbersOf(fixtures: readonly RemoteFixture[]): string {
+  const rest = fixtures.length - 12;
+  const numbers = fixtures.slice(0, 12).map(({ fixtureNumber }) => fixtureNumber);
+  return numbers.join(', ') + (rest > 0 ? ` and ${rest} more` : '');
 }
 
 function bankTabs({ show, choices, choose }: View): Child {
