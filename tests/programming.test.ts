@@ -145,6 +145,12 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   // The key that has the focus is pressed, and not taken for the end of the drag.
   await page.press('Enter');
   await selected('3');
+
+  // Offices number by truss. The slots before the first lamp would fill the panel.
+  const hung = threeHeads();
+  hung.fixtures = hung.fixtures.slice(1).map((fixture) => ({ ...fixture, fixtureNumber: fixture.fixtureNumber + 100 }));
+  await openShow(page, hung);
+  await page.until(`document.querySelector('${control('fixture:102:select')}')`);
 });
 
 async function drawAcross(page: Page, from: string, to: string): Promise<void> {

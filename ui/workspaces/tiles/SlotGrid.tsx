@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { isSameData } from '../../../domain/core/identity';
 import { fitVisibleRows } from '../../../domain/patch/visible-rows';
 import { TileGrid } from '../../shared';
@@ -19,6 +19,8 @@ interface SlotGridProps {
   columns: number;
   /** Slots that there must be. */
   count: number;
+  /** The first place that has something in it: the grid opens there when it would show only empty ones. */
+  begin?: number;
   /** Pixels that a tile needs. */
   rowHeight: number;
   /** The same in a low panel, where it is drawn closer. */
@@ -36,6 +38,7 @@ export function SlotGrid({
   rows,
   columns,
   count,
+  begin = 0,
   rowHeight: ownHeight,
   lowRowHeight = ownHeight,
   fill,
@@ -82,6 +85,16 @@ export function SlotGrid({
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows that became higher or lower are measured anew
   useLayoutEffect(() => virtualizer.measure(), [rowHeight]);
+
+  const isMeasured = space.height > 0;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: who scrolls on, or makes the panel larger, stays where they are
+  useEffect(() => {
+    const row = Math.floor(begin / columns);
+    const isAtTop = (virtualizer.scrollOffset ?? 0) === 0;
+    if (isMeasured && isAtTop && (row + 1) * (rowHeight + GAP) - GAP > space.height) {
+      virtualizer.scrollToIndex(row, { align: 'start' });
+    }
+  }, [begin, isMeasured]);
 
   const drawn = virtualizer.getVirtualItems();
   const first = drawn[0];
