@@ -123,7 +123,10 @@ export class Page {
     await this.send('Input.insertText', { text });
   }
 
-  /** What changes within half a second is one step to undo. A test is faster than any hand. */
+  /**
+   * A test is faster than any hand: what changes within half a second is one step to undo, and the same press on a phone
+   * counts once.
+   */
   async rest(): Promise<void> {
     await pause(500);
   }

@@ -249,6 +249,7 @@ test('a phone does what the desk allows, under its lock only the playbacks, and 
   await phone.tap('.transport .key', 'Go');
   await phone.shows('Permission denied for this Mavrin control.', '.banner');
   await allow(desk, 'full-control');
+  await phone.rest();
   await phone.tap('.transport .key', 'Go');
   await phone.until(`document.querySelector('.banner').hidden`);
 
