@@ -66,10 +66,6 @@ test('a look is recorded onto handles, a list is put on a fader, and both play',
     await page.click('.cue-list-toolbar .key:nth-of-type(2)');
     await said(page, `Recorded Cue ${cue} into Cue List 2`);
   }
-  // Times are typed down their column.
-  await page.click('[aria-label="Cue fade in"]');
-  await page.press('Enter');
-  await page.until(`document.activeElement === document.querySelectorAll('[aria-label="Cue fade in"]')[1]`);
   expect(await inspect(page)).toEqual([]);
   await page.click('.workspace-drawer [aria-label="Close Cue Lists"]');
 

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { clampCueListStepIndex, nextCueListStepIndex } from '../../../domain/cues/transport';
 import type { CueList } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
@@ -95,8 +95,6 @@ export function CueTable({ cueList, settingStepId, onShowSetting, selectedStepId
         columns={headings}
         className="cue-table"
         aria-rowcount={steps.length + 1}
-        // While it runs the field is left, or the list would stay there instead of following.
-        onKeyDown={active ? undefined : editBelow}
         foot={hasEnd && line(steps.length)}
         style={cssVariables({
           'columns-width': `${columns.reduce((sum, { width }) => sum + width, 0)}px`,
@@ -119,17 +117,6 @@ export function CueTable({ cueList, settingStepId, onShowSetting, selectedStepId
       </Table>
     </div>
   );
-}
-
-/** Enter goes down the column: ten times are typed in a row. */
-function editBelow({ key, target, currentTarget }: KeyboardEvent<HTMLTableElement>) {
-  if (key !== 'Enter' || !(target instanceof HTMLInputElement)) return;
-  const cell = target.closest('td');
-  const place = Number(target.closest<HTMLElement>('tr[data-place]')?.dataset.place);
-  const below = currentTarget.querySelector<HTMLTableRowElement>(`tr[data-place="${place + 1}"]`);
-  const field = cell && below?.cells[cell.cellIndex]?.querySelector('input');
-  field?.focus();
-  field?.select();
 }
 
 /** Shows a cue that was recorded at the end, unless a running one holds the list. */
