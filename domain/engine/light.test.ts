@@ -260,6 +260,40 @@ describe('multi-cell fixtures', () => {
     expect(bytes(other.after(0), 2)).toEqual([128, 255]);
   });
 
+  it('keep their colours like any lamp while the dimmer over them goes out, and leave none behind', () => {
+    const cell = { id: 'c1', name: 'c1', masterDimmerChannel: 1, attributes: colours(2, 'red', 'green') };
+    const wash = fixtureType({ id: 'wash', attributes: [dimmer(1)], segments: [cell] });
+    const look = (red: number, green: number) => cueValues({ f1: { dimmer: 100 }, 'f1.c1': { red, green } });
+    const steps = [look(100, 100), look(100, 0), cueValues({})].map((values, at) =>
+      step(`s${at}`, cue(values, { id: `c${at}`, fadeOut: 1 })),
+    );
+    const desk = new Desk({
+      personalities: [wash],
+      fixtures: [fixture('f1', 'wash', 1)],
+      cues: [cue(look(100, 0), { id: 'busk' })],
+      cueLists: [cueList('list', steps, { releaseBehaviour: 'timed' })],
+      playbacks: [
+        playback('list', { assignedType: 'cue-list', assignedId: 'list' }),
+        playback('busk', { assignedType: 'cue', assignedId: 'busk' }),
+      ],
+    });
+    // Its list is released, which takes its fader down, and goes on before the light is out.
+    const goOn = (busk: number, next: number) => {
+      desk.levels = { list: { fader: 100 }, busk: { fader: busk } };
+      desk.goTo('list', 0);
+      desk.run(2);
+      const releaseState = { behaviour: 'timed', stepIndex: 0, startedAt: desk.now, duration: 1 } as const;
+      desk.changeCueList('list', { active: false, releaseState });
+      desk.fader('list', 0);
+      const before = bytes(desk.run(0.5), 3);
+      desk.goTo('list', next);
+      return [before, bytes(desk.run(0.8), 3)];
+    };
+    expect(goOn(100, 1)[1]).toEqual([255, 255, 0]);
+    const [[, ...before] = [], [, ...after] = []] = goOn(0, 2);
+    expect(after).toEqual(before);
+  });
+
   it('bring a dimmer set on the whole under its fader', () => {
     const desk = new Desk({
       ...strip,

@@ -1,6 +1,6 @@
 import { memoised } from '../../core/identity';
 import { type LabelTable, nobody } from './labels';
-import { colour, filter, holds, intensity, litByColour, type Plan } from './plan';
+import { colour, filter, holds, intensity, litByColour, makesLight, type Plan } from './plan';
 import type { Sheet } from './sheet';
 
 /** A sheet at work in one output stream. */
@@ -86,7 +86,7 @@ export function takesPart(
 
 /** What is left of a playback that is being pulled down. */
 export function givesLight(flag: number): boolean {
-  return (flag & intensity) !== 0 || ((flag & colour) !== 0 && (flag & litByColour) !== 0);
+  return (flag & (intensity | makesLight)) !== 0;
 }
 
 const byOrder = (a: PlayedLayer, b: PlayedLayer) =>

@@ -89,6 +89,8 @@ export function applyVirtualDimmers(
     const number = labels.number(label);
     for (let place = 0; place < colours.length; place++) {
       const slot = colours[place] as number;
+      // A lamp with a dimmer keeps its last colour.
+      if (isBehindDimmer && source[slot] === held) continue;
       value[slot] = white[place] as number;
       if (source[slot] === nobody) source[slot] = number;
     }

@@ -22,7 +22,7 @@ import { type EffectRun, effectBlend, effectKind, isBaseSource, scaleEffect } fr
 import { masterFactor } from '../masters';
 import { resolvePaletteValue } from '../palette-values';
 import type { EngineContribution, EngineOptions } from '../records';
-import { givesLight } from './contributions';
+import { isLight } from './contributions';
 import { mergeColourContribution, mergeIntensityContribution } from './merge';
 import { type Picture, setNestedValue } from './values';
 
@@ -130,7 +130,7 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
   const { id, fixture } = target;
   const { key, group } = attribute;
   const { effect, programmer, level, faderMode } = run;
-  if (run.falling && !givesLight(target, key, attribute)) return;
+  if (run.falling && !isLight(target, attribute)) return;
   if (group !== 'intensity' && !(programmer && effect.pausedAt === undefined)) {
     const source = picture.sources[id]?.[key] ?? picture.sources[fixture.id]?.[key];
     if (source?.source === 'Programmer (locate)') return;

@@ -62,6 +62,8 @@ function applyVirtualDimmer({ id, fixture, unit }: Target, picture: Picture): vo
   }
   if (!isSet) return;
   for (const colour of colours) {
+    // A lamp with a dimmer keeps its last colour.
+    if (unit.isBehindDimmer && sources[id]?.[colour.key]) continue;
     const value = colourOfDimmer(colour, unit);
     const source = sources[id]?.[colour.key] ?? {
       fixtureId: id,
