@@ -54,9 +54,8 @@ export function drawLampNumbers(
       const box = boxesAround(outline, width, 0.8 * fontSize, sides[where]).find(places.isFree);
       if (!box || !shown) continue;
       places.take(box);
-      grounds.push(
-        `M${mm(box.x - gap)} ${mm(box.y)}h${mm(width + 2 * gap)}v${mm(box.height + 0.2)}h${mm(-width - 2 * gap)}z`,
-      );
+      // No wider than what was free: it would cut into the next lamp.
+      grounds.push(`M${mm(box.x)} ${mm(box.y)}h${mm(width)}v${mm(box.height + 0.2)}h${mm(-width)}z`);
       return drawText(box.x, box.y + box.height, 'lamp-number', shown, size);
     }
     return '';

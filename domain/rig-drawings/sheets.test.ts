@@ -5,7 +5,9 @@ import type { RigShow } from '../records/rig-drawings';
 import { setSceneObjectRotationAxis } from '../stage/edit-objects';
 import { followSceneObjectMoves, sceneObjectMatrices } from '../stage/location-objects';
 import { largeTestRig, testRig } from '../testing/drawn-rig';
+import { freePlaces } from './free-places';
 import { alignFixturesToPosition, fixtureDrawingPlacement, positionGeometry } from './hanging-positions';
+import { drawLampNumbers } from './lamp-numbers';
 import { buildRigDrawingsPrintHtml } from './print-document';
 import { stripShowForRigWorker } from './reduce-show';
 import { sheetLayers } from './sheet-layers';
@@ -122,6 +124,19 @@ describe('a rigger finds every lamp', () => {
     const [first] = show.fixtures;
     if (first) first.locationId = undefined;
     expect(numbersOf(sheetOf(show, 'whole-rig-plan').svg).map(([, , , text]) => text)).toEqual(['#1 U1/41']);
+  });
+
+  it('whole, where the number of its neighbour just has its place between them', () => {
+    const outlines = [20, 25.13].map((x) => ({ x, y: 20, width: 2, height: 2 }));
+    const lamps = outlines.map((outline, place) => ({
+      fixture: testFixture(`${place}`, { fixtureNumber: 1 }),
+      outline,
+    }));
+    const settings = { showFixtureId: true, showAddress: false, labelSizeMm: 2.5 };
+    const places = freePlaces({ x: 0, y: 0, width: 100, height: 100 }, outlines);
+    const [, x, width] = /M([\d.]+) [\d.]+h([\d.]+)/.exec(drawLampNumbers(lamps, 'beside', settings, places)) ?? [];
+    expect(Number(x)).toBeGreaterThanOrEqual(22);
+    expect(Number(x) + Number(width)).toBeLessThanOrEqual(25.13);
   });
 
   it('on small paper too: labels and schedule close up before they cover each other or get unreadable', () => {
