@@ -6,6 +6,7 @@ import { mapPersonalityAttributes } from '../../../domain/patch/attribute-mappin
 import { exchangeReplacementIds } from '../../../domain/patch/exchange';
 import { type ExchangeRequest, mostReplacements } from '../../../domain/patch/exchange-fixtures';
 import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
+import { attributeLabel } from '../../../domain/programmer/attribute-banks';
 import type { Personality } from '../../../domain/records/fixture-types';
 import { baseFixtureId, byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
@@ -190,39 +191,45 @@ export function ExchangeDialog({ fixtureIds, onClose }: ExchangeDialogProps) {
 /** What becomes of each programmed attribute. Fixtures of one type share it: hundreds of them are read in one glance. */
 const Transfer = memo(function Transfer(props: { targets: readonly TypedFixture[]; replacement: Personality }) {
   const { targets, replacement } = props;
-  const reports = useMemo(
-    () =>
-      [...groupBy(targets, ({ personality }) => personality)].map(([type, same]) => ({
-        ...mapPersonalityAttributes(type, replacement),
+  const reports = useMemo(() => {
+    const after = [replacement];
+    return [...groupBy(targets, ({ personality }) => personality)].map(([type, same]) => {
+      const { mappings, unmappedSourceKeys } = mapPersonalityAttributes(type, replacement);
+      const before = [type];
+      return {
         id: type.id,
         labels: same.map(({ fixture }) => fixtureDisplayLabel(fixture)).join(', '),
-      })),
-    [targets, replacement],
-  );
+        mappings: mappings.map(({ sourceKey, targetKey, confidence }) => ({
+          ...{ sourceKey, confidence },
+          from: attributeLabel(before, sourceKey),
+          to: attributeLabel(after, targetKey),
+        })),
+        unmapped: unmappedSourceKeys.map((key) => attributeLabel(before, key)),
+      };
+    });
+  }, [targets, replacement]);
   return (
     <section className="programming-transfer goes-on" aria-label="Programming transfer">
       <h3>Programming transfer</h3>
       <p className="caption">Original values remain stored; mapped values are added for the replacement fixture.</p>
       <p>{`${replacement.manufacturer} ${replacement.model} - ${replacement.mode}`}</p>
-      {reports.map(({ id, labels, mappings, unmappedSourceKeys }) => (
+      {reports.map(({ id, labels, mappings, unmapped }) => (
         <article key={id}>
           <header>
             <b title={labels}>{labels}</b>
-            <span className="caption">{`${mappings.length} mapped · ${unmappedSourceKeys.length} retained only`}</span>
+            <span className="caption">{`${mappings.length} mapped · ${unmapped.length} retained only`}</span>
           </header>
           <p className="mappings">
-            {mappings.map(({ sourceKey, targetKey, confidence }) => (
+            {mappings.map(({ sourceKey, from, to, confidence }) => (
               <Badge key={sourceKey} tone={confidence >= 85 ? 'plain' : 'warning'}>
-                {sourceKey}
+                {from}
                 <Icon of={ArrowRight} small />
-                {targetKey}
+                {to}
                 <span>{`${confidence}%`}</span>
               </Badge>
             ))}
           </p>
-          {unmappedSourceKeys.length > 0 && (
-            <p className="caption">{`Unmatched but retained: ${unmappedSourceKeys.join(', ')}`}</p>
-          )}
+          {unmapped.length > 0 && <p className="caption">{`Unmatched but retained: ${unmapped.join(', ')}`}</p>}
         </article>
       ))}
     </section>
