@@ -177,6 +177,8 @@ export interface MavrinStateSnapshot {
   blackout: boolean;
   freezeOutput: boolean;
   outputStatus: string;
+  /** Universes with lamps whose light goes nowhere. */
+  unsentUniverses: readonly number[];
   activePageId: string;
   fixtures: RemoteFixture[];
   locations: Named[];

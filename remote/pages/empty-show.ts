@@ -9,6 +9,7 @@ export const emptyShow: MavrinStateSnapshot = {
   blackout: false,
   freezeOutput: false,
   outputStatus: '',
+  unsentUniverses: [],
   activePageId: '',
   fixtures: [],
   locations: [],

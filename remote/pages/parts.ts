@@ -34,6 +34,15 @@ export const ofFixture = ({ id }: RemoteFixture) => ({ fixtureIds: [id], fixture
 
 export const selectedFixtures = ({ show }: View) => show.fixtures.filter(({ selected }) => selected);
 
+/** Why these lamps stay dark whatever a phone does. On a ladder it would look like a broken lamp. */
+export function darkBecause({ show }: View, fixtures: readonly RemoteFixture[]): string | undefined {
+  if (show.blackout) return 'Blackout is on.';
+  if (show.grandMaster === 0) return 'The grand master is at 0%.';
+  const unsent = new Set(fixtures.map(({ universe }) => universe).filter((one) => show.unsentUniverses.includes(one)));
+  if (unsent.size === 0) return undefined;
+  return `The desk does not send universe ${[...unsent].sort((a, b) => a - b).join(', ')}.`;
+}
+
 /** A field that tells the desk what was chosen or typed. */
 export function field(label: string, input: Piece, props: Props = {}): Piece {
   return h('label.field', { key: label, ...props }, label, input);

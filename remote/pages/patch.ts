@@ -24,7 +24,14 @@ export function patchPage(view: View): Child {
       h(
         'section.universe',
         { key: universe },
-        h('header.stays', h('h2', `Universe ${universe || '-'}`), h('span.caption', `${members.length} fixture(s)`)),
+        h(
+          'header.stays',
+          h('h2', `Universe ${universe || '-'}`),
+          h(
+            'span.caption',
+            `${members.length} fixture(s)${view.show.unsentUniverses.includes(universe) ? ' · Not sent' : ''}`,
+          ),
+        ),
         h('ul', members.map(patchedFixture)),
       ),
     ),

@@ -7,6 +7,7 @@ import type { Show } from '../../records/show';
 export interface DeskState {
   interfaceLocked: boolean;
   outputStatus: string;
+  unsentUniverses: readonly number[];
   activePageId: string;
   highlightedFixtureId: string | null;
   /** Milliseconds since 1970, by which everything moves. */

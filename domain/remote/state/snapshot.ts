@@ -19,6 +19,7 @@ export function buildMavrinState(inputs: StateInputs): MavrinStateSnapshot {
     blackout: show.blackout,
     freezeOutput: show.freezeOutput,
     outputStatus: desk.outputStatus,
+    unsentUniverses: desk.unsentUniverses,
     activePageId: desk.activePageId,
     fixtures: remoteFixtures(inputs),
     locations: sortedPatchLocations(show).map(({ id, name }) => ({ id, name })),

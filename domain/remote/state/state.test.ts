@@ -31,7 +31,10 @@ function look(inputs: Partial<Omit<SenderInputs, 'desk'>> & { show: Show; desk?:
     options: {},
     controlRevision: 1,
   });
-  const desk = { interfaceLocked: false, outputStatus: '', activePageId: '', highlightedFixtureId: null, now };
+  const desk = {
+    ...{ interfaceLocked: false, outputStatus: '', activePageId: '', highlightedFixtureId: null, now },
+    unsentUniverses: [],
+  };
   return { levels: {}, pictures: {}, output: result.engine, ...inputs, programmer, desk: { ...desk, ...inputs.desk } };
 }
 

@@ -3,7 +3,7 @@ import type { AttributeFamily } from '../../../domain/records/fixture-types';
 import type { RemoteAttribute, RemoteFixture } from '../../../domain/remote/snapshot';
 import { type Child, h } from '../../dom/pieces';
 import type { View } from '../../screen';
-import { field, fixtureLabel, icon, key, selectedFixtures } from '../parts';
+import { darkBecause, field, fixtureLabel, icon, key, selectedFixtures } from '../parts';
 import { attributeCard } from './attribute-card';
 import { cellsCard } from './cells';
 import { shuttersCard } from './shutters';
@@ -29,6 +29,7 @@ export function attributePage(view: View): Child {
   const bank = attributes.filter((attribute) => attribute.bank === attributeBank);
   const withCells = selected.filter(({ id, segments }) => segments.length > 0 && (focus === null || focus === id));
   const changed = selected.filter(({ id }) => focus === null || focus === id);
+  const dark = darkBecause(view, changed);
   const label = banks.find(({ id }) => id === attributeBank)?.label ?? 'Attribute';
   return [
     h(
@@ -40,6 +41,7 @@ export function attributePage(view: View): Child {
         h('p.caption', `${selected.length} fixture(s) selected`),
         // Somebody with another phone may have chosen more, or others.
         h('p.changed', changed.length === 1 ? changed.map(fixtureLabel) : numbersOf(changed)),
+        dark && h('p.dark', { role: 'status' }, dark),
       ),
       key('Locate', { type: 'fixture.locate' }, { class: { primary: true } }),
       key('Clear Programmer', { type: 'programmer.clear' }, { class: { danger: true } }),

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { MavrinCommand } from '../../../domain/remote/commands';
-import type { RemoteChannelFunction } from '../../../domain/remote/snapshot';
+import type { MavrinStateSnapshot, RemoteChannelFunction } from '../../../domain/remote/snapshot';
 import type { Desk } from '../../desk';
 import { allPieces, attribute, controlOf, fixture, textsOf, view } from '../../testing';
 import { attributePage, pickedColour } from './attribute-page';
@@ -141,4 +141,16 @@ test('the pad follows the finger that went down on it, and no other', () => {
   expect(sent.map((command) => 'pan' in command && command.pan)).toEqual([0.2, 0.3]);
   vi.useRealTimers();
   vi.unstubAllGlobals();
+});
+
+test('says whom it changes, and why they stay dark', () => {
+  const fixtures = [fixture(7, { selected: true, universe: 2 }), fixture(9, { selected: true })];
+  const said = (show: Partial<MavrinStateSnapshot>) =>
+    textsOf(attributePage(view({ grandMaster: 100, fixtures, ...show })), 'p').join(' ');
+  expect(said({})).toContain('7, 9');
+  expect(said({})).not.toContain('does not send');
+  expect(said({ unsentUniverses: [2, 3] })).toContain('The desk does not send universe 2.');
+  expect(said({ unsentUniverses: [2], highlightedFixtureId: 'f9' })).toContain('9.Lamp 9');
+  expect(said({ unsentUniverses: [2], highlightedFixtureId: 'f9' })).not.toContain('does not send');
+  expect(said({ blackout: true })).toContain('Blackout is on.');
 });

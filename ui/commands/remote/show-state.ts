@@ -1,6 +1,7 @@
 import { memoised } from '../../../domain/core/identity';
 import { createRecord } from '../../../domain/core/maps';
 import { messageOf } from '../../../domain/core/text';
+import { unsentUniverses } from '../../../domain/output/unsent';
 import type { ButtonDrawing } from '../../../domain/records/button-drawings';
 import { RemoteStateSender } from '../../../domain/remote/state/state-sender';
 import { RemoteStateWriter } from '../../../domain/remote/state/state-writer';
@@ -80,7 +81,10 @@ function readInputs(app: App) {
   const { levels, activePageId } = app.playback.getState();
   const { displayed, sendStatus: outputStatus } = app.output.getState();
   const { locked: interfaceLocked } = app.window.getState();
-  const desk = { interfaceLocked, outputStatus, activePageId, highlightedFixtureId, now: app.clock.now() };
+  const desk = {
+    ...{ interfaceLocked, outputStatus, activePageId, highlightedFixtureId, now: app.clock.now() },
+    unsentUniverses: unsentUniverses(show),
+  };
   return { show, programmer, levels, pictures: picturesOf(show.buttonDrawings), output: displayed.engine, desk };
 }
 
