@@ -61,23 +61,6 @@ describe('saving', () => {
     expect(await saveCurrentShow(app)).toBe(true);
   });
 
-  it('gives a show without a name that of its file, in the file as well', async () => {
-    const written: [name: unknown, path: string | undefined][] = [];
-    const { app, dirty } = start({
-      async saveShow(json, path) {
-        written.push([readDocument<StoredShow>(json).name, path]);
-        return { ok: true, path: 'C:\\shows\\School hall.kestrane.json' };
-      },
-    });
-    expect(await saveCurrentShow(app)).toBe(true);
-    expect(app.show.getState().show.name).toBe('School hall');
-    expect(written).toEqual([
-      ['Kestrane Show', undefined],
-      ['School hall', 'C:\\shows\\School hall.kestrane.json'],
-    ]);
-    expect([dirty.at(-1), status(app)]).toEqual([false, 'Saved show to C:\\shows\\School hall.kestrane.json']);
-  });
-
   it('closes the drawer only when nobody types in it any more', async () => {
     const { app } = start({ saveShow: async () => ({ ok: true, path: '/tour' }) });
     let leave = () => {};

@@ -1,10 +1,8 @@
 import { messageOf } from '../../../domain/core/text';
 import type { Show } from '../../../domain/records/show';
-import { defaultShowName } from '../../../domain/show-file/defaults';
 import { createNewShow } from '../../../domain/show-file/new-show';
 import type { App } from '../app';
 import { recordUndoHistory } from '../history';
-import { updateShow } from '../show-changes';
 import { markShowClean, markShowDirty } from '../unsaved';
 import { storeActiveView } from '../views';
 import {
@@ -41,25 +39,12 @@ export async function saveCurrentShow(app: App): Promise<boolean> {
     // Another show may have been opened while this one was written.
     if (app.show.getState().show.id === show.id) app.show.setState({ path: answer.path ?? '' });
     await finishSave(app, { show, origin }, answer.unusedCues);
-    if (!path && takeFileName(app, show.id, answer.path)) return await saveCurrentShow(app);
     app.status.say(savedText(app, answer.path));
     return true;
   } catch (error) {
     app.status.say(`Save failed: ${messageOf(error)}`);
     return false;
   }
-}
-
-/** Whoever has named only the file looks for that name, also among the versions to recover. True: it has to be saved too. */
-function takeFileName(app: App, id: string, path = ''): boolean {
-  const { show } = app.show.getState();
-  const name = /([^/\\]+)\.kestrane\.json$/i.exec(path)?.[1]?.trim();
-  if (!name || app.page.isTablet || show.id !== id || show.name !== defaultShowName || name === show.name) return false;
-  const rename = (draft: Show) => {
-    draft.name = name;
-  };
-  updateShow(app, rename, undefined, { history: false });
-  return true;
 }
 
 function savedText(app: App, path: string | undefined): string {
