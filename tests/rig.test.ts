@@ -100,7 +100,7 @@ test('a lamp of a running show is set right and exchanged, and comes back', asyn
   await page.type('moving wash');
   await page.until(`document.querySelectorAll('.mode-table [data-personality]').length === 1`);
   await page.choose('Select');
-  await page.until(`document.querySelector('.programming-transfer').textContent.includes('goboRotate')`);
+  await page.until(`document.querySelector('.programming-transfer').textContent.includes('Gobo Rotate')`);
   expect(await inspect(page)).toEqual([]);
   await page.choose('Exchange Temporarily');
   await said(page, 'Temporarily exchanged 1 fixture(s) with 1 Moving Wash fixture(s)');
