@@ -181,7 +181,7 @@ it.each([
   const hung = lamp('a', `${at(4000, 2000, 5800)}<Position>p</Position>`);
   const plan = testMvr({ aux: '<Position uuid="p" name="Side"/>', layers: testLayer(truss + hung) });
   const [location] = (await importRig(emptyShow(), plan)).patchLocations;
-  expect(location).toMatchObject({ layoutType: 'straight-truss', lengthMeters: expect.closeTo(10) });
+  expect(location).toMatchObject({ layoutType: 'straight-truss', lengthMeters: 10 });
   expect([location?.sceneObjectId, location?.visualiserX]).toEqual([sceneObjectId, expect.closeTo(50)]);
 });
 

@@ -74,6 +74,9 @@ const overhang = 0.5;
 /** Lamps that are closer to each other on the plan hang one above the other. */
 const thickness = 0.5;
 
+/** Ten metres and a hair would get an eleventh rung. */
+const inMillimetres = (metres: number) => Math.round(metres * 1000) / 1000;
+
 function placeOf(point: Pick<Vector3, 'x' | 'z'>): Pick<PatchLocation, 'visualiserX' | 'visualiserY'> {
   const { x, y } = layoutPositionFrom3D(point);
   return { visualiserX: x, visualiserY: y };
@@ -82,30 +85,31 @@ function placeOf(point: Pick<Vector3, 'x' | 'z'>): Pick<PatchLocation, 'visualis
 type Shape = Omit<PatchLocation, 'id' | 'name' | 'order'>;
 
 /**
- * A plan has only the names of positions. Their steel, or what hangs there, tells how they lie: a drawing that shows another truss than the
- * one that is there is worse than none.
+ * A plan has only the names of positions. Their steel, or else the lamps that hang there, tell how they lie: a drawing that
+ * shows another truss than the one that is there is worse than none.
  */
-function shapeAround(lamps: readonly Vector3[], beyond = overhang): Shape {
-  if (lamps.length === 0) return { layoutType: 'straight-truss', lengthMeters: defaultLocationLength };
-  const mean = (read: (lamp: Vector3) => number) => lamps.reduce((sum, lamp) => sum + read(lamp), 0) / lamps.length;
-  const [x, z] = [mean((lamp) => lamp.x), mean((lamp) => lamp.z)];
+function shapeAround(points: readonly Vector3[], beyond = overhang): Shape {
+  if (points.length === 0) return { layoutType: 'straight-truss', lengthMeters: defaultLocationLength };
+  const mean = (read: (point: Vector3) => number) =>
+    points.reduce((sum, point) => sum + read(point), 0) / points.length;
+  const [x, z] = [mean((point) => point.x), mean((point) => point.z)];
   // The line that passes closest to all of them.
   const [across, deep, both] = [
-    mean((lamp) => (lamp.x - x) ** 2),
-    mean((lamp) => (lamp.z - z) ** 2),
-    mean((lamp) => (lamp.x - x) * (lamp.z - z)),
+    mean((point) => (point.x - x) ** 2),
+    mean((point) => (point.z - z) ** 2),
+    mean((point) => (point.x - x) * (point.z - z)),
   ];
   const angle = Math.atan2(2 * both, across - deep) / 2;
-  const along = lamps.map((lamp) => (lamp.x - x) * Math.cos(angle) + (lamp.z - z) * Math.sin(angle));
+  const along = points.map((point) => (point.x - x) * Math.cos(angle) + (point.z - z) * Math.sin(angle));
   const [start, end] = [Math.min(...along), Math.max(...along)];
-  const heights = lamps.map((lamp) => lamp.y);
+  const heights = points.map((point) => point.y);
   const [low, high] = [Math.min(...heights), Math.max(...heights)];
   if (end - start < thickness && high - low > thickness)
-    return { layoutType: 'vertical-boom', lengthMeters: high + beyond, ...placeOf({ x, z }) };
+    return { layoutType: 'vertical-boom', lengthMeters: inMillimetres(high + beyond), ...placeOf({ x, z }) };
   const middle = (start + end) / 2;
   return {
     layoutType: high < thickness ? (z < 0 ? 'upstage-floor' : 'downstage-floor') : 'straight-truss',
-    lengthMeters: end - start + 2 * beyond,
+    lengthMeters: inMillimetres(end - start + 2 * beyond),
     ...placeOf({ x: x + middle * Math.cos(angle), z: z + middle * Math.sin(angle) }),
     visualiserRotation: (angle * 180) / Math.PI,
   };
