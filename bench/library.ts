@@ -143,10 +143,8 @@ for (let number = 1; number <= LAMPS; number += 1) {
 for (const [name, file] of Object.entries(files)) {
   await choose(file);
   print(`page.save.${name}`, await longestAfter('Save'), 'ms');
-  await press('Patch Fixture', '[role="dialog"] .mode-picker');
-  const row = `[...document.querySelectorAll('[data-personality]')].find((row) => row.innerText.includes('${name}'))`;
-  await until(row);
-  await evaluate(`[...${row}.querySelectorAll('button')].at(-1).click()`);
+  // The form that it came from has the new type chosen.
+  await until(`document.querySelector('[role="dialog"] .mode-picker')`);
   print(`page.patch.${name}`, await longestAfter('Patch Fixtures'), 'ms');
 }
 
