@@ -43,13 +43,13 @@ it('goes on with the light of a page that has gone, from where the lamps stood',
 
   const next = openPage(first.host.handOver(true));
   next.look(show({ id: 'demo' }), 1008);
-  const after = [1009, 1009.1, 1009.6, 1010, 1011].map((time) => next.look(at(1, 1005), time));
+  const after = [1009, 1009.1, 1009.7, 1010.3, 1013].map((time) => next.look(at(1, 1005), time));
   expect(after).toEqual([
     [40, 40],
     [40, 40],
-    [34, 49],
-    [28, 58],
-    [20, 70],
+    [36, 46],
+    [30, 55],
+    [10, 85],
   ]);
 
   // After a crash nobody knows when the last picture was.

@@ -2,7 +2,7 @@ import { messageOf } from '../core/text';
 import { type Handover, handOver } from '../engine/fast/handover';
 import type { Label } from '../engine/fast/labels';
 import type { BlockResult } from '../engine/fast/result';
-import { findMovement, levelSettling } from '../engine/movement';
+import { findMovement, levelSettling, longestGap } from '../engine/movement';
 import { programmerValuesOfColumns } from '../engine/programmer-columns';
 import {
   calculateLiveAndVisualiserOutput,
@@ -25,11 +25,8 @@ import type {
 } from './messages';
 import { ShowReceiver } from './show-receiver';
 
-/** Seconds for which light may be late after its page has loaded anew. */
-const longestGap = 10;
-const catchUpSpeed = 3;
 /** Seconds until the lamps follow the first picture of a page. */
-const sendingBegins = 0.2;
+const sendingBegins = 0.3;
 
 export interface PackedReply {
   reply: OutputEngineReply;
@@ -149,11 +146,11 @@ export class OutputWorkerHost {
     );
   }
 
-  /** After a gap the light goes on from where it stood, faster than usual until it has caught up. */
+  /** After a gap the light goes on from where it stood, twice as fast until it has caught up. */
   private lightTime(): number {
     const { shownTime, gap } = this;
     const sinceThen = Math.max(0, shownTime - gap.end - sendingBegins);
-    return Math.min(shownTime, gap.start + catchUpSpeed * sinceThen);
+    return Math.min(shownTime, gap.start + 2 * sinceThen);
   }
 
   /** A page that was busy may ask for a moment that the lamps have left behind. Light never goes back. */

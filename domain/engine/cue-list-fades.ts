@@ -5,15 +5,18 @@ import type { Show } from '../records/show';
 import { cueListPixels, lowerPixels } from './cue-list-pixels';
 import type { Inputs } from './gather/moment';
 import { isCueListPlayback, playbackLevel } from './playbacks';
-import type { CueListFade, CueListShown, LastPicture, LeavingLight, ShownPixels } from './records';
+import type { CueListFade, CueListShown, LastPicture, LeavingLight, PlaybackTracking, ShownPixels } from './records';
 
 /** Milliseconds by which the start of a step may wander while its list follows a clock. */
 const clockJitter = 250;
 
+/** Milliseconds. A step that had begun so long before the last picture was brought back by undo, and fades in from now on. */
+const leastDelay = 250;
+
 /** A list that goes to another step or into a release fades from what it showed, not from a finished look. */
 export function updateCueListFades<Values>(
   { show, runtimeLevels, time }: Inputs,
-  fades: Map<string, CueListFade<Values>>,
+  { last, cueLists: fades }: PlaybackTracking<Values>,
   picture: LastPicture<Values>,
 ): void {
   const present = new Set<string>();
@@ -37,6 +40,8 @@ export function updateCueListFades<Values>(
       if (isNew || level === 0) fade.leaving = leavingLight(cueList, state, { ...start, level }, pixels, time);
     }
     if (isNew) {
+      const lateMs = last && !cueList.showCuePlayback && !followsClock(cueList) ? last.time * 1000 - startedAt : 0;
+      fade.lateMs = lateMs > leastDelay ? lateMs : 0;
       fade.found = state && picture.lit();
       const pixels = cueListPixels(fade, time, releaseRemainder(fade.began, time));
       const share = state ? releasedShare(show, runtimeLevels, cueList, fade) : 1;
@@ -102,10 +107,11 @@ export function begins(
   { phase, startedAt }: Phase,
   fade: Pick<CueListFade<unknown>, 'phase' | 'startedAt'>,
 ): boolean {
-  const followsClock = cueList.mode === 'timecode' && !cueList.manualTimecodeStep;
-  const isAgain = !cueList.showCuePlayback && startedAt > fade.startedAt + (followsClock ? clockJitter : 0);
+  const isAgain = !cueList.showCuePlayback && startedAt > fade.startedAt + (followsClock(cueList) ? clockJitter : 0);
   return phase !== fade.phase || isAgain;
 }
+
+const followsClock = ({ mode, manualTimecodeStep }: CueList) => mode === 'timecode' && !manualTimecodeStep;
 
 interface Phase {
   phase: string;

@@ -15,6 +15,9 @@ export interface Movement {
   effectsRun: boolean;
 }
 
+/** Seconds for which light may be late after its page has loaded anew. It takes as long to catch up. */
+export const longestGap = 10;
+
 /**
  * So many seconds after a level has moved the engine may still have something to settle: lit lamps go from a cue that has
  * come down to what remains, in its fade-out.

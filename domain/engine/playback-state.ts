@@ -145,6 +145,7 @@ function isMoving(
   time: number,
   tracking: PlaybackTracking<unknown>,
 ): boolean {
+  if (tracking.travels.length > 0) return true;
   const raised = tracking.cues.get(playback.id);
   if (raised) {
     const isFading = elapsedMs(time, playback.activatedAt) < longestFadeIn(raised) * 1000;

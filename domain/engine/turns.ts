@@ -37,7 +37,6 @@ export function takeTurns<Values>(
     }
   }
   tracking.travels = tracking.travels.filter((travel) => travelled(travel, inputs.time) < 1);
-  tracking.last = inputs;
 }
 
 const hasSameRig = ({ show: before }: Inputs, { show }: Inputs) =>

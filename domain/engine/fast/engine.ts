@@ -97,6 +97,7 @@ export class OutputEngine {
       memory.merged.isCurrent = false;
     });
     const { gathered, hasChanged } = this.update(moment, memory);
+    memory.tracking.last = now;
     const inputs = [show, runtimeLevels, programmerLive ? programmer : programmerLive, ...Object.values(options)];
     const isStill =
       !hasChanged &&
@@ -120,7 +121,7 @@ export class OutputEngine {
     const { tracking } = memory;
     const picture = lastPicture(this.plan as Plan, memory);
     updateLtpPlaybackState(moment, tracking, picture);
-    updateCueListFades(moment, tracking.cueLists, picture);
+    updateCueListFades(moment, tracking, picture);
     tracking.shown.clear();
     const effects = gatherPlaybackEffects(moment);
     if (moment.programmerLive) effects.push(...gatherProgrammerEffects(moment));

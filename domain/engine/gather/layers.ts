@@ -297,7 +297,8 @@ function gatherTravel<Values>(
   const role: LayerRole<Values> = {
     level: 0,
     rank: travel.rank,
-    activatedAt: travel.at * 1000,
+    // Over the presets that came with it.
+    activatedAt: travel.at * 1000 + 1,
     faderMode: 'normal',
     colourMode: 'replace',
     source: '',

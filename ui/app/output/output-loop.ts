@@ -1,5 +1,5 @@
 import { letOthersIn } from '../../../domain/core/steps';
-import { findMovement, levelSettling } from '../../../domain/engine/movement';
+import { findMovement, levelSettling, longestGap } from '../../../domain/engine/movement';
 import type { OutputEngineResult } from '../../../domain/engine/runtime';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import { darkOutput, OutputEngineClient, type OutputWorker } from '../../../domain/engine-worker/client';
@@ -42,6 +42,7 @@ export class OutputLoop {
   private askedFrame = Number.NEGATIVE_INFINITY;
   private pageCalculates = false;
   private levelsMovedAt = Number.NEGATIVE_INFINITY;
+  private openedAt = Number.NEGATIVE_INFINITY;
   private cancelLevels: (() => void) | undefined;
   private cancelFrame: (() => void) | undefined;
   private lastTick = 0;
@@ -204,7 +205,12 @@ export class OutputLoop {
     const { moves, effectsRun } = findMovement(show, this.app.playback.getState().levels, now);
     const followsMusic = readShowSetting(show.userSettings, 'automaticTempoDetectionEnabled');
     this.period = followsMusic && effectsRun ? musicFramePeriod : framePeriod;
-    return moves || this.app.programmer.getState().fadeActive || now - this.levelsMovedAt < levelSettling(show) * 1000;
+    return (
+      moves ||
+      this.app.programmer.getState().fadeActive ||
+      now - this.levelsMovedAt < levelSettling(show) * 1000 ||
+      now - this.openedAt < longestGap * 1000
+    );
   }
 
   private receive(result: OutputEngineResult): void {
@@ -220,6 +226,7 @@ export class OutputLoop {
 
   /** Its light says nothing about the lamps that now have its addresses. The first picture of the new one comes at once. */
   private forgetLastShow(): void {
+    this.openedAt = this.app.clock.now();
     this.pending = darkOutput(this.app.show.getState().show);
     sharedOutputSnapshotStore.publish(this.pending);
     this.flush();
