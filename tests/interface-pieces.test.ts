@@ -149,7 +149,8 @@ describe('fields', () => {
         new CustomEvent('kestrane-midi-value', { cancelable: true, detail: { value: 700.4 } }),
       )`);
     expect(await send('document.getElementById("address")')).toBe(true);
-    expect(await committed('address')).toBe('1:512');
+    // The page draws it with its next task.
+    await expect.poll(() => committed('address')).toBe('1:512');
     await send('document.querySelector("input[type=number]:disabled")');
     expect(await look('document.querySelector("input[type=number]:disabled").value')).toBe('0');
   });
