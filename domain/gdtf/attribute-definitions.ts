@@ -1,7 +1,7 @@
 import { childElements, type XmlElement } from '../core/xml';
 import type { Attribute, AttributeGroup } from '../records/fixture-types';
 import { addElement, ensureChild } from './xml-editing';
-import { readText } from './xml-values';
+import { firstDescendant, optionalAttribute, readText } from './xml-values';
 
 /** What the format calls the attributes that the console knows by key. */
 const namesByKey: ReadonlyMap<string, string> = new Map([
@@ -72,4 +72,27 @@ export function ensureAttributeDefinition(
     Feature: `${readText(featureGroup, 'Name')}.${feature}`,
     PhysicalUnit: unit || 'None',
   });
+}
+
+export interface AttributeDefinition {
+  featureGroup?: string;
+  feature?: string;
+  physicalUnit?: string;
+}
+
+/** By their names in lower case. */
+export function readAttributeDefinitions(fixtureType: XmlElement): Map<string, AttributeDefinition> {
+  const definitions = firstDescendant(fixtureType, 'AttributeDefinitions');
+  if (!definitions) return new Map();
+  const list = childElements(definitions, 'Attributes')[0] ?? definitions;
+  return new Map(
+    childElements(list, 'Attribute').map((element) => {
+      const [featureGroup, ...feature] = readText(element, 'Feature').split('.');
+      const physicalUnit = optionalAttribute(element, 'PhysicalUnit');
+      return [
+        readText(element, 'Name').toLowerCase(),
+        { featureGroup: featureGroup || undefined, feature: feature.join('.') || undefined, physicalUnit },
+      ];
+    }),
+  );
 }

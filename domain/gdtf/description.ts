@@ -1,6 +1,7 @@
 import { childElements, parseXml, type XmlElement } from '../core/xml';
 import type { ParsedGdtfFixture } from '../records/gdtf';
 import { createAssetIndex, findFixturePictures } from './assets';
+import { readAttributeDefinitions } from './attribute-definitions';
 import { findGeometries, measureModels, parseGdtfGeometry, readEmitters, readModels } from './body';
 import { readMode } from './modes';
 import { readGdtfPower, readWeight } from './power';
@@ -26,7 +27,7 @@ export function parseGdtfDescription(
   const geometries = findGeometries(fixtureType);
   const modeList = firstDescendant(fixtureType, 'DMXModes') ?? fixtureType;
   const surroundings = {
-    attributes: readAttributes(fixtureType),
+    attributes: readAttributeDefinitions(fixtureType),
     findSlot: indexSlots(wheels, modeList),
     images,
     geometries,
@@ -66,27 +67,4 @@ function parseRoot(xml: string): XmlElement {
   }
   if (!root) throw new Error('The GDTF description.xml could not be parsed.');
   return root;
-}
-
-export interface AttributeDefinition {
-  featureGroup?: string;
-  feature?: string;
-  physicalUnit?: string;
-}
-
-/** By their names in lower case. */
-function readAttributes(fixtureType: XmlElement): Map<string, AttributeDefinition> {
-  const definitions = firstDescendant(fixtureType, 'AttributeDefinitions');
-  if (!definitions) return new Map();
-  const list = childElements(definitions, 'Attributes')[0] ?? definitions;
-  return new Map(
-    childElements(list, 'Attribute').map((element) => {
-      const [featureGroup, ...feature] = readText(element, 'Feature').split('.');
-      const physicalUnit = optionalAttribute(element, 'PhysicalUnit');
-      return [
-        readText(element, 'Name').toLowerCase(),
-        { featureGroup: featureGroup || undefined, feature: feature.join('.') || undefined, physicalUnit },
-      ];
-    }),
-  );
 }

@@ -3,8 +3,8 @@ import { capitalise } from '../core/text';
 import { childElements, descendantElements, type XmlElement } from '../core/xml';
 import type { GdtfChannelSet, ParsedGdtfChannel, ParsedGdtfMode } from '../records/gdtf';
 import { findPicture, type GdtfAssetIndex } from './assets';
+import type { AttributeDefinition } from './attribute-definitions';
 import { normalisedWords, spacedGdtfName } from './attribute-names';
-import type { AttributeDefinition } from './description';
 import { parseFixtureMacros } from './fixture-macro-reader';
 import { channelFunctionLink } from './function-links';
 import {

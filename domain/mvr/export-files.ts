@@ -3,12 +3,28 @@ import { baseName, gdtfFileName } from '../core/paths';
 import { freeName } from '../core/text';
 import type { ZipItem } from '../core/zip';
 import type { SceneObject } from '../records/scene';
+import type { Show } from '../records/show';
 import { buildProxyGlb, proxyModelName } from './proxy';
-import type { ExportedShow } from './write';
 
 // Scene files have no folders, so files from different places can want the same name.
 
 export const descriptionName = 'GeneralSceneDescription.xml';
+
+/** All that a scene file is made of. */
+export type ExportedShow = Pick<
+  Show,
+  | 'activeVisualiserLayoutId'
+  | 'fixtures'
+  | 'mvrScene'
+  | 'patchLocations'
+  | 'personalities'
+  | 'powerSources'
+  | 'sceneObjects'
+  | 'visualiserLayout'
+> & {
+  rigDrawings: Pick<Show['rigDrawings'], 'settings'>;
+  visualiserLayouts: Pick<Show['visualiserLayouts'][number], 'id' | 'fixtures'>[];
+};
 
 export interface ExportFiles {
   items: ZipItem[];

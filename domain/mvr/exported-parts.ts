@@ -1,7 +1,7 @@
 import { dataUrlToBytesInSteps } from '../core/bytes';
 import { writeSharingTexts } from '../core/shared-texts';
 import type { Steps } from '../core/steps';
-import type { ExportedShow } from './write';
+import type { ExportedShow } from './export-files';
 
 // How a rig gets to the thread that writes it. Its files are most of it, and go there as bytes: those change hands without
 // being copied.

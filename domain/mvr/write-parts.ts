@@ -1,7 +1,8 @@
 import { bytesToDataUrl, dataUrlToBytes, joinBytes } from '../core/bytes';
 import { fillTexts } from '../core/shared-texts';
+import type { ExportedShow } from './export-files';
 import type { ExportedPart } from './exported-parts';
-import { type ExportedShow, exportMvrFile } from './write';
+import { exportMvrFile } from './write';
 
 /** Puts a rig together again that came in parts, and writes it. */
 export class ExportedParts {

@@ -1,7 +1,7 @@
 import type { Steps } from '../../../domain/core/steps';
+import type { ExportedShow } from '../../../domain/mvr/export-files';
 import { sendExportedShow } from '../../../domain/mvr/exported-parts';
 import { MvrParts, type MvrReaderReply, type MvrWriterReply, type ReadMvr } from '../../../domain/mvr/messages';
-import type { ExportedShow } from '../../../domain/mvr/write';
 import type { Show } from '../../../domain/records/show';
 import type { App } from '../app';
 import { refuseOtherShow } from '../show-changes';
