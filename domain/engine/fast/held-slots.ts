@@ -1,7 +1,7 @@
 import { leastLeap } from '../attributes';
 import type { EffectWrites } from './effect-plan';
 import { held, nobody } from './labels';
-import { holds, intensity, makesLight, type Plan, smooth } from './plan';
+import { dimmerBeside, holds, intensity, makesLight, type Plan, smooth } from './plan';
 import { darkLimit } from './sheets';
 import { writtenSlot } from './writer';
 
@@ -163,13 +163,14 @@ export class HeldSlots {
   findLeaps(before: Float64Array, given: readonly Float64Array[], keepsLight: boolean): Float64Array | undefined {
     const after = this.captureLit();
     const { size, flags } = this.plan;
+    const isGiven = (slot: number) => given.some((values) => !Number.isNaN(values[slot] as number));
     let leaps: Float64Array | undefined;
     for (let slot = 0; slot < size; slot++) {
       // Where one of them is unknown, nothing is greater.
       const isLeap = Math.abs((after[slot] as number) - (before[slot] as number)) > leastLeap;
       const flag = flags[slot] as number;
-      if (!isLeap || !(flag & smooth) || (keepsLight && flag & makesLight)) continue;
-      if (given.every((values) => Number.isNaN(values[slot] as number))) continue;
+      if (!isLeap || !(flag & smooth) || !isGiven(slot)) continue;
+      if (keepsLight && flag & makesLight && dimmerBeside(this.plan, slot, isGiven) < 0) continue;
       leaps ??= new Float64Array(size).fill(Number.NaN);
       leaps[slot] = before[slot] as number;
     }

@@ -5,10 +5,10 @@ import type { MasterType, RuntimeLevels } from '../../records/playback';
 import type { Show } from '../../records/show';
 import { activeColourMasters, hexColourPercent } from '../master-colours';
 import { masterFactors, masterFixtureSet } from '../masters';
-import type { PlayedLayer } from './arrangement';
+import { givesLight, type PlayedLayer } from './arrangement';
 import { held, inherited, type LabelTable, nobody } from './labels';
 import { limit, type MergeLists } from './merge-lists';
-import { colour, intensity, type Plan, type UnitPlan, type VirtualDimmer } from './plan';
+import { dimmerBeside, intensity, type Plan, type VirtualDimmer } from './plan';
 
 /** Finds the level at which colours alone open their fixture. */
 export class ColourLevels {
@@ -98,24 +98,16 @@ export function applyVirtualDimmers(
 }
 
 /** The same picture with a share of its light. */
-export function dimPicture({ types, base, flags, dark }: Plan, values: Float64Array, share: number): Float64Array {
+export function dimPicture(plan: Plan, values: Float64Array, share: number): Float64Array {
+  const { byKind, othersFrom, flags, dark } = plan;
   const dimmed = values.slice();
-  for (const [fixture, { units }] of types.entries()) {
-    const first = base[fixture] as number;
-    const isSet = ({ slots }: UnitPlan) => {
-      const dimmer = slots.get('dimmer');
-      return dimmer !== undefined && !Number.isNaN(values[first + dimmer] as number);
-    };
-    for (const unitPlan of units) {
-      const isDimmed = isSet(unitPlan) || isSet(units[0] as UnitPlan);
-      const light = unitPlan.unit.colourIsLight && !isDimmed ? intensity | colour : intensity;
-      for (const offset of unitPlan.slots.values()) {
-        const slot = first + offset;
-        if (!((flags[slot] as number) & light)) continue;
-        const start = dark[slot] as number;
-        dimmed[slot] = start + ((values[slot] as number) - start) * share;
-      }
-    }
+  const holds = (slot: number) => !Number.isNaN(values[slot] as number);
+  for (let place = 0; place < othersFrom; place++) {
+    const slot = byKind[place] as number;
+    const flag = flags[slot] as number;
+    if (!givesLight(flag) || (!(flag & intensity) && dimmerBeside(plan, slot, holds) >= 0)) continue;
+    const start = dark[slot] as number;
+    dimmed[slot] = start + ((values[slot] as number) - start) * share;
   }
   return dimmed;
 }

@@ -83,6 +83,8 @@ export interface Plan {
   flags: Uint16Array;
   /** For slots of cells, the same key of the whole fixture; else -1. */
   parent: Int32Array;
+  /** For colours that make light, the dimmer of the same fixture or cell; else -1. */
+  dimmer: Int32Array;
   /** The slots of cells. */
   cells: Int32Array;
   /** Pan and tilt. */
@@ -179,6 +181,7 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
   const dark = new Float64Array(size);
   const flags = new Uint16Array(size);
   const parent = new Int32Array(size).fill(-1);
+  const dimmer = new Int32Array(size).fill(-1);
   const fixtureOf = new Int32Array(size);
   const cells: number[] = [];
   const positions: number[] = [];
@@ -201,12 +204,14 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
           cells.push(first + slot);
         }
       }
+      for (const slot of slots.values())
+        if ((type.flags[slot] as number) & makesLight) dimmer[first + slot] = slotOf('dimmer');
       if (unit.needsVirtualDimmer) {
         const colours = unit.attributes.filter(({ key }) => isColourMixKey(key));
-        const dimmer = slotOf('dimmer');
+        const own = slotOf('dimmer');
         virtualDimmers.push({
-          dimmer,
-          fixtureDimmer: unitPlace > 0 ? (parent[dimmer] as number) : -1,
+          dimmer: own,
+          fixtureDimmer: unitPlace > 0 ? (parent[own] as number) : -1,
           colours: Int32Array.from(colours, ({ key }) => slotOf(key)),
           intensities: Int32Array.from(
             colours.filter(({ group }) => group === 'intensity'),
@@ -231,6 +236,7 @@ function buildPlan(fixtures: readonly Fixture[], types: readonly TypePlan[]): Pl
     dark,
     flags,
     parent,
+    dimmer,
     cells: Int32Array.from(cells),
     positions: Int32Array.from(positions),
     shared: { ends: endsOf(shared), slot: Int32Array.from(shared.flat()) },
@@ -258,6 +264,14 @@ function sortByKind(flags: Uint16Array): Pick<Plan, 'byKind' | 'coloursFrom' | '
     byKind[next[flag & intensity ? 0 : flag & colour ? 1 : 2]++] = slot;
   }
   return { byKind, coloursFrom, othersFrom };
+}
+
+/** The dimmer that a look holds beside a colour that makes light; -1 where that colour alone is the light. */
+export function dimmerBeside({ dimmer, parent }: Plan, colour: number, holds: (slot: number) => boolean): number {
+  const own = dimmer[colour] as number;
+  if (own < 0 || holds(own)) return own;
+  const whole = parent[own] as number;
+  return whole >= 0 && holds(whole) ? whole : -1;
 }
 
 /** Where each of several lists ends when they lie one behind the other. */

@@ -11,7 +11,7 @@ import { showIndex, type Target } from '../../show/show-index';
 import { leastLeap, travels, valueInTheDark } from '../attributes';
 import { drivenAttributes, outputKeys } from '../effect-outputs';
 import type { Travel } from '../records';
-import { darkLimit, isLight } from './contributions';
+import { darkLimit, dimmedBy, isLight } from './contributions';
 import { copyTargetValues, isDriven, isHeld, type Picture, setNestedValue } from './values';
 
 /** What an output stream holds for attributes that nothing drives any more. Intensity is never held. */
@@ -206,8 +206,9 @@ export function findLeaps(
       const { key } = attribute;
       const [from, to] = [before[id]?.[key], after[id]?.[key]];
       if (!travels(attribute) || from === undefined || to === undefined || Math.abs(to - from) <= leastLeap) continue;
-      if (keepsLight && isLight(target, attribute)) continue;
-      if (given.some((values) => values[id]?.[key] !== undefined)) setNestedValue(leaps, id, key, from);
+      if (given.every((values) => values[id]?.[key] === undefined)) continue;
+      const isAlone = isLight(target, attribute) && !given.some((values) => dimmedBy(values, target, key));
+      if (!keepsLight || !isAlone) setNestedValue(leaps, id, key, from);
     }
   }
   return Object.keys(leaps).length > 0 ? leaps : undefined;
