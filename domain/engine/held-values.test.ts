@@ -172,5 +172,9 @@ describe('held values', () => {
       return desk.after(0.1).value('f1', 'pan');
     };
     expect([95, 60, 1, 0].map(pan)).toEqual([80, 80, 80, 20]);
+    desk.fader('pb0', 0);
+    expect([100, 90].map(pan)).toEqual([80, 80]);
+    desk.fader('pb0', 100);
+    expect(pan(90)).toBe(80);
   });
 });

@@ -117,8 +117,7 @@ function updatePlayback<Values>(
     rise();
   } else if (level < last - levelStep) {
     if (fadesToFader) state.releasing.delete(id);
-    // Other looks that are up would take over heads and colours, and give them back as soon as the fader rests.
-    else if (isAlone && !isMoving(show, playback, cueList, time, state)) state.releasing.add(id);
+    else if (!isMoving(show, playback, cueList, time, state)) state.releasing.add(id);
     state.fellAt.set(id, time);
   } else if (level > last + levelStep) {
     if (state.releasing.has(id) || last <= levelStep) rise();
@@ -128,7 +127,8 @@ function updatePlayback<Values>(
     // A lowered fader that has come to rest still plays its list: the next step brings all of its values.
     if (level <= 0) state.fellAt.set(id, time);
     const rested = time - (state.fellAt.get(id) ?? time) >= restTime;
-    if (rested || state.steps.get(id) !== step) state.releasing.delete(id);
+    // Other looks that are up would take over heads and colours, and give them back as soon as the fader rests.
+    if (!isAlone || rested || state.steps.get(id) !== step) state.releasing.delete(id);
   }
   if (fadesToFader && last !== undefined && last > 0 && level <= 0) state.fadedOut.set(id, last);
   else state.fadedOut.delete(id);
