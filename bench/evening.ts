@@ -180,7 +180,8 @@ async function play(): Promise<void> {
 }
 
 const began = performance.now();
-let reloadedAt = began;
+// At once: only a new page has forgotten the opening of the show, which an undo would take back.
+let reloadedAt = Number.NEGATIVE_INFINITY;
 while (performance.now() - began < minutes * 60_000) {
   if (performance.now() - reloadedAt > 25_000) {
     story.push('reload');

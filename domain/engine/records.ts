@@ -82,6 +82,8 @@ export interface Turn {
   by: string;
   /** Seconds. */
   at: number;
+  /** Its place among all others. Milliseconds: after a gap the light may be behind the clock. */
+  activatedAt: number;
   timing: FullTiming;
   fadesOut: boolean;
   rank: number;

@@ -65,17 +65,19 @@ function takesTime({ timing, fadesOut }: Turn): boolean {
 /** A cue that comes up, or down to 0. */
 function playbackTurn(
   { show, runtimeLevels, time }: Inputs,
-  { levels, activatedAt }: PlaybackTracking<unknown>,
+  { levels, activatedAt: seen }: PlaybackTracking<unknown>,
   playback: Playback,
 ): Turn | undefined {
   const cue = playbackCue(show, playback);
   const last = levels.get(playback.id);
   if (!cue || last === undefined) return undefined;
   const isUp = playbackLevel(playback, runtimeLevels) > 0;
-  const isAgain = isUp && activatedAt.get(playback.id) !== playback.activatedAt;
+  const isAgain = isUp && seen.get(playback.id) !== playback.activatedAt;
   if (!isAgain && isUp === last > 0) return undefined;
   const timing = layeredTiming(cue, undefined, undefined, undefined);
-  return { by: playback.id, at: time, timing, fadesOut: !isUp, rank: priorityRank(playback.priority ?? cue.priority) };
+  const rank = priorityRank(playback.priority ?? cue.priority);
+  const activatedAt = Math.max(time * 1000, playback.activatedAt);
+  return { by: playback.id, at: time, activatedAt, timing, fadesOut: !isUp, rank };
 }
 
 /** A list that goes to another step or into a release, or whose fader comes up or down to 0 meanwhile. */
@@ -97,7 +99,7 @@ function cueListTurn(
   const startedAt = hasBegun && !cueList.showCuePlayback ? phase.startedAt / 1000 : time;
   const at = Math.min(time, Math.max(last?.time ?? time, startedAt));
   const keepsLight = releasedShare(show, runtimeLevels, cueList, fade) !== 1;
-  const turn = { by: cueList.id, at, rank, keepsLight };
+  const turn = { by: cueList.id, at, activatedAt: Math.max(at * 1000, phase.startedAt), rank, keepsLight };
   const state = phase.state ?? fade.last;
   const timing = state && layeredTiming(state.step.cue, state.step, undefined, undefined);
   if (phase.state && timing) return isUp || wasUp ? { ...turn, timing, fadesOut: !isUp } : undefined;

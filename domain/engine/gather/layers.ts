@@ -298,7 +298,7 @@ function gatherTravel<Values>(
     level: 0,
     rank: travel.rank,
     // Over the presets that came with it.
-    activatedAt: travel.at * 1000 + 1,
+    activatedAt: travel.activatedAt + 1,
     faderMode: 'normal',
     colourMode: 'replace',
     source: '',
