@@ -165,6 +165,13 @@ describe('after patching', () => {
     expect(values).toEqual({ f1: valuesOf(expected), f2: valuesOf({ red: 0, green: 0, blue: 100 }) });
   });
 
+  it('the white that a new show begins with shines on the lamps that come later', () => {
+    const white = { type: 'colour', number: 1, name: 'Open White', values: {} } as unknown as Palette;
+    const show = testShow({ personalities: [rgb], fixtures: numbered(1), palettes: [white] });
+    createDefaultGroupsAndPalettes(show, rgb, show.fixtures);
+    expect(show.palettes[0]?.values).toEqual({ f1: valuesOf({ red: 100, green: 100, blue: 100 }) });
+  });
+
   it('a palette asked for by name replaces what it generates', () => {
     const values = { f1: { red: { value: 100 } } };
     const stored = {

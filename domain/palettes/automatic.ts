@@ -185,6 +185,13 @@ export function createDefaultGroupsAndPalettes(
       if (!exists || Object.keys(palette.values).length > 0) mergeGeneratedPalette(show, palette);
     }
   }
+  // The white of a new show has a name of its own, and knows only the lamp that came with it.
+  const openWhite = paletteKey('colour', 'Open White');
+  if (known.has(openWhite)) {
+    const wants = (key: string, id: string) => key === paletteKey('colour', 'White') && isMissing(openWhite, id);
+    const white = generatePalettes(show, 'colour', newFixtures, wants).find(({ name }) => name === 'White');
+    if (white) mergeGeneratedPalette(show, { ...white, name: 'Open White' });
+  }
   return counts;
 }
 
