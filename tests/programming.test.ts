@@ -95,6 +95,19 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await page.press('Control+z');
   await page.until(`document.querySelector('${control('palette:colour:3:recall')}')`);
 
+  // Locate's light is recorded once a hand has entered it, though it is the same.
+  await page.click(control('global:clear'));
+  await page.click(control('global:clear'));
+  await page.click(control('fixture:1:select'));
+  await page.click(control('global:locate'));
+  await page.click(control('attribute-bank:dimmer'));
+  await page.click(dimmer);
+  await page.press('1', '0', '0', 'Enter');
+  await page.click(control('global:record'));
+  await page.click('[aria-label="2 Empty playback slot"]');
+  await said(page, 'Recorded Cue');
+  expect(await page.evaluate(`document.querySelector('.topbar-status').textContent`)).not.toContain('dark');
+
   await openShow(page, threeHeads());
   for (const number of [2, 3, 4]) await page.click(control(`fixture:${number}:select`));
   await page.click(control('attribute-bank:position'));

@@ -29,6 +29,8 @@ interface NumberFieldProps extends NumberSettings {
   onCommit(value: number): void;
   /** Commits every number that is typed. */
   commitWhileTyping?: boolean;
+  /** Commits also what the field shows already, once somebody has typed it. */
+  commitSame?: boolean;
   /** How it reads at rest. Where that leaves decimals out, they come back while the hand is in the field. */
   format?(value: number): string;
 }
@@ -37,6 +39,7 @@ export function NumberField({
   value,
   onCommit,
   commitWhileTyping = false,
+  commitSame = false,
   format = formatDecimal,
   min,
   max,
@@ -62,9 +65,11 @@ export function NumberField({
       }}
       onFinish={(typed) => {
         const number = readNumber(typed) ?? 0;
-        commit(Number.isNaN(number) ? value : number);
+        if (commitSame && number === value) onCommit(value);
+        else commit(Number.isNaN(number) ? value : number);
       }}
       onReceive={commit}
+      finishSame={commitSame}
     />
   );
 }
@@ -136,6 +141,8 @@ interface EditedNumberProps extends InputProps {
   /** Any change; `stepped` when it came from the stepper or the arrow keys. True when it was committed at once. */
   onStep(typed: TypedNumber, stepped: boolean): boolean;
   onFinish(typed: TypedNumber): void;
+  /** A text that was typed anew is finished also when it is the old one. */
+  finishSame?: boolean;
   /** A value from a controller. */
   onReceive(value: number): void;
 }
@@ -145,6 +152,7 @@ function EditedNumber({
   exact = display,
   onStep,
   onFinish,
+  finishSame = false,
   onReceive,
   step = 1,
   className = 'input',
@@ -155,7 +163,7 @@ function EditedNumber({
   ...input
 }: EditedNumberProps) {
   // Present from the first key on. `before` is the text that counts as unchanged.
-  const [edit, setEdit] = useLiveState<{ typed: TypedNumber; before: string } | null>(null);
+  const [edit, setEdit] = useLiveState<{ typed: TypedNumber; before: string | null } | null>(null);
   const [isHeld, hold] = useState(false);
   const shown = isHeld ? exact : display;
   const stepping = useRef(false);
@@ -167,7 +175,8 @@ function EditedNumber({
   const change = (event: ChangeEvent<HTMLInputElement>) => {
     const typed = { text: event.currentTarget.value, unreadable: event.currentTarget.validity.badInput };
     const committed = onStep(typed, stepping.current);
-    setEdit({ typed, before: committed ? typed.text : (edit.current?.before ?? shown) });
+    const before = edit.current ? edit.current.before : finishSame ? null : shown;
+    setEdit({ typed, before: committed ? typed.text : before });
   };
   const finish = (element: HTMLInputElement) => {
     // The browser calls a lone "-" an empty text, so React would leave it standing.

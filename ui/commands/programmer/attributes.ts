@@ -42,7 +42,8 @@ export interface MoveOptions extends ProgrammerChangeOptions {
 
 export const whenTyped: MoveOptions = { isTyped: true };
 
-export const SPREAD_HINT = 'All move by the same amount. The command "dimmer 70%" gives all the same.';
+export const SPREAD_HINT = 'All move by the same amount. Type the level again and all get the same.';
+const HELD_HINT = 'One of them is at its end and holds the others. Type the level instead.';
 
 /** Moves an attribute of all edited fixtures by the same amount, until the first one has the value. */
 export function moveAttribute(app: App, key: string, value: number, options?: MoveOptions): void {
@@ -59,15 +60,20 @@ export interface AttributeChange {
 /** Moves attributes, or gives them one value, in a single step. */
 export function changeAttributes(app: App, changes: readonly AttributeChange[], options?: MoveOptions): void {
   const { values } = app.programmer.getState().live;
+  let isHeld = false;
   const levels = changes.flatMap(({ key, value, isExact }) => {
     const targets = editedTargets(app, key);
-    if (isExact) return levelAttributeValues(targets, value);
-    return options?.isTyped
-      ? enterAttributeValues(values, [{ targets, value }])
-      : shiftAttributeValues(values, targets, value);
+    // Whoever types what the first one has already means the others.
+    const isMeantForAll = options?.isTyped && summariseAttribute(values, targets).value === value;
+    if (isExact || isMeantForAll) return levelAttributeValues(targets, value);
+    if (options?.isTyped) return enterAttributeValues(values, [{ targets, value }]);
+    const moved = shiftAttributeValues(values, targets, value);
+    isHeld ||= moved.length > 1 && Math.abs((moved[0]?.value ?? value) - value) > 1e-9;
+    return moved;
   });
   setProgrammerValues(app, levels, options);
-  if (options?.isTyped && changes.some(({ key }) => areApart(app, key))) app.status.say(SPREAD_HINT);
+  if (isHeld) app.status.say(HELD_HINT);
+  else if (options?.isTyped && changes.some(({ key }) => areApart(app, key))) app.status.say(SPREAD_HINT);
 }
 
 const areApart = (app: App, key: string) =>

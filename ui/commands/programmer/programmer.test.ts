@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { undoProgrammer } from '../../app/programmer-changes';
 import { editShow } from '../../app/testing';
+import { moveAttribute, whenTyped } from './attributes';
 import { clearProgrammer, pressClear } from './clear';
 import { keepHighlightSelected, stepHighlight, toggleHighlight } from './highlight';
 import { includePalette } from './include';
@@ -18,6 +19,24 @@ describe('values set by hand', () => {
     expect(app.programmer.getState().live.undoStack).toHaveLength(20);
     undoProgrammer(app);
     expect(programmed(app)).toEqual({ '1 dimmer': 20 });
+  });
+
+  it('move together; held back by one of them, or typed twice, a level goes to all', () => {
+    const app = createDesk();
+    select(app, '1', '2');
+    setProgrammerValue(app, '1', 'dimmer', 100);
+    moveAttribute(app, 'dimmer', 60);
+    expect(programmed(app)).toEqual({ '1 dimmer': 100, '2 dimmer': 0 });
+    expect(saidBy(app)).toContain('Type the level');
+    moveAttribute(app, 'dimmer', 60, whenTyped);
+    expect(programmed(app)).toEqual({ '1 dimmer': 60, '2 dimmer': 60 });
+
+    setProgrammerValue(app, '2', 'dimmer', 50);
+    moveAttribute(app, 'dimmer', 70, whenTyped);
+    expect(programmed(app)).toEqual({ '1 dimmer': 70, '2 dimmer': 60 });
+    expect(saidBy(app)).toContain('Type the level again');
+    moveAttribute(app, 'dimmer', 70, whenTyped);
+    expect(programmed(app)).toEqual({ '1 dimmer': 70, '2 dimmer': 70 });
   });
 
   it('are cleared for the selected fixtures and their cells alone', () => {

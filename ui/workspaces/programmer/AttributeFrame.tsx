@@ -88,6 +88,7 @@ export function AttributeFrame(props: AttributeFrameProps) {
               title={isMixed ? SPREAD_HINT : undefined}
               {...control(exactLabel, 'attribute:<key>:value', { key })}
               data-midi-fan-driver={fanDriver}
+              commitSame
               onCommit={(next) => onMove(next, whenTyped)}
             />
           </div>

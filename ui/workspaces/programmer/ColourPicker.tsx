@@ -90,6 +90,7 @@ function ChannelRow({ channel }: { channel: ColourChannel }) {
             min={min}
             max={max}
             aria-label={`${label} exact value`}
+            commitSame
             onCommit={(next) => onChange(next, whenTyped)}
           />
           <IconKey

@@ -132,6 +132,7 @@ function FramingRow({ attribute, label = attribute.name, value, mixed, range, pr
             min={range.min}
             max={range.max}
             aria-label={`${label} exact value`}
+            commitSame
             onCommit={(next) => row.onChange(next, whenTyped)}
           />
           {toggle}
