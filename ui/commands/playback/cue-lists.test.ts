@@ -164,7 +164,7 @@ test('a cancelled batch of moves brings cues and pages back into their order', (
 test('a recording into a cue waits for the answer, and tells when the cue is gone', () => {
   const app = createDesk();
   recordIntoCueListStep(app, 'list', 'step-2');
-  expect(saidBy(app)).toBe('No values match the channel record mode');
+  expect(saidBy(app)).toContain('No values match the channel record mode');
   editProgrammer(app, ({ values }) => {
     values.lamp = { dimmer: { value: 40, source: 'manual', updatedAt: 0 } };
   });

@@ -244,7 +244,7 @@ it('starts and stops the effects of a palette, and records none that are leaving
   press(app, 'Chase');
   app.clock.advance(750);
   recordCueToCueList(app);
-  expect(saidBy(app)).toBe('No values match the channel record mode');
+  expect(saidBy(app)).toContain('No values match the channel record mode');
   press(app, 'Chase');
   expect(showOf(app).effects).toMatchObject([{ fadeOutFromLevel: 0.25 }]);
   app.clock.advance(1000);

@@ -6,7 +6,7 @@ import { snapshotRunningEffects } from '../../../../domain/effects/snapshots';
 import { stopAbandonedCueLists } from '../../../../domain/playback/abandoned-lists';
 import { upsertExecutor } from '../../../../domain/playback/executors';
 import { emptyHandle } from '../../../../domain/playback/handles';
-import type { Cue, CueList } from '../../../../domain/records/cues';
+import type { Cue, CueList, RecordMode } from '../../../../domain/records/cues';
 import type { Playback } from '../../../../domain/records/playback';
 import type { Show } from '../../../../domain/records/show';
 import { byId } from '../../../../domain/show/show-index';
@@ -24,6 +24,12 @@ import { noteCueOnHandle, noteDarkLamps, noteStep } from './notes';
 
 // The look that the programmer makes becomes a cue: on a playback handle, on an executor, or as a step of a cue list.
 
+const firstSteps: Record<RecordMode, string> = {
+  channel: 'set a level or a colour first',
+  fixture: 'select lamps first',
+  stage: 'light a lamp first',
+};
+
 /** The present look as a cue; nothing, and a word about it, when there is none. */
 export function createRecordedCue(app: App, number: number): Cue | undefined {
   const { show } = app.show.getState();
@@ -32,7 +38,8 @@ export function createRecordedCue(app: App, number: number): Cue | undefined {
   const effects = snapshotRunningEffects(show.effects);
   const values = valuesToRecord(app);
   if (Object.keys(values).length === 0 && effects.length === 0 && !hasPixels) {
-    app.status.say(`No values match the ${recordMode} record mode${noteDarkLamps(app, values)}`);
+    const note = noteDarkLamps(app, values) || `: ${firstSteps[recordMode]}`;
+    app.status.say(`No values match the ${recordMode} record mode${note}`);
     return undefined;
   }
   const pixels = hasPixels ? pixelMapperSnapshot(show) : undefined;

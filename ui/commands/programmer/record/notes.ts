@@ -46,7 +46,8 @@ export function noteDarkLamps(app: App, recorded: CueValues): string {
   );
   const count = new Set(located.map(([targetId]) => baseFixtureId(targetId))).size;
   if (count === 0) return '';
-  return ` (without untouched Locate values: ${counted(count, 'lamp')} ${count === 1 ? 'stays' : 'stay'} dark)`;
+  const dark = `${counted(count, 'lamp')} ${count === 1 ? 'stays' : 'stay'} dark`;
+  return `. ${dark}: Locate alone isn't recorded, a dimmer that you set is`;
 }
 
 /** Whoever sets the Fade Time of the top bar may well mean the cue. */
@@ -72,7 +73,10 @@ function noteDimmerEffects(
   const isBlack = !isColoured && targets.length > 0 && targets.every((id) => isLeftBlack(show, recorded, id));
   const colour = isBlack ? ' has no colour of its own' : '';
   const level = targets.some((id) => isLit(recorded, id)) ? 'the recorded level' : 'the level of other cues';
-  const covered = handle.colourMode === 'replace' ? '' : ` shows only above ${level}; Replace (LTP) shows all of it`;
+  const covered =
+    handle.colourMode === 'replace'
+      ? ''
+      : ` shows only above ${level}; press Edit, then the playback, for Replace (LTP)`;
   const said = [colour, covered].filter(Boolean).join(' and');
   return said && `. Its dimmer effect${said}`;
 }
