@@ -243,6 +243,11 @@ test('keys lead through the panels as they stand and into an opened workspace, s
     times.push(await fadeTime());
   }
   expect(times).toEqual(['1.0', '12.0', '12.0', '12.5', '12.5', '9.0', '60.0']);
+  const said = () => page.evaluate(`document.querySelector('.topbar-status').textContent`);
+  await expect.poll(said).toContain('palettes now take 60 s');
+  // The Enter after them presses nothing.
+  await page.press('9', 'Enter');
+  await page.until(`!document.querySelector('[aria-label="Close Groups"]')`);
   // On a slow machine the digits are several steps.
   const undone = async () => {
     await page.press('Control+z');

@@ -56,6 +56,8 @@ function createFadeTimeEntry(app: App): (event: KeyboardEvent) => void {
   return (event) => {
     const { key, target, ctrlKey, metaKey, altKey } = event;
     if (ctrlKey || metaKey || altKey || isTextEntryTarget(target) || isBusy(app)) return;
+    // The Enter that ends a figure is not for the key that has the focus, which may be Go.
+    if (key === 'Enter' && typed) event.preventDefault();
     if (key === 'Escape' || key === 'Enter') typed = '';
     if (!/^[0-9.]$/.test(key)) return;
     event.preventDefault();
@@ -65,7 +67,10 @@ function createFadeTimeEntry(app: App): (event: KeyboardEvent) => void {
     cancelPause = app.clock.after(PAUSE_MS, () => {
       typed = '';
     });
-    if (typed !== '.') setFadeTime(app, Number(typed));
+    if (typed === '.') return;
+    setFadeTime(app, Number(typed));
+    const { fadeTime } = app.timing.getState();
+    app.status.say(`Digits set the Fade Time: palettes now take ${fadeTime} s. A level is typed in its field`);
   };
 }
 
