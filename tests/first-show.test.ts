@@ -90,7 +90,12 @@ test('a first show: lamps are hung, given two looks, and played from a fader', a
   await page.choose('Record Step');
   await said(page, 'Recorded Cue 2');
   await page.click('[data-place="1"] [aria-label="Cue fade in"]');
-  await page.press('Control+a', '3', 'Enter');
+  await page.press('3', 'Enter');
+  const name = '[data-place="1"] [aria-label="Cue name"]';
+  await page.click(name);
+  await page.type('Forest');
+  await page.until(`document.querySelector('${name}').value === 'Forest'`);
+  await page.press('Enter');
   await page.click('[aria-label="Close Cue Lists"]');
 
   await page.click(control('global:edit'));

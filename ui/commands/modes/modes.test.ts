@@ -3,7 +3,7 @@ import { makeList } from '../../../domain/cues/test-lists';
 import { goCueList } from '../../../domain/cues/transport';
 import type { Show } from '../../../domain/records/show';
 import { updateShowRuntime } from '../../app/show-changes';
-import type { TestApp } from '../../app/testing';
+import { editShow, type TestApp } from '../../app/testing';
 import { pressFixture, pressGroup } from '../programmer/press';
 import { createDesk, saidBy, select, showOf, testPalette } from '../programmer/test-desk';
 import { cancelDeleteConfirmation, markForDelete } from './delete/marks';
@@ -172,4 +172,9 @@ it('a group is selected, and pressed again taken out of the selection', () => {
   select(app, '3');
   press();
   expect(saidBy(app)).toBe('Selected Front, with 1 other fixture still selected');
+  editShow(app, (show) => {
+    show.groups = [{ id: 'g', number: 1, name: 'Front', fixtureIds: [] }];
+  });
+  press();
+  expect(saidBy(app)).toBe('Selected Front, which has no fixtures');
 });

@@ -42,8 +42,8 @@ export function selectGroup(app: App, group: Group, remove = false): void {
   // The next value goes to them as well.
   const members = new Set(group.fixtureIds.map(baseFixtureId));
   const others = before.filter(({ id }) => !members.has(id)).length;
-  const stay = `, with ${counted(others, 'other fixture')} still selected`;
-  app.status.say(`Selected ${group.name}${others > 0 ? stay : ''}`);
+  const stay = others > 0 ? `, with ${counted(others, 'other fixture')} still selected` : '';
+  app.status.say(`Selected ${group.name}${members.size > 0 ? stay : ', which has no fixtures'}`);
 }
 
 /** Selects exactly what the group holds. */

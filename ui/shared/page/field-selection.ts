@@ -6,16 +6,19 @@ export function isOnStepper(field: Element, { clientX }: { clientX: number }): b
 }
 
 /**
- * The press that brings the hand into a number selects it, so that 60 typed over 80 is 60 and not 8060. The next one sets
- * the cursor. Answers with the way to stop.
+ * The press that brings the hand into a number or a name selects it, so that 60 typed over 80 is 60 and not 8060, and no
+ * "Cue 1" stays around a new name. The next one sets the cursor. Answers with the way to stop.
  */
-export function installNumberSelection(page: Document): () => void {
+export function installFieldSelection(page: Document): () => void {
   let entered: HTMLInputElement | undefined;
   const press = (event: PointerEvent) => {
     const { target } = event;
     const field = target instanceof Element ? (target.closest('label')?.control ?? target) : undefined;
-    const isNumber = field instanceof HTMLInputElement && field.type === 'number' && field !== page.activeElement;
-    entered = isNumber && !(field === target && isOnStepper(field, event)) ? field : undefined;
+    entered = undefined;
+    if (!(field instanceof HTMLInputElement) || field === page.activeElement) return;
+    const isNumber = field.type === 'number' && !(field === target && isOnStepper(field, event));
+    const isName = field.type === 'text' && field.required;
+    if (isNumber || isName) entered = field;
   };
   // Before that the browser sets its cursor.
   const click = ({ target }: MouseEvent) => {
