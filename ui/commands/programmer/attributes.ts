@@ -8,11 +8,13 @@ import {
   summariseAttribute,
 } from '../../../domain/programmer/attribute-values';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
+import type { ValueChange } from '../../../domain/programmer/values';
 import type { Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
+import { noteHeldLevels } from './held-levels';
 import { clearProgrammerAttribute, setProgrammerValues } from './values';
 
 // What the controls of the Attribute Editor do. They act on the selection; while Highlight is on, on the highlighted
@@ -71,7 +73,7 @@ export function changeAttributes(app: App, changes: readonly AttributeChange[], 
     isHeld ||= moved.length > 1 && Math.abs((moved[0]?.value ?? value) - value) > 1e-9;
     return moved;
   });
-  setProgrammerValues(app, levels, options);
+  setEdited(app, levels, options);
   if (isHeld) app.status.say(HELD_HINT);
   else if (options?.isTyped && changes.some(({ key }) => areApart(app, key))) app.status.say(SPREAD_HINT);
 }
@@ -89,7 +91,13 @@ export function pickColour(app: App, colour: RgbPercent, options?: ProgrammerCha
 
 /** Gives an attribute the same value on all edited fixtures. */
 export function setAttribute(app: App, key: string, value: number): void {
-  setProgrammerValues(app, levelAttributeValues(editedTargets(app, key), value));
+  setEdited(app, levelAttributeValues(editedTargets(app, key), value));
+}
+
+function setEdited(app: App, changes: readonly ValueChange[], options?: ProgrammerChangeOptions): void {
+  setProgrammerValues(app, changes, options);
+  if (!changes.some(({ attribute }) => attribute === 'dimmer')) return;
+  noteHeldLevels(app, editedFixtures(app.show.getState().show, app.programmer.getState().highlightedFixtureId));
 }
 
 export function clearAttribute(app: App, key: string): void {

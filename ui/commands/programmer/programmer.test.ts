@@ -1,7 +1,9 @@
 import { describe, expect, it } from 'vitest';
+import { makeList, makeStep } from '../../../domain/cues/test-lists';
+import { OutputLoop } from '../../app/output/output-loop';
 import { undoProgrammer } from '../../app/programmer-changes';
-import { editShow } from '../../app/testing';
-import { moveAttribute, whenTyped } from './attributes';
+import { editShow, settle } from '../../app/testing';
+import { moveAttribute, setAttribute, whenTyped } from './attributes';
 import { clearProgrammer, pressClear } from './clear';
 import { keepHighlightSelected, stepHighlight, toggleHighlight } from './highlight';
 import { includePalette } from './include';
@@ -37,6 +39,27 @@ describe('values set by hand', () => {
     expect(saidBy(app)).toContain('Type the level again');
     moveAttribute(app, 'dimmer', 70, whenTyped);
     expect(programmed(app)).toEqual({ '1 dimmer': 70, '2 dimmer': 70 });
+  });
+
+  it('below what a cue gives to the lamps are explained once the hand rests', async () => {
+    const app = createDesk((show) => {
+      const { cue } = makeStep(1, {}, { values: { 2: { dimmer: { value: 60 } } } });
+      show.cueLists = [makeList([{ cue }], { active: true })];
+    });
+    const loop = new OutputLoop(app);
+    const rest = async () => {
+      for (let wait = 0; wait < 3; wait++) {
+        await settle();
+        app.clock.advance(400);
+      }
+      return saidBy(app);
+    };
+    select(app, '1', '2');
+    setAttribute(app, 'dimmer', 80);
+    expect(await rest()).toBe('Ready');
+    setAttribute(app, 'dimmer', 20);
+    expect(await rest()).toContain('2.Spot 2 stays at 60%: Cue List 1. The highest level wins');
+    loop.stop();
   });
 
   it('are cleared for the selected fixtures and their cells alone', () => {

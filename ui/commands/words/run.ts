@@ -7,12 +7,12 @@ import type { App } from '../../app/app';
 import { goCueListByNumber } from '../playback/cue-lists';
 import { releasePlayback } from '../playback/release';
 import { clearProgrammer } from '../programmer/clear';
+import { describeHeldLevels } from '../programmer/held-levels';
 import { locateFixtures } from '../programmer/locate';
 import { recordCueToPlayback } from '../programmer/record/cue';
 import { recordPalette } from '../programmer/record/palette';
 import { selectFixtures } from '../programmer/selection';
 import { setProgrammerValues } from '../programmer/values';
-import { describeHeldLevels } from './held-levels';
 
 /** Does what was typed or said, or says why not. Dictation ends a command with a full stop. */
 export function runTypedCommand(app: App, text: string): void {
@@ -49,7 +49,7 @@ export function applyLightingPhrase(app: App, text: string): boolean {
     targets.map(({ id }) => id),
   );
   setProgrammerValues(app, changes, { label: 'Programmer change' });
-  const held = values.dimmer === undefined ? undefined : describeHeldLevels(app, targets, values.dimmer);
+  const held = values.dimmer === undefined ? undefined : describeHeldLevels(app, targets);
   const notes = held ? [...warnings, held] : warnings;
   const warning = notes.length > 0 ? ` (${notes.join('; ')})` : '';
   app.status.say(`AI set ${wanted} on ${targets.length} fixture(s): ${targetLabel}${warning}`);
