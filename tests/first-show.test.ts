@@ -147,8 +147,11 @@ test('a first show: lamps are hung, given two looks, and played from a fader', a
   await page.press('Control+z');
   await page.until(`document.querySelector('[data-place="1"]')`);
   await page.press('Control+s');
+  await expect.poll(() => page.shellText()).toContain('Save Show');
+  await page.type('Winter play');
   await page.choose('Save');
   await said(page, 'Saved show');
+  await page.until(`document.querySelector('.show-name').textContent === 'Winter play'`);
   await page.press('Control+q');
   expect(await application.ended).toBe(0);
 
@@ -158,8 +161,8 @@ test('a first show: lamps are hung, given two looks, and played from a fader', a
   await next.until(isReady);
   await next.click(control('workspace:show'));
   await next.choose('Open Show');
-  await expect.poll(() => next.shellText()).toContain('Kestrane Show.kestrane.json');
-  await next.press('K', 'Enter');
+  await expect.poll(() => next.shellText()).toContain('Winter play.kestrane.json');
+  await next.press('W', 'Enter');
   await said(next, 'Opened');
   await shines(green);
   await next.click(control('playback-handle:2:timed-flash'));
