@@ -52,7 +52,10 @@ export function ModePicker({ library, picked, onPick, onView }: ModePickerProps)
       </div>
       <div ref={setRegion} className="table-region goes-on">
         {modes.length === 0 ? (
-          <EmptyState title="No matching fixtures" body="Change the search or filters to see more fixture modes." />
+          <EmptyState
+            title="No matching fixtures"
+            body="Change the search or filters to see more fixture modes, or import the maker's file."
+          />
         ) : (
           <Table label="Fixture modes" columns={columns} className="mode-table" aria-rowcount={modes.length + 1}>
             <RowsInSight region={region} count={modes.length} heights={[rowHeight()]}>
