@@ -47,7 +47,7 @@ export function AlignBar({ layoutId }: { layoutId?: string }) {
     ({ show }) => selectedSceneObjects(show, ids).filter(({ locked }) => !locked).length,
   );
   const count = objects + useSlice(app.show, ({ show }) => selectedFixturesInOrder(show).length);
-  if (count < 2) return null;
+  if (count < 2) return <p className="scene-align">Select several things to align them.</p>;
   return (
     <div role="toolbar" aria-label="Align and distribute selected objects and fixtures" className="scene-align">
       <span>Align</span>

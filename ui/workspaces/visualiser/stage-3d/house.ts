@@ -61,8 +61,9 @@ function createStage() {
     const seam = smoothstep(0, 0.006, abs(fract(positionWorld.x.div(2)).sub(0.5)).mul(2));
     return vec3(0.075, 0.075, 0.08).mul(seam.mul(0.35).add(0.65));
   })();
+  // A finger's breadth lower than a stage that a show brings along: at the same height they show through each other.
   const floor = new Mesh(
-    box(stageWidth, 0.1, stageDepth, 0, -0.05),
+    box(stageWidth, 0.1, stageDepth, 0, -0.06),
     solidMaterial(varnish, { mark: float(marks.glossy) }),
   );
   const edge = new Mesh(box(stageWidth, 1.1, 0.05, 0, -0.56, stageDepth / 2), greyMaterial(0.02));
