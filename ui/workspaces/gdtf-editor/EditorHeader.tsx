@@ -25,9 +25,9 @@ export function EditorHeader() {
       <div className="editor-title">
         <h2>GDTF Fixture Editor</h2>
         <p>
-          <span>{`${manufacturer} ·`}</span>
+          {manufacturer && <span className="maker">{`${manufacturer} ·`}</span>}
           <b>{name}</b>
-          {isDirty && <span>· Unsaved changes</span>}
+          {isDirty && <span>{name ? '· Unsaved changes' : 'Unsaved changes'}</span>}
         </p>
       </div>
       <div className="editor-commands">

@@ -116,14 +116,19 @@ function SelectedNode({ node }: { node: GdtfNode }) {
     </>
   );
   const count = isFixture ? 2 : groups.length;
+  const label = gdtfNodeLabel(node);
+  const kind = gdtfKindLabel(node.tag);
   return (
     <>
       <header className="inspector-head">
         <div className="object-title">
           {path && <p className="caption">{path}</p>}
           <h2>
-            <span>{gdtfNodeLabel(node)}</span>
-            <small>{`${gdtfKindLabel(node.tag)} · ${counted(children.length, 'object')}`}</small>
+            <span>{label}</span>
+            <small>
+              <span className={kind === label ? 'repeated' : undefined}>{`${kind} · `}</span>
+              {counted(children.length, 'object')}
+            </small>
           </h2>
         </div>
         <InspectorActions node={node} parent={parent} />

@@ -11,6 +11,7 @@ import { detectTouchInterface } from '../../shared/page/touch';
 import { useEditor, useEditorSlice, useRun } from './context';
 import { nodeIcon } from './icons';
 import {
+  dayOf,
   listMarks,
   type Severity,
   selectTreeNode,
@@ -261,5 +262,6 @@ function RowNote({ node, label }: { node: GdtfNode; label: string }) {
     return <small className="figure">{offset === 'None' ? 'Virtual' : offset}</small>;
   }
   const kind = gdtfKindLabel(node.tag);
-  return kind === label ? null : <small>{kind}</small>;
+  const note = kind === label ? dayOf(node) : kind;
+  return note && <small>{note}</small>;
 }

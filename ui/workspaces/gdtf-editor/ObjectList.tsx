@@ -11,7 +11,7 @@ import { channelBytes, channelRange } from './channel-range';
 import { useEditor, useEditorSlice, useRun } from './context';
 import { nodeIcon } from './icons';
 import { moveToPlace } from './moving';
-import { channelOf, listMarks, type Severity } from './navigation';
+import { channelOf, dayOf, listMarks, type Severity } from './navigation';
 import { SeverityMark } from './SeverityMark';
 import { singleSelection } from './session';
 
@@ -120,7 +120,9 @@ const ObjectRow = memo(({ node, mark, colour, dragged, isOrdered, isMovable, isF
       </td>
       <td>{kind !== label && kind}</td>
       <td className="figure">
-        <b>{attributeOf(node, 'Offset') || attributeOf(node, 'DMXFrom') || attributeOf(node, 'Duration')}</b>
+        <b>
+          {attributeOf(node, 'Offset') || attributeOf(node, 'DMXFrom') || attributeOf(node, 'Duration') || dayOf(node)}
+        </b>
       </td>
       {isMovable && (
         <td className="tool">

@@ -57,12 +57,16 @@ export function PhysicalDescriptionCard({ node }: { node: GdtfNode }) {
       );
     default: {
       const measurements = childrenOf(node, 'Measurement');
+      const levelOf = (measurement: GdtfNode) => {
+        const level = ownText(measurement, 'Physical') ?? '0';
+        return Number(level) || level;
+      };
       return (
         <Card title={measurements.length > 0 ? 'Spectral distribution' : 'Dominant wavelength'}>
           <WavelengthBar value={attributeOf(node, 'DominantWaveLength')} />
           {measurements.map((measurement) => (
             <div key={measurement.id}>
-              <h4>{`At ${ownText(measurement, 'Physical') ?? 0}%`}</h4>
+              <h4>{`At ${levelOf(measurement)}%`}</h4>
               <SpectrumChart measurement={measurement} />
             </div>
           ))}

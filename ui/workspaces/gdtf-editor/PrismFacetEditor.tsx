@@ -44,6 +44,8 @@ export function PrismFacetEditor({ facets, layout, onChange }: PrismFacetEditorP
   if (!facet || !matrix) return null;
   const shape = /linear/i.test(layout) ? 'linear' : 'circular';
   const size = heldSize ?? facetViewSize(matrices);
+  // Numbers and handles keep their size in a view that shows more.
+  const markScale = Math.max(1, size / (1.6 * RADIUS));
   const viewBox = [-size, -size, 2 * size, 2 * size].join(' ');
   const change = (next: FacetMatrix, own = facet) => onChange(own, formatFacetRotation(next), gesture.current.current);
   const angle = facetProjectedAngle(matrix);
@@ -64,6 +66,7 @@ export function PrismFacetEditor({ facets, layout, onChange }: PrismFacetEditorP
             <Marker
               key={own.id}
               matrix={matrices[index] ?? matrix}
+              scale={markScale}
               place={index}
               colour={facetColourCss(own)}
               isChosen={index === chosen}
@@ -86,7 +89,14 @@ export function PrismFacetEditor({ facets, layout, onChange }: PrismFacetEditorP
             transform={viewTransform(matrix)}
             style={cssVariables({ colour: facetColourCss(facet) })}
           />
-          <Marker matrix={matrix} place={chosen} colour={facetColourCss(facet)} isChosen onChoose={() => {}} />
+          <Marker
+            matrix={matrix}
+            scale={markScale}
+            place={chosen}
+            colour={facetColourCss(facet)}
+            isChosen
+            onChoose={() => {}}
+          />
         </svg>
       </div>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a row everywhere */}
@@ -222,6 +232,7 @@ function Faces({ facets, shape, chosen }: FacesProps) {
 
 interface MarkerProps {
   matrix: FacetMatrix;
+  scale: number;
   place: number;
   colour: string;
   isChosen: boolean;
@@ -233,7 +244,7 @@ interface MarkerProps {
 }
 
 /** Where the middle of the picture goes, and how it is turned. */
-function Marker({ matrix, place, colour, isChosen, onChoose, onMove, onBegin, onHold }: MarkerProps) {
+function Marker({ matrix, scale, place, colour, isChosen, onChoose, onMove, onBegin, onHold }: MarkerProps) {
   const isDragged = useRef(false);
   const [, , , , , , x = 0, y = 0] = matrix;
   const angle = facetProjectedAngle(matrix);
@@ -285,21 +296,23 @@ function Marker({ matrix, place, colour, isChosen, onChoose, onMove, onBegin, on
       onPointerUp={end}
       onPointerCancel={end}
     >
-      <circle r={26} className="touch" />
+      <circle r={26 * scale} className="touch" />
       <path className="limit" d={`M0 0H${0.62 * RADIUS}`} />
       {Math.abs(angle) >= 0.5 && (
         <path className="arc" d={`M${reach} 0A${reach} ${reach} 0 0 ${angle > 0 ? 0 : 1} ${arcEnd}`} />
       )}
       <path className="arrow" d={`M0 0H${0.82 * RADIUS}m-9 -6l9 6l-9 6`} transform={`rotate(${-angle})`} />
-      <circle r={11} className="dot" />
-      <text textAnchor="middle" y={4.5}>
-        {place + 1}
-      </text>
-      {isChosen && (
-        <text className="angle" x={reach * 0.6} y={angle > 0 ? 20 : -14}>
-          {`${formatProjectionNumber(angle)}°`}
+      <g transform={`scale(${scale})`}>
+        <circle r={11} className="dot" />
+        <text textAnchor="middle" y={4.5}>
+          {place + 1}
         </text>
-      )}
+        {isChosen && (
+          <text className="angle" x={reach * 0.6} y={angle > 0 ? 20 : -14}>
+            {`${formatProjectionNumber(angle)}°`}
+          </text>
+        )}
+      </g>
     </g>
   );
 }

@@ -2,6 +2,7 @@ import { memoised } from '../../../domain/core/identity';
 import { type EditorSection, editorSections } from '../../../domain/gdtf-document/child-rules';
 import type { GdtfDocument, GdtfFinding, GdtfNode } from '../../../domain/gdtf-document/records';
 import {
+  attributeOf,
   childrenOf,
   collectSubtree,
   findGdtfNode,
@@ -39,6 +40,9 @@ function firstOfSection(document: GdtfDocument, section: EditorSection): GdtfNod
   }
   return editorSections[section].map((kind) => firstChild(fixtureType, kind)).find(Boolean);
 }
+
+/** Revisions have no names. */
+export const dayOf = (node: GdtfNode): string => attributeOf(node, 'Date').slice(0, 10);
 
 /** Opens a section with the first of what it shows. */
 export function openSection({ store }: EditorSession, section: EditorSection): void {

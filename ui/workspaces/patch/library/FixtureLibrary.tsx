@@ -245,9 +245,9 @@ const columns: readonly Column[] = [
   { heading: <span className="library-image">Image</span>, width: 56 },
   { heading: 'Manufacturer', width: '16%' },
   { heading: 'Fixture' },
-  { heading: <span className="library-profile">Profile</span>, width: 136 },
+  { heading: <span className="library-profile">Profile</span>, width: 118 },
   { heading: 'Footprint', figure: true, width: 96 },
   { heading: 'Patched', figure: true, width: 76 },
-  { heading: <span className="library-source">Source</span>, width: 132 },
-  { heading: 'Actions', width: 236 },
+  { heading: <span className="library-source">Source</span>, width: 104 },
+  { heading: 'Actions', width: 218 },
 ];
