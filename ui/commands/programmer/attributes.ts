@@ -44,7 +44,8 @@ export interface MoveOptions extends ProgrammerChangeOptions {
 
 export const whenTyped: MoveOptions = { isTyped: true };
 
-export const SPREAD_HINT = 'All move by the same amount. Type the level again and all get the same.';
+export const SPREAD_HINT =
+  'All move by the same amount. Typed again, or as the command "dimmer 70%", it gives all the same.';
 const HELD_HINT = 'One of them is at its end and holds the others. Type the level instead.';
 
 /** Moves an attribute of all edited fixtures by the same amount, until the first one has the value. */

@@ -36,7 +36,7 @@ describe('values set by hand', () => {
     setProgrammerValue(app, '2', 'dimmer', 50);
     moveAttribute(app, 'dimmer', 70, whenTyped);
     expect(programmed(app)).toEqual({ '1 dimmer': 70, '2 dimmer': 60 });
-    expect(saidBy(app)).toContain('Type the level again');
+    expect(saidBy(app)).toContain('All move by the same amount');
     moveAttribute(app, 'dimmer', 70, whenTyped);
     expect(programmed(app)).toEqual({ '1 dimmer': 70, '2 dimmer': 70 });
   });

@@ -38,8 +38,8 @@ export function createRecordedCue(app: App, number: number): Cue | undefined {
   const effects = snapshotRunningEffects(show.effects);
   const values = valuesToRecord(app);
   if (Object.keys(values).length === 0 && effects.length === 0 && !hasPixels) {
-    const note = noteDarkLamps(app, values) || `: ${firstSteps[recordMode]}`;
-    app.status.say(`No values match the ${recordMode} record mode${note}`);
+    const dark = noteDarkLamps(app, values);
+    app.status.say(`No values match the ${recordMode} record mode${dark}: ${firstSteps[recordMode]}`);
     return undefined;
   }
   const pixels = hasPixels ? pixelMapperSnapshot(show) : undefined;

@@ -46,8 +46,7 @@ export function noteDarkLamps(app: App, recorded: CueValues): string {
   );
   const count = new Set(located.map(([targetId]) => baseFixtureId(targetId))).size;
   if (count === 0) return '';
-  const dark = `${counted(count, 'lamp')} ${count === 1 ? 'stays' : 'stay'} dark`;
-  return `. ${dark}: Locate alone isn't recorded, a dimmer that you set is`;
+  return ` (without untouched Locate values: ${counted(count, 'lamp')} ${count === 1 ? 'stays' : 'stay'} dark)`;
 }
 
 /** Whoever sets the Fade Time of the top bar may well mean the cue. */
@@ -76,7 +75,7 @@ function noteDimmerEffects(
   const covered =
     handle.colourMode === 'replace'
       ? ''
-      : ` shows only above ${level}; press Edit, then the playback, for Replace (LTP)`;
+      : ` shows only above ${level}; Replace (LTP) shows all of it: press Edit, then the playback`;
   const said = [colour, covered].filter(Boolean).join(' and');
   return said && `. Its dimmer effect${said}`;
 }

@@ -199,11 +199,13 @@ describe('recording a cue', () => {
     };
     locate();
     recordCueToPlayback(app, 'pb-1-1');
-    const dark = (lamps: string) => `${lamps} dark: Locate alone isn't recorded, a dimmer that you set is`;
-    expect(saidBy(app)).toBe(`No values match the channel record mode. ${dark('2 lamps stay')}`);
+    const dark = (lamps: string) => `(without untouched Locate values: ${lamps} dark)`;
+    expect(saidBy(app)).toBe(
+      `No values match the channel record mode ${dark('2 lamps stay')}: set a level or a colour first`,
+    );
     setProgrammerValue(app, '1', 'dimmer', 40);
     recordCueToPlayback(app, 'pb-1-1');
-    expect(saidBy(app)).toBe(`Recorded Cue 1 to playback. ${dark('1 lamp stays')}`);
+    expect(saidBy(app)).toBe(`Recorded Cue 1 to playback ${dark('1 lamp stays')}`);
     setProgrammerValue(app, '2', 'dimmer', 40);
     recordCueToCueList(app);
     // The lamps are lit from the cue before.
@@ -217,7 +219,7 @@ describe('recording a cue', () => {
       show.effects = [effect('dimmer-chase', ['1'])];
     });
     recordCueToPlayback(app, 'pb-1-2');
-    const covered = (level: string) => `shows only above ${level}; press Edit, then the playback, for Replace (LTP)`;
+    const covered = (level: string) => `shows only above ${level}; Replace (LTP) shows all of it`;
     const black = 'Its dimmer effect has no colour of its own';
     expect(saidBy(app)).toContain(`${black} and ${covered('the recorded level')}`);
     editShow(app, ({ playbacks }) => Object.assign(playbacks[2] ?? {}, { colourMode: 'replace' }));
