@@ -43,9 +43,10 @@ function playbackCard(playback: RemotePlayback): Child {
   const { id, handleNumber, label, level, assignedType, buttonImageUrl, cueListWindow } = playback;
   const isCueList = assignedType === 'cue-list';
   const isOn = level > 0;
+  const isFree = !assignedType || assignedType === 'empty';
   return h(
     'section.playback',
-    { key: id, class: { on: isOn, list: cueListWindow }, 'aria-label': `${handleNumber}. ${label}` },
+    { key: id, class: { on: isOn, list: cueListWindow, free: isFree }, 'aria-label': `${handleNumber}. ${label}` },
     h(
       'div.face',
       { class: { drawn: buttonImageUrl } },
