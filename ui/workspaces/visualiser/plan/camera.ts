@@ -21,6 +21,8 @@ const leastWidth = 8;
 const leastDepth = 4;
 /** Room for the symbols at the edge, and for the keys that float on the picture. */
 const margin = { side: 44, top: 36, topWithKeys: 80, bottom: 96 };
+/** A smaller picture has smaller margins, or there would be nothing between them. */
+const fullMargins = 400;
 
 export function toScreen({ scale, centre }: PlanCamera, { width, height }: Size, { x, y }: PlanPoint): PlanPoint {
   return { x: width / 2 + (x - centre.x) * scale, y: height / 2 + (y - centre.y) * scale };
@@ -41,14 +43,18 @@ export function fitPlan({ lamps, places }: PlanScene, size: Size, nameRoom: numb
     points.map((point) => point.y),
     leastDepth,
   );
-  const left = margin.side + nameRoom;
-  const top = hasKeys ? margin.topWithKeys : margin.top;
+  const share = (pixels: number) => Math.min(1, pixels / fullMargins);
+  const down = share(size.height);
+  const side = margin.side * share(size.width);
+  const left = side + nameRoom;
+  const top = (hasKeys ? margin.topWithKeys : margin.top) * down;
+  const bottom = margin.bottom * down;
   const scale = clampNumber(
-    Math.min((size.width - left - margin.side) / x.size, (size.height - top - margin.bottom) / y.size),
+    Math.min((size.width - left - side) / x.size, (size.height - top - bottom) / y.size),
     farthest,
     closest,
   );
-  const aside = { x: (left - margin.side) / 2 / scale, y: (top - margin.bottom) / 2 / scale };
+  const aside = { x: (left - side) / 2 / scale, y: (top - bottom) / 2 / scale };
   return { scale, centre: { x: x.middle - aside.x, y: y.middle - aside.y } };
 }
 
