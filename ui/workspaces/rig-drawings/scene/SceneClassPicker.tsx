@@ -1,4 +1,3 @@
-import { ChevronDown } from 'lucide-react';
 import type { ClassificationItem } from '../../../../domain/stage/classes';
 import { classes as classNames, PopoverKey } from '../../../shared';
 import { SceneClassIcon } from './SceneClassIcon';
@@ -28,7 +27,6 @@ export function SceneClassPicker({ value, classes, disabled, onCommit }: SceneCl
         <button {...props} type="button" disabled={disabled} className="input scene-class-picker" aria-label="Class">
           <SceneClassIcon name={chosen?.name} />
           <span>{label}</span>
-          <ChevronDown className="icon" aria-hidden />
         </button>
       )}
     >
