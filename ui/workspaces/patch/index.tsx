@@ -64,7 +64,7 @@ function PatchWorkspace() {
             )}
             {tab === 'library' && <UpdateShareKey />}
             {tab === 'library' && (
-              <Key look="primary" icon={Plus} onClick={() => setAddingType(true)}>
+              <Key look="primary" icon={Plus} title="Add Fixture Type" onClick={() => setAddingType(true)}>
                 Add Fixture Type
               </Key>
             )}
