@@ -163,8 +163,10 @@ export interface EngineContribution {
   blockLower?: boolean;
   /** Gives way to all that stays. */
   yields?: boolean;
-  /** How much is left of where a lamp travels from, 0..1: what has taken its place shows through. */
-  left?: number;
+  /** On its way out: from where, where to when nothing lies below, and how much of it is left, 0..1. */
+  leaving?: { from: number; to: number; left: number };
+  /** Where a lit lamp travels from. It gives nothing itself. */
+  travels?: boolean;
   /** How far an effect has faded in, 0..1. */
   effectBlend?: number;
   /** Counts instead of the level for light that comes from colour alone. */

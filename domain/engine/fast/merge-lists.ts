@@ -1,14 +1,13 @@
-import { type Arrangement, labelOf, type PlayedLayer, takesPart } from './arrangement';
+import { type Arrangement, isLeaving, labelOf, type PlayedLayer, takesPart } from './arrangement';
 import { type LabelTable, nobody } from './labels';
-import { emptyColour } from './merge';
 import { filter, gobo, intensity, type Plan } from './plan';
 import { sheetIndex } from './sheet';
 
 /** How an entry joins its list. */
 export const replaces = 1;
 export const fadesToFader = 2;
-/** Where a lit lamp travels from: `level` is what is left of it. */
-const travels = 4;
+/** On its way out: `blend` is what is left of it, `fadeFrom` where it leads when nothing lies below. */
+const leaves = 4;
 
 /** What an effect or a pixel brings to a merge. */
 export interface MergeEntry {
@@ -148,10 +147,16 @@ export class MergeLists {
     this.kind[entry] = (isReplacing ? replaces : 0) | (layer.fadesToFader ? fadesToFader : 0);
     this.label[entry] = labelOf(layer, place);
     this.fadeFrom[entry] = layer.fadeFrom ? (layer.fadeFrom[slot] as number) : Number.NaN;
-    if (layer.travels) {
-      this.level[entry] = 1 - done;
-      this.dimmerLevel[entry] = 0;
-      this.kind[entry] = travels;
+    if (isLeaving(layer) && !(flag & intensity)) {
+      this.value[entry] = from;
+      this.blend[entry] = 1 - done;
+      this.fadeFrom[entry] = to;
+      this.kind[entry] = (this.kind[entry] as number) | leaves;
+      // Where a lamp travels from gives nothing itself.
+      if (layer.travels) {
+        this.dimmerLevel[entry] = 0;
+        this.label[entry] = nobody;
+      }
     }
     return entry;
   }
@@ -255,22 +260,24 @@ export class MergeLists {
     for (let entry = this.head[slot] as number; entry > 0; entry = this.next[entry] as number) {
       const kind = this.kind[entry] as number;
       const goal = this.value[entry] as number;
-      if (kind & travels) {
-        const below = Number.isNaN(mix) ? emptyColour(flag) : mix;
-        mix = below + (goal - below) * (this.level[entry] as number);
-        continue;
-      }
+      const captured = this.fadeFrom[entry] as number;
+      const label = this.label[entry] as number;
       let shown = goal;
-      if (kind & fadesToFader) {
-        const captured = this.fadeFrom[entry] as number;
+      // A lamp travels only to something.
+      if (label === nobody && Number.isNaN(mix)) continue;
+      if (kind & leaves) {
+        const below = Number.isNaN(mix) ? captured : mix;
+        shown = below + (goal - below) * (this.blend[entry] as number);
+      } else if (kind & fadesToFader) {
         const below = Number.isNaN(mix) ? (this.plan.start[slot] as number) : mix;
         const start = Number.isNaN(captured) ? below : captured;
         shown = start + (goal - start) * (this.level[entry] as number);
       }
-      if (kind & replaces) mixedLabels.restart();
-      if (Number.isNaN(mix) || kind & replaces) mix = shown;
+      if (Number.isNaN(mix) || kind & (replaces | leaves)) mix = shown;
       else mix = flag & filter ? Math.min(mix, shown) : Math.max(mix, shown);
-      mixedLabels.add(this.label[entry] as number);
+      if (label === nobody) continue;
+      if (kind & replaces) mixedLabels.restart();
+      mixedLabels.add(label);
     }
     value[slot] = limit(mix);
     source[slot] = mixedLabels.join(labels);
