@@ -15,6 +15,8 @@ export type PatchForm = Required<
 > & {
   /** Empty for none; absent while nobody has chosen one. */
   locationId?: string;
+  /** Somebody typed the address; else the desk found it. */
+  hasOwnAddress: boolean;
 };
 
 /** It stays filled in while other workspaces are open. */
@@ -29,6 +31,7 @@ export const patchForm = perApp(() =>
     namePrefix: '',
     autoAddress: true,
     createDefaults: true,
+    hasOwnAddress: false,
   })),
 );
 
@@ -43,7 +46,7 @@ export function chosenLocationId(show: Show, { locationId }: PatchForm): string 
 /** For new fixtures, of which nothing is known yet. */
 export function beginPatchForm(app: App): void {
   const startNumber = nextFreeFixtureNumber(app.show.getState().show.fixtures);
-  patchForm(app).setState({ personalityId: '', count: 1, startNumber, namePrefix: '' });
+  patchForm(app).setState({ personalityId: '', count: 1, startNumber, namePrefix: '', hasOwnAddress: false });
 }
 
 /** For one new fixture of this type, which was chosen in the library. */
@@ -71,7 +74,17 @@ export function setAutoAddress(app: App, autoAddress: boolean): void {
   if (autoAddress && personality) findAddress(app, personality);
 }
 
+/** An address that the desk found in the universe before means nothing in this one. */
+export function setPatchUniverse(app: App, personality: Personality, universe: number): void {
+  const form = patchForm(app);
+  form.setState({ universe });
+  const { autoAddress, hasOwnAddress } = form.getState();
+  if (!autoAddress || hasOwnAddress) return;
+  const free = findNextFreePatchPosition(app.show.getState().show, personality, { universe, address: 1 });
+  if (free?.universe === universe) form.setState(free);
+}
+
 function findAddress(app: App, personality: Personality): void {
   const free = findNextFreePatchPosition(app.show.getState().show, personality);
-  if (free) patchForm(app).setState(free);
+  if (free) patchForm(app).setState({ ...free, hasOwnAddress: false });
 }

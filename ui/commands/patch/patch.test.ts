@@ -16,7 +16,14 @@ import {
   putBackFixtures,
   updateFixtures,
 } from './fixtures';
-import { beginPatchForm, chosenLocationId, patchForm, pickFixtureType, setAutoAddress } from './patch-form';
+import {
+  beginPatchForm,
+  chosenLocationId,
+  patchForm,
+  pickFixtureType,
+  setAutoAddress,
+  setPatchUniverse,
+} from './patch-form';
 
 const wash = testPersonality('wash', 'dimmer red green blue', { model: 'Wash', footprint: 30 });
 const huge = testPersonality('huge', 'dimmer', { model: 'Wall', footprint: 600 });
@@ -92,6 +99,17 @@ describe('the patch form', () => {
     expect(form.getState()).toMatchObject({ universe: 1, address: 46 });
     pickFixtureType(app, wash);
     expect(form.getState()).toMatchObject({ personalityId: '', namePrefix: '' });
+  });
+
+  it('begins another universe at its first free address, unless one was typed', () => {
+    const app = deskWithTypes();
+    const form = patchForm(app);
+    pickFixtureType(app, wash);
+    setPatchUniverse(app, wash, 2);
+    expect(form.getState()).toMatchObject({ universe: 2, address: 1 });
+    form.setState({ address: 200, hasOwnAddress: true });
+    setPatchUniverse(app, wash, 3);
+    expect(form.getState()).toMatchObject({ universe: 3, address: 200 });
   });
 
   it('goes back to the usual location when the chosen one is gone', () => {

@@ -8,7 +8,7 @@ import { sortedPatchLocations } from '../../../domain/stage/locations';
 import { hangingPositionOptions, isTrussLayoutType } from '../../../domain/stage/trusses';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { chosenLocationId, patchForm, setAutoAddress } from '../../commands/patch/patch-form';
+import { chosenLocationId, patchForm, setAutoAddress, setPatchUniverse } from '../../commands/patch/patch-form';
 import { CheckBox, Field, Notice, Select } from '../../shared';
 import { FixtureThumbnail } from './FixtureThumbnail';
 import { FormNumber } from './FormNumber';
@@ -41,7 +41,7 @@ export function PatchFields({ personality, problem }: PatchFieldsProps) {
     return isPlace ? describeMovedStart(wanted, findNextFreePatchPosition(show, personality, wanted)) : '';
   }, [show, personality, universe, address]);
 
-  const number = (field: 'count' | 'universe' | 'address' | 'startNumber') => ({
+  const number = (field: 'count' | 'startNumber') => ({
     value: form[field],
     onChange: (value: number) => store.setState({ [field]: value }),
   });
@@ -60,8 +60,20 @@ export function PatchFields({ personality, problem }: PatchFieldsProps) {
         </p>
       )}
       <FormNumber ref={count} label="Count" min={1} max={128} {...number('count')} />
-      <FormNumber label="Universe" min={1} max={highestUniverse} {...number('universe')} />
-      <FormNumber label="Address" min={1} max={universeSize} {...number('address')} />
+      <FormNumber
+        label="Universe"
+        min={1}
+        max={highestUniverse}
+        value={universe}
+        onChange={(value) => setPatchUniverse(app, personality, value)}
+      />
+      <FormNumber
+        label="Address"
+        min={1}
+        max={universeSize}
+        value={address}
+        onChange={(value) => store.setState({ address: value, hasOwnAddress: true })}
+      />
       <FormNumber label="Start No." min={1} {...number('startNumber')} />
       <Field label="Location">
         <Select
