@@ -136,6 +136,24 @@ describe('after patching', () => {
     expect(second.palettes.map((palette) => palette.number)).toEqual(first.palettes.map((palette) => palette.number));
   });
 
+  it('models of one range get groups of their own', () => {
+    const spot = testPersonality('spot', 'dimmer', { model: 'Range Spot' });
+    const wash = testPersonality('wash', 'dimmer', { model: 'Range Wash' });
+    const patch = (show: ReturnType<typeof testShow>, personality: Personality, ...ids: string[]) =>
+      produce(show, (draft) => {
+        const fixtures = ids.map((id) => testFixture(id, { personalityId: personality.id }));
+        draft.fixtures.push(...fixtures);
+        createDefaultGroupsAndPalettes(draft, personality, fixtures);
+      });
+    let show = patch(testShow({ personalities: [spot, wash] }), spot, 's1');
+    show = patch(patch(patch(show, wash, 'w1'), spot, 's2'), wash, 'w2');
+    const groups = show.groups.filter(({ name }) => name.startsWith('All'));
+    expect(groups.map(({ name, fixtureIds }) => [name, ...fixtureIds])).toEqual([
+      ['All Range', 's1', 's2'],
+      ['All Range Wash', 'w1', 'w2'],
+    ]);
+  });
+
   it('cues keep a colour that they took from a palette for another lamp', () => {
     const red = { id: 'own', type: 'colour', number: 1, name: 'Red', values: { f1: valuesOf({ red: 80 }) } };
     const values = { f2: { red: { value: 80, paletteId: 'own' } } };

@@ -3,7 +3,7 @@ import { createRecord, groupBy, ownValue } from '../core/maps';
 import { snapshot } from '../core/snapshot';
 import { findPersonality } from '../fixtures/built-in-types';
 import { allCellTargetIds } from '../patch/attribute-targets';
-import { shortModelName } from '../patch/fixture-types';
+import { isSameFixtureType, shortModelName } from '../patch/fixture-types';
 import { allStoredCues } from '../patch/transfer-values';
 import { fixtureAttributes } from '../programmer/attribute-banks';
 import type { CueValue, CueValues } from '../records/cues';
@@ -151,8 +151,8 @@ export function createDefaultGroupsAndPalettes(
 ): DefaultsCount {
   const counts = { ...noDefaults };
   if (newFixtures.length === 0) return counts;
-  const name = shortModelName(personality.model);
   const patched = snapshot(show.fixtures);
+  const name = groupedModelName(show, personality, patched);
   const fixtures = patched.filter((fixture) => fixture.personalityId === personality.id);
   addToGroup(show, `All ${name}`, fixtures, counts);
   addToGroup(show, `Odd ${name}`, fixtures.filter(isOdd), counts);
@@ -193,6 +193,21 @@ export function createDefaultGroupsAndPalettes(
     if (white) mergeGeneratedPalette(show, { ...white, name: 'Open White' });
   }
   return counts;
+}
+
+/** All models of a range have the same short name: only the first of them is called by it. */
+function groupedModelName(
+  show: Pick<Show, 'groups' | 'personalities'>,
+  personality: Personality,
+  fixtures: readonly Fixture[],
+): string {
+  const name = shortModelName(personality.model);
+  const members = new Set(findGroup(show, `All ${name}`)?.fixtureIds);
+  const personalities = snapshot(show.personalities);
+  const isShared = fixtures.some(
+    (fixture) => members.has(fixture.id) && !isSameFixtureType(fixture, personalities, personality),
+  );
+  return isShared ? personality.model : name;
 }
 
 /**
@@ -264,7 +279,7 @@ export function addToGroup(
 ): void {
   if (fixtures.length === 0) return;
   const ids = fixtures.map((fixture) => fixture.id);
-  const group = show.groups.find((entry) => normaliseGroupName(entry.name) === normaliseGroupName(name));
+  const group = findGroup(show, name);
   if (!group) {
     show.groups.push({ id: createId('group'), number: nextFreeGroupNumber(show.groups), name, fixtureIds: ids });
     counts.createdGroups++;
@@ -275,4 +290,8 @@ export function addToGroup(
   if (missing.length === 0) return;
   group.fixtureIds.push(...missing);
   counts.updatedGroups++;
+}
+
+function findGroup(show: Pick<Show, 'groups'>, name: string): Show['groups'][0] | undefined {
+  return show.groups.find((entry) => normaliseGroupName(entry.name) === normaliseGroupName(name));
 }
