@@ -14,27 +14,37 @@ const protocols = [
   { id: 'sacn', label: 'sACN' },
 ] as const;
 
+interface AddDestinationDialogProps {
+  /** The first universe that is to go there. */
+  universe?: number;
+  onClose(): void;
+}
+
 /** A destination that no search finds: a node of another network, or everybody. */
-export function AddDestinationDialog({ onClose }: { onClose(): void }) {
+export function AddDestinationDialog({ universe: first, onClose }: AddDestinationDialogProps) {
   const app = useApp();
   const universes = useSlice(app.show, ({ show }) => show.dmxUniverses);
   const interfaces = useHostInterfaces();
   const [protocol, setProtocol] = useState<'artnet' | 'sacn'>('artnet');
   const [name, setName] = useState('');
   const [address, setAddress] = useState('');
-  const [universe, setUniverse] = useState('0');
-  const [routedUniverse, setRoutedUniverse] = useState(String(universes[0]?.universe ?? 1));
+  const [typedUniverse, setUniverse] = useState<string>();
+  const [routedUniverse, setRoutedUniverse] = useState(String(first ?? universes[0]?.universe ?? 1));
+  const [count, setCount] = useState('1');
   const [networkInterface, setNetworkInterface] = useState('default');
   const [problem, setProblem] = useState<string>();
   const addressField = useRef<HTMLInputElement>(null);
   const isArtnet = protocol === 'artnet';
   const [lowest, highest] = isArtnet ? [0, highestArtnetUniverse] : [1, highestUniverse];
+  // Art-Net counts from 0, sACN from 1.
+  const universe = typedUniverse ?? String(Number(routedUniverse) - (isArtnet ? 1 : 0));
 
   const change = (next: 'artnet' | 'sacn') => {
     if (next === protocol) return;
-    // Art-Net counts from 0, sACN from 1.
-    const number = clampInteger(universe || 1, 1, 0);
-    setUniverse(String(next === 'artnet' ? Math.max(0, number - 1) : Math.max(1, number)));
+    if (typedUniverse !== undefined) {
+      const number = clampInteger(typedUniverse || 1, 1, 0);
+      setUniverse(String(next === 'artnet' ? Math.max(0, number - 1) : Math.max(1, number)));
+    }
     setProtocol(next);
     setProblem(undefined);
   };
@@ -52,6 +62,7 @@ export function AddDestinationDialog({ onClose }: { onClose(): void }) {
       universe: clampInteger(universe, lowest, lowest, highest),
       networkInterface,
       routedUniverse: Number(routedUniverse),
+      count: clampInteger(count, 1, 1, universes.length),
     });
     onClose();
   };
@@ -105,6 +116,15 @@ export function AddDestinationDialog({ onClose }: { onClose(): void }) {
       </Field>
       <Field label="Interface">
         <InterfaceSelect value={networkInterface} interfaces={interfaces} onChange={setNetworkInterface} />
+      </Field>
+      <Field label="Universes in a row">
+        <input
+          type="number"
+          min={1}
+          max={universes.length}
+          value={count}
+          onChange={({ target }) => setCount(target.value)}
+        />
       </Field>
     </ItemEditorDialog>
   );

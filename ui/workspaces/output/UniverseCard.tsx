@@ -17,6 +17,7 @@ interface UniverseCardProps {
   /** Fixtures in it; counted for the highest one only. */
   patched: number;
   outputs: Outputs;
+  onAddRoute(universe: number): void;
   onEditRoute(universe: number, routeId: string): void;
   onRemove(universe: number): void;
 }
@@ -27,6 +28,7 @@ export const UniverseCard = memo(function UniverseCard({
   highest,
   patched,
   outputs,
+  onAddRoute,
   onEditRoute,
   onRemove,
 }: UniverseCardProps) {
@@ -83,9 +85,11 @@ export const UniverseCard = memo(function UniverseCard({
           <RouteChip key={route.id} universe={universe} route={route} outputs={outputs} onEdit={onEditRoute} />
         ))}
         {outputRoutes.length === 0 && (
-          <li className="output-drop">
-            <Icon of={Cable} />
-            Drop output device or port here
+          <li>
+            <button type="button" className="output-drop" onClick={() => onAddRoute(universe)}>
+              <Icon of={Cable} />
+              Drop output device or port here
+            </button>
           </li>
         )}
       </ul>

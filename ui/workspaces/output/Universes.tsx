@@ -9,6 +9,7 @@ import { useSlice } from '../../app/store';
 import { clearOffline } from '../../commands/output/devices';
 import { addUniverse, removeUniverse } from '../../commands/output/universes';
 import { classes, IconKey, Key } from '../../shared';
+import { AddDestinationDialog } from './AddDestinationDialog';
 import { taskOf, useHand } from './hand';
 import type { Outputs } from './RouteChip';
 import { RouteDialog } from './RouteDialog';
@@ -24,6 +25,7 @@ export function Universes({ onShowUniverse }: { onShowUniverse(universe: number)
   const app = useApp();
   const universes = useSlice(app.show, ({ show }) => show.dmxUniverses);
   const [editedRoute, setEditedRoute] = useState<{ universe: number; routeId: string } | null>(null);
+  const [routedUniverse, setRoutedUniverse] = useState<number>();
   const outputs = useOutputs();
   const highest = Math.max(1, ...universes.map(({ universe }) => universe));
   const patchedInHighest = useSlice(app.show, ({ show }) => countPatched(show, highest));
@@ -73,6 +75,7 @@ export function Universes({ onShowUniverse }: { onShowUniverse(universe: number)
                   highest={highest}
                   patched={universe.universe === highest ? patchedInHighest : 0}
                   outputs={outputs}
+                  onAddRoute={setRoutedUniverse}
                   onEditRoute={editRoute}
                   onRemove={remove}
                 />
@@ -81,6 +84,9 @@ export function Universes({ onShowUniverse }: { onShowUniverse(universe: number)
           </Block>
         ))}
       </ul>
+      {routedUniverse !== undefined && (
+        <AddDestinationDialog universe={routedUniverse} onClose={() => setRoutedUniverse(undefined)} />
+      )}
       {editedRoute && <RouteDialog {...editedRoute} onClose={() => setEditedRoute(null)} />}
     </section>
   );
