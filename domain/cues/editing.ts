@@ -38,6 +38,11 @@ export function draftCue({ cue, ...step }: CueListStep): CueDraft {
   };
 }
 
+export const fadeInOf = ({ fadeTime, cue }: CueListStep): number => fadeTime ?? cue.fadeIn ?? 0;
+
+export const fadeOutOf = (step: CueListStep): number =>
+  isFiniteNumber(step.cue.fadeOut) ? step.cue.fadeOut : fadeInOf(step);
+
 /** A fade out that was as long as the fade in stays so, or only what comes up would fade. */
 export function withFadeIn({ fadeTime, cue }: CueListStep, fadeIn: number): Pick<CueListStep, 'fadeTime' | 'cue'> {
   const isSame = cue.fadeOut === (fadeTime ?? cue.fadeIn);

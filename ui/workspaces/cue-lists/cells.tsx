@@ -1,8 +1,8 @@
 import type { ComponentType } from 'react';
-import { highestItemNumber, isFiniteNumber } from '../../../domain/core/numbers';
+import { highestItemNumber } from '../../../domain/core/numbers';
 import { labelFromId } from '../../../domain/core/text';
 import { cueFollowModes, cueTrackingModes } from '../../../domain/cues/choices';
-import { withFadeIn } from '../../../domain/cues/editing';
+import { fadeInOf, fadeOutOf, withFadeIn } from '../../../domain/cues/editing';
 import { cueListStepLabel } from '../../../domain/cues/transport';
 import type { Cue, CueListStep, FollowMode, TrackingMode } from '../../../domain/records/cues';
 import { DELAY_HINT } from '../../commands/playback/cue-lists';
@@ -21,8 +21,6 @@ export interface CellProps {
 const withCue = ({ cue }: CueListStep, fields: Partial<Cue>): Pick<CueListStep, 'cue'> => ({
   cue: { ...cue, ...fields },
 });
-
-const fadeInOf = ({ fadeTime, cue }: CueListStep) => fadeTime ?? cue.fadeIn ?? 0;
 
 /** Steps that follow the clock have no times of their own. */
 const isOnClock = ({ followMode }: CueListStep) => followMode === 'timecode';
@@ -91,7 +89,7 @@ export const cueColumnControls: Record<string, ComponentType<CellProps>> = {
   fadeOut: ({ step, onChange }) => (
     <NumberField
       aria-label="Cue fade out"
-      value={isFiniteNumber(step.cue.fadeOut) ? step.cue.fadeOut : fadeInOf(step)}
+      value={fadeOutOf(step)}
       min={0}
       step={0.1}
       format={formatSeconds}

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, memo, type PointerEvent, type ReactNode, type SyntheticEvent } from 'react';
 import { formatTimecodeText, framesPerSecond } from '../../../../domain/core/timecode';
 import { stepTimecodeStart } from '../../../../domain/cues/clock';
+import { fadeInOf } from '../../../../domain/cues/editing';
 import { clampCueListStepIndex, cueListStepLabel } from '../../../../domain/cues/transport';
 import type { CueList, CueListStep } from '../../../../domain/records/cues';
 import { useApp } from '../../../app/context';
@@ -76,8 +77,7 @@ interface SongCueProps {
 
 /** Memoised: a cue that comes draws only itself and the one before it. */
 const SongCue = memo(function SongCue({ step, start, end, length, frameRate, state }: SongCueProps) {
-  const fade = step.fadeTime ?? step.cue.fadeIn ?? 0;
-  const ramp = end > start ? Math.min(100, (fade / (end - start)) * 100) : 0;
+  const ramp = end > start ? Math.min(100, (fadeInOf(step) / (end - start)) * 100) : 0;
   return (
     <button
       type="button"
