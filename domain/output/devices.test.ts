@@ -53,7 +53,7 @@ describe('a search for devices', () => {
 });
 
 describe('a destination that was typed in', () => {
-  const typed = { name: '', address: '', universe: 0, networkInterface: 'default', routedUniverse: 2, count: 1 };
+  const typed = { name: '', address: '', universe: 0, networkInterface: 'default', routedUniverse: 2 };
   it.each([
     ['sacn', '', { name: 'sACN Multicast', universe: 1, multicast: true, broadcast: false }],
     ['artnet', '10.0.0.7', { name: 'Art-Net 10.0.0.7', universe: 0, multicast: false, broadcast: false }],
@@ -64,15 +64,6 @@ describe('a destination that was typed in', () => {
     expect(next.outputDevices.at(-1)).toMatchObject({ name, manual: true, online: true });
     expect(next.dmxUniverses[1]).toMatchObject({ enabled: true, outputRoutes: [route] });
     expect(edit.status).toMatch(/^Added and routed .* destination to Universe 2$/);
-  });
-
-  it('takes universes in a row', () => {
-    const edit = addDestination(show, { ...typed, protocol: 'sacn', universe: 7, count: 3 }, '2024-01-01');
-    const routes = apply(show, edit)
-      .dmxUniverses.slice(1)
-      .map(({ outputRoutes }) => outputRoutes.map(({ universe }) => universe));
-    expect(routes).toEqual([[7], [8]]);
-    expect(edit.status).toBe('Added sACN Multicast. Assigned 2 output routes. 1 port has no universe yet');
   });
 });
 

@@ -3,7 +3,7 @@ import { createId } from '../core/ids';
 import type { NetworkInterface, OutputDevice, StoredNetworkInterface } from '../records/output';
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
-import { mapDevicePorts } from './edit-routes';
+import { addRoute, createRouteForPort } from './edit-routes';
 import { clampOutputUniverse } from './universes';
 
 /** Takes in the nodes that answered. The others stay, offline; what was set up by hand stays as it is. */
@@ -50,30 +50,25 @@ export interface Destination {
   networkInterface: string;
   /** The internal universe that goes there. */
   routedUniverse: number;
-  /** So many universes go there, one after the other. */
-  count: number;
 }
 
-/** Adds a destination that no search finds, and sends universes there. `now` is an ISO time. */
+/** Adds a destination that no search finds, and sends a universe there. `now` is an ISO time. */
 export function addDestination(show: Show, destination: Destination, now: string): ShowEdit {
   const { protocol, address, routedUniverse, networkInterface } = destination;
   const label = protocol === 'artnet' ? 'Art-Net' : 'sACN';
   const id = createId(`manual-${protocol}`);
-  const first = clampOutputUniverse(protocol, destination.universe, 0);
-  const ports = Array.from({ length: destination.count }, (_, portIndex) => {
-    const universe = clampOutputUniverse(protocol, first + portIndex, 0);
-    return {
-      id: `${id}-port-${portIndex + 1}`,
-      label: protocol === 'artnet' ? `Port ${portIndex + 1}` : `Universe ${universe}`,
-      protocol,
-      universe,
-      net: 0,
-      subnet: 0,
-      portIndex,
-      direction: 'output',
-      enabled: true,
-    };
-  });
+  const universe = clampOutputUniverse(protocol, destination.universe, 0);
+  const port = {
+    id: `${id}-port-1`,
+    label: protocol === 'artnet' ? 'Port 1' : `Universe ${universe}`,
+    protocol,
+    universe,
+    net: 0,
+    subnet: 0,
+    portIndex: 0,
+    direction: 'output',
+    enabled: true,
+  };
   const device: OutputDevice = {
     id,
     name: destination.name || `${label} ${address || 'Multicast'}`,
@@ -83,19 +78,18 @@ export function addDestination(show: Show, destination: Destination, now: string
     networkInterface,
     online: true,
     lastSeen: now,
-    ports,
+    ports: [port],
     manual: true,
   };
-  const routes = mapDevicePorts(show, device, routedUniverse, ports);
-  const routed = routes.apply
-    ? `Added and routed ${label} destination to Universe ${routedUniverse}`
-    : `Added ${label} destination. There is no Universe ${routedUniverse} to route to it`;
+  const target = show.dmxUniverses.find((entry) => entry.universe === routedUniverse);
   return {
     undoLabel: `Add ${device.name}`,
-    status: ports.length > 1 ? `Added ${device.name}. ${routes.status}` : routed,
+    status: target
+      ? `Added and routed ${label} destination to Universe ${routedUniverse}`
+      : `Added ${label} destination. There is no Universe ${routedUniverse} to route to it`,
     apply(draft) {
       draft.outputDevices.push(device);
-      routes.apply?.(draft);
+      if (target) addRoute(draft, routedUniverse, createRouteForPort(device, port, target));
     },
   };
 }

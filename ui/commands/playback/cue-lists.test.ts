@@ -25,13 +25,7 @@ import {
   updateCueList,
   updateCueListStep,
 } from './cue-lists';
-import {
-  moveCueListStep,
-  recordIntoCueListStep,
-  saveCueDraft,
-  setFadeOfAllCues,
-  updateAudioTimelineCues,
-} from './cue-steps';
+import { moveCueListStep, recordIntoCueListStep, saveCueDraft, updateAudioTimelineCues } from './cue-steps';
 import { movePlaybackFader } from './faders';
 import { setPlaybackRuntimeLevel } from './levels';
 import { movePlaybackPage } from './pages';
@@ -185,13 +179,6 @@ test('a recording into a cue waits for the answer, and tells when the cue is gon
   editShow(app, ({ cueLists }) => cueLists.splice(0));
   resolveRecordConflict(app, 'merge');
   expect(saidBy(app)).toBe('Cue target not found');
-});
-
-test('all cues get their fade at once', () => {
-  const app = createDesk();
-  setFadeOfAllCues(app, 'list', 3);
-  const fades = listOf(app)?.steps.map(({ fadeTime, cue }) => [fadeTime, cue.fadeIn, cue.fadeOut]);
-  expect(fades).toEqual(Array(3).fill([3, 3, 3]));
 });
 
 test('an edited cue is the same in the list and among the cues of the show', () => {

@@ -85,16 +85,6 @@ export function moveCueListStep(app: App, cueListId: string, sourceId: string, t
   else app.status.say(latch ? 'Moved cue; select another cue or Confirm' : 'Moved cue');
 }
 
-/** In and out alike. */
-export function setFadeOfAllCues(app: App, cueListId: string, seconds: number): void {
-  const steps = findCueList(app, cueListId)?.steps ?? [];
-  const changes = steps.map(({ id, cue }) => ({
-    stepId: id,
-    fields: { fadeTime: seconds, cue: { ...cue, fadeIn: seconds, fadeOut: seconds } },
-  }));
-  updateCueListSteps(app, cueListId, changes, 'Edit the fade of all cues');
-}
-
 /** Cues that were dragged or edited on the timeline of the list's music. */
 export function updateAudioTimelineCues(app: App, cueListId: string, changes: readonly StepChange[]): void {
   const label = changes.length > 1 ? `Move ${changes.length} audio timeline cues` : 'Edit audio timeline cue';

@@ -2,17 +2,14 @@ import { SkipBack, Square, Timer } from 'lucide-react';
 import { labelFromId } from '../../../domain/core/text';
 import { cueListDirections, cueListModes, releaseBehaviours, timecodeFrameRates } from '../../../domain/cues/choices';
 import { hasInternalClock } from '../../../domain/cues/clock';
-import { fadeInOf, fadeOutOf } from '../../../domain/cues/editing';
 import { timecodeSourceLabels } from '../../../domain/cues/timecode-clocks';
 import type { CueList, FaderMode } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { setCueListTimecode, toggleCueListTimecode, updateCueList } from '../../commands/playback/cue-lists';
-import { setFadeOfAllCues } from '../../commands/playback/cue-steps';
-import { ItemNumberField, NumberField, OptionalNumberField, PrioritySelect, TextField } from '../../fields';
+import { ItemNumberField, NumberField, PrioritySelect, TextField } from '../../fields';
 import { CheckBox, Field, Key, Select } from '../../shared';
 import { CueListTimecodeField } from './CueListTimecodeField';
-import { formatSeconds } from './cells';
 
 const named = <Value extends string>(values: readonly Value[]) =>
   values.map((value) => ({ value, label: labelFromId(value) }));
@@ -70,9 +67,6 @@ export function ListSettings({ cueList }: { cueList: CueList }) {
       <Field label="Loop count">
         <NumberField value={cueList.loopCount} integer min={0} onCommit={(loopCount) => change({ loopCount })} />
       </Field>
-      <Field label="Fade of all cues">
-        <FadeOfAll cueList={cueList} />
-      </Field>
       <div className="checks">
         <CheckBox label="Loop" checked={cueList.loop} onChange={(loop) => change({ loop })} />
         <CheckBox label="Auto reset" checked={cueList.autoReset} onChange={(autoReset) => change({ autoReset })} />
@@ -83,23 +77,6 @@ export function ListSettings({ cueList }: { cueList: CueList }) {
         />
       </div>
     </div>
-  );
-}
-
-/** So that nobody types the same time forty times. */
-function FadeOfAll({ cueList: { id, steps } }: { cueList: CueList }) {
-  const app = useApp();
-  const fades = new Set(steps.flatMap((step) => [fadeInOf(step), fadeOutOf(step)]));
-  return (
-    <OptionalNumberField
-      value={fades.size === 1 ? [...fades][0] : undefined}
-      min={0}
-      step={0.1}
-      format={formatSeconds}
-      placeholder={fades.size > 1 ? 'Different' : undefined}
-      disabled={fades.size === 0}
-      onCommit={(seconds) => seconds !== undefined && setFadeOfAllCues(app, id, seconds)}
-    />
   );
 }
 

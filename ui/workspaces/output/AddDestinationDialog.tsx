@@ -15,13 +15,13 @@ const protocols = [
 ] as const;
 
 interface AddDestinationDialogProps {
-  /** The first universe that is to go there. */
+  /** The universe that is to go there. */
   universe?: number;
   onClose(): void;
 }
 
 /** A destination that no search finds: a node of another network, or everybody. */
-export function AddDestinationDialog({ universe: first, onClose }: AddDestinationDialogProps) {
+export function AddDestinationDialog({ universe: routed, onClose }: AddDestinationDialogProps) {
   const app = useApp();
   const universes = useSlice(app.show, ({ show }) => show.dmxUniverses);
   const interfaces = useHostInterfaces();
@@ -29,8 +29,9 @@ export function AddDestinationDialog({ universe: first, onClose }: AddDestinatio
   const [name, setName] = useState('');
   const [address, setAddress] = useState('');
   const [typedUniverse, setUniverse] = useState<string>();
-  const [routedUniverse, setRoutedUniverse] = useState(String(first ?? universes[0]?.universe ?? 1));
-  const [count, setCount] = useState('1');
+  // One that nothing leaves by is what people come for.
+  const [first] = [...universes.filter(({ outputRoutes }) => outputRoutes.length === 0), ...universes];
+  const [routedUniverse, setRoutedUniverse] = useState(String(routed ?? first?.universe ?? 1));
   const [networkInterface, setNetworkInterface] = useState('default');
   const [problem, setProblem] = useState<string>();
   const addressField = useRef<HTMLInputElement>(null);
@@ -62,7 +63,6 @@ export function AddDestinationDialog({ universe: first, onClose }: AddDestinatio
       universe: clampInteger(universe, lowest, lowest, highest),
       networkInterface,
       routedUniverse: Number(routedUniverse),
-      count: clampInteger(count, 1, 1, universes.length),
     });
     onClose();
   };
@@ -116,15 +116,6 @@ export function AddDestinationDialog({ universe: first, onClose }: AddDestinatio
       </Field>
       <Field label="Interface">
         <InterfaceSelect value={networkInterface} interfaces={interfaces} onChange={setNetworkInterface} />
-      </Field>
-      <Field label="Universes in a row">
-        <input
-          type="number"
-          min={1}
-          max={universes.length}
-          value={count}
-          onChange={({ target }) => setCount(target.value)}
-        />
       </Field>
     </ItemEditorDialog>
   );
