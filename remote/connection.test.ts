@@ -184,3 +184,19 @@ test('one press is one command, for the fixtures that are chosen', () => {
     { ...set, fixtureIds: ['f1'] },
   ]);
 });
+
+test('a hand keeps the lamps that it has begun with, whatever others choose meanwhile', () => {
+  socket().open();
+  const chosen = (number: number) => ({ ...emptyShow, fixtures: [fixture(number, { selected: true })] });
+  const set: MavrinCommand = { type: 'attribute.set', attribute: 'pan', value: 1 };
+  socket().hear({ type: 'auth.accepted', state: chosen(1) });
+  desk.take();
+  socket().hear({ type: 'state', state: chosen(2) });
+  desk.send(set);
+  desk.take();
+  desk.send(set);
+  expect(socket().sent.slice(1)).toEqual([
+    { ...set, fixtureIds: ['f1'] },
+    { ...set, fixtureIds: ['f2'] },
+  ]);
+});

@@ -33,6 +33,8 @@ export class Connection {
   error = '';
   /** What the desk calls this phone. */
   name = '';
+  /** How many are connected, with this one. */
+  phones = 1;
   private socket: WebSocket | null = null;
   private snapshot: MavrinStateSnapshot | null = null;
   /** The newest state as it came. It is read when somebody looks, and a phone in a pocket reads none. */
@@ -46,8 +48,14 @@ export class Connection {
     const { unread } = this;
     this.unread = null;
     const message = unread === null ? undefined : parse(unread);
-    if (message && 'state' in message) this.snapshot = message.state ?? this.snapshot;
+    if (message) this.look(message);
     return this.snapshot;
+  }
+
+  private look(message: MessageToPhone): void {
+    if (!('state' in message)) return;
+    this.snapshot = message.state ?? this.snapshot;
+    this.phones = message.server?.connectedCount ?? this.phones;
   }
 
   connect(): void {
@@ -153,7 +161,7 @@ export class Connection {
     const { storage, changed, accepted } = this.options;
     if ('state' in message && message.state) {
       this.unread = null;
-      this.snapshot = message.state;
+      this.look(message);
     }
     if (message.type === 'auth.accepted') {
       if (message.authToken) storage.setItem(TOKEN, message.authToken);

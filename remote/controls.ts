@@ -143,6 +143,8 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     screen.request();
   };
 
+  page.addEventListener('pointerdown', () => desk.take(), true);
+  page.addEventListener('keydown', () => desk.take(), true);
   page.addEventListener('pointerdown', down);
   page.addEventListener('pointerup', up, true);
   page.addEventListener('pointercancel', letGo, true);

@@ -10,6 +10,8 @@ export type Flash = Pick<MavrinCommands['playback.flash'], 'playbackId'>;
 /** What goes from this phone to the desk. */
 export class Desk {
   private last = { text: '', at: Number.NEGATIVE_INFINITY };
+  /** The lamps that were chosen when a hand last touched this phone. */
+  private held: string[] | undefined;
   /** Flashes under a finger. */
   private pressed: Flash[] = [];
   /** Flashes whose end the desk has not been told. */
@@ -17,15 +19,20 @@ export class Desk {
 
   constructor(private readonly connection: Pick<Connection, 'show' | 'send' | 'fail'>) {}
 
+  /** A hand sets to work. What it does goes to the lamps that are chosen now, also when somebody chooses others meanwhile. */
+  take(): void {
+    this.held = this.chosen();
+  }
+
   send(command: MavrinCommand): boolean {
-    const isSent = this.connection.send(withTargets(command, this.connection.show));
+    const isSent = this.connection.send(this.withTargets(command));
     if (!isSent) this.connection.fail('Mavrin is not connected');
     return isSent;
   }
 
   /** For buttons. False when this was the last press once more. */
   press(command: MavrinCommand): boolean {
-    const text = JSON.stringify(withTargets(command, this.connection.show));
+    const text = JSON.stringify(this.withTargets(command));
     const now = performance.now();
     if (text === this.last.text && now - this.last.at < REPEAT_PAUSE) return false;
     this.last = { text, at: now };
@@ -52,13 +59,18 @@ export class Desk {
   private end(flash: Flash): boolean {
     return this.connection.send({ type: 'playback.flash', ...flash, value: 0 });
   }
-}
 
-/** Attributes are set on the fixtures that this phone shows as chosen. */
-function withTargets(command: MavrinCommand, show: MavrinStateSnapshot | null): MavrinCommand {
-  const isForChosen = /^(attribute|colour)\.|^position\.set$/.test(command.type);
-  if (!isForChosen || 'fixtureIds' in command) return command;
-  return { ...command, fixtureIds: show ? commandFixtures(show) : [] } as MavrinCommand;
+  private chosen(): string[] {
+    const { show } = this.connection;
+    return show ? commandFixtures(show) : [];
+  }
+
+  /** Attributes are set on the fixtures that this phone shows as chosen. */
+  private withTargets(command: MavrinCommand): MavrinCommand {
+    const isForChosen = /^(attribute|colour)\.|^position\.set$/.test(command.type);
+    if (!isForChosen || 'fixtureIds' in command) return command;
+    return { ...command, fixtureIds: this.held ?? this.chosen() } as MavrinCommand;
+  }
 }
 
 /** The highlighted fixture alone, else the selected ones in the order of selection. */

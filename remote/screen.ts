@@ -5,6 +5,7 @@ import { draw, setControl } from './dom/draw';
 import { h } from './dom/pieces';
 import { fitLabels } from './fit-labels';
 import { emptyShow } from './pages/empty-show';
+import { chosenElsewhere } from './pages/parts';
 import { views } from './pages/views';
 
 /** Milliseconds in which the desk answers a press. A picture from before would undo it on the screen for a moment. */
@@ -14,6 +15,8 @@ const ANSWER_TIME = 260;
 export interface View {
   show: MavrinStateSnapshot;
   choices: Choices;
+  /** How many are connected to the desk. */
+  phones: number;
   /** Shows at once and is remembered. */
   choose(change: Partial<Choices>): void;
   /** Counts from the next picture until the page closes. */
@@ -30,6 +33,7 @@ export class Screen {
   private rest = 0;
   private settling: ReturnType<typeof setTimeout> | undefined;
   private drawnPage: PageId | undefined;
+  private chosenElsewhere: string | undefined;
   /** Where each page was left. */
   private readonly scrolled = new Map<PageId, number>();
 
@@ -89,9 +93,10 @@ export class Screen {
     const { show } = this.connection;
     const isLimited = show?.interfaceLocked === true;
     if (isLimited) this.keep({ page: 'playbacks' });
-    this.drawFrame(isLimited);
     const { choices, choose, keep } = this;
-    const { error, nearness, name } = this.connection;
+    const { error, nearness, name, phones } = this.connection;
+    this.chosenElsewhere = show ? chosenElsewhere({ show, choices }, name) : undefined;
+    this.drawFrame(isLimited);
     this.drawContent(
       !show && error
         ? h(
@@ -106,7 +111,7 @@ export class Screen {
                 : 'Open Kestrane Settings > Mavrin and scan the latest QR code.',
             ),
           )
-        : views[choices.page]({ show: show ?? emptyShow, choices, choose, keep }),
+        : views[choices.page]({ show: show ?? emptyShow, choices, phones, choose, keep }),
     );
     this.rest = performance.now() - start;
   }
@@ -115,7 +120,10 @@ export class Screen {
   private drawStatus(): void {
     const { nearness, status, name } = this.connection;
     this.page.body.dataset.connection = nearness;
-    if (status) setText(this.find('.status > span'), nearness === 'connected' && name ? `${status} · ${name}` : status);
+    const chosen = nearness === 'connected' ? this.chosenElsewhere : undefined;
+    this.find('.status').classList.toggle('chosen', chosen !== undefined);
+    const text = nearness === 'connected' && name ? `${status} · ${name}` : status;
+    if (text) setText(this.find('.status > span'), chosen ?? text);
   }
 
   private drawFrame(isLimited: boolean): void {

@@ -23,6 +23,7 @@ export const emptyShow: MavrinStateSnapshot = {
   showCues: [],
   selectedFixtureIds: [],
   highlightedFixtureId: null,
+  choosingPhone: null,
   programmerAverage: {},
   universes: [],
 };

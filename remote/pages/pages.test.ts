@@ -4,6 +4,7 @@ import { allPieces, attribute, controlOf, fixture, playback, textsOf, view } fro
 import { cuesPage } from './cues';
 import { describeSource, dmxPage } from './dmx';
 import { macrosPage } from './macros';
+import { chosenElsewhere } from './parts';
 import { patchPage } from './patch';
 import { playbacksPage } from './playbacks';
 
@@ -145,5 +146,19 @@ test('a universe always has 512 channels, and says who drives them', () => {
   expect(describeSource(undefined)).toBe('No source');
   expect(describeSource({ fixtureId: 'f', attribute: '', source: 'cue', value: 49.6 })).toBe(
     'channel 50% · cue · Direct',
+  );
+});
+
+test.each([
+  [{ choosingPhone: 'Ladder' }, {}, undefined],
+  [{ choosingPhone: 'Other' }, {}, '1, 2 chosen by Other'],
+  [{ choosingPhone: null }, {}, '1, 2 chosen at the desk'],
+  [{ choosingPhone: 'Other', highlightedFixtureId: 'f2' }, {}, '2 chosen by Other'],
+  [{ choosingPhone: 'Other' }, { page: 'playbacks' }, undefined],
+  [{ choosingPhone: 'Other', fixtures: [] }, {}, undefined],
+] as const)('with %o and %o the phone called Ladder says %s', (show, choices, said) => {
+  const fixtures = [1, 2, 3].map((number) => fixture(number, { selected: number < 3 }));
+  expect(chosenElsewhere(view({ fixtures, ...show } as object, { page: 'programmer', ...choices }), 'Ladder')).toBe(
+    said,
   );
 });

@@ -32,7 +32,24 @@ export const fixtureLabel = (fixture: RemoteFixture) => fixtureNumber(fixture) +
 /** As most commands about one fixture name it. */
 export const ofFixture = ({ id }: RemoteFixture) => ({ fixtureIds: [id], fixtureId: id });
 
-export const selectedFixtures = ({ show }: View) => show.fixtures.filter(({ selected }) => selected);
+export const selectedFixtures = ({ show }: Pick<View, 'show'>) => show.fixtures.filter(({ selected }) => selected);
+
+/** Those whose attributes are set: the highlighted one alone, else all that are selected. */
+export const changedFixtures = (view: Pick<View, 'show'>) =>
+  selectedFixtures(view).filter(({ id }) => [null, id].includes(view.show.highlightedFixtureId));
+
+/** The desk and all phones share one selection: whoever is about to set something sees whose it is. */
+export function chosenElsewhere(
+  { show, choices }: Pick<View, 'show' | 'choices'>,
+  ownName: string,
+): string | undefined {
+  const fixtures = changedFixtures({ show });
+  const isShown = choices.page === 'fixtures' || choices.page === 'programmer';
+  if (!isShown || fixtures.length === 0 || show.choosingPhone === ownName) return undefined;
+  const numbers = fixtures.map(({ fixtureNumber }) => fixtureNumber);
+  const chosen = numbers.length > 3 ? `${numbers.length} fixtures` : numbers.join(', ');
+  return `${chosen} chosen ${show.choosingPhone === null ? 'at the desk' : `by ${show.choosingPhone}`}`;
+}
 
 /** Why these lamps stay dark whatever a phone does. On a ladder it would look like a broken lamp. */
 export function darkBecause({ show }: View, fixtures: readonly RemoteFixture[]): string | undefined {

@@ -10,6 +10,7 @@ export interface DeskState {
   unsentUniverses: readonly number[];
   activePageId: string;
   highlightedFixtureId: string | null;
+  choosingPhone: string | null;
   /** Milliseconds since 1970, by which everything moves. */
   now: number;
 }

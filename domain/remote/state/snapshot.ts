@@ -40,6 +40,7 @@ export function buildMavrinState(inputs: StateInputs): MavrinStateSnapshot {
     showCues: remoteShowCues(inputs),
     selectedFixtureIds: selectedFixturesInOrder(show).map(({ id }) => id),
     highlightedFixtureId: desk.highlightedFixtureId,
+    choosingPhone: desk.choosingPhone,
     programmerAverage: Object.fromEntries(availableAttributes.map(({ key, value }) => [key, value])),
     universes: remoteUniverses(inputs),
   };

@@ -33,6 +33,7 @@ function look(inputs: Partial<Omit<SenderInputs, 'desk'>> & { show: Show; desk?:
   });
   const desk = {
     ...{ interfaceLocked: false, outputStatus: '', activePageId: '', highlightedFixtureId: null, now },
+    choosingPhone: null,
     unsentUniverses: [],
   };
   return { levels: {}, pictures: {}, output: result.engine, ...inputs, programmer, desk: { ...desk, ...inputs.desk } };

@@ -3,7 +3,7 @@ import type { AttributeFamily } from '../../../domain/records/fixture-types';
 import type { RemoteAttribute, RemoteFixture } from '../../../domain/remote/snapshot';
 import { type Child, h } from '../../dom/pieces';
 import type { View } from '../../screen';
-import { darkBecause, field, fixtureLabel, icon, key, selectedFixtures } from '../parts';
+import { changedFixtures, darkBecause, field, fixtureLabel, icon, key, selectedFixtures } from '../parts';
 import { attributeCard } from './attribute-card';
 import { cellsCard } from './cells';
 import { shuttersCard } from './shutters';
@@ -28,7 +28,7 @@ export function attributePage(view: View): Child {
   const { attributeBank } = choices;
   const bank = attributes.filter((attribute) => attribute.bank === attributeBank);
   const withCells = selected.filter(({ id, segments }) => segments.length > 0 && (focus === null || focus === id));
-  const changed = selected.filter(({ id }) => focus === null || focus === id);
+  const changed = changedFixtures(view);
   const dark = darkBecause(view, changed);
   const label = banks.find(({ id }) => id === attributeBank)?.label ?? 'Attribute';
   return [
@@ -44,7 +44,14 @@ export function attributePage(view: View): Child {
         dark && h('p.dark', { role: 'status' }, dark),
       ),
       key('Locate', { type: 'fixture.locate' }, { class: { primary: true } }),
-      key('Clear Programmer', { type: 'programmer.clear' }, { class: { danger: true } }),
+      key(
+        'Clear Programmer',
+        { type: 'programmer.clear' },
+        {
+          class: { danger: true },
+          ask: view.phones > 1 ? 'Clear the fixtures of the desk and all phones?' : undefined,
+        },
+      ),
     ),
     bankTabs(view),
     highlightTools(focus !== null),

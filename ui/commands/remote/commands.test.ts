@@ -5,6 +5,7 @@ import { byId } from '../../../domain/show/show-index';
 import { OutputLoop } from '../../app/output/output-loop';
 import { editShow, settle, type TestApp } from '../../app/testing';
 import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';
+import { choosingPhone } from './chooser';
 import { handleMavrinCommand } from './commands';
 
 let app: TestApp;
@@ -101,6 +102,18 @@ describe('selecting', () => {
     expect(selected()).toBe('2 bar 1');
     send('group.select', { groupId: 'g' });
     expect(selected()).toBe('bar');
+  });
+
+  it('knows the phone that has chosen, until somebody at the desk does', () => {
+    const chooserAfter = (type: string, phone: string) => {
+      handleMavrinCommand(app, { type, fixtureIds: ['2'] }, phone);
+      return choosingPhone(app);
+    };
+    expect(chooserAfter('fixture.select', 'Ladder')).toBe('Ladder');
+    expect(chooserAfter('fixture.locate', 'Other')).toBe('Ladder');
+    expect(chooserAfter('fixture.next', 'Other')).toBe('Other');
+    select(app, '1');
+    expect(choosingPhone(app)).toBeNull();
   });
 });
 

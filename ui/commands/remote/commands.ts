@@ -4,6 +4,7 @@ import type { MavrinCommandType } from '../../../domain/remote/commands';
 import { passesLock } from '../../../domain/remote/permissions';
 import type { App } from '../../app/app';
 import { cellLayoutCommands } from './cell-layout';
+import { noteChooser } from './chooser';
 import { fixtureCommands } from './fixtures';
 import type { CommandHandler, CommandHandlers } from './handler';
 import { playbackCommands } from './playback';
@@ -20,8 +21,8 @@ const handlers: CommandHandlers<MavrinCommandType> = {
 };
 
 /** The host has asked whether the phone may. The lock is asked again: it may be newer than what the host knows. */
-export function handleMavrinCommand(app: App, message: Fields): void {
+export function handleMavrinCommand(app: App, message: Fields, phone = ''): void {
   const type = String(message.type);
   if (app.window.getState().locked && !passesLock(type)) return;
-  ownValue<CommandHandler>(handlers, type)?.(app, message);
+  noteChooser(app, phone, () => ownValue<CommandHandler>(handlers, type)?.(app, message));
 }

@@ -10,6 +10,7 @@ import type { App } from '../../app/app';
 import { watch } from '../../app/store';
 import type { Workers } from '../../app/workers';
 import { drawingUrl } from '../../shared/page/fit-drawing';
+import { choosingPhone } from './chooser';
 
 /** Milliseconds from one picture to the next. */
 const PERIOD = 100;
@@ -84,6 +85,7 @@ function readInputs(app: App) {
   const desk = {
     ...{ interfaceLocked, outputStatus, activePageId, highlightedFixtureId, now: app.clock.now() },
     unsentUniverses: unsentUniverses(show),
+    choosingPhone: choosingPhone(app),
   };
   return { show, programmer, levels, pictures: picturesOf(show.buttonDrawings), output: displayed.engine, desk };
 }
