@@ -164,11 +164,23 @@ export function findNextFreePatchPosition(
   return channels.firstFree(from, Math.max(1, firstBreakFootprint(personality)), lastUniverse);
 }
 
+const isSamePlace = (a: DmxBreakPatch, b: DmxBreakPatch) => a.universe === b.universe && a.address === b.address;
+
 /** New fixtures avoid taken channels. Whoever has set the lamps to the address they typed has to hear of it. */
 export function describeMovedStart(wanted: DmxBreakPatch, given: DmxBreakPatch | undefined): string {
-  if (!given || (given.universe === wanted.universe && given.address === wanted.address)) return '';
+  if (!given || isSamePlace(given, wanted)) return '';
   return `No room at ${wanted.universe}.${wanted.address}: patching begins at ${given.universe}.${given.address}`;
 }
+
+/** The same for one fixture; nothing when it got its place. */
+export function describeMovedOn(wanted: DmxBreakPatch, { name, universe, address }: Fixture): string[] {
+  if (isSamePlace(wanted, { universe, address })) return [];
+  return [`No room at ${wanted.universe}.${wanted.address}: ${name} is at ${universe}.${address}`];
+}
+
+/** In one sentence; nothing when all fixtures got what they wanted. */
+export const summariseMovedOn = (movedOn: readonly string[]): string | undefined =>
+  movedOn.length > 1 ? `${movedOn.length} fixtures moved on to free places` : movedOn[0];
 
 /** The free start address of a DMX break nearest to the wanted one, beside another fixture or at an end of the universe. */
 export function findNearestFreeStartAddress(

@@ -7,7 +7,14 @@ import type { Personality } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
-import { ChannelMap, findNearestFreeStartAddress, gapClosingAddresses, universeSize } from './addresses';
+import {
+  ChannelMap,
+  describeMovedOn,
+  findNearestFreeStartAddress,
+  gapClosingAddresses,
+  summariseMovedOn,
+  universeSize,
+} from './addresses';
 import { matchUniverses, nextFreeFixtureNumber } from './patch-fixtures';
 
 /** A new list: one that is added to in the middle of a change would be copied, pictures and all, by everybody who reads it. */
@@ -65,19 +72,18 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
         status = `No available DMX gap in universe ${next.universe}`;
         continue;
       }
+      const wantedPlace = { universe: next.universe, address: next.address };
       if (placed) Object.assign(next, placed.position);
       else {
-        const place = `${next.universe}.${next.address}`;
-        if (address !== next.address)
-          movedOn.push(`No room at ${place}: ${next.name} is at ${next.universe}.${address}`);
         next.address = address;
         channels.add(next, moved);
       }
+      movedOn.push(...describeMovedOn(wantedPlace, next));
     }
     updated.set(fixture.id, next);
   }
   if (updated.size === 0) return { status };
-  status ??= movedOn.length > 1 ? `${movedOn.length} fixtures moved on to free places` : movedOn[0];
+  status ??= summariseMovedOn(movedOn);
   const [only] = updated.values();
   return {
     undoLabel: `Edit ${updated.size === 1 && only ? only.name : `${updated.size} fixtures`}`,

@@ -10,7 +10,7 @@ import type { Fixture, FixtureExchange } from '../records/patch';
 import type { Programmer } from '../records/programmer';
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
-import { ChannelMap, highestOf, universeSize } from './addresses';
+import { ChannelMap, describeMovedOn, highestOf, summariseMovedOn, universeSize } from './addresses';
 import { mapPersonalityAttributes } from './attribute-mapping';
 import { exchangeReplacementIds } from './exchange';
 import { fixtureTypeColour, shortModelName } from './fixture-types';
@@ -67,14 +67,19 @@ export function exchangeFixtures(show: Show, request: ExchangeRequest): Exchange
   const needed = replacements.length * breakFootprints(personality).length;
   const lastUniverse = Math.min(highestUniverse, furthest + needed + 1);
   const channels = new ChannelMap(others, personalities);
+  const movedOn: string[] = [];
   for (const [index, replacement] of replacements.entries()) {
     const placed = channels.place(replacement, lastUniverse);
     if (!placed) {
       const number = spreadItem(originals, index, replacements.length)?.fixtureNumber;
       return { status: `No patch space is available for replacement fixture ${number}` };
     }
+    const wanted = { universe: replacement.universe, address: replacement.address };
     Object.assign(replacement, placed.position);
+    movedOn.push(...describeMovedOn(wanted, replacement));
   }
+  const notes =
+    replacements.length === originals.length ? [summariseMovedOn(movedOn), noteNames(originals, replacements)] : [];
 
   const types = typesById(show.personalities);
   const mappings = [...groupBy(originals, ({ personalityId }) => types.get(personalityId))].flatMap(([type, same]) => {
@@ -86,7 +91,10 @@ export function exchangeFixtures(show: Show, request: ExchangeRequest): Exchange
   const replaced = `${originals.length} fixture(s) with ${replacements.length} ${personality.model} fixture(s)`;
   return {
     undoLabel: `Exchange ${counted(originals.length, 'fixture')}`,
-    status: `${verb} ${replaced}; ${mappings.length} attribute mapping(s) applied`,
+    // The lamps hang already: what has to be done about them comes first.
+    status: [...notes, `${verb} ${replaced}; ${mappings.length} attribute mapping(s) applied`]
+      .filter(Boolean)
+      .join('. '),
     changeProgrammer: (programmer) => changeProgrammerValues(programmer, transfer),
     apply(draft) {
       if (!types.has(personality.id)) draft.personalities.push(personality);
@@ -156,6 +164,17 @@ function replacePower(replacement: Fixture, source: Fixture, personality: Person
     if (usual.some((power) => power[field] === replacement[field])) replacement[field] = undefined;
   }
   return applyPowerDefaults(replacement, personality, voltage);
+}
+
+/** They keep their names, and sheets would call a lamp by the type that it no longer is. */
+function noteNames(originals: readonly Fixture[], replacements: readonly Fixture[]): string | undefined {
+  const misled = replacements.filter(({ name, model }, index) => {
+    const former = originals[index]?.model ?? model;
+    const short = shortModelName(former);
+    return former !== model && name.includes(short === shortModelName(model) ? former : short);
+  });
+  if (misled.length > 1) return `${misled.length} fixtures keep the name of their former type`;
+  return misled[0] && `Still called ${misled[0].name}`;
 }
 
 function recordExchange(

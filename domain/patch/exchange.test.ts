@@ -1,5 +1,5 @@
 import { produce } from 'immer';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, test } from 'vitest';
 import { createDefaultUniverses, normaliseUniverses, serialiseUniverses } from '../output/universes';
 import { patchFromForm } from '../palettes/patch-with-defaults';
 import type { Cue } from '../records/cues';
@@ -145,6 +145,18 @@ describe('exchange', () => {
   ])('refuses %s', (_, edit, status) => {
     expect(edit(rig(lamps(1)))).toEqual(status === undefined ? {} : { status });
   });
+});
+
+test.each([
+  [
+    'has no room, and a name of its type',
+    ['f1'],
+    'No room at 1.10: Spot 1 is at 1.34. Still called Spot 1. Temporarily',
+  ],
+  ['are several', ['f1', 'f2'], '2 fixtures keep the name of their former type. Temporarily'],
+])('an exchanged lamp that %s is said first', (_, ids, status) => {
+  const spots = lamps(1, 2, 3).map((lamp) => ({ ...lamp, model: 'Spot', name: `Spot ${lamp.fixtureNumber}` }));
+  expect(exchange(rig(spots), ids).status).toMatch(status);
 });
 
 describe('putting back', () => {

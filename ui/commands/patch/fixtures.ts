@@ -104,8 +104,8 @@ function tellUnsent(app: App, before: Show, status = ''): void {
   );
   const unsent = unsentUniverses(show).filter((universe) => entered.has(universe));
   if (unsent.length === 0) {
-    // What was said about a mistyped number is no longer true.
-    if (!status && app.status.store.getState().text.endsWith(whereToMend)) app.status.say('Ready');
+    // What was said about the last number, "No room" for one, may no longer be true.
+    if (!status && show !== before) app.status.say('Ready');
     return;
   }
   const warning = unsent.length === 1 ? `Universe ${unsent[0]} isn't sent` : `${unsent.length} universes aren't sent`;
