@@ -116,15 +116,19 @@ function refreshSets(sets: ChannelSet[] | undefined, freshSets: readonly Channel
   });
 }
 
+/** The file that a type came from, as the type has kept it. */
+export function embeddedArchive({ sourceFile, model }: Personality, archiveDataUrl: string): EncodedFile {
+  const start = archiveDataUrl.indexOf(',');
+  if (!archiveDataUrl.slice(0, start + 1).endsWith(';base64,'))
+    throw new Error('The embedded GDTF archive is invalid.');
+  return { name: sourceFile || `${model}.gdtf`, base64: archiveDataUrl.slice(start + 1) };
+}
+
 /** The same from the file that the type itself, or another of its fixture, still has. */
 export async function reimportFromEmbeddedArchive(
   personality: Personality,
   archiveDataUrl: string,
   readFile: (file: EncodedFile) => Promise<ParsedGdtfFixture>,
 ): Promise<Personality> {
-  const start = archiveDataUrl.indexOf(',');
-  if (!archiveDataUrl.slice(0, start + 1).endsWith(';base64,'))
-    throw new Error('The embedded GDTF archive is invalid.');
-  const name = personality.sourceFile || `${personality.model}.gdtf`;
-  return reimportGdtfMode(personality, await readFile({ name, base64: archiveDataUrl.slice(start + 1) }));
+  return reimportGdtfMode(personality, await readFile(embeddedArchive(personality, archiveDataUrl)));
 }

@@ -8,6 +8,8 @@ import { createTestApp, editShow, type TestApp } from '../../app/testing';
 import { addFixtures } from '../patch/fixtures';
 import { patchForm, pickFixtureType } from '../patch/patch-form';
 import { gdtfImport, importGdtfModes, loadGdtfFromDisk } from './import-gdtf';
+import { readOtherModes } from './other-modes';
+import { savePersonalities } from './save';
 
 const gdtfFile = (...modes: (readonly [name: string, attributes: string])[]) =>
   new File([testGdtf({ modes })], 'spot.gdtf');
@@ -119,6 +121,20 @@ describe('a fixture file', () => {
     expect(await importGdtfModes(app)).toBe(false);
     expect(gdtfImport(app).getState().problem).toBe(problem);
     expect(app.show.getState().fixtureLibrary).toBe(fixtureLibrary);
+  });
+
+  it('still has the modes that were left out, and each can be taken later', async () => {
+    const app = createTestApp();
+    await loadGdtfFromDisk(app, gdtfFile(['Basic', 'Dimmer'], ['Wide', 'Dimmer Pan'], ['Full', 'Dimmer Pan Tilt']));
+    gdtfImport(app).setState({ selectedModes: ['Wide'] });
+    await importGdtfModes(app);
+    const others = await readOtherModes(app, imported(app));
+    expect(others.map(({ mode, footprint }) => [mode, footprint])).toEqual([
+      ['Basic', 1],
+      ['Full', 3],
+    ]);
+    expect(savePersonalities(app, others.slice(0, 1))).toBe(true);
+    expect((await readOtherModes(app, imported(app).slice(0, 1))).map(({ mode }) => mode)).toEqual(['Full']);
   });
 
   it('gives way to another that is chosen while it is read', async () => {

@@ -1,5 +1,5 @@
 import { ArrowRight } from 'lucide-react';
-import { type FormEvent, memo, useMemo, useState } from 'react';
+import { type FormEvent, memo, useEffect, useMemo, useState } from 'react';
 import { groupBy } from '../../../domain/core/maps';
 import { counted } from '../../../domain/core/text';
 import { mapPersonalityAttributes } from '../../../domain/patch/attribute-mapping';
@@ -11,6 +11,8 @@ import type { Personality } from '../../../domain/records/fixture-types';
 import { baseFixtureId, byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
+import { readOtherModes } from '../../commands/fixture-types/other-modes';
+import { savePersonalities } from '../../commands/fixture-types/save';
 import { exchangeFixtures } from '../../commands/patch/fixtures';
 import { Badge, Choice, Field, Icon, ItemEditorDialog, Select, type Tab } from '../../shared';
 import { FixtureList, type TypedFixture, useFixtures } from './FixtureList';
@@ -175,8 +177,10 @@ export function ExchangeDialog({ fixtureIds, onClose }: ExchangeDialogProps) {
       {isBrowsing && (
         <ReplacementBrowser
           library={library}
+          targets={targets}
           picked={replacement}
           onPick={(type) => {
+            if (!byId(library).has(type.id) && !savePersonalities(app, [type])) return;
             setTypeId(type.id);
             setProblem('');
             setBrowsing(false);
@@ -238,12 +242,19 @@ const Transfer = memo(function Transfer(props: { targets: readonly TypedFixture[
 
 interface ReplacementBrowserProps {
   library: readonly Personality[];
+  targets: readonly TypedFixture[];
   picked: Personality | undefined;
   onPick(personality: Personality): void;
   onClose(): void;
 }
 
-function ReplacementBrowser({ library, picked, onPick, onClose }: ReplacementBrowserProps) {
+function ReplacementBrowser({ library, targets, picked, onPick, onClose }: ReplacementBrowserProps) {
+  const app = useApp();
+  const [types] = useState(() => [...new Set(targets.map(({ personality }) => personality))]);
+  const [others, setOthers] = useState<readonly Personality[]>([]);
+  // Most often it is the same lamp, set to another mode.
+  useEffect(() => void readOtherModes(app, types).then(setOthers), [app, types]);
+  const offered = useMemo(() => [...library, ...others], [library, others]);
   return (
     <ItemEditorDialog
       title="Choose Replacement Fixture"
@@ -254,7 +265,7 @@ function ReplacementBrowser({ library, picked, onPick, onClose }: ReplacementBro
       onClose={onClose}
       onSubmit={(event) => event.preventDefault()}
     >
-      <ModePicker library={library} picked={picked} onPick={onPick} />
+      <ModePicker library={offered} picked={picked} onPick={onPick} />
     </ItemEditorDialog>
   );
 }
