@@ -212,6 +212,15 @@ describe('the body', () => {
     ],
     [beams, 450, undefined, 'beam'],
     [
+      `<Beam Name="Cell" PowerConsumption="40"/>
+        <Geometry Name="Bar">${'<GeometryReference Geometry="Cell"/>'.repeat(3)}</Geometry>
+        <Geometry Name="Whole"><Beam PowerConsumption="100"/><GeometryReference Geometry="Whole"/></Geometry></Geometries>
+        <DMXModes><DMXMode Geometry="Bar"/><DMXMode Geometry="Whole"/></DMXModes><Geometries>`,
+      120,
+      undefined,
+      'beam',
+    ],
+    [
       `${beams}</Geometries><Connectors><Connector Name="Power in" Type="Schuko"/></Connectors><Geometries>`,
       450,
       'Schuko',

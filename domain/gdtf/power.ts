@@ -1,4 +1,4 @@
-import { descendantElements, type XmlElement } from '../core/xml';
+import { childElements, descendantElements, type XmlElement } from '../core/xml';
 import type { GdtfPower } from '../records/gdtf';
 import { descendantsWithin, readPositive, readText } from './xml-values';
 
@@ -35,13 +35,46 @@ export function readWeight(fixtureType: XmlElement): number | undefined {
 
 /** Newer files describe the wiring, older ones only a connector and a figure, and some no more than their lamps. */
 export function readGdtfPower(fixtureType: XmlElement): GdtfPower | undefined {
-  const beams = descendantsWithin(fixtureType, 'Geometries', 'Beam');
-  const beamWatts = beams.reduce((sum, beam) => sum + (readPositive(beam, 'PowerConsumption') ?? 0), 0) || undefined;
+  const beamWatts = readBeamPower(fixtureType) || undefined;
   return (
     readWiring(fixtureType, beamWatts) ??
     readOlderForm(fixtureType, beamWatts) ??
     (beamWatts ? { electricalPayloadWatts: beamWatts, source: 'beam' } : undefined)
   );
+}
+
+const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0);
+const beamPower = (beam: XmlElement) => readPositive(beam, 'PowerConsumption') ?? 0;
+
+/**
+ * What the light sources take together. A file may describe one of them and refer to it twenty times, and have a body for
+ * each of its modes: the hungriest mode counts.
+ */
+function readBeamPower(fixtureType: XmlElement): number {
+  const bodies = new Map(
+    [...descendantElements(fixtureType, 'Geometries', true)]
+      .flatMap((list) => childElements(list))
+      .map((body) => [readText(body, 'Name'), body]),
+  );
+  const known = new Map<XmlElement, number>();
+  const powerOf = (body: XmlElement | undefined): number => {
+    if (!body) return 0;
+    const found = known.get(body);
+    if (found !== undefined) return found;
+    // A body that refers to itself has no end.
+    known.set(body, 0);
+    const beams = [body, ...descendantElements(body)].filter(({ localName }) => localName === 'Beam');
+    const references = [...descendantElements(body, 'GeometryReference')].map((reference) =>
+      powerOf(bodies.get(readText(reference, 'Geometry'))),
+    );
+    const watts = sumOf([...beams.map(beamPower), ...references]);
+    known.set(body, watts);
+    return watts;
+  };
+  const ofModes = descendantsWithin(fixtureType, 'DMXModes', 'DMXMode').map((mode) =>
+    powerOf(bodies.get(readText(mode, 'Geometry'))),
+  );
+  return Math.max(0, ...ofModes) || sumOf(descendantsWithin(fixtureType, 'Geometries', 'Beam').map(beamPower));
 }
 
 const isInput = (element: XmlElement) => /\b((power|mains|ac)[\s_-]*)?in(put)?\b/i.test(readText(element, 'Name'));
