@@ -188,7 +188,10 @@ function missingTypeFields({ gdtfSpec = '', gdtfMode = '', name }: MvrFixture) {
 }
 
 /** The lamp's address, if it has one that exists. */
-function readPatch({ universe = 0, address = 0 }: MvrFixture): Pick<Fixture, 'universe' | 'address'> | undefined {
+export function readPatch({
+  universe = 0,
+  address = 0,
+}: MvrFixture): Pick<Fixture, 'universe' | 'address'> | undefined {
   const exists = universe >= 1 && universe <= highestUniverse && address >= 1 && address <= universeSize;
   return exists ? { universe, address } : undefined;
 }

@@ -12,6 +12,7 @@ import {
   palettePresetsByFamily,
 } from './automatic';
 import { buildGroupFromInput, describeFixtureSelection, shortenAutoGroupNames, suggestGroupName } from './group-names';
+import { createGroupsFromLocations } from './location-groups';
 import type { PresetFamily } from './presets';
 
 /** What each generated palette sets on a fixture of the type. */
@@ -238,6 +239,22 @@ describe('names of groups', () => {
       (number) => all.find((fixture) => fixture.fixtureNumber === number) ?? testFixture('?'),
     );
     expect(suggestGroupName(fixtures, all, [location])).toBe(name);
+  });
+
+  it('are longer where one word would mean several models', () => {
+    const lamps = ['Robin Pointe', 'robin  pointe', 'Robin Spiider', 'Aura'].map((model, index) =>
+      testFixture(`r${index}`, { model, fixtureNumber: index + 1, locationId: 'truss' }),
+    );
+    expect(suggestGroupName(lamps.slice(2, 3), lamps, [location])).toBe('Truss 1 Robin Spiider');
+    const show = { fixtures: lamps, groups: [] as Group[], patchLocations: [location] };
+    createGroupsFromLocations(show, ['r0', 'r1', 'r3']);
+    expect(show.groups.map(({ name, fixtureIds }) => `${name}: ${fixtureIds}`)).toEqual([
+      'All Robin Pointe: r0,r1',
+      'All Aura: r3',
+      'Truss 1: r0,r1,r3',
+      'Truss 1 Robin Pointe: r0,r1',
+      'Truss 1 Aura: r3',
+    ]);
   });
 
   it('tell the selected cells', () => {

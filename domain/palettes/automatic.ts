@@ -3,7 +3,7 @@ import { createRecord, groupBy, ownValue } from '../core/maps';
 import { snapshot } from '../core/snapshot';
 import { findPersonality } from '../fixtures/built-in-types';
 import { allCellTargetIds } from '../patch/attribute-targets';
-import { isSameFixtureType, shortModelName } from '../patch/fixture-types';
+import { isSameFixtureType, modelNames, shortModelName } from '../patch/fixture-types';
 import { allStoredCues } from '../patch/transfer-values';
 import { fixtureAttributes } from '../programmer/attribute-banks';
 import type { CueValue, CueValues } from '../records/cues';
@@ -195,19 +195,22 @@ export function createDefaultGroupsAndPalettes(
   return counts;
 }
 
-/** All models of a range have the same short name: only the first of them is called by it. */
+/** As its groups call it already. Where one word would mean several models, each goes by its whole name. */
 function groupedModelName(
   show: Pick<Show, 'groups' | 'personalities'>,
   personality: Personality,
   fixtures: readonly Fixture[],
 ): string {
-  const name = shortModelName(personality.model);
-  const members = new Set(findGroup(show, `All ${name}`)?.fixtureIds);
+  const { model } = personality;
+  if (findGroup(show, `All ${model}`)) return model;
+  const name = shortModelName(model);
+  const members = findGroup(show, `All ${name}`)?.fixtureIds;
+  if (!members) return modelNames(fixtures)(model);
   const personalities = snapshot(show.personalities);
   const isShared = fixtures.some(
-    (fixture) => members.has(fixture.id) && !isSameFixtureType(fixture, personalities, personality),
+    (fixture) => members.includes(fixture.id) && !isSameFixtureType(fixture, personalities, personality),
   );
-  return isShared ? personality.model : name;
+  return isShared ? model : name;
 }
 
 /**

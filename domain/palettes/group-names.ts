@@ -1,7 +1,7 @@
 import { createId } from '../core/ids';
 import { asObject } from '../core/read';
 import { trimmedText } from '../core/text';
-import { shortModelName } from '../patch/fixture-types';
+import { modelNames, shortModelName } from '../patch/fixture-types';
 import type { Personality } from '../records/fixture-types';
 import type { Group } from '../records/palettes';
 import type { Fixture, PatchLocation } from '../records/patch';
@@ -17,11 +17,13 @@ export function suggestGroupName(
   const [first] = sorted;
   if (!first) return 'Group';
   const numbers = sorted.map((fixture) => fixture.fixtureNumber);
-  const type = shortTypeName(first);
+  const nameOfModel = modelNames(allFixtures);
+  const typeOf = (fixture: Fixture) => nameOfModel(modelOf(fixture));
+  const type = typeOf(first);
   const range = numbers.length > 1 && isConsecutive(numbers) ? `${numbers[0]}-${numbers.at(-1)}` : undefined;
-  if (sorted.some((fixture) => shortTypeName(fixture) !== type)) return `${range ?? numbers.length} Fixtures`;
+  if (sorted.some((fixture) => typeOf(fixture) !== type)) return `${range ?? numbers.length} Fixtures`;
 
-  const sameType = allFixtures.filter((fixture) => shortTypeName(fixture) === type);
+  const sameType = allFixtures.filter((fixture) => typeOf(fixture) === type);
   const location = locations.find((entry) => entry.id === first.locationId);
   if (location && sorted.every((fixture) => fixture.locationId === location.id)) {
     const there = sameType.filter((fixture) => fixture.locationId === location.id);
@@ -53,7 +55,7 @@ export function describeFixtureSelection(
   for (const fixture of fixtures) {
     const segments = personalities.find((entry) => entry.id === fixture.personalityId)?.segments ?? [];
     for (const [index, segment] of segments.entries()) {
-      const label = `${shortTypeName(fixture)}.${String(index + 1).padStart(2, '0')}`;
+      const label = `${shortModelName(modelOf(fixture))}.${String(index + 1).padStart(2, '0')}`;
       labels.set(`${fixture.id}.${segment.id}`, label);
     }
   }
@@ -69,9 +71,10 @@ export function shortenAutoGroupNames(
   personalities: readonly Personality[],
 ): Group[] {
   const shortened = groups.map((group) => ({ ...group, fixtureIds: [...group.fixtureIds] }));
+  const nameOfModel = modelNames(fixtures);
   for (const { id, model } of personalities) {
     const longName = trimmedText(model) || 'Fixtures';
-    const shortName = shortModelName(model);
+    const shortName = nameOfModel(model);
     if (normaliseGroupName(longName) === normaliseGroupName(shortName)) continue;
     const ofType = fixtures.filter((fixture) => fixture.personalityId === id);
     const odd = ofType.filter((fixture) => fixture.fixtureNumber % 2 === 1);
@@ -117,9 +120,7 @@ export function buildGroupFromInput(input: unknown, fixtures: readonly Fixture[]
   };
 }
 
-function shortTypeName(fixture: Pick<Fixture, 'model' | 'name'>): string {
-  return shortModelName(trimmedText(fixture.model) || trimmedText(fixture.name));
-}
+const modelOf = ({ model, name }: Fixture) => trimmedText(model) || trimmedText(name);
 
 function ids(fixtures: readonly Fixture[]): string[] {
   return fixtures.map((fixture) => fixture.id);

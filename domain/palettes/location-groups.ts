@@ -1,6 +1,6 @@
 import { snapshot } from '../core/snapshot';
 import { normaliseIdentityText } from '../core/text';
-import { shortModelName } from '../patch/fixture-types';
+import { modelNames } from '../patch/fixture-types';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
 import { addToGroup, noDefaults } from './automatic';
@@ -18,8 +18,9 @@ export function createGroupsFromLocations(
   const locations = new Map(snapshot(show.patchLocations).map(({ id, name }) => [id, name]));
   // Names that say the same but for gaps and letter case are one type.
   const typeNames = new Map<string, string>();
+  const nameOfModel = modelNames(snapshot(show.fixtures));
   const typeOf = ({ model, name }: Fixture) => {
-    const type = shortModelName(model || name);
+    const type = nameOfModel(model || name);
     const key = normaliseIdentityText(type);
     typeNames.set(key, typeNames.get(key) ?? type);
     return typeNames.get(key) ?? type;

@@ -1,5 +1,6 @@
+import { groupBy } from '../core/maps';
 import { snapshot } from '../core/snapshot';
-import { trimmedText } from '../core/text';
+import { normaliseIdentityText, trimmedText } from '../core/text';
 import { personalityIdentityKey } from '../fixtures/identity';
 import type { Personality } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
@@ -44,6 +45,16 @@ export function shortModelName(model: string): string {
   if (afterMac) return afterMac;
   const telling = words.find((word) => !modelStopWords.has(word.toLowerCase()) && !/^\d+ch$/i.test(word));
   return telling ?? words[0] ?? (text || 'Fixtures');
+}
+
+/** By that word, or in full where it would mean several models of the patch: makers call whole series by one. */
+export function modelNames(fixtures: readonly Pick<Fixture, 'model'>[]): (model: string) => string {
+  const models = new Set(fixtures.map(({ model }) => normaliseIdentityText(model)));
+  const called = groupBy(models, (model) => shortModelName(model).toLowerCase());
+  return (model) => {
+    const short = shortModelName(model);
+    return (called.get(short.toLowerCase())?.length ?? 0) > 1 ? trimmedText(model) : short;
+  };
 }
 
 /** "4.Front spot". */

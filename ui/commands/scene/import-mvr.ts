@@ -5,6 +5,7 @@ import { counted, messageOf } from '../../../domain/core/text';
 import { isSameMode } from '../../../domain/fixtures/identity';
 import { applyMvrRig, goneObjects, type ImportedRig } from '../../../domain/mvr/apply';
 import type { ReadMvr } from '../../../domain/mvr/messages';
+import { readPatch } from '../../../domain/mvr/place-fixtures';
 import { withTypeUuid } from '../../../domain/mvr/type-match';
 import type { Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
@@ -17,7 +18,7 @@ import { readMvr } from '../../app/files/mvr-files';
 import { updateShowInSlices } from '../../app/show-changes';
 import { unmarkLibraryPersonalitiesDeleted } from '../../app/storage/fixture-library-cache';
 import { forgetFixtures, removeFixtures } from '../modes/delete/fixtures';
-import { removePatchLocations } from '../modes/delete/remove';
+import { removeGroups, removePatchLocations } from '../modes/delete/remove';
 
 /** The plan of somebody else takes the place of the scene, and its lamps stand there patched. */
 export async function importMvrIntoShow(app: App, file: File): Promise<void> {
@@ -53,6 +54,8 @@ function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show, show: 
     const known = before.get(id);
     return known && (known.universe !== universe || known.address !== address);
   });
+  const unaddressed = new Set(fixtures.filter((lamp) => !readPatch(lamp)).map(({ uuid }) => uuid));
+  const given = show.fixtures.filter(({ id, mvrUuid }) => !before.has(id) && unaddressed.has(mvrUuid));
   const numbers = (lamps: readonly Fixture[]) => {
     const rest = lamps.length - 8;
     const all = lamps.map(({ fixtureNumber }) => fixtureNumber).sort((a, b) => a - b);
@@ -61,6 +64,7 @@ function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show, show: 
   return [
     ...(readdressed.length > 0 ? [`Other addresses than before: ${numbers(readdressed)}`] : []),
     ...(left.length > 0 ? [`Not in this plan, still patched: ${numbers(left)}`] : []),
+    ...(given.length > 0 ? [`No address in this plan, now on free ones: ${numbers(given)}`] : []),
   ];
 }
 
@@ -82,7 +86,12 @@ export async function onImportMvr(app: App, read: ReadMvr): Promise<void> {
   const demo = rig.fixtures.length > 0 ? untouchedDemoFixture(app.show.getState().show) : undefined;
   const gone = new Set(demo && [demo.id]);
   const replaceRig = function* (show: Show): Steps<void> {
-    if (demo) removeFixtures(show, gone);
+    if (demo) {
+      // Phones would offer a group in which nobody is.
+      const bare = show.groups.filter(({ fixtureIds }) => fixtureIds.every((id) => gone.has(id)));
+      removeGroups(show, new Set(bare.map(({ id }) => id)));
+      removeFixtures(show, gone);
+    }
     yield* applyMvrRig(show, rig);
     if (demo) removeBareLocation(show, demo.locationId);
   };

@@ -33,7 +33,7 @@ it('takes along what the lamps do that came from a manual', async () => {
   expect([fixtureLibrary, show.personalities].map((types) => types.map(({ id }) => id))).toEqual([['beam'], ['beam']]);
 });
 
-it('leaves no lamp and no truss in a new show that is not in the plan', async () => {
+it('leaves no lamp, truss or group in a new show that is not in the plan', async () => {
   const app = createTestApp();
   const { fixtures } = app.show.getState().show;
   const aux = '<Position uuid="p" name="Front"/>';
@@ -41,6 +41,7 @@ it('leaves no lamp and no truss in a new show that is not in the plan', async ()
   await importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
   expect(app.show.getState().show.fixtures).toMatchObject([{ name: 'Key', fixtureNumber: 1, address: 1 }]);
   expect(app.show.getState().show.patchLocations.map(({ name }) => name)).toEqual(['Front']);
+  expect(app.show.getState().show.groups.map(({ name }) => name)).toEqual(['All Key', 'Front', 'Front Key']);
   undoShow(app);
   expect(app.show.getState().show.fixtures).toEqual(fixtures);
 });
@@ -57,5 +58,8 @@ it('says which lamps a later plan has readdressed, and which it no longer has', 
   expect(await bring(['a', 1], ['b', 11])).toMatch(/^Imported/);
   expect(await bring(['a', 21])).toMatch(
     /^Other addresses than before: 1\. Not in this plan, still patched: 2\. Imported/,
+  );
+  expect(await bring(['a', 21], ['b', 11], ['c', 0])).toMatch(
+    /^No address in this plan, now on free ones: 3\. Imported/,
   );
 });
