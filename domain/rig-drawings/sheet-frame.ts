@@ -87,7 +87,8 @@ export function drawSheetFrame(
   const ofShow = { width: projectWidth - 5 };
   const { venue, company, designer, revision, paperSize } = settings;
   const people = [venue, company, designer && `Designer: ${designer}`].filter(Boolean).join(' | ');
-  const date = new Date().toISOString().slice(0, 10);
+  // "2027-01-31 18:05:09", by the clock on the wall. The time tells a corrected sheet from that of the afternoon.
+  const [date, time] = new Date().toLocaleString('sv').split(' ');
   const paper = `${paperSize} ${orientation} | Scale 1:${scale} | ${counted(fixtureCount, 'fixture')}`;
   const parts = [
     drawBox({ x: edge, y: top, width: inner, height: blockHeight }, ' class="heavy-box"'),
@@ -101,7 +102,7 @@ export function drawSheetFrame(
     }),
     drawText(project + 3, top + 5, 'title-label', 'PROJECT'),
     drawFittedText(project + 3, top + 10, 'title-value', show.name, { ...ofShow, fontSize: 3 }),
-    drawFittedText(project + 3, top + 15, 'title-meta', `${date} | Rev ${revision || '-'}`, {
+    drawFittedText(project + 3, top + 15, 'title-meta', `${date} | Rev ${revision || '-'} | ${time?.slice(0, 5)}`, {
       ...ofShow,
       fontSize: 2.15,
     }),
