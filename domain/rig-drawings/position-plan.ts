@@ -2,6 +2,7 @@ import type { PatchLocation } from '../records/patch';
 import type { RigSheet, RigShow } from '../records/rig-drawings';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
+import { standsUpright } from '../stage/placement';
 import { isThere, isTrussLayoutType } from '../stage/trusses';
 import { heightText } from './fixture-lists';
 import { freePlaces, nameWriter } from './free-places';
@@ -60,6 +61,11 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   // From below, the lamps of a boom hide each other.
   const heights = new Map(isBoom ? placed.map(({ fixture, world }) => [fixture.id, world.elevation]) : []);
 
+  // And one on top of a truss looks like one under it.
+  const upright = new Set(
+    isTruss ? placed.filter(({ entry }) => entry && standsUpright(entry)).map(({ fixture }) => fixture.id) : [],
+  );
+
   const draw = ({ box, toX, toY, mmPerMetre }: DrawingArea) => {
     const types = byId(show.personalities);
     const sources = byId(show.powerSources);
@@ -82,6 +88,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
         const lines = fixtureLabelLines(fixture, settings, source?.name, source?.connector);
         const height = heights.get(fixture.id);
         if (height !== undefined) lines.push({ role: 'height', text: heightText(height) });
+        if (upright.has(fixture.id)) lines.push({ role: 'height', text: 'Stands upright' });
         const label = drawFixtureLabel(
           lines,
           isBoom ? 'beside' : chords.get(fixture.id) === 'front' ? 'above' : 'below',

@@ -246,6 +246,20 @@ describe('the sheets of a position', () => {
     expect(Math.max(...depths) - Math.min(...depths)).toBeLessThan(20);
   });
 
+  it('say which lamps stand on the truss', () => {
+    const show = testRig();
+    const turn = (id: string, x: number, y: number, z: number) => {
+      for (const { fixtures } of show.visualiserLayouts) Object.assign(fixtures[id] ?? {}, { rotation3D: { x, y, z } });
+    };
+    turn('lamp-9', 180, 30, 0);
+    turn('lamp-10', 0, 90, 180);
+    turn('lamp-11', 45, 180, 0);
+    turn('lamp-12', 180, 0, 180);
+    const labels = sheetOf(show, 'position-2').svg.split('class="fixture-legend"').slice(1);
+    const upright = labels.filter((label) => label.includes('Stands upright'));
+    expect(upright.map((label) => />(#\d+)</.exec(label)?.[1]).sort()).toEqual(['#10', '#9']);
+  });
+
   it('draw its own truss once, from the front also when its layer is hidden', () => {
     const show = testRig();
     expect(sheetOf(show, 'position-2', 'vertical').svg).toContain('linked-position-truss');

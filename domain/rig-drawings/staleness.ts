@@ -10,7 +10,7 @@ import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
-const rendererVersion = 5;
+const rendererVersion = 6;
 
 const fixtureFields = [
   'id',
