@@ -52,6 +52,9 @@ it('goes on with the light of a page that has gone, from where the lamps stood',
     [10, 85],
   ]);
 
+  // A list that has gone on meanwhile begins its fade there.
+  expect(openPage(first.host.handOver(true)).look(at(0, 1008.5), 1009)).toEqual([40, 40]);
+
   // After a crash nobody knows when the last picture was.
   const revived = openPage(first.host.handOver());
   expect(revived.look(at(1, 1005), 1009)).toEqual([30, 55]);

@@ -19,11 +19,11 @@ export function takeTurns<Values>(
   calculate: (inputs: Inputs) => void,
 ): void {
   const { last } = tracking;
-  const turns = last ? findTurns(inputs, tracking) : [];
-  if (last && turns.length > 0) {
+  const turns = findTurns(inputs, tracking);
+  if (turns.length > 0) {
     const time = Math.max(...turns.map(({ at }) => at));
-    // On another rig the last picture has to do.
-    if (hasSameRig(last, inputs)) calculate({ ...last, time });
+    // On another rig, or after a reload, the last picture has to do.
+    if (last && hasSameRig(last, inputs)) calculate({ ...last, time });
     const lit = picture.lit();
     const before = turns.map(({ by }) => picture.shownBy(by).values);
     calculate({ ...inputs, time });

@@ -11,7 +11,8 @@ import { type Plan, planFor } from './plan';
 type Fade = CueListFade<Float64Array>;
 
 /**
- * What an engine needs to go on with the light of another one: what is held, and what fades began with. It can be stored.
+ * What an engine needs to go on with the light of another one: what is held, who gave what, and what fades began with. It
+ * can be stored.
  * The show is not in it, which is large and comes another way.
  */
 export interface Handover {
@@ -22,14 +23,15 @@ export interface Handover {
   rig: readonly string[];
   held: ReturnType<HeldSlots['handOver']>;
   phases: ReturnType<EffectPhases['handOver']>;
-  tracking: Omit<PlaybackTracking<Float64Array>, 'last' | 'shown' | 'cues' | 'cueLists'>;
+  tracking: Omit<PlaybackTracking<Float64Array>, 'last' | 'cues' | 'cueLists'>;
   cueLists: ReadonlyMap<string, Omit<Fade, 'began' | 'last'>>;
 }
 
 export function handOver(memory: EngineMemory, showId: string, endedAt?: number): Handover | undefined {
   const { plan, held, phases, tracking } = memory;
   if (!plan || !held) return undefined;
-  const { last: _, shown: _shown, cues: _cues, cueLists, ...rest } = tracking;
+  memory.noteShown();
+  const { last: _, cues: _cues, cueLists, ...rest } = tracking;
   const fades = [...cueLists].map(([id, { began: _began, last: _last, ...fade }]) => [id, fade] as const);
   return {
     showId,
@@ -60,9 +62,10 @@ export function takeOver(handover: Handover, show: Show, time: number): EngineMe
   for (const cueList of show.cueLists) {
     const fade = cueLists.get(cueList.id);
     const phase = phaseOf(cueList, time);
-    // One that has gone on meanwhile is met in the middle of its fade.
-    if (!fade || begins(cueList, phase, fade)) continue;
-    memory.tracking.cueLists.set(cueList.id, { ...fade, began: cueList, last: phase.state });
+    if (!fade) continue;
+    // One that has gone on meanwhile begins its fade now.
+    const step = begins(cueList, phase, fade) ? { startPixels: [] } : { last: phase.state };
+    memory.tracking.cueLists.set(cueList.id, { ...fade, began: cueList, ...step });
   }
   return memory;
 }

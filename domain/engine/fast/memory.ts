@@ -49,8 +49,7 @@ export class EngineMemory {
   adopt(plan: Plan, labels: LabelTable): void {
     if (this.plan === plan && this.labels === labels) return;
     this.labels = labels;
-    // The layers go, and with them who gave what.
-    for (const { shownBy } of this.layers) if (shownBy) this.shownBy(shownBy);
+    this.noteShown();
     if (this.plan !== plan) this.renumber(plan);
     this.makeRoom(plan);
   }
@@ -82,6 +81,11 @@ export class EngineMemory {
     for (const travel of travels) travel.from = move(travel.from);
     this.held = this.held ? this.held.renumber(plan, move) : new HeldSlots(plan);
     this.plan = plan;
+  }
+
+  /** Before the layers go, and with them who gave what. */
+  noteShown(): void {
+    for (const { shownBy } of this.layers) if (shownBy) this.shownBy(shownBy);
   }
 
   /** What a cue list gave in the last calculation, or the playback of a cue. Worked out only when somebody asks. */
