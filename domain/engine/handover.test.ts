@@ -5,7 +5,9 @@ import { types } from '../testing/rig';
 
 it('goes on in the middle of everything after the page has loaded anew', () => {
   const looks: Record<string, number>[] = [{ dimmer: 100, pan: 20 }, { dimmer: 40, pan: 90 }, { dimmer: 80 }];
-  const steps = looks.map((look, place) => step(`s${place}`, cue(cueValues({ f1: look }), { fadeIn: 2, fadeOut: 2 })));
+  const steps = looks.map((look, place) =>
+    step(`s${place}`, cue(cueValues({ f1: look }), { fadeIn: 2, fadeOut: 2 }), { mark: true }),
+  );
   const handle = playback('handle', { assignedType: 'cue', assignedId: 'handle', level: 0 });
   const desk = new Desk({
     personalities: types,
@@ -36,6 +38,8 @@ it('goes on in the middle of everything after the page has loaded anew', () => {
   desk.programmer = programmer({});
   for (const turn of turns) {
     turn();
+    desk.reload();
+    desk.after(0);
     desk.run(0.7);
     desk.reload();
     desk.run(0.5);

@@ -52,7 +52,7 @@ export function takeOver(handover: Handover, show: Show, time: number): EngineMe
   if (own.length !== rig.length || own.some((each, place) => each !== rig[place])) return undefined;
   const memory = new EngineMemory();
   memory.plan = plan;
-  memory.held = HeldSlots.takeOver(plan, held);
+  memory.held = HeldSlots.takeOver(plan, held, memory.merged);
   memory.phases = EffectPhases.takeOver(phases);
   memory.tracking = { ...newPlaybackTracking(), ...tracking };
   for (const playback of show.playbacks) {

@@ -265,15 +265,20 @@ export class HeldSlots {
 
   /** What another engine needs to go on from here. */
   handOver() {
-    return { base: this.heldOnly(this.base), shown: this.capture(), lit: this.captureLit() };
+    const litFromAbove = this.litFromAbove ?? this.findLightFromAbove();
+    return { base: this.heldOnly(this.base), shown: this.capture(), lit: this.captureLit(), litFromAbove };
   }
 
-  static takeOver(plan: Plan, { base, shown, lit }: ReturnType<HeldSlots['handOver']>): HeldSlots {
+  /** `given` is the record of what the layers will give. */
+  static takeOver(plan: Plan, handover: ReturnType<HeldSlots['handOver']>, given: ShownSlots): HeldSlots {
+    const { base, shown, lit, litFromAbove } = handover;
     const slots = new HeldSlots(plan);
     slots.base = base;
     slots.shown = shown;
     slots.hasMovements = true;
+    slots.last = { shown: { value: shown, source: new Int32Array(plan.size) }, given, effects: [] };
     slots.litPicture = lit;
+    slots.litFromAbove = litFromAbove;
     return slots;
   }
 
