@@ -102,7 +102,10 @@ describe('undo takes back what has an entry, light included', () => {
     move(app, TWO, 40);
     undoShow(app);
     expect([stepOf(app), levelsOf(app, ONE)?.fader, levelsOf(app, TWO)?.fader]).toEqual(['step-3', 70, 40]);
+    app.clock.advance(10_000);
     redoShow(app);
+    // Its light goes out again, in its time.
+    expect(listOf(app)?.releaseState?.startedAt).toBe(app.clock.now());
     // The fader of a controller still stands at 70, and its flash key is down.
     setPlaybackFlash(app, ONE, 100);
     app.clock.advance(1000);
