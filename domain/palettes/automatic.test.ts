@@ -49,6 +49,12 @@ describe('generated palettes', () => {
     expect(cmy.Red).toEqual({ cyan: 0, magenta: 100, yellow: 100 });
     const wheel = slotted('wheel', 'colour', { Open: 0, 'light-green': 12, Ocean: 20 });
     expect(presets(wheel, 'colour')).toEqual({ 'Light Green': { wheel: 12 } });
+    const slots = { 'Open/White': 0, 'Deep Red - Positioning': 50, 'Dark Blue': 60, 'Blue - Positioning': 70 };
+    expect(presets(slotted('wheel', 'colour', slots), 'colour')).toEqual({
+      White: { wheel: 0 },
+      Red: { wheel: 50 },
+      Blue: { wheel: 70 },
+    });
   });
 
   it.each<[string, Personality, PresetFamily, Record<string, number>]>([

@@ -102,13 +102,27 @@ function colourPresets(attributes: DescribedAttribute[]): PresetValue[] {
   const wheels = colours.filter(({ key }) => !isColourMixKey(key));
   return autoPaletteColours.flatMap((recipe) => {
     const mix = mixColour(recipe, new Set(mixing.map(({ key }) => key)));
-    const slots = wheels.flatMap((wheel) =>
-      wheel.slots
-        .filter(({ label }) => normalisePaletteName(label) === normalisePaletteName(recipe.name))
-        .map(({ value }) => preset(recipe.name, wheel, value)),
-    );
+    const slots = wheels.flatMap((wheel) => {
+      const named = wheel.slots.filter(
+        ({ label }) => normalisePaletteName(label) === normalisePaletteName(recipe.name),
+      );
+      const chosen = named.length > 0 || mixing.length > 0 ? named : nearestSlot(wheel, recipe);
+      return chosen.map(({ value }) => preset(recipe.name, wheel, value));
+    });
     return [...mixing.map((attribute) => preset(recipe.name, attribute, mix.get(attribute.key) ?? 0)), ...slots];
   });
+}
+
+/** Makers write more than the colour: "Open/White", "Yellow - Positioning", and "Deep Red" where there is no other red. */
+function nearestSlot({ slots }: DescribedAttribute, { name }: ColourRecipe): Slot[] {
+  const wanted = normalisePaletteName(name);
+  const find = (...names: string[]) =>
+    slots.find(({ label }) => {
+      const parts = label.replace(/\s-\s.*$/, '').split('/');
+      return parts.some((part) => names.includes(normalisePaletteName(part)));
+    });
+  const slot = find(wanted) ?? find(`deep ${wanted}`, `dark ${wanted}`);
+  return slot ? [slot] : [];
 }
 
 /** White and UV come from their own emitters alone where a type has them. */

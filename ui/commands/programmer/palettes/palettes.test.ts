@@ -50,6 +50,13 @@ describe('a press on a palette', () => {
     select(app, '2');
     press(app, 'Red');
     expect(saidBy(app)).toBe('Red has no values for the selected fixtures');
+    // For any fixture, but of something that this one can't do.
+    editShow(app, (show) => {
+      show.palettes = [testPalette('Cyan', { cyan: 100 })];
+    });
+    press(app, 'Cyan');
+    expect(saidBy(app)).toBe('Cyan has no values for the selected fixtures');
+    expect(programmed(app)).toEqual({});
     expect(app.programmer.getState().recalledPaletteId).toBeNull();
   });
 

@@ -1,4 +1,5 @@
 import { playbackPageHandles } from '../../../../domain/playback/handles';
+import { attributeTargets } from '../../../../domain/programmer/attribute-values';
 import { type Fade, type FadeEntry, planRecall } from '../../../../domain/programmer/recall';
 import { selectedFixturesInOrder, selectedTargetIds } from '../../../../domain/programmer/selection';
 import { removeRivals } from '../../../../domain/programmer/values';
@@ -38,7 +39,10 @@ export function recallOnFixtures(app: App, palette: Palette): boolean {
   const timing = paletteTiming(app, palette, 'in');
   const { fade, overlap, direction } = timing;
   const plan = planRecall(show, palette, fixtures, timing, latestOutput(app, { preview: true }));
-  if (plan.entries.length === 0 && palette.effects.length === 0 && !palette.pixelMapper) {
+  // A colour that was mixed for other lamps says nothing to one with a colour wheel.
+  const keys = new Set(plan.entries.map(({ key }) => key));
+  const isHeard = [...keys].some((key) => attributeTargets(show, fixtures, key).length > 0);
+  if (!isHeard && palette.effects.length === 0 && !palette.pixelMapper) {
     app.status.say(`${palette.name} has no values for the selected fixtures`);
     return false;
   }
