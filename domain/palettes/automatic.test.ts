@@ -47,13 +47,13 @@ describe('generated palettes', () => {
     expect(rgbw.Orange).toEqual({ red: 100, green: 42, blue: 0, white: 0 });
     const cmy = presets(testPersonality('cmy', 'cyan magenta yellow'), 'colour');
     expect(cmy.Red).toEqual({ cyan: 0, magenta: 100, yellow: 100 });
-    const wheel = slotted('wheel', 'colour', { Open: 0, 'light-green': 12, Ocean: 20 });
-    expect(presets(wheel, 'colour')).toEqual({ 'Light Green': { wheel: 12 } });
-    const slots = { 'Open/White': 0, 'Deep Red - Positioning': 50, 'Dark Blue': 60, 'Blue - Positioning': 70 };
-    expect(presets(slotted('wheel', 'colour', slots), 'colour')).toEqual({
-      White: { wheel: 0 },
-      Red: { wheel: 50 },
-      Blue: { wheel: 70 },
+    const wheel = slotted('wheel', 'colour', {
+      ...{ 'Color 1 Open': 0, 'Color 1 light-green': 12, Ocean: 20, 'Color 1 Deep Red - Positioning': 50 },
+      ...{ 'Color 1 Dark Blue': 60, 'Color 1 Blue': 70, 'Color 1 Index Blue': 75, 'UV (Congo Blue)': 80 },
+    });
+    expect(presets(wheel, 'colour')).toEqual({
+      ...{ White: { wheel: 0 }, 'Light Green': { wheel: 12 }, Red: { wheel: 50 } },
+      ...{ Blue: { wheel: 70 }, UV: { wheel: 80 } },
     });
   });
 

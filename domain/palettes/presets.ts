@@ -113,16 +113,22 @@ function colourPresets(attributes: DescribedAttribute[]): PresetValue[] {
   });
 }
 
-/** Makers write more than the colour: "Open/White", "Yellow - Positioning", and "Deep Red" where there is no other red. */
+/**
+ * Makers write more than the colour: "Open", "Color 1 Deep Red - Positioning", "UV (Congo Blue)". Of several that end with it
+ * the shortest is the plainest; "Light Green" is no green where it has a palette of its own.
+ */
 function nearestSlot({ slots }: DescribedAttribute, { name }: ColourRecipe): Slot[] {
-  const wanted = normalisePaletteName(name);
-  const find = (...names: string[]) =>
-    slots.find(({ label }) => {
-      const parts = label.replace(/\s-\s.*$/, '').split('/');
-      return parts.some((part) => names.includes(normalisePaletteName(part)));
-    });
-  const slot = find(wanted) ?? find(`deep ${wanted}`, `dark ${wanted}`);
-  return slot ? [slot] : [];
+  const finer = autoPaletteColours.filter((other) => other.name !== name && endsWithColour(other.name, name));
+  return slots
+    .filter(({ label }) => endsWithColour(label, name) && !finer.some((other) => endsWithColour(label, other.name)))
+    .sort((a, b) => a.label.length - b.label.length)
+    .slice(0, 1);
+}
+
+function endsWithColour(label: string, colour: string): boolean {
+  const name = label.replace(/\s-\s.*$|\(.*$/, '').replace('/', ' ');
+  const words = ` ${normalisePaletteName(name)}`.replace(/ open$/, ' white');
+  return words.endsWith(` ${normalisePaletteName(colour)}`);
 }
 
 /** White and UV come from their own emitters alone where a type has them. */
