@@ -1,6 +1,7 @@
 import { memoised } from '../core/identity';
 import { clampNumber } from '../core/numbers';
 import { isColourMixKey, virtualDimmerAttribute } from '../fixtures/attributes';
+import { chosenPresetValue } from '../fixtures/channel-functions';
 import { allPersonalityAttributes } from '../patch/attribute-targets';
 import type { Attribute, Personality } from '../records/fixture-types';
 import { normalisePaletteName } from './names';
@@ -85,7 +86,7 @@ function slotsOf(attribute: Attribute): Slot[] {
   const slots = new Map<string, Slot>();
   for (const { label, value } of named) {
     if (!label?.trim()) continue;
-    const slot = { label: label.trim(), value: clampNumber(value, min, max) };
+    const slot = { label: label.trim(), value: clampNumber(chosenPresetValue(attribute, value), min, max) };
     const key = `${normalisePaletteName(slot.label)}:${slot.value.toFixed(4)}`;
     if (!slots.has(key)) slots.set(key, slot);
   }

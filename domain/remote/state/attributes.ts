@@ -1,5 +1,5 @@
 import { createRecord } from '../../core/maps';
-import { channelFunctionDmxRange, findModeMasterAttribute } from '../../fixtures/channel-functions';
+import { channelFunctionDmxRange, chosenPresetValue, findModeMasterAttribute } from '../../fixtures/channel-functions';
 import {
   attributeBank,
   attributeBanks,
@@ -46,7 +46,7 @@ export function remoteAttributes({ show, programmer, desk }: StateInputs): Remot
       programmed: programmed.has(key),
       defaultValue,
       ...rangeOf(attribute),
-      presets: presets.map(presetOf),
+      presets: presets.map((preset) => presetOf(chosen(attribute, preset))),
       channelFunctions: (gdtf?.channelFunctions ?? []).map((one) =>
         remoteChannelFunction(one, attribute, attributes, presetOf),
       ),
@@ -84,9 +84,14 @@ function remoteChannelFunction(
     value,
     ...channelFunctionDmxRange(attribute, channelFunction),
     ...(master && modes && { modeMasterKey: master.key, modeMin: modes.min, modeMax: modes.max }),
-    channelSets: channelSets.map(presetOf),
+    channelSets: channelSets.map((set) => presetOf(chosen(attribute, set))),
   };
 }
+
+const chosen = <Preset extends { value: number }>(attribute: Attribute, preset: Preset): Preset => ({
+  ...preset,
+  value: chosenPresetValue(attribute, preset.value),
+});
 
 /** Pictures go along only where they turn in front of the light: a phone shows the piece that the light sees. */
 function presetMaker(types: ReadonlySet<Personality>): PresetMaker {

@@ -1,3 +1,4 @@
+import { chosenPresetValue } from '../../../domain/fixtures/channel-functions';
 import { describeAnimationPreset } from '../../../domain/programmer/animation-presets';
 import type { Attribute } from '../../../domain/records/fixture-types';
 import type { WheelSlotLook } from '../../../domain/records/gdtf';
@@ -35,7 +36,7 @@ export function PresetKeys({ attribute, label, presets, animations, onSet }: Pre
             aria-pressed={preset.isActive}
             {...(animation && { title: `${text}: ${movement}`, 'aria-label': `${text}. ${movement}` })}
             {...control(`${name} ${text}`, 'attribute:<key>:preset:<value>', { key, value })}
-            onClick={() => onSet(value)}
+            onClick={() => onSet(chosenPresetValue(attribute, value))}
           >
             {imageUrl && <AnimationPresetPreview imageUrl={imageUrl} system={animation} />}
             <span>{text}</span>

@@ -1,7 +1,7 @@
 import { writeTarget } from '../../../../domain/control/target-forms';
 import { memoised } from '../../../../domain/core/identity';
 import { clampNumber, isFiniteNumber, mapRange } from '../../../../domain/core/numbers';
-import { channelFunctionDmxRange } from '../../../../domain/fixtures/channel-functions';
+import { channelFunctionDmxRange, chosenPresetValue } from '../../../../domain/fixtures/channel-functions';
 import { fixtureAttributes, listBankAttributes } from '../../../../domain/programmer/attribute-banks';
 import {
   type AttributeTargets,
@@ -235,11 +235,11 @@ export const attributeRows: TargetRows<
       if (pressInEditor(app, key, input.mapping.targetId, input)) return;
       const within = (attribute: Attribute) => {
         const { min, max } = attributeRange(attribute);
-        return clampNumber(value, min, max);
+        return clampNumber(chosenPresetValue(attribute, value), min, max);
       };
       setEach(app, selected(app), key, within, FROM_EDITOR);
     },
-    state: (app, { key, value }) => isEachAt(app, edited(app), key, () => value),
+    state: (app, { key, value }) => isEachAt(app, edited(app), key, (attribute) => chosenPresetValue(attribute, value)),
   },
   'attribute:<key>:function:<dmxFrom>': {
     press(app, { key, dmxFrom }) {
