@@ -158,6 +158,8 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   // The key that has the focus is pressed, and not taken for the end of the drag.
   await page.press('Enter');
   await selected('3');
+  await drawAcross(page, control('fixture:1:select'), control('fixture:2:select'));
+  await said(page, 'Selected 2 fixtures instead of 1 other');
 
   // Offices number by truss. The slots before the first lamp would fill the panel.
   const hung = threeHeads();
