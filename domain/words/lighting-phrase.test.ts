@@ -129,4 +129,7 @@ test('a lamp with filters takes the rest out of white light', () => {
   const lamp = testPersonality('Spot', 'dimmer cyan magenta yellow');
   const red = Object.entries(colour(100, 0, 0)).flatMap(([key, value]) => [valueFor(lamp, key, value) ?? []]);
   expect(red).toEqual([['cyan', 0], ['magenta', 100], ['yellow', 100], [], [], []]);
+  const show = { fixtures: [testFixture('1', { personalityId: lamp.id })], groups: [], personalities: [lamp] };
+  const warnings = ['white', 'amber', 'uv'].map((word) => parseLightingPhrase(`fixture 1 ${word}`, show).warnings);
+  expect(warnings).toEqual([[], [], ['No selected target supports uv']]);
 });

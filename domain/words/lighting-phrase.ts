@@ -65,8 +65,11 @@ function warningsFor(fixtureIds: string[], values: PhraseValues['values'], { fix
   const typeIds = new Set(fixtureIds.map((id) => known.get(id)?.personalityId));
   const types = [...typeIds].map((id) => findPersonality(id, personalities));
   const colours = new Set<string>(colourKeys);
+  const isSupported = (key: string) => types.some((type) => valueFor(type, key, 0));
+  // Lamps without these mix them from their other colours.
+  const isMixed = (key: string) => (key === 'white' || key === 'amber') && isSupported('red');
   const missing = Object.keys(values).filter(
-    (key) => !(colours.has(key) && values[key] === 0) && !types.some((type) => valueFor(type, key, 0)),
+    (key) => !(colours.has(key) && values[key] === 0) && !isSupported(key) && !isMixed(key),
   );
   return types.length > 0 && missing.length > 0 ? [`No selected target supports ${joinWithAnd(missing)}`] : [];
 }
