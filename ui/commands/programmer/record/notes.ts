@@ -1,4 +1,5 @@
 import { counted } from '../../../../domain/core/text';
+import { fadeInOf } from '../../../../domain/cues/editing';
 import { effectDefinitionById, effectDrivenAttributes } from '../../../../domain/effects/library';
 import { resolveEffectTargets } from '../../../../domain/effects/targets';
 import { trackedStepValues } from '../../../../domain/engine/tracking';
@@ -33,7 +34,11 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
   const handle = show.playbacks.find(
     ({ assignedType: type, assignedId: id }) => type === 'cue-list' && id === cueList.id,
   );
-  return noteDarkLamps(app, values) + noteDimmerEffects(show, step.cue, values, handle) + noteFade(app, step);
+  return (
+    noteDarkLamps(app, values) +
+    noteDimmerEffects(show, step.cue, values, handle) +
+    noteFade(app, step, cueList.steps[place - 1])
+  );
 }
 
 const isLit = (values: CueValues, targetId: string) =>
@@ -49,10 +54,11 @@ export function noteDarkLamps(app: App, recorded: CueValues): string {
   return ` (without untouched Locate values: ${counted(count, 'lamp')} ${count === 1 ? 'stays' : 'stay'} dark)`;
 }
 
-/** Whoever sets the Fade Time of the top bar may well mean the cue. */
-function noteFade(app: App, { fadeTime, cue, followMode }: CueListStep): string {
-  const isMeant = app.timing.getState().fadeTime > 0 && followMode !== 'timecode';
-  return isMeant && !(fadeTime ?? cue.fadeIn) ? '. It has no fade yet: Fade Time is for palettes' : '';
+/** Whoever sets the Fade Time of the top bar may well mean the cue, and between cues that fade a cut is seldom wanted. */
+function noteFade(app: App, step: CueListStep, before: CueListStep | undefined): string {
+  if (step.followMode === 'timecode' || fadeInOf(step)) return '';
+  if (app.timing.getState().fadeTime > 0) return '. It has no fade yet: Fade Time is for palettes';
+  return before && fadeInOf(before) ? '. It has no fade yet; the cue before it has one' : '';
 }
 
 /**

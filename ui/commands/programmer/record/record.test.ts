@@ -239,6 +239,15 @@ describe('recording a cue', () => {
     expect(saidBy(app)).toBe('Recorded Cue 1 into Cue List 1. It has no fade yet: Fade Time is for palettes');
   });
 
+  it('says that a cue cuts where the one before it fades', () => {
+    const app = createDesk();
+    setProgrammerValue(app, '1', 'dimmer', 50);
+    recordCueToCueList(app);
+    editShow(app, ({ cueLists }) => Object.assign(cueLists[0]?.steps[0] ?? {}, { fadeTime: 3 }));
+    recordCueToCueList(app, showOf(app).cueLists[0]?.id);
+    expect(saidBy(app)).toBe('Recorded Cue 2 into Cue List 1. It has no fade yet; the cue before it has one');
+  });
+
   it('over a handle changes the cue in the lists that hold it', () => {
     const app = createDesk();
     setProgrammerValue(app, '1', 'dimmer', 50);
