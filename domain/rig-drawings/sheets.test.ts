@@ -234,6 +234,20 @@ it('writes no names that an import or a drawing program made up', () => {
   expect(Array.from(written, ([, name]) => name)).toEqual(['Sky', 'Bridge 1']);
 });
 
+it('says how high lamps hang that are on no position, where a plan has said it', () => {
+  const show = testRig();
+  const heights = () =>
+    [...sheetOf(show, 'whole-rig-elevation').svg.matchAll(/>TRIM ([\d.]+) m AFF</g)].map(([, height]) => height);
+  show.patchLocations = [];
+  for (const { fixtures } of show.visualiserLayouts) {
+    for (const [id, { x, y, rotation }] of Object.entries(fixtures)) fixtures[id] = { x, y, rotation };
+    Object.assign(fixtures['lamp-1'] ?? {}, { position3D: { x: 0, y: 8.031, z: 0 } });
+    Object.assign(fixtures['lamp-2'] ?? {}, { elevation: 5 });
+    Object.assign(fixtures['lamp-3'] ?? {}, { elevation: 5 });
+  }
+  expect(heights()).toEqual(['5.00', '8.03']);
+});
+
 describe('the sheets of a position', () => {
   it('hang lamps that nobody has placed along the truss, as the stage does', () => {
     const show = testRig();

@@ -1,4 +1,5 @@
 import { groupBy } from '../core/maps';
+import { isFiniteNumber } from '../core/numbers';
 import type { Fixture, PatchLocation } from '../records/patch';
 import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
@@ -170,18 +171,39 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
         const drawn = drawHungPosition(bar, area, trussStyle, writePosition);
         return isTrussLayoutType(position.layoutType) ? drawn + drawTrimDimension(bar, index, area, heights) : drawn;
       });
+      // Beside the whole rig: among walls and masking nobody could read them.
+      const others = heightsWithoutPosition(show, placed).map((trim, index) =>
+        drawTrimDimension({ trim, left, right }, hung.length + index, area, heights),
+      );
       const writeName = nameWriter('object-label', lamps.places);
       return {
         drawing: [
           ...scenery.map((object) => drawElevationSceneObject(object, toX, toY, mmPerMetre, trussStyle, writeName)),
           drawLine(box.x + 2, ground, box.x + box.width - 2, ground, ' class="ground-line"'),
           ...bars,
+          ...others,
           lamps.drawing,
         ].join('\n'),
         scaleBar: {},
       };
     },
   });
+}
+
+/** More would fill the sheet with lines. */
+const mostHeights = 4;
+
+/** How high lamps hang that are on no position: no other sheet says it. Only what somebody has said counts. */
+function heightsWithoutPosition(show: RigShow, placed: ReturnType<typeof placeFixtures>): number[] {
+  const positions = byId(show.patchLocations);
+  const alone = placed.filter(
+    ({ fixture, entry }) =>
+      !positions.has(fixture.locationId ?? '') && isFiniteNumber(entry?.position3D?.y ?? entry?.elevation),
+  );
+  return [...groupBy(alone, ({ world }) => world.elevation.toFixed(2))]
+    .sort(([, one], [, other]) => other.length - one.length)
+    .slice(0, mostHeights)
+    .map(([height]) => Number(height));
 }
 
 /** They always have the key and never the schedule. */
@@ -234,13 +256,16 @@ const meanX = (placed: readonly PlacedFixture[]) =>
 
 const isBoom = ({ layoutType }: PatchLocation) => layoutType === 'vertical-boom';
 
-interface HungPosition {
-  position: PatchLocation;
-  placed: readonly PlacedFixture[];
+interface Level {
   /** Metres, like its ends. */
   trim: number;
   left: number;
   right: number;
+}
+
+interface HungPosition extends Level {
+  position: PatchLocation;
+  placed: readonly PlacedFixture[];
 }
 
 /** A bar at its height. */
@@ -271,9 +296,9 @@ function drawHungPosition(
   return bar + label;
 }
 
-/** The height that a rigger has to set, beside the truss. Each has a line of its own as long as there is room. */
+/** The height that a rigger has to set, beside what hangs there. Each has a line of its own as long as there is room. */
 function drawTrimDimension(
-  { trim, left, right }: HungPosition,
+  { trim, left, right }: Level,
   index: number,
   { box, toX, toY }: DrawingArea,
   heights: FreePlaces,
