@@ -16,6 +16,7 @@ import type { DmxBreakPatch, Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
+import { perApp } from '../../app/per-app';
 import { produce } from '../../app/produce';
 import { updateShow } from '../../app/show-changes';
 import { carryOut } from '../carry-out';
@@ -80,15 +81,21 @@ function attempt<T extends { undoLabel: string; status: string }>(app: App, reci
   return result;
 }
 
+/** What the last change of the patch had to say. */
+const answers = perApp((): { last?: string } => ({}));
+
 /** Carries out a change of the patch. */
 export function carryOutPatch(app: App, edit: ExchangeEdit): boolean {
   const before = app.show.getState().show;
+  const said = () => app.status.store.getState().text;
+  const earlier = said();
   const done = carryOut(app, edit);
   tellUnsent(app, before, edit.status);
+  if (said() !== earlier) answers(app).last = said();
+  // "No room at 1.99" was about the number before this one.
+  else if (done && !edit.status && earlier === answers(app).last) app.status.say('Ready');
   return done;
 }
-
-const whereToMend = ': see Universe Routing';
 
 /** Fixtures that came into a universe that isn't sent stay dark, so that is said first. */
 function tellUnsent(app: App, before: Show, status = ''): void {
@@ -103,13 +110,9 @@ function tellUnsent(app: App, before: Show, status = ''): void {
     }),
   );
   const unsent = unsentUniverses(show).filter((universe) => entered.has(universe));
-  if (unsent.length === 0) {
-    // What was said about the last number, "No room" for one, may no longer be true.
-    if (!status && show !== before) app.status.say('Ready');
-    return;
-  }
+  if (unsent.length === 0) return;
   const warning = unsent.length === 1 ? `Universe ${unsent[0]} isn't sent` : `${unsent.length} universes aren't sent`;
-  app.status.say([`${warning}${whereToMend}`, status].filter(Boolean).join('. '));
+  app.status.say([`${warning}: see Universe Routing`, status].filter(Boolean).join('. '));
 }
 
 /** Makes the same change to each of these fixtures, as one step to undo. */

@@ -79,6 +79,19 @@ describe('the patch form', () => {
     expect(saidBy(app)).toBe('Ready');
   });
 
+  it('takes back what it said about a number when the next one fits, and nothing that others have said', () => {
+    const app = deskWithTypes();
+    const [first, second] = showOf(app).fixtures;
+    const move = (address = 0) => {
+      updateFixtures(app, [first?.id ?? ''], { address });
+      return saidBy(app);
+    };
+    expect(move(second?.address)).toMatch(/^No room at/);
+    expect(move(400)).toBe('Ready');
+    app.status.say('Imported');
+    expect(move(420)).toBe('Imported');
+  });
+
   it('changes nothing when the fixtures have no room, and there is nothing to undo', () => {
     const app = deskWithTypes();
     const before = [showOf(app), undoLabels(app)];
