@@ -97,6 +97,13 @@ test('keys set all fixtures to one value, sliders and fields move them together'
   expect(textsOf(page, 'output')).toEqual(['Mixed']);
 });
 
+test('what others hold is cleared only after a question', () => {
+  const clearing = (phones: number) =>
+    controlOf(attributePage({ ...view({ fixtures: selected }), phones }), 'Clear Programmer').control;
+  expect(clearing(1)).not.toHaveProperty('ask', expect.any(String));
+  expect(clearing(2)).toHaveProperty('ask', 'Clear the fixtures of the desk and all phones?');
+});
+
 test('only the highlighted fixture shows its cells, and an unknown bank is empty', () => {
   const segments = [{ id: 'a', name: 'A', layoutX: 0, layoutY: 0, programmed: false }];
   const fixtures = [1, 2, 3].map((number) => fixture(number, { selected: number < 3, segments }));

@@ -92,6 +92,7 @@ describe('selecting', () => {
 
   it('toggles fixtures, groups and cells', () => {
     send('fixture.select', { fixtureIds: ['2', 'bar', 'x'] });
+    expect(saidBy(app)).toBe('Mavrin selected 2 fixtures');
     send('fixture.segment', { fixtureId: 'bar', segmentId: 'a' });
     expect(fixture('bar')?.selectedSegmentIds).toEqual(['b']);
     send('fixture.segments', { fixtureId: 'bar', segmentIds: ['a', 5], selected: true });

@@ -1,12 +1,13 @@
 import { copyRecord, createRecord, ownValue } from '../../../domain/core/maps';
 import { toNumber } from '../../../domain/core/numbers';
 import { asText, type Fields, hasText, oneOf } from '../../../domain/core/read';
+import { counted } from '../../../domain/core/text';
 import { findAddressConflicts } from '../../../domain/fixtures/conflicts';
 import { universeSize } from '../../../domain/patch/addresses';
 import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
 import { freezeValueFor, valuesToFreeze } from '../../../domain/patch/fixture-options';
 import { resolveAttributeDefinition } from '../../../domain/programmer/attribute-banks';
-import { isGroupFullySelected } from '../../../domain/programmer/selection';
+import { isGroupFullySelected, selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { Fixture, FixtureAttributeOption, OptionCurve } from '../../../domain/records/patch';
 import { type MavrinCommandType, WHOLE_FIXTURE } from '../../../domain/remote/commands';
 import { byId, fixturePersonality } from '../../../domain/show/show-index';
@@ -37,6 +38,10 @@ export const fixtureCommands: CommandHandlers<
     if (!Array.isArray(fixtureIds)) return;
     const known = byId(app.show.getState().show.fixtures);
     for (const id of fixtureIds.map(asText)) if (known.has(id)) toggleFixtureSelection(app, id);
+    // The hands at the desk hold the same selection.
+    const chosen = selectedFixturesInOrder(app.show.getState().show).map(({ fixtureNumber }) => fixtureNumber);
+    const what = chosen.length === 1 ? `fixture ${chosen[0]}` : counted(chosen.length, 'fixture');
+    app.status.say(`Mavrin selected ${what}`);
   },
   'fixture.clearSelection': clearRemoteSelection,
   'fixture.next': (app) => stepMavrinFixture(app, 1),
