@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { prepareMvrFixtureTypes } from '../../../domain/mvr/fixture-types';
 import { importMvrFile } from '../../../domain/mvr/read';
-import { testLayer, testMvr } from '../../../domain/mvr/test-rig';
+import { at, testFixtureType, testLayer, testMvr } from '../../../domain/mvr/test-rig';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
 import { undoShow } from '../../app/history';
 import { createTestApp, createTestPage } from '../../app/testing';
@@ -46,20 +46,21 @@ it('leaves no lamp, truss or group in a new show that is not in the plan', async
   expect(app.show.getState().show.fixtures).toEqual(fixtures);
 });
 
-it('says which lamps a later plan has readdressed, and which it no longer has', async () => {
+it('says what a later plan has changed about lamps that hang already', async () => {
   const app = createTestApp();
-  const bring = async (...lamps: [uuid: string, address: number][]) => {
-    const fixtures = lamps.map(
-      ([uuid, address]) => `<Fixture uuid="${uuid}"><Addresses><Address>${address}</Address></Addresses></Fixture>`,
-    );
-    await importMvrIntoShow(app, new File([testMvr({ layers: testLayer(fixtures.join('')) }) as BlobPart], 'plan.mvr'));
-    return app.status.store.getState().text;
+  const files = ['one', 'two'].map((id) => ({ name: `${id}.gdtf`, data: testFixtureType(id) }));
+  const bring = async (...lamps: [uuid: string, address: number, x?: number, type?: string][]) => {
+    const fixtures = lamps.map(([uuid, address, x = 0, type = 'one']) => {
+      const addresses = `<Addresses><Address>${address}</Address></Addresses>`;
+      return `<Fixture uuid="${uuid}">${at(x, 0, 5000)}<GDTFSpec>${type}.gdtf</GDTFSpec>${addresses}</Fixture>`;
+    });
+    const plan = testMvr({ layers: testLayer(fixtures.join('')), files });
+    await importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+    return app.status.store.getState().text.split('. Imported')[0];
   };
   expect(await bring(['a', 1], ['b', 11])).toMatch(/^Imported/);
-  expect(await bring(['a', 21])).toMatch(
-    /^Other addresses than before: 1\. Not in this plan, still patched: 2\. Imported/,
-  );
-  expect(await bring(['a', 21], ['b', 11], ['c', 0])).toMatch(
-    /^No address in this plan, now on free ones: 3\. Imported/,
+  expect(await bring(['a', 21])).toBe('Other addresses than before: 1. Not in this plan, still patched: 2');
+  expect(await bring(['a', 21, 40], ['b', 11, 500, 'two'], ['c', 0])).toBe(
+    'Another type or mode than before: 2. Elsewhere than before: 2. No address in this plan, now on free ones: 3',
   );
 });
