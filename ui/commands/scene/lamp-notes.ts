@@ -54,8 +54,18 @@ function placesIn(show: Show) {
   };
 }
 
+/** The line has an end. */
+const mostRuns = 8;
+
+/** "101, 103, 201-209". */
 function numbersOf(lamps: readonly Fixture[]): string {
-  const rest = lamps.length - 8;
-  const all = lamps.map(({ fixtureNumber }) => fixtureNumber).sort((a, b) => a - b);
-  return all.slice(0, 8).join(', ') + (rest > 0 ? ` and ${rest} more` : '');
+  const runs: { from: number; to: number; count: number }[] = [];
+  for (const number of lamps.map(({ fixtureNumber }) => fixtureNumber).sort((a, b) => a - b)) {
+    const last = runs.at(-1);
+    if (last && number <= last.to + 1) Object.assign(last, { to: number, count: last.count + 1 });
+    else runs.push({ from: number, to: number, count: 1 });
+  }
+  const shown = runs.slice(0, mostRuns).map(({ from, to }) => (from === to ? from : `${from}-${to}`));
+  const rest = runs.slice(mostRuns).reduce((sum, { count }) => sum + count, 0);
+  return shown.join(', ') + (rest > 0 ? ` and ${rest} more` : '');
 }
