@@ -63,5 +63,5 @@ it('says what a later plan has changed about lamps that hang already', async () 
   expect(await bring(['a', 21, 40], ['b', 11, 500, 'two'], ['c', 0])).toBe(
     'Another type or mode than before: 2. Elsewhere than before: 2. No address in this plan, now on free ones: 3',
   );
-  expect(await bring(['e', 100])).toBe('Not in this plan, still patched: 1-3');
+  expect(await bring(['a', 21, 40])).toBe('Not in this plan, still patched: 2-3');
 });
