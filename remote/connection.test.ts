@@ -144,6 +144,17 @@ test('shows the newest state, ignores what is none, and an accepted command only
   expect(changed).toHaveBeenCalledTimes(2);
 });
 
+test('a phone is called what the desk calls it now, and knows the others', () => {
+  const devices = (...names: string[]) => names.map((name, id) => ({ id: `${id}`, name }));
+  socket().open();
+  const server = { pairedDevices: devices('Linux', 'iPad') };
+  socket().hear({ type: 'auth.accepted', device: { id: '0', name: 'Linux' }, state: emptyShow, server });
+  expect(connection.others).toMatchObject([{ name: 'iPad' }]);
+  socket().hear({ type: 'state', state: emptyShow, server: { pairedDevices: devices('Ladder', 'Booth') } });
+  expect(connection.show).toEqual(emptyShow);
+  expect(connection).toMatchObject({ name: 'Ladder', others: [{ name: 'Booth' }] });
+});
+
 test('the end of a flash is said once, and after a lost connection as soon as the desk is back', () => {
   const flash = { playbackId: 'p1' };
   desk.flash(flash);

@@ -1,4 +1,4 @@
-import { DEFAULT_DEVICE_NAME, DEFAULT_DEVICE_TYPE } from '../domain/remote/devices';
+import { DEFAULT_DEVICE_NAME, DEFAULT_DEVICE_TYPE, type MavrinDevice } from '../domain/remote/devices';
 import { MAVRIN_PATH, MAVRIN_SOCKET_PATH, type MessageToHost, type MessageToPhone } from '../domain/remote/messages';
 import type { MavrinStateSnapshot } from '../domain/remote/snapshot';
 
@@ -33,8 +33,9 @@ export class Connection {
   error = '';
   /** What the desk calls this phone. */
   name = '';
-  /** How many are connected, with this one. */
-  phones = 1;
+  /** The other phones that it knows. */
+  others: readonly MavrinDevice[] = [];
+  private id = '';
   private socket: WebSocket | null = null;
   private snapshot: MavrinStateSnapshot | null = null;
   /** The newest state as it came. It is read when somebody looks, and a phone in a pocket reads none. */
@@ -54,8 +55,11 @@ export class Connection {
 
   private look(message: MessageToPhone): void {
     if (!('state' in message)) return;
+    if (message.type === 'auth.accepted') this.id = message.device?.id ?? '';
     this.snapshot = message.state ?? this.snapshot;
-    this.phones = message.server?.connectedCount ?? this.phones;
+    const devices = message.server?.pairedDevices ?? [];
+    this.name = devices.find(({ id }) => id === this.id)?.name ?? this.name;
+    this.others = devices.filter(({ id }) => id !== this.id);
   }
 
   connect(): void {
@@ -159,10 +163,8 @@ export class Connection {
 
   private take(message: MessageToPhone): void {
     const { storage, changed, accepted } = this.options;
-    if ('state' in message && message.state) {
-      this.unread = null;
-      this.look(message);
-    }
+    if ('state' in message && message.state) this.unread = null;
+    this.look(message);
     if (message.type === 'auth.accepted') {
       if (message.authToken) storage.setItem(TOKEN, message.authToken);
       this.error = '';

@@ -1,3 +1,4 @@
+import type { MavrinDevice } from '../domain/remote/devices';
 import type { MavrinStateSnapshot } from '../domain/remote/snapshot';
 import { type Choices, type PageId, readChoices, storeChoices } from './choices';
 import type { Connection } from './connection';
@@ -15,8 +16,8 @@ const ANSWER_TIME = 260;
 export interface View {
   show: MavrinStateSnapshot;
   choices: Choices;
-  /** How many are connected to the desk. */
-  phones: number;
+  /** The other phones that the desk knows. */
+  others: readonly MavrinDevice[];
   /** Shows at once and is remembered. */
   choose(change: Partial<Choices>): void;
   /** Counts from the next picture until the page closes. */
@@ -94,8 +95,8 @@ export class Screen {
     const isLimited = show?.interfaceLocked === true;
     if (isLimited) this.keep({ page: 'playbacks' });
     const { choices, choose, keep } = this;
-    const { error, nearness, name, phones } = this.connection;
-    this.chosenElsewhere = show ? chosenElsewhere({ show, choices }, name) : undefined;
+    const { error, nearness, name, others } = this.connection;
+    this.chosenElsewhere = show ? chosenElsewhere({ show, choices, others }) : undefined;
     this.drawFrame(isLimited);
     this.drawContent(
       !show && error
@@ -111,7 +112,7 @@ export class Screen {
                 : 'Open Kestrane Settings > Mavrin and scan the latest QR code.',
             ),
           )
-        : views[choices.page]({ show: show ?? emptyShow, choices, phones, choose, keep }),
+        : views[choices.page]({ show: show ?? emptyShow, choices, others, choose, keep }),
     );
     this.rest = performance.now() - start;
   }

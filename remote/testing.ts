@@ -80,7 +80,7 @@ const choices: Choices = {
 };
 
 export function view(show: Partial<MavrinStateSnapshot>, chosen: Partial<Choices> = {}): View {
-  return { show: { ...emptyShow, ...show }, choices: { ...choices, ...chosen }, phones: 1, choose() {}, keep() {} };
+  return { show: { ...emptyShow, ...show }, choices: { ...choices, ...chosen }, others: [], choose() {}, keep() {} };
 }
 
 /** All pieces of a page, from the outside in. */

@@ -194,7 +194,7 @@ export interface MavrinStateSnapshot {
   /** In the order of selection. */
   selectedFixtureIds: string[];
   highlightedFixtureId: string | null;
-  /** The name of the phone that has chosen them; null when it was the desk. */
+  /** The id of the phone that has chosen them; null when it was the desk. */
   choosingPhone: string | null;
   /** The values of `availableAttributes` by their keys. */
   programmerAverage: Record<string, number>;

@@ -150,15 +150,22 @@ test('a universe always has 512 channels, and says who drives them', () => {
 });
 
 test.each([
-  [{ choosingPhone: 'Ladder' }, {}, undefined],
-  [{ choosingPhone: 'Other' }, {}, '1, 2 chosen by Other'],
+  [{ choosingPhone: 'mine' }, {}, undefined],
+  [{ choosingPhone: 'other' }, {}, '1, 2 chosen by Ladder'],
   [{ choosingPhone: null }, {}, '1, 2 chosen at the desk'],
-  [{ choosingPhone: 'Other', highlightedFixtureId: 'f2' }, {}, '2 chosen by Other'],
-  [{ choosingPhone: 'Other' }, { page: 'playbacks' }, undefined],
-  [{ choosingPhone: 'Other', fixtures: [] }, {}, undefined],
-] as const)('with %o and %o the phone called Ladder says %s', (show, choices, said) => {
+  [{ choosingPhone: 'other', highlightedFixtureId: 'f2' }, {}, '2 chosen by Ladder'],
+  [{ choosingPhone: 'other' }, { page: 'playbacks' }, undefined],
+  [{ choosingPhone: 'other', fixtures: [] }, {}, undefined],
+] as const)('with %o and %o a phone says %s', (show, choices, said) => {
   const fixtures = [1, 2, 3].map((number) => fixture(number, { selected: number < 3 }));
-  expect(chosenElsewhere(view({ fixtures, ...show } as object, { page: 'programmer', ...choices }), 'Ladder')).toBe(
-    said,
-  );
+  const seen = view({ fixtures, ...show } as object, { page: 'programmer', ...choices });
+  const other = {
+    id: 'other',
+    name: 'Ladder',
+    type: '',
+    permission: 'full-control',
+    connected: true,
+    approvedAt: '',
+  } as const;
+  expect(chosenElsewhere({ ...seen, others: [other] })).toBe(said);
 });

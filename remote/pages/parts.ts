@@ -39,16 +39,18 @@ export const changedFixtures = (view: Pick<View, 'show'>) =>
   selectedFixtures(view).filter(({ id }) => [null, id].includes(view.show.highlightedFixtureId));
 
 /** The desk and all phones share one selection: whoever is about to set something sees whose it is. */
-export function chosenElsewhere(
-  { show, choices }: Pick<View, 'show' | 'choices'>,
-  ownName: string,
-): string | undefined {
+export function chosenElsewhere({
+  show,
+  choices,
+  others,
+}: Pick<View, 'show' | 'choices' | 'others'>): string | undefined {
+  const chooser = others.find(({ id }) => id === show.choosingPhone);
   const fixtures = changedFixtures({ show });
   const isShown = choices.page === 'fixtures' || choices.page === 'programmer';
-  if (!isShown || fixtures.length === 0 || show.choosingPhone === ownName) return undefined;
+  if (!isShown || fixtures.length === 0 || (show.choosingPhone !== null && !chooser)) return undefined;
   const numbers = fixtures.map(({ fixtureNumber }) => fixtureNumber);
   const chosen = numbers.length > 3 ? `${numbers.length} fixtures` : numbers.join(', ');
-  return `${chosen} chosen ${show.choosingPhone === null ? 'at the desk' : `by ${show.choosingPhone}`}`;
+  return `${chosen} chosen ${chooser ? `by ${chooser.name}` : 'at the desk'}`;
 }
 
 /** Why these lamps stay dark whatever a phone does. On a ladder it would look like a broken lamp. */

@@ -49,7 +49,9 @@ export function attributePage(view: View): Child {
         { type: 'programmer.clear' },
         {
           class: { danger: true },
-          ask: view.phones > 1 ? 'Clear the fixtures of the desk and all phones?' : undefined,
+          ask: view.others.some(({ connected }) => connected)
+            ? 'Clear the fixtures of the desk and all phones?'
+            : undefined,
         },
       ),
     ),

@@ -98,10 +98,14 @@ test('keys set all fixtures to one value, sliders and fields move them together'
 });
 
 test('what others hold is cleared only after a question', () => {
-  const clearing = (phones: number) =>
-    controlOf(attributePage({ ...view({ fixtures: selected }), phones }), 'Clear Programmer').control;
-  expect(clearing(1)).not.toHaveProperty('ask', expect.any(String));
-  expect(clearing(2)).toHaveProperty('ask', 'Clear the fixtures of the desk and all phones?');
+  const clearing = (connected: boolean) => {
+    const others = [
+      { id: 'o', name: 'Ladder', type: '', permission: 'full-control', connected, approvedAt: '' } as const,
+    ];
+    return controlOf(attributePage({ ...view({ fixtures: selected }), others }), 'Clear Programmer').control;
+  };
+  expect(clearing(false)).not.toHaveProperty('ask', expect.any(String));
+  expect(clearing(true)).toHaveProperty('ask', 'Clear the fixtures of the desk and all phones?');
 });
 
 test('only the highlighted fixture shows its cells, and an unknown bank is empty', () => {

@@ -16,7 +16,13 @@ import {
 import { loneWindow, setWindowContext } from '../../app/window-context';
 import { endLostFlashes } from '../playback/flashes';
 import { showOf } from '../programmer/test-desk';
-import { onForgetMavrinDevice, onSetMavrinDevicePermission, remoteServer, renewOldPairing } from './server';
+import {
+  onForgetMavrinDevice,
+  onSetMavrinDevicePermission,
+  remoteServer,
+  renameMavrinDevice,
+  renewOldPairing,
+} from './server';
 import { startRemote } from './start';
 
 const phone: MavrinDevice = {
@@ -87,6 +93,11 @@ describe('what each phone may do', () => {
     expect(said(first)).toBe('Mavrin device set to View Only');
     await settle();
     expect(configured.at(-1)?.pairedDevices).toMatchObject([{ permission: 'view-only' }]);
+    renameMavrinDevice(first, 'p', ' Ladder left ');
+    // The host may not have heard of it yet.
+    tell({ type: 'status-changed', status: status() });
+    await settle();
+    expect(configured.at(-1)?.pairedDevices).toMatchObject([{ permission: 'view-only', name: 'Ladder left' }]);
     startDesk(createTestStorage(Object.fromEntries(storage.texts)));
     expect(configured.at(-1)?.pairedDevices).toMatchObject([{ id: 'p', permission: 'view-only' }]);
   });

@@ -56,13 +56,13 @@ export function takeStatus(app: App, status: MavrinStatus): void {
   if (merged !== mavrinDevices) app.services.setState({ mavrinDevices: merged });
 }
 
-/** The host knows which devices there are, the desk what each may do. The same list when nothing is new. */
+/** The host knows which devices there are, the desk what each is called and may do. The same list when nothing is new. */
 function mergeMavrinDevices(
   known: readonly MavrinDevice[] | null,
   paired: readonly MavrinDevice[],
 ): readonly MavrinDevice[] {
-  const levels = new Map(known?.map(({ id, permission }) => [id, permission]));
-  const merged = paired.map((device) => ({ ...device, permission: levels.get(device.id) ?? device.permission }));
+  const own = new Map(known?.map(({ id, name, permission }) => [id, { name, permission }]));
+  const merged = paired.map((device) => ({ ...device, ...own.get(device.id) }));
   return known && isSameData(known, merged) ? known : merged;
 }
 
@@ -87,15 +87,25 @@ export function approvePendingMavrinDevice(app: App, pendingId: string, permissi
   );
 }
 
-/** The host learns it with the list. */
 export function onSetMavrinDevicePermission(app: App, deviceId: string, permission: MavrinPermission): void {
+  changeDevice(app, deviceId, { permission });
+  app.status.say(`Mavrin device set to ${labelFromId(permission)}`);
+}
+
+/** Phones of one make call themselves alike, and the crew goes by people. */
+export function renameMavrinDevice(app: App, deviceId: string, name: string): void {
+  changeDevice(app, deviceId, { name: name.trim() });
+  app.status.say(`Mavrin device renamed to ${name.trim()}`);
+}
+
+/** The host learns it with the list. */
+function changeDevice(app: App, deviceId: string, fields: Partial<Pick<MavrinDevice, 'name' | 'permission'>>): void {
   const change = <Device extends MavrinDevice>(device: Device): Device =>
-    device.id === deviceId ? { ...device, permission } : device;
+    device.id === deviceId ? { ...device, ...fields } : device;
   remoteServer(app).setState(({ status }) => ({
     status: status && { ...status, pairedDevices: status.pairedDevices.map(change) },
   }));
   app.services.setState(({ mavrinDevices }) => ({ mavrinDevices: mavrinDevices?.map(change) ?? null }));
-  app.status.say(`Mavrin device set to ${labelFromId(permission)}`);
 }
 
 export async function onForgetMavrinDevice(app: App, deviceId: string): Promise<void> {

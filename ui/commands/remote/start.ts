@@ -41,7 +41,7 @@ export function startRemote(app: App): (() => void) | undefined {
 
 function handleMavrinEvent(app: App, event: MavrinEvent): void {
   if (event.type === 'status-changed') takeStatus(app, event.status);
-  else if (event.type === 'command') handleMavrinCommand(app, event.message, event.device.name);
+  else if (event.type === 'command') handleMavrinCommand(app, event.message, event.device.id);
   else if (event.type === 'device-connected') app.status.say(`Mavrin connected: ${event.device.name}`);
   else if (event.type === 'device-disconnected') app.status.say('Mavrin device disconnected');
   else {

@@ -15,9 +15,10 @@ import {
   onRefreshMavrinPairing,
   onSetMavrinDevicePermission,
   remoteServer,
+  renameMavrinDevice,
   renewOldPairing,
 } from '../../commands/remote/server';
-import { NumberField } from '../../fields';
+import { NumberField, TextField } from '../../fields';
 import { CheckBox, classes, Dot, Field, Key, Notice, Select } from '../../shared';
 import './mavrin.css';
 
@@ -192,8 +193,15 @@ function PairedDevice({ device: { id, name, type, permission, connected } }: { d
   return (
     <li className="mavrin-device">
       <Dot state={connected ? 'live' : 'off'} />
-      <div>
-        <b>{name}</b>
+      <div className="named">
+        <TextField
+          className="input"
+          aria-label={`Name of ${name}`}
+          required
+          maxLength={80}
+          value={name}
+          onCommit={(text) => renameMavrinDevice(app, id, text)}
+        />
         <span className="caption">
           {connected ? 'Connected' : 'Disconnected'} • {type}
         </span>
