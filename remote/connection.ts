@@ -12,7 +12,7 @@ const ANSWERS_WITHIN = 2000;
 const LONGEST_SILENCE = 30_000;
 
 /** How near the desk is. `connecting` only until its first answer; `lost` through all tries to come back. */
-export type Nearness = 'connecting' | 'waiting' | 'refused' | 'connected' | 'lost';
+type Nearness = 'connecting' | 'waiting' | 'refused' | 'connected' | 'lost';
 
 interface ConnectionOptions {
   /** Of the page. */

@@ -3,7 +3,7 @@
 import type { LtcFrame } from './ltc';
 
 /** `music` is sound for the tempo detector. */
-export type AudioTask = 'timecode' | 'level' | 'music';
+type AudioTask = 'timecode' | 'level' | 'music';
 
 export interface AudioInputOrder {
   /** Counted from 1; "sum" mixes the first two. */

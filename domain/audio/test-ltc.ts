@@ -19,7 +19,7 @@ function bitsOf({ hours, minutes, seconds, frames, dropFrame }: TimecodeFrame): 
   return [...bits, ...'0011111111111101'].map(Number);
 }
 
-export interface LtcOptions {
+interface LtcOptions {
   sampleRate?: number;
   /** -1 runs backwards. */
   way?: 1 | -1;

@@ -3,7 +3,7 @@ import type { MidiMapping } from '../records/control';
 
 // What is sent to a controller, so that its motors and lamps show the desk.
 
-export type MidiBytes = [status: number, number: number, value: number];
+type MidiBytes = [status: number, number: number, value: number];
 
 const dataByte = (value: number) => Math.round(clampNumber(value, 0, 127));
 

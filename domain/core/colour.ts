@@ -8,7 +8,7 @@ export interface RgbPercent {
 }
 
 /** Hue in degrees, the others in percent. */
-export interface Hsv {
+interface Hsv {
   hue: number;
   saturation: number;
   brightness: number;

@@ -40,7 +40,7 @@ function shuffledTurns(items: number[], random: () => number): number[] {
   return turns;
 }
 
-export interface FanTiming {
+interface FanTiming {
   delaySeconds: number[];
   fixtureFadeSeconds: number;
   totalSeconds: number;

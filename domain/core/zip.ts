@@ -33,7 +33,7 @@ const utf8Names = 2048;
 const inflatePieceLength = 16384;
 
 /** The offset of the archive's end record, or -1. */
-export function findZipEndRecord(archive: Uint8Array): number {
+function findZipEndRecord(archive: Uint8Array): number {
   const first = Math.max(0, archive.length - endSearchLength);
   for (let offset = archive.length - endRecordSize; offset >= first; offset -= 1) {
     if (

@@ -2,7 +2,7 @@
 
 import { isRecord } from '../core/maps';
 
-export interface CueListColumn {
+interface CueListColumn {
   id: string;
   label: string;
   /** Pixels. */

@@ -121,7 +121,7 @@ export function clampStepIndex(cueList: CueList, index: number): number {
 }
 
 /** A list that follows timecode waits for the start of its step. */
-export function isStepReached(cueList: CueList, step: CueListStep, time: number): boolean {
+function isStepReached(cueList: CueList, step: CueListStep, time: number): boolean {
   if (cueList.manualTimecodeStep || cueList.mode !== 'timecode' || !Number.isFinite(step.timecodeStart)) return true;
   return cueListTimecodePosition(cueList, time * 1000) >= (step.timecodeStart as number);
 }
@@ -132,7 +132,7 @@ export function stepBegan(cueList: CueList, stepIndex: number): number | undefin
 }
 
 /** Where a step's effects and pixel looks count from. */
-export interface StepStart {
+interface StepStart {
   /** Seconds. */
   startedAt: number;
   /** On timecode the start is worked out anew in every calculation; the step's own start on the clock stays the same. */

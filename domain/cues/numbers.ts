@@ -4,7 +4,7 @@ import type { CueListStep } from '../records/cues';
 
 const grid = 1_000_000;
 
-export function roundCueNumber(number: number): number {
+function roundCueNumber(number: number): number {
   return Math.round(number * grid) / grid;
 }
 

@@ -45,7 +45,7 @@ function placeSong(showCue: ShowCue, song: ShowCueSong, cueList: CueList, time: 
 }
 
 /** Releases the cue lists that the show cue plays, except that of the song to keep. */
-export function releaseShowCueSongLists(show: ShowCueStage, showCueId: string, now: number, keptSongId?: string): void {
+function releaseShowCueSongLists(show: ShowCueStage, showCueId: string, now: number, keptSongId?: string): void {
   const showCue = show.showCues.find(({ id }) => id === showCueId);
   const activeSong = showCue?.songs.find(({ id }) => id === showCue.activeSongId);
   for (const cueList of show.cueLists) {

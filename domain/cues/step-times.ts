@@ -7,7 +7,7 @@ import { advanceCueListIndex, clampCueListStepIndex } from './transport';
 const atLeastZero = (seconds: number | undefined) => Math.max(0, seconds ?? 0);
 
 /** Seconds until everything that fades in is there. */
-export function stepDelayAndFade(step: CueListStep): number {
+function stepDelayAndFade(step: CueListStep): number {
   return atLeastZero(step.delayTime ?? step.cue.delayIn) + atLeastZero(step.fadeTime ?? step.cue.fadeIn);
 }
 

@@ -15,7 +15,7 @@ import {
 } from './clock';
 import { effectiveValueTiming } from './cue-timing';
 
-export interface CueListMove {
+interface CueListMove {
   /** The step on which the move lands. */
   index: number;
   /** The move ran past the end and did not wrap. */
@@ -114,7 +114,7 @@ function takeOverFromClock(cueList: CueList, wasActive: boolean, now: number): v
   if (fromTop) startStepAt(cueList, now + start * 1000);
 }
 
-export interface ReleaseOptions {
+interface ReleaseOptions {
   /** The step whose look is released; the current one when absent. */
   stepIndex?: number;
   /** The step whose fade time counts when the cues have no out times. */
@@ -218,7 +218,7 @@ function stopWhereItStands(cueList: CueList, now: number): void {
 }
 
 /** The step that the operator has chosen for the next GO. */
-export function explicitNextStepIndex(cueList: CueList): number | undefined {
+function explicitNextStepIndex(cueList: CueList): number | undefined {
   if (!isFiniteNumber(cueList.nextStepIndex)) return undefined;
   return clampCueListStepIndex(cueList, Math.round(cueList.nextStepIndex));
 }
@@ -237,7 +237,7 @@ function neighbourIndex(cueList: CueList, count: 1 | -1): number | undefined {
   return move.finished && move.index === currentIndex(cueList) ? undefined : move.index;
 }
 
-export interface AdjacentCueListSteps {
+interface AdjacentCueListSteps {
   previous?: CueListStep;
   current?: CueListStep;
   next?: CueListStep;

@@ -49,11 +49,7 @@ function trackAttributes({ attributes }: EffectDefinition): string[] {
 }
 
 /** What the effect does to one target in one cycle. */
-export function sampleEffectKeyframes(
-  effect: EffectInstance,
-  attribute: string,
-  cycleSeconds: number,
-): EffectKeyframe[] {
+function sampleEffectKeyframes(effect: EffectInstance, attribute: string, cycleSeconds: number): EffectKeyframe[] {
   const { pausedAt: _pausedAt, ...running } = effect;
   const probe: EffectInstance = {
     ...running,

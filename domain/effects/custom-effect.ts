@@ -66,7 +66,7 @@ export function customEffectSeconds(
 }
 
 /** Where the targets' fixtures stand among the fixtures, in the order in which the cycle reaches them. */
-export interface FixturePlaces {
+interface FixturePlaces {
   /** For each target. */
   places: number[];
   fixtureCount: number;
@@ -83,7 +83,7 @@ function fixturePlaces(targets: readonly EffectTarget[]): FixturePlaces {
 }
 
 /** The slot of the target at a place. Spread over fixtures, all cells of a fixture share one. */
-export function customTrackSlot(
+function customTrackSlot(
   effect: Pick<EffectInstance, 'distributionScope'>,
   track: CustomEffectTrack,
   place: number,
@@ -95,7 +95,7 @@ export function customTrackSlot(
 }
 
 /** Cycles by which a slot is shifted, the phase included. */
-export function customTrackPhase(
+function customTrackPhase(
   effect: Pick<EffectInstance, 'parameters'>,
   track: CustomEffectTrack,
   slot: Slot,

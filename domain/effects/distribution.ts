@@ -8,11 +8,11 @@ export interface Slot {
   total: number;
 }
 
-export interface DirectedSlot extends Slot {
+interface DirectedSlot extends Slot {
   sign: 1 | -1;
 }
 
-export type DistributionParameters = Pick<
+type DistributionParameters = Pick<
   EffectParameters,
   'phase' | 'spread' | 'direction' | 'groupSize' | 'blocks' | 'wings'
 >;
@@ -85,7 +85,7 @@ export function effectFixtureSlot(
 }
 
 /** The slot as a direction counts it. */
-export function directionSlot(index: number, total: number, direction: EffectDirection): DirectedSlot {
+function directionSlot(index: number, total: number, direction: EffectDirection): DirectedSlot {
   if (total <= 1) return { index: 0, total: 1, sign: 1 };
   switch (direction) {
     case 'reverse':

@@ -7,7 +7,7 @@ import { normaliseEffectParameters } from './parameters';
 import { tapDivisionFactors } from './tempo';
 
 /** Older effects kept the run mode in their timeline, and under other names. */
-export function normaliseRunMode(stored: Fields): RunMode {
+function normaliseRunMode(stored: Fields): RunMode {
   switch (stored.runMode) {
     case 'single':
     case 'count':
@@ -23,7 +23,7 @@ export function normaliseRunMode(stored: Fields): RunMode {
   return older === 'count' ? 'count' : 'infinite';
 }
 
-export function normaliseRunCount(stored: Fields): number {
+function normaliseRunCount(stored: Fields): number {
   const count = Number(stored.runCount ?? olderTimeline(stored).runCount ?? 1);
   return Math.max(1, Number.isFinite(count) ? Math.round(count) : 1);
 }

@@ -9,7 +9,7 @@ import { rotatingAttributes } from './shaping';
 /** The track that drives red, green and blue together. */
 export const colourTrack = 'colour';
 
-export const keyframeCurves: readonly KeyframeCurve[] = [
+const keyframeCurves: readonly KeyframeCurve[] = [
   'linear',
   'snap-in',
   'snap-out',
@@ -65,7 +65,7 @@ function keyframeColour(value: number | string): EffectColour {
   return { red: channel(1), green: channel(3), blue: channel(5) };
 }
 
-export function keyframeCurve(curve: KeyframeCurve, fraction: number): number {
+function keyframeCurve(curve: KeyframeCurve, fraction: number): number {
   const x = clampNumber(fraction, 0, 1);
   switch (curve) {
     case 'snap-in':
@@ -83,7 +83,7 @@ export function keyframeCurve(curve: KeyframeCurve, fraction: number): number {
   }
 }
 
-export interface KeyframeSegment {
+interface KeyframeSegment {
   from: EffectKeyframe;
   to: EffectKeyframe;
   /** How far the value has come from the one to the other, 0..1. */

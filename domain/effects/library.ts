@@ -3,15 +3,8 @@ import { cachedCustomEffect, createDefaultCustomEffect } from './custom-effect';
 import { normaliseEffectParameters } from './parameters';
 import { effectRenders as renders } from './renders';
 
-export const distributionControls: readonly EffectControl[] = [
-  'phase',
-  'spread',
-  'direction',
-  'groupSize',
-  'blocks',
-  'wings',
-];
-export const allEffectControls: readonly EffectControl[] = ['speed', 'size', 'offset', ...distributionControls];
+const distributionControls: readonly EffectControl[] = ['phase', 'spread', 'direction', 'groupSize', 'blocks', 'wings'];
+const allEffectControls: readonly EffectControl[] = ['speed', 'size', 'offset', ...distributionControls];
 
 const rgb = ['red', 'green', 'blue'];
 const slowMove = { speed: 0.1, size: 0.1 };

@@ -92,7 +92,7 @@ const phaseControls: readonly EffectControl[] = ['phase', 'spread', 'groupSize',
 export const isPhaser = (definition: EffectDefinition): boolean =>
   definition.id !== 'custom' && phaseControls.some((control) => definition.controls.includes(control));
 
-export interface PhaseMark {
+interface PhaseMark {
   /** 0..1 of the cycle. */
   phase: number;
   /** The targets that stand there, counted from 0. */

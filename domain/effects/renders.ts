@@ -55,7 +55,7 @@ function forEachTarget(values: (place: Place) => Values): EffectDefinition['rend
   };
 }
 
-export function renderCycles(parameters: EffectParameters, context: EffectRenderContext): number {
+function renderCycles(parameters: EffectParameters, context: EffectRenderContext): number {
   return effectCycles(context.time, parameters.speed, context.bpm, context.syncMode) + context.phaseOffset;
 }
 

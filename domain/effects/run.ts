@@ -40,7 +40,7 @@ export function effectStaggerOffsets(effect: EffectInstance, targetCount: number
 const least = (values: number[]) => values.reduce((a, b) => Math.min(a, b), Number.POSITIVE_INFINITY);
 const greatest = (values: number[]) => values.reduce((a, b) => Math.max(a, b), 0);
 
-export function maxEffectStagger(effect: EffectInstance, targetCount: number): number {
+function maxEffectStagger(effect: EffectInstance, targetCount: number): number {
   if (targetCount <= 1) return 0;
   if (effect.definitionId !== 'custom') return greatest(effectStaggerOffsets(effect, targetCount));
   const tracks = cachedCustomEffect(effect.parameters.customEffect).attributes;

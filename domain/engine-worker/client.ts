@@ -18,7 +18,7 @@ import { PageWire } from './page-wire';
 
 export type OutputWorker = Thread<OutputEngineMessage, OutputEngineReply | AheadReply>;
 
-export interface OutputEngineClientOptions {
+interface OutputEngineClientOptions {
   /** Starts the output worker; nothing where the page has none. */
   createWorker?: () => OutputWorker | undefined;
   /** Told once for each trouble. Results go on coming, calculated on the page. */
@@ -268,7 +268,7 @@ function isCompatible(active: OutputEngineInput, pending: OutputEngineInput): bo
 }
 
 /** The same targets and attributes, whatever their values. */
-export function isSameProgrammerShape(first: Programmer, second: Programmer): boolean {
+function isSameProgrammerShape(first: Programmer, second: Programmer): boolean {
   if (first.blind !== second.blind || first.fixtureMacroDmx !== second.fixtureMacroDmx) return false;
   return first.values === second.values || hasSameKeys(first.values, second.values, hasSameKeys);
 }
@@ -286,7 +286,7 @@ function hasSameKeys<T extends object>(
 }
 
 /** True when nothing moved but faders of speed and size masters, and the phase offsets that go with them. */
-export function isSpeedOrSizeFaderChange(active: OutputEngineInput, pending: OutputEngineInput): boolean {
+function isSpeedOrSizeFaderChange(active: OutputEngineInput, pending: OutputEngineInput): boolean {
   const { show } = active;
   const ids = new Set([...Object.keys(active.runtimeLevels), ...Object.keys(pending.runtimeLevels)]);
   let anyMoved = false;

@@ -46,7 +46,7 @@ export interface RecordsMessage {
 }
 
 /** The faders that the worker may move by itself when it hears a controller. */
-export interface FadersMessage {
+interface FadersMessage {
   type: 'faders';
   faders: readonly MappedFader[];
 }
@@ -67,7 +67,7 @@ export interface CaughtUpMessage {
 }
 
 /** The page is about to go. Another one may go on with the light. */
-export interface LeavingMessage {
+interface LeavingMessage {
   type: 'leaving';
 }
 
@@ -115,12 +115,12 @@ export interface ResultMessage {
 }
 
 /** The names of the targets come once; later the place of the set in the stream's last result is enough. */
-export interface PhaseSetMessage {
+interface PhaseSetMessage {
   key: string;
   targets: readonly string[] | number;
 }
 
-export interface OutputErrorReply {
+interface OutputErrorReply {
   type: 'error';
   sequence: number;
   showRevision: number;

@@ -28,7 +28,7 @@ import { ShowReceiver } from './show-receiver';
 /** Seconds until the lamps follow the first picture of a page. */
 const sendingBegins = 0.3;
 
-export interface PackedReply {
+interface PackedReply {
   reply: OutputEngineReply;
   transfer: ArrayBuffer[];
 }

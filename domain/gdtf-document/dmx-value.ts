@@ -1,6 +1,6 @@
 export const highestValue = (bytes: number) => 2 ** (8 * bytes) - 1;
 
-export interface WrittenDmxValue {
+interface WrittenDmxValue {
   value: number;
   /** For how many bytes it was written. */
   bytes: number;

@@ -9,7 +9,7 @@ import { attributeOf, childrenOf, firstChild, pathTo } from './tree';
 
 type Lists = Map<LinkList, LinkTarget[]>;
 
-export interface ChannelTargets {
+interface ChannelTargets {
   channel: LinkTarget;
   functions: LinkTarget[];
 }

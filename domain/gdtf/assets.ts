@@ -5,7 +5,7 @@ import type { GdtfModel } from '../records/gdtf';
 import { firstDescendant, optionalAttribute } from './xml-values';
 
 /** A picture or 3D model of a fixture file. */
-export interface GdtfAsset {
+interface GdtfAsset {
   /** As the archive has it. */
   name: string;
   /** The path in lower case, with forward slashes. */

@@ -1,6 +1,6 @@
 import type { Vector } from './geometry-places';
 
-export interface GridPoint {
+interface GridPoint {
   x: number;
   y: number;
 }

@@ -6,7 +6,7 @@ import { childrenOrDescendants, firstDescendant, readDmx, readText } from './xml
 
 // What a kept description says about its modes, before they are written anew.
 
-export interface FormerFunction {
+interface FormerFunction {
   element: XmlElement;
   /** What links call it. */
   link: string;

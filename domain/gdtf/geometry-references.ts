@@ -11,7 +11,7 @@ interface Break {
   offset: number;
 }
 
-export interface GeometryReferenceBreak {
+interface GeometryReferenceBreak {
   referencedGeometry: string;
   /** The names of the reference and of what lies below it, joined by full stops. */
   instanceGeometry: string;

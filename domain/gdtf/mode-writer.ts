@@ -15,7 +15,7 @@ import { addElement, copyElement, removeChildren, setAttributes } from './xml-ed
 import { readDmx, readText } from './xml-values';
 
 /** The description that the modes are written into. */
-export interface ModeSurroundings {
+interface ModeSurroundings {
   modes: XmlElement;
   definitions: XmlElement;
   geometries: XmlElement;

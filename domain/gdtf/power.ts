@@ -22,7 +22,7 @@ const connectorNames: ReadonlyMap<string, string> = new Map([
 ]);
 
 /** The name that people know the connector by; one that is not known keeps its own. */
-export function connectorDisplayName(type: string): string | undefined {
+function connectorDisplayName(type: string): string | undefined {
   const text = type.trim();
   return connectorNames.get(text.toLowerCase().replace(/[\s_-]/g, '')) ?? (text || undefined);
 }

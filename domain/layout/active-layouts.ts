@@ -3,7 +3,7 @@ import { asObject, hasText } from '../core/read';
 import { parseStoredJson } from './grids';
 
 /** Which saved view each display shows, by show and then by display. */
-export type ActiveLayoutByDisplay = Record<string, Record<string, string>>;
+type ActiveLayoutByDisplay = Record<string, Record<string, string>>;
 
 /** Reads the map from its stored text. Whatever is wrong with it, the rest still counts. */
 export function parseActiveLayoutByDisplay(stored: string | null): ActiveLayoutByDisplay {

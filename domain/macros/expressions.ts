@@ -15,7 +15,7 @@ export interface MacroEnvironment {
   validating?: true;
 }
 
-export type MacroToken =
+type MacroToken =
   | { type: 'number'; value: number }
   | { type: 'string' | 'identifier' | 'operator' | 'punctuation'; value: string }
   | { type: 'eof'; value: '' };
@@ -58,7 +58,7 @@ const macroExpressionFunctions = new Map<string, (...values: number[]) => number
   ['lerp', (from, to, part) => (from as number) + ((to as number) - (from as number)) * (part as number)],
 ]);
 
-export function tokeniseMacroExpression(expression: string): MacroToken[] {
+function tokeniseMacroExpression(expression: string): MacroToken[] {
   const tokens: MacroToken[] = [];
   let position = 0;
   const take = (pattern: RegExp) => {
@@ -196,7 +196,7 @@ function lookupMacroIdentifier(identifier: string, environment: MacroEnvironment
   return value === undefined && environment.validating ? 0 : value;
 }
 
-export function applyMacroOperator(operator: string, left: unknown, right: unknown): unknown {
+function applyMacroOperator(operator: string, left: unknown, right: unknown): unknown {
   if (operator === '||') return Boolean(left) || Boolean(right);
   if (operator === '&&') return Boolean(left) && Boolean(right);
   if (operator === '==') return left === right;

@@ -49,13 +49,13 @@ function normaliseParameter(stored: unknown, index: number): MacroParameter[] {
   return [{ ...base, type: 'number', defaultValue: Number.isFinite(number) ? number : 0 }];
 }
 
-export function normaliseMacroSteps(stored: unknown): MacroStep[] {
+function normaliseMacroSteps(stored: unknown): MacroStep[] {
   if (!Array.isArray(stored)) return [];
   return stored.flatMap((step, index) => normaliseMacroStep(step, `macro-step-${index + 1}`) ?? []);
 }
 
 /** Nothing for an entry that is no step: it is dropped from its list. */
-export function normaliseMacroStep(stored: unknown, defaultId: string): MacroStep | undefined {
+function normaliseMacroStep(stored: unknown, defaultId: string): MacroStep | undefined {
   if (!isRecord(stored)) return undefined;
   const base = { id: textOr(stored.id, defaultId), disabled: Boolean(stored.disabled) };
   switch (stored.kind) {

@@ -154,7 +154,7 @@ export function macroParameters(macro: Macro, given: Readonly<Record<string, unk
   return createRecord<unknown>([...defaults, ...Object.entries(given)]);
 }
 
-export async function macroWait(
+async function macroWait(
   milliseconds: number,
   { signal, after }: Pick<MacroRunContext, 'signal' | 'after'>,
 ): Promise<void> {

@@ -7,7 +7,7 @@ import { evaluateMacroExpression, type MacroEnvironment } from './expressions';
 import { macroVariablePath } from './references';
 import { isMacroValueExpression } from './values';
 
-export interface MacroValidation {
+interface MacroValidation {
   valid: boolean;
   errors: string[];
   warnings: string[];

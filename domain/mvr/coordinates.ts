@@ -11,8 +11,7 @@ const toFile = [1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1];
 export const mvrToSceneMatrix = (matrix: readonly number[]) =>
   multiplyMatrices(fromFile, multiplyMatrices(matrix, toFile));
 
-export const sceneToMvrMatrix = (matrix: readonly number[]) =>
-  multiplyMatrices(toFile, multiplyMatrices(matrix, fromFile));
+const sceneToMvrMatrix = (matrix: readonly number[]) => multiplyMatrices(toFile, multiplyMatrices(matrix, fromFile));
 
 /** Four groups of three numbers: the axes and the origin. Anything else stands where it is, unturned. */
 export function parseMvrMatrix(text: string | undefined): number[] {

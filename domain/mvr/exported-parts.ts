@@ -13,7 +13,7 @@ export type ExportedPart =
   | { place: number; type: string; file: Uint8Array<ArrayBuffer> };
 
 /** What is handed over is gone here. */
-export type PostPart = (part: ExportedPart, handedOver: ArrayBuffer[]) => void;
+type PostPart = (part: ExportedPart, handedOver: ArrayBuffer[]) => void;
 
 export function* sendExportedShow(show: ExportedShow, post: PostPart): Steps<void> {
   const sendText = function* (place: number, text: string): Steps<void> {

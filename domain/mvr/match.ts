@@ -5,7 +5,7 @@ import { deterministicMvrUuid } from './uuid';
 
 // Which lamp of a plan is which of the show. Most plans know them by uuid; those drawn by hand have numbers or names.
 
-export interface FixtureIndex {
+interface FixtureIndex {
   byUuid: ReadonlyMap<string, readonly Fixture[]>;
   byNumber: ReadonlyMap<number, readonly Fixture[]>;
   byName: ReadonlyMap<string, readonly Fixture[]>;

@@ -19,7 +19,7 @@ const largestGltfText = 20_000_000;
 /** All files of one archive together. Small ones could unpack to any amount. */
 const mostUnpacked = 1_000_000_000;
 
-export type LoadedModel = Pick<SceneObject, 'assetFormat' | 'assetDataUrl' | 'assetBounds'>;
+type LoadedModel = Pick<SceneObject, 'assetFormat' | 'assetDataUrl' | 'assetBounds'>;
 
 export interface ArchiveFiles {
   assets: MvrAsset[];

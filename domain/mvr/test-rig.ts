@@ -12,7 +12,7 @@ import { importMvrFile } from './read';
 
 // For tests: scene files in a few lines, and a show that takes them.
 
-export interface TestScene {
+interface TestScene {
   layers?: string;
   aux?: string;
   userData?: string;

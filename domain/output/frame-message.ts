@@ -38,7 +38,7 @@ export interface DmxFrameAnswer extends DmxSendResult {
   routesMissing?: true;
 }
 
-export interface FrameMessage {
+interface FrameMessage {
   routesKey: number;
   routes?: RoutesByUniverse;
   frames: SentDmxFrame[];

@@ -3,7 +3,7 @@ import type { OutputRoute, RoutesByUniverse } from '../records/output';
 import { broadcastAddress } from './universes';
 
 /** Two universes that reach the same receiver under the same number: its lamps flicker between the two. */
-export interface RouteConflict {
+interface RouteConflict {
   routeIds: readonly [string, string];
   message: string;
 }

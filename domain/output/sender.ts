@@ -24,7 +24,7 @@ export interface SenderSettings {
   conflicts: readonly string[];
 }
 
-export interface SenderClock {
+interface SenderClock {
   /** Milliseconds that never go back. */
   now(): number;
   /** Answers with the way to cancel it. */

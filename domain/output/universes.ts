@@ -195,7 +195,7 @@ export function wholeNumber(value: unknown): number {
 }
 
 /** What of a route and of a universe tells whether it is still as it was made: all but ids and states. */
-export function serialiseOutputRoute(route: OutputRoute) {
+function serialiseOutputRoute(route: OutputRoute) {
   const isArtnet = route.protocol === 'artnet';
   return {
     name: route.name,

@@ -16,7 +16,7 @@ import { nextFreeGroupNumber, nextFreePaletteNumber, normaliseGroupName, palette
 import { type PresetFamily, typePresets } from './presets';
 import { isOfPaletteType } from './recording';
 
-export interface GeneratedPalette {
+interface GeneratedPalette {
   type: PresetFamily;
   name: string;
   values: CueValues;

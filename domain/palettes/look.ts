@@ -21,7 +21,7 @@ export type BeamKind = 'open' | 'strobe' | 'shutter' | 'prism' | 'focus' | 'fros
 const dark = ['red', 'green', 'blue', 'white', 'amber', 'uv', 'dimmer', 'gobo'] as const;
 const middle = ['pan', 'tilt', 'zoom', 'focus'] as const;
 
-export type PaletteSummary = Record<(typeof dark)[number] | (typeof middle)[number], number> & {
+type PaletteSummary = Record<(typeof dark)[number] | (typeof middle)[number], number> & {
   /** Different attributes in it. */
   count: number;
 };
@@ -57,7 +57,7 @@ function namedColour(name: string): RgbPercent {
 
 const black: RgbPercent = { red: 0, green: 0, blue: 0 };
 
-export interface GoboImage {
+interface GoboImage {
   imageUrl: string;
   label: string;
 }

@@ -12,7 +12,7 @@ import { normalisePaletteName } from './names';
 export type PresetFamily = 'colour' | 'intensity' | 'beam' | 'gobo';
 
 /** One value of a palette for each fixture of the type. */
-export interface PresetValue {
+interface PresetValue {
   name: string;
   attribute: string;
   value: number;
@@ -44,7 +44,7 @@ export const autoPaletteColours: readonly ColourRecipe[] = [
   { name: 'UV', red: 40, green: 0, blue: 100, uv: 100 },
 ];
 
-export const autoPaletteDimmerLevels: readonly number[] = [0, 25, 50, 75, 100];
+const autoPaletteDimmerLevels: readonly number[] = [0, 25, 50, 75, 100];
 
 export function typePresets(personality: Personality, family: PresetFamily): PresetValue[] {
   return presetsOfFamily[family](describedAttributes(personality)).filter((preset) => preset.name);

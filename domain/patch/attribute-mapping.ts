@@ -5,7 +5,7 @@ import { openShutter } from '../fixtures/shutters';
 import type { Attribute, AttributePreset, Personality } from '../records/fixture-types';
 import type { AttributeMapping, MappingReason } from '../records/patch';
 
-export interface AttributeMappingResult {
+interface AttributeMappingResult {
   mappings: AttributeMapping[];
   unmappedSourceKeys: string[];
   unmappedTargetKeys: string[];
@@ -29,7 +29,7 @@ const rgbKeys = ['red', 'green', 'blue'];
 const cmyKeys = ['cyan', 'magenta', 'yellow'];
 
 /** "ColorAdd_R1" gives "coloradd", "r", "1". */
-export function attributeNameWords(text: string): string[] {
+function attributeNameWords(text: string): string[] {
   return text
     .toLowerCase()
     .replace(/([a-z])(?=\d)|(\d)(?=[a-z])/g, '$& ')

@@ -6,7 +6,7 @@ import { type PatchRequest, patchFixtures } from './patch-fixtures';
 import { remapFixtureReferences } from './remap-references';
 import { allStoredCues, remapStoredValues } from './transfer-values';
 
-export interface DuplicateResult {
+interface DuplicateResult {
   source: Fixture;
   fixtures: Fixture[];
   nextUniverse: number;

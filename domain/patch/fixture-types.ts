@@ -7,7 +7,7 @@ import type { Fixture } from '../records/patch';
 
 const importedTypeColour = '#6bb7ff';
 
-export const fixtureTypeColourPalette: readonly string[] = [
+const fixtureTypeColourPalette: readonly string[] = [
   importedTypeColour,
   '#44bba4',
   '#f6c85f',
@@ -65,7 +65,7 @@ export function fixtureDisplayLabel(fixture: Pick<Fixture, 'fixtureNumber' | 'na
 type TypedFixture = Pick<Fixture, 'personalityId' | 'manufacturer' | 'model'>;
 
 /** The same for all modes of one fixture model. */
-export function fixtureTypeKey(fixture: TypedFixture, personalities: readonly Personality[]): string {
+function fixtureTypeKey(fixture: TypedFixture, personalities: readonly Personality[]): string {
   const { manufacturer, model } = fixture;
   const personality = personalities.find((entry) => entry.id === fixture.personalityId);
   return personalityIdentityKey(personality ? snapshot(personality) : { manufacturer, model });

@@ -33,7 +33,7 @@ function hasWords(text: string, wanted: readonly string[]): boolean {
 }
 
 /** One wrong letter in four is forgiven; short words must be right. */
-export function fuzzyWordMatch(a: string, b: string): boolean {
+function fuzzyWordMatch(a: string, b: string): boolean {
   if (a === b) return true;
   const length = Math.max(a.length, b.length);
   return length >= 4 && editDistance(a, b) / length <= 0.25;

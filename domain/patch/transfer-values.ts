@@ -48,7 +48,7 @@ export function typesById(personalities: readonly Personality[]): Map<string, Pe
   return new Map(personalities.map((personality) => [personality.id, personality]));
 }
 
-export interface ChangedValues<T extends StoredValue> {
+interface ChangedValues<T extends StoredValue> {
   dropped: readonly string[];
   added: ReadonlyMap<string, Record<string, T>>;
 }

@@ -53,10 +53,7 @@ export function listUsedPersonalities(show: ShowTypes): Personality[] {
 }
 
 /** The type that the reference means, under the reference's id. */
-export function matchPersonalityReference(
-  reference: PersonalityReference,
-  candidates: Library,
-): Personality | undefined {
+function matchPersonalityReference(reference: PersonalityReference, candidates: Library): Personality | undefined {
   const match =
     candidates.find((candidate) => candidate.id === reference.id) ??
     candidates.find((candidate) => isSameMode(candidate, reference));

@@ -4,7 +4,7 @@ import { byId } from '../show/show-index';
 import { collectUsedPersonalityIds, createPersonalityReference } from './used-types';
 
 /** A fixture type that a show uses. */
-export interface TypeUse {
+interface TypeUse {
   reference: PersonalityReference;
   /** How many patched fixtures are of it. None while all of them are exchanged for others. */
   patched: number;

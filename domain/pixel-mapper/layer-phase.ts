@@ -31,7 +31,7 @@ export const continuousPhaseGenerators: ReadonlySet<string> = new Set([
 type PhaseFields = Pick<PixelMapperLayer, 'generator' | 'speed' | 'spawnRate' | 'offset' | 'bpmSync' | 'reverse'>;
 
 /** Cycles per second. */
-export function pixelLayerRate(layer: PhaseFields, bpm: number): number {
+function pixelLayerRate(layer: PhaseFields, bpm: number): number {
   const speed = layer.speed ?? 0;
   if (layer.generator === 'strobe') return Math.max(0.1, Math.abs(speed)) * 10 * Math.max(0.05, layer.spawnRate ?? 1);
   return speed * (layer.bpmSync ? bpm / 60 : 1);

@@ -53,11 +53,11 @@ export const pixelBlendModes: readonly Choice<PixelBlendMode>[] = [
 const generatorIds = new Set<unknown>(pixelGenerators.map(({ id }) => id));
 const blendModeIds = new Set<unknown>(pixelBlendModes.map(({ id }) => id));
 
-export function isPixelGeneratorId(value: unknown): value is PixelGenerator {
+function isPixelGeneratorId(value: unknown): value is PixelGenerator {
   return generatorIds.has(value);
 }
 
-export function isPixelBlendMode(value: unknown): value is PixelBlendMode {
+function isPixelBlendMode(value: unknown): value is PixelBlendMode {
   return blendModeIds.has(value);
 }
 

@@ -25,7 +25,7 @@ export interface PixelPlacementSource {
 /** Cells stand at most so far apart, in cells of the canvas. */
 const spacing = 0.8;
 
-export function clampToPixelAxis(value: number, size: number): number {
+function clampToPixelAxis(value: number, size: number): number {
   return clampNumber(value, 0, Math.max(0, size - 1));
 }
 

@@ -84,7 +84,7 @@ function meanAlong(
 }
 
 /** The colour under each cell, by cell id. Cells outside the canvas take the nearest edge. */
-export function samplePixelCells(layout: PixelMapperLayout, frame: PixelFrame): Map<string, PixelColour> {
+function samplePixelCells(layout: PixelMapperLayout, frame: PixelFrame): Map<string, PixelColour> {
   return new Map(
     layout.cells.map((cell) => {
       const column = clampNumber(Math.round(cell.x), 0, frame.width - 1);
@@ -95,7 +95,7 @@ export function samplePixelCells(layout: PixelMapperLayout, frame: PixelFrame): 
 }
 
 /** The mean colour of each fixture's cells, by fixture id. */
-export function averagePixelCellsByFixture(
+function averagePixelCellsByFixture(
   layout: PixelMapperLayout,
   cellColours: ReadonlyMap<string, PixelColour>,
 ): Map<string, PixelColour> {
@@ -118,7 +118,7 @@ export function averagePixelCellsByFixture(
   );
 }
 
-export interface RenderedPixelLook {
+interface RenderedPixelLook {
   frame: PixelFrame;
   cells: Map<string, PixelColour>;
   fixtures: Map<string, PixelColour>;

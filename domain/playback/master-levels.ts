@@ -12,7 +12,7 @@ export function masterHandleRange(handle: Playback, type: MasterType): { min: nu
 }
 
 /** What the handle's fader gives its master. */
-export function masterHandleLevel(handle: Playback, type: MasterType, runtimeLevels: RuntimeLevels): number {
+function masterHandleLevel(handle: Playback, type: MasterType, runtimeLevels: RuntimeLevels): number {
   const { min, max } = masterHandleRange(handle, type);
   const live = Object.hasOwn(runtimeLevels, handle.id) ? runtimeLevels[handle.id]?.fader : undefined;
   return min + ((live ?? handle.level) / 100) * (max - min);
@@ -24,7 +24,7 @@ export function masterLevelToFader(handle: Playback, type: MasterType, level: nu
   return min === max ? 100 : clampNumber(((level - min) / (max - min)) * 100, 0, 100);
 }
 
-export interface MasterTarget {
+interface MasterTarget {
   type: MasterType;
   number: number;
 }
@@ -36,7 +36,7 @@ export function parseMasterLevelTarget(target: string): MasterTarget | undefined
   return isMasterType(type) && Number.isFinite(number) ? { type, number: Math.max(1, Math.round(number)) } : undefined;
 }
 
-export function findMasterByTarget(masters: readonly Master[], target: string): Master | undefined {
+function findMasterByTarget(masters: readonly Master[], target: string): Master | undefined {
   const wanted = parseMasterLevelTarget(target);
   return wanted && masters.find(({ type, number }) => type === wanted.type && number === wanted.number);
 }
@@ -46,7 +46,7 @@ export function masterHandles(playbacks: readonly Playback[], masterId: string):
 }
 
 /** The handle that was touched last. */
-export function latestMasterHandle(playbacks: readonly Playback[], masterId: string): Playback | undefined {
+function latestMasterHandle(playbacks: readonly Playback[], masterId: string): Playback | undefined {
   return masterHandles(playbacks, masterId).reduce<Playback | undefined>(
     (latest, handle) => (latest && latest.activatedAt > handle.activatedAt ? latest : handle),
     undefined,

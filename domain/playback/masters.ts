@@ -55,7 +55,7 @@ export function createMaster(type: MasterType, number: number, now: number): Mas
 }
 
 /** What a master may refer to. */
-export interface MasterReferences {
+interface MasterReferences {
   fixtureIds: ReadonlySet<string>;
   groupIds: ReadonlySet<string>;
   pixelLayerIds: ReadonlySet<string>;

@@ -18,7 +18,7 @@ import { socapexCircuitPhase, socapexCircuits } from './sources';
 /** Marks the sources of an automatic patch, so that the next one can replace them. */
 const autoPatchPreset = 'auto-socapex';
 
-export interface PowerAssignment {
+interface PowerAssignment {
   fixtureId: string;
   powerSourceId: string;
   powerCircuit: string;
@@ -26,7 +26,7 @@ export interface PowerAssignment {
 }
 
 /** Trunks, circuits and assignments for the whole rig: a proposal that changes nothing yet. */
-export interface AutoPowerPatch {
+interface AutoPowerPatch {
   powerSources: PowerSource[];
   assignments: PowerAssignment[];
   locationCount: number;

@@ -4,7 +4,7 @@ import type { Fixture } from '../records/patch';
 import type { PowerPhase, PowerSource } from '../records/power';
 import { powerSourcePhase } from './sources';
 
-export interface LoadBucket {
+interface LoadBucket {
   loadAmps: number;
   capacityAmps: number;
   fixtureCount: number;

@@ -45,7 +45,7 @@ const namedGroups: readonly (readonly [RegExp, AttributeGroup])[] = [
 ];
 
 /** What a fixture file's name for an attribute says about it. */
-export function gdtfAttributeGroup(name: string | undefined): AttributeGroup | undefined {
+function gdtfAttributeGroup(name: string | undefined): AttributeGroup | undefined {
   const text = name?.trim().toLowerCase();
   return text ? namedGroups.find(([rule]) => rule.test(text))?.[1] : undefined;
 }
@@ -79,7 +79,7 @@ export function isFramingBladeAttribute(attribute: Attribute): boolean {
   );
 }
 
-export function isTimeOrSpeedAttribute(attribute: Attribute): boolean {
+function isTimeOrSpeedAttribute(attribute: Attribute): boolean {
   return /(?:time|speed)\b/.test(attributeSearchText(attribute));
 }
 

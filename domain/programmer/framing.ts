@@ -59,7 +59,7 @@ export interface FramingItem {
 }
 
 /** Four shapers behind one channel that chooses and one that moves the chosen one. */
-export interface BeamShapers<T extends FramingItem> {
+interface BeamShapers<T extends FramingItem> {
   selector: T;
   position: T;
   shapers: { number: number; selectorValue: number; range: { min: number; max: number } }[];
@@ -110,7 +110,7 @@ function bladeDepth({ attribute, value }: FramingItem): number {
   return clampPercent(physicalValueAtPercent(attribute, value, 0, 1) * 100);
 }
 
-export type FramingSide = 'bottom' | 'left' | 'top' | 'right';
+type FramingSide = 'bottom' | 'left' | 'top' | 'right';
 
 export const framingSides: readonly FramingSide[] = ['bottom', 'left', 'top', 'right'];
 

@@ -41,7 +41,7 @@ export function readLiveAttributeValue(
 }
 
 /** How bright a fixture without a dimmer is: as its brightest colour. Nothing when no colour is driven. */
-export function deriveVirtualDimmerLevel(
+function deriveVirtualDimmerLevel(
   show: Show,
   fixture: Fixture,
   targetId: string,

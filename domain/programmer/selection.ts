@@ -64,7 +64,7 @@ export function isGroupFullySelected(show: Show, { fixtureIds }: Pick<Group, 'fi
 }
 
 /** The fixture chosen or not; the same record when it was so already. */
-export function withFixtureSelection(show: Show, fixture: Fixture, selected: boolean, keepCells = true): Fixture {
+function withFixtureSelection(show: Show, fixture: Fixture, selected: boolean, keepCells = true): Fixture {
   const chosen = keepCells ? (fixture.selectedSegmentIds ?? []) : [];
   if (!selected) return withCells(fixture, false, []);
   return withCells(fixture, true, chosen.length > 0 ? chosen : cellIds(show, fixture));
@@ -174,7 +174,7 @@ export function cellSelections(show: Show, fixtures: readonly Fixture[]): CellSe
     .filter(({ segmentIds }) => segmentIds.length > 0);
 }
 
-export function toggleCellIndexSelection(
+function toggleCellIndexSelection(
   entries: readonly CellSelection[],
   index: number | null,
 ): Map<string, readonly string[]> {

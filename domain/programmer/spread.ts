@@ -10,7 +10,7 @@ import type { Show } from '../records/show';
 import { paletteValuesByFixture } from './recall';
 import { selectedFixturesInOrder, selectedTargetsOf } from './selection';
 
-export interface PaletteSpread {
+interface PaletteSpread {
   values: CueValues;
   fixtureCount: number;
   /** Values in all. */
@@ -79,7 +79,7 @@ const red: EffectColour = { red: 1, green: 0, blue: 0 };
 const blue: EffectColour = { red: 0, green: 0, blue: 1 };
 
 /** What lies at a fraction between two effects. Different ones do not mix: the nearer one counts. */
-export function interpolateEffects(
+function interpolateEffects(
   a: EffectInstance,
   b: EffectInstance,
   fraction: number,

@@ -6,7 +6,7 @@ export interface FixtureMacroValue {
   bytes: number;
 }
 
-export interface FixtureMacroStep {
+interface FixtureMacroStep {
   /** Seconds. */
   duration: number;
   values: FixtureMacroValue[];

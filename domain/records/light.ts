@@ -58,7 +58,7 @@ export interface EngineResult {
   source(universe: number, address: number): ChannelSource | undefined;
 }
 
-export interface EffectPhaseRecord {
+interface EffectPhaseRecord {
   speedScale: number;
   phase: number;
   rate: number;

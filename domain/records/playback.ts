@@ -60,7 +60,7 @@ export interface Executor {
 
 export type MasterType = 'intensity' | 'speed' | 'size' | 'colour' | 'grand';
 
-export interface ColourTransition {
+interface ColourTransition {
   fromPaletteId?: string;
   toPaletteId?: string;
   /** Seconds since 1970. */

@@ -78,7 +78,7 @@ export interface SceneObject {
   properties?: Record<string, unknown>;
 }
 
-export interface MvrLayer {
+interface MvrLayer {
   id: string;
   name: string;
   matrix: number[];

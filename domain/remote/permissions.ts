@@ -22,7 +22,7 @@ const playbackCommands = new Set([
 ]);
 
 /** The least that a device needs for a message of this type. What nobody knows needs everything. */
-export function commandPermission(type: string): MavrinPermission {
+function commandPermission(type: string): MavrinPermission {
   if (type === '' || type === 'hello' || type === 'state.request') return 'view-only';
   if (playbackCommands.has(type) || /^(playback|cue)\./.test(type)) return 'playback-only';
   if (/^(fixtureMacro\.(run|stop)$|(fixture|group|attribute|position|colour|programmer)\.)/.test(type)) {

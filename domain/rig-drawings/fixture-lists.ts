@@ -12,7 +12,7 @@ import { estimateTextWidth, wrapText } from './text-fit';
 
 // The key says which drawing is which lamp; the schedule lists every lamp of the sheet.
 
-export interface FixtureKeyEntry {
+interface FixtureKeyEntry {
   label: string;
   quantity: number;
   personality?: Personality;
@@ -61,7 +61,7 @@ export type HangingPlace = TrussChord | number;
 export const heightText = (metres: number) => `${metres.toFixed(2)} m AFF`;
 
 /** Lines of a cell are parted by line breaks. */
-export type ScheduleRow = Record<(typeof columns)[number]['key'], string>;
+type ScheduleRow = Record<(typeof columns)[number]['key'], string>;
 
 export function fixtureScheduleRow(
   show: Pick<Show, 'patchLocations' | 'personalities'>,
@@ -86,7 +86,7 @@ export function fixtureScheduleRow(
   };
 }
 
-export interface ScheduleTable {
+interface ScheduleTable {
   columns: readonly (typeof columns)[number][];
   widths: number[];
   fontSize: number;
@@ -112,7 +112,7 @@ const scheduleTypeOf = ({ labelSizeMm }: Pick<RigDrawingSettings, 'labelSizeMm'>
  * Letters shrink until the table is no higher than that. A long one closes up first: each lamp gets one line, without the
  * name of the position, which is the title of the sheet.
  */
-export function layoutScheduleTable(
+function layoutScheduleTable(
   rows: readonly ScheduleRow[],
   width: number,
   maxHeight = Number.POSITIVE_INFINITY,
@@ -152,7 +152,7 @@ function inOneLine(column: keyof ScheduleRow, text: string): string {
   return column === 'position' ? (lines.at(-1) ?? '') : lines.join(' · ');
 }
 
-export interface SheetPanels {
+interface SheetPanels {
   drawing: Box;
   panelX: number;
   panelY: number;

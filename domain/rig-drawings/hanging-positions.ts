@@ -10,7 +10,7 @@ import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
 
 // Where things hang, in metres of the stage: x across, z towards the audience.
 
-export interface DrawingPlacement {
+interface DrawingPlacement {
   x: number;
   z: number;
   /** Degrees on the paper, where the audience is at the top: the other way round than on the stage. */
@@ -59,7 +59,7 @@ export function fixtureDrawingPlacement(
 }
 
 export const stageXFromPercent = (percent: number) => ((percent - 50) / 100) * stageWidth;
-export const stageZFromPercent = (percent: number) => ((percent - 50) / 100) * stageDepth;
+const stageZFromPercent = (percent: number) => ((percent - 50) / 100) * stageDepth;
 const percentFromStageX = (x: number) => (x / stageWidth) * 100 + 50;
 
 /** The mean of the two middle ones when their number is even. */
@@ -70,7 +70,7 @@ export function medianOrDefault(numbers: readonly number[], fallback: number): n
   return upper === undefined || lower === undefined ? fallback : (lower + upper) / 2;
 }
 
-export const medianOf = (numbers: readonly number[]) => medianOrDefault(numbers, 0);
+const medianOf = (numbers: readonly number[]) => medianOrDefault(numbers, 0);
 
 const mean = (numbers: readonly number[]) =>
   numbers.length > 0 ? numbers.reduce((sum, number) => sum + number, 0) / numbers.length : 0;
@@ -83,7 +83,7 @@ const middleX = memoised((placed: readonly PlacedFixture[]) =>
 );
 
 /** How far down the stage the middle line of a truss runs where the fixture hangs; nothing for other positions. */
-export function curvedTrussDepthAt(
+function curvedTrussDepthAt(
   location: PatchLocation,
   placement: Pick<DrawingPlacement, 'x' | 'rotation'>,
   placedFixtures: readonly PlacedFixture[],
@@ -128,7 +128,7 @@ export function fixtureChord(
   return distance < -chordDistance ? 'rear' : 'middle';
 }
 
-export function meanFixtureDepth(location: PatchLocation, placedFixtures: readonly PlacedFixture[]): number {
+function meanFixtureDepth(location: PatchLocation, placedFixtures: readonly PlacedFixture[]): number {
   const isTruss = isTrussLayoutType(location.layoutType);
   return mean(
     placedFixtures.map(({ fixture, world }) => {

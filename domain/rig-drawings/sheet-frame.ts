@@ -8,7 +8,7 @@ import { drawFittedText } from './text-fit';
 
 export type SheetOrientation = 'landscape' | 'portrait';
 
-export interface PageSize {
+interface PageSize {
   width: number;
   height: number;
 }

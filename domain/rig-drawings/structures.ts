@@ -278,7 +278,7 @@ interface TowerPens {
 }
 
 /** Two uprights with rungs, and crosses between them unless it is a ladder. */
-export function drawTower(
+function drawTower(
   { x, y, width, height }: Box,
   panels: number,
   trussStyle: TrussStyle | undefined,

@@ -111,7 +111,7 @@ const detailPen = 0.4;
 /** Thinner pens for symbols smaller than this, or they would all be the same blot. */
 const smallSymbol = 4;
 
-export function drawFixtureSymbol(
+function drawFixtureSymbol(
   symbol: FixtureSymbolClass,
   x: number,
   y: number,
@@ -252,7 +252,7 @@ function inInk(symbolUrl: string, colour: string): string {
   return bytesToDataUrl(new TextEncoder().encode(own), 'image/svg+xml');
 }
 
-export interface PlacedSymbol {
+interface PlacedSymbol {
   personality: Personality | undefined;
   x: number;
   y: number;

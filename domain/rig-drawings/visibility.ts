@@ -29,7 +29,7 @@ export function normaliseSceneVisibility(value: unknown): SceneVisibility {
   return { hiddenLayerIds: distinctTexts(stored.hiddenLayerIds), hiddenClassIds: distinctTexts(stored.hiddenClassIds) };
 }
 
-export function hideAllSceneVisibility(show: Pick<Show, 'mvrScene' | 'sceneObjects'>): SceneVisibility {
+function hideAllSceneVisibility(show: Pick<Show, 'mvrScene' | 'sceneObjects'>): SceneVisibility {
   const { mvrScene, sceneObjects } = show;
   const layers = [...(mvrScene?.layers ?? []).map((layer) => layer.id), ...sceneObjects.map(layerOf)];
   const classes = [...(mvrScene?.classes ?? []).map((entry) => entry.id), ...sceneObjects.map(classOf)];

@@ -26,7 +26,7 @@ import { fixtureInk, fixtureSymbolSize, placeFixtureSymbols, symbolOutline } fro
 import { drawingFixtures, drawingSceneObjects, wholeRigElevationId, wholeRigPlanId } from './visibility';
 
 /** Where everything is, in metres of the stage. */
-export function measureWholeRig(
+function measureWholeRig(
   show: RigShow,
   objects: readonly SceneObject[],
   fixtures: readonly Fixture[] = drawingFixtures(show),

@@ -29,10 +29,7 @@ export function createPlaybackPages(count = 3): PlaybackPage[] {
   }));
 }
 
-export function createPlaybackHandles(
-  pages: readonly PlaybackPage[],
-  perPage: number = defaultHandlesPerPage,
-): Playback[] {
+function createPlaybackHandles(pages: readonly PlaybackPage[], perPage: number = defaultHandlesPerPage): Playback[] {
   return pages.flatMap((page) =>
     Array.from({ length: perPage }, (_, index) =>
       createPlaybackHandle(page.id, index + 1, `pb-${page.number}-${index + 1}`),

@@ -9,11 +9,11 @@ import type { Fixture } from '../records/patch';
 
 /** A value as a file holds it: one that its palette gives may be missing. */
 export type StoredValue = Partial<CueValue>;
-export type StoredAttributes = Record<string, StoredValue>;
+type StoredAttributes = Record<string, StoredValue>;
 /** Target id to attribute key to what is stored there. */
-export type StoredValues = Record<string, StoredAttributes>;
+type StoredValues = Record<string, StoredAttributes>;
 
-export interface FixtureTypeValueGroup {
+interface FixtureTypeValueGroup {
   personalityId: string;
   /** Fixtures and cells. */
   fixtureIds: string[];

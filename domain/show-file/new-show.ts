@@ -5,7 +5,7 @@ import { createDefaultShow } from './defaults';
 import { demoCueListId } from './demo-content';
 import { normaliseShow } from './normalise';
 
-export interface NewShowOptions {
+interface NewShowOptions {
   name?: string;
   /** Whoever has no keyboard gets one on the screen. */
   hasTouchScreen?: boolean;

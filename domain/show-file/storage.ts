@@ -17,7 +17,7 @@ import { expandFixtureTypeValues, type FixturesById, type ReadValue, type Stored
 import { fixtureTypes, packValues } from './packed-values';
 import { filterReferencedCues } from './referenced-cues';
 
-export const showStorageEncoding = 'fixture-types-v1';
+const showStorageEncoding = 'fixture-types-v1';
 
 /** What a show file holds. Only `unpackShow` reads more of it than this. */
 export interface PackedShow extends Fields {
@@ -28,7 +28,7 @@ export interface PackedShow extends Fields {
 }
 
 /** A show that may lack what its file leaves out. */
-export type ShowForStorage = Omit<Show, 'dmxUniverseCount'> & { dmxUniverseCount?: number };
+type ShowForStorage = Omit<Show, 'dmxUniverseCount'> & { dmxUniverseCount?: number };
 
 /**
  * The personalities are all types that are known, even when the show only names them: fixtures leave out what their
@@ -215,7 +215,7 @@ function paletteReader(palettes: ReadonlyMap<string, Palette>): ReadValue {
 }
 
 /** Changes every cue of a show: its cues, and the copies in the steps of its lists. */
-export function mapStoredCues<T extends object = Fields>(
+function mapStoredCues<T extends object = Fields>(
   show: { cues?: unknown; cueLists?: unknown; chases?: unknown },
   change: (cue: T) => object,
 ): { cues: unknown; cueLists: unknown; chases: unknown } {

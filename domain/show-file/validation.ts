@@ -13,7 +13,7 @@ import type { CellLayoutCell } from '../records/fixture-types';
 import { unpackInSteps } from './storage';
 
 /** Errors make a document unusable; warnings only tell. */
-export interface ShowValidation {
+interface ShowValidation {
   valid: boolean;
   errors: string[];
   warnings: string[];
@@ -288,7 +288,7 @@ function checkMacros(show: Fields, errors: string[], warnings: string[]): void {
   }
 }
 
-export function validateCueValues(
+function validateCueValues(
   cue: unknown,
   label: string,
   fixtureIds: ReadonlySet<unknown>,
@@ -323,7 +323,7 @@ export function validateCueValues(
   }
 }
 
-export function validateTiming(timing: unknown, label: string, errors: string[]): void {
+function validateTiming(timing: unknown, label: string, errors: string[]): void {
   if (!timing) return;
   const fields = asObject(timing);
   for (const field of timingFields) {

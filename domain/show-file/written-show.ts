@@ -69,7 +69,7 @@ export function withShow(args: readonly unknown[], bytes: Uint8Array): unknown[]
 }
 
 /** How many records each list of a show has. */
-export type RecordCounts = Record<string, number>;
+type RecordCounts = Record<string, number>;
 
 export function countRecords(show: object): RecordCounts {
   const lists = Object.entries(show).filter((entry): entry is [string, unknown[]] => Array.isArray(entry[1]));

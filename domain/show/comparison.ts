@@ -19,7 +19,7 @@ export function isSameShowContent(a: Show, b: Show): boolean {
 }
 
 /** Everything but the selection counts: inverts, limits and freezes change the output as much as an address does. */
-export function isSameFixturePatch(a: Fixture, b: Fixture | undefined): boolean {
+function isSameFixturePatch(a: Fixture, b: Fixture | undefined): boolean {
   if (a === b) return true;
   if (!b) return false;
   const fields = new Set([...Object.keys(a), ...Object.keys(b)] as (keyof Fixture)[]);

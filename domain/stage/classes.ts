@@ -13,7 +13,7 @@ export interface ClassificationItem {
   name: string;
 }
 
-export const defaultSceneClasses: readonly ClassificationItem[] = [
+const defaultSceneClasses: readonly ClassificationItem[] = [
   { id: 'kestrane-class-stage', name: 'Stage' },
   { id: 'kestrane-class-truss', name: 'Truss' },
   { id: 'kestrane-class-backline', name: 'Backline' },

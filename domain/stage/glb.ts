@@ -7,7 +7,7 @@ const version = 2;
 export const glbJsonChunk = 0x4e4f534a;
 export const glbBinaryChunk = 0x004e4942;
 
-export interface GlbChunk {
+interface GlbChunk {
   type: number;
   data: Uint8Array;
 }

@@ -8,7 +8,7 @@ import { clampDegrees, normaliseDegrees, stageWidth } from './placement';
 import { hangingOffsetPercent, isTrussLayoutType } from './trusses';
 
 /** How a location is drawn on the plan. Coordinates are percent of it, `path` is that of an SVG. */
-export interface LocationGeometry {
+interface LocationGeometry {
   location: PatchLocation;
   path: string;
   labelX: number;

@@ -24,7 +24,7 @@ export function isPatchLocationLayoutType(value: unknown): value is PatchLayoutT
   return patchLocationLayouts.some((layout) => layout.id === value);
 }
 
-export function normalisePatchLocationLayout(value: unknown): PatchLayoutType {
+function normalisePatchLocationLayout(value: unknown): PatchLayoutType {
   if (value === 'curved-truss') return 'curve-down';
   return isPatchLocationLayoutType(value) ? value : 'straight-truss';
 }

@@ -2,7 +2,7 @@ import { viewOf } from '../core/bytes';
 import type { Vector3 } from '../records/scene';
 
 /** A mesh in the file's own units and axes, where it stands in the model. */
-export interface Mesh3ds {
+interface Mesh3ds {
   points: Vector3[];
   /** Three for each triangle. */
   corners: number[];

@@ -15,7 +15,7 @@ export interface ModelFile {
 }
 
 /** Makes a GLB of a model in another format. */
-export type ConvertModel = (format: string, bytes: Uint8Array) => Promise<Uint8Array>;
+type ConvertModel = (format: string, bytes: Uint8Array) => Promise<Uint8Array>;
 
 export type ModelReaderReply = RecordPart | 'done' | { error: string };
 

@@ -71,7 +71,7 @@ const model = (
   ...{ author: 'Kestrane', licence: 'CC0-1.0' },
 });
 
-export const sceneModelCatalogue: readonly CatalogueModel[] = [
+const sceneModelCatalogue: readonly CatalogueModel[] = [
   model('performer', 'Performer', 'Performer'),
   model('singer', 'Singer', 'Performer', 'performer'),
   model('drummer', 'Drummer', 'Performer', 'performer'),

@@ -4,7 +4,7 @@ import type { MvrScene, SceneObject } from '../records/scene';
 
 // How the scene is listed: by layer, and there by class. Ids that the scene doesn't define count like none.
 
-export interface ClassGroup {
+interface ClassGroup {
   /** Absent for what has no class. */
   id?: string;
   name: string;

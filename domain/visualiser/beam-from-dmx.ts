@@ -8,7 +8,7 @@ import type { ReadPercent } from './light-from-dmx';
 
 // What stands in a lamp's beam, one subject at a time. Angles are degrees, speeds are degrees a second.
 
-export interface ActiveGobo {
+interface ActiveGobo {
   active: true;
   imageUrl?: string;
   /** The wheel's number, from 1. */

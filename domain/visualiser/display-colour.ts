@@ -18,7 +18,7 @@ import { fixturePersonality } from '../show/show-index';
 import { colouredSlots, colourFromDmx, intensityFromDmx, isCalledMaster, type ReadPercent } from './light-from-dmx';
 
 /** What a lamp looks like. */
-export interface DisplayColour {
+interface DisplayColour {
   /** "rgb(...)" as it shines. */
   css: string;
   /** The same as if it were at full. */

@@ -9,7 +9,7 @@ import { isOpenLabel, isSlowingLabel, isStillLabel, prismFacets, shutterStyle } 
 // A channel of a lamp may do one thing after the other: pick a gobo, shake it, spin the wheel. Here each attribute is
 // cut once into the stretches of its values in which it does one thing evenly, so that reading a lamp is looking up.
 
-export type LampDevice =
+type LampDevice =
   | 'pan'
   | 'tilt'
   | 'zoom'
@@ -25,7 +25,7 @@ export type LampDevice =
   | 'gobo-y';
 
 /** What is done with a wheel or shutter; the rest is only set. */
-export type LampAction = 'set' | 'select' | 'select-spin' | 'select-shake' | 'index' | 'rotate' | 'shake' | 'strobe';
+type LampAction = 'set' | 'select' | 'select-spin' | 'select-shake' | 'index' | 'rotate' | 'shake' | 'strobe';
 
 export interface LampRole {
   device: LampDevice;

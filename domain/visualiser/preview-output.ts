@@ -59,7 +59,7 @@ function readThroughDmx(attributes: readonly Attribute[], values: PreviewValues)
   return (attribute) => attributePercentFromDmx(attribute, breaks.get(dmxBreakOf(attribute)), 1);
 }
 
-export interface PreviewChange {
+interface PreviewChange {
   personality: Pick<Personality, 'metadata'>;
   /** Of the type and its cells, one for each key. */
   attributes: readonly Attribute[];

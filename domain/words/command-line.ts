@@ -3,7 +3,7 @@ import type { Fixture } from '../records/patch';
 
 // The short language of consoles: "1 thru 4 - 2", "record cue 5". Typed or spoken, it says the same.
 
-export type RecordedType = 'colour' | 'position' | 'beam' | 'all';
+type RecordedType = 'colour' | 'position' | 'beam' | 'all';
 
 export type CommandLineCommand =
   | { type: 'select'; fixtureNumbers: number[] }

@@ -13,18 +13,18 @@ import { nameMatchScore, normalisePhraseText, phraseNamesTargets, phraseTargetWo
 
 type ShowNames = Pick<Show, 'fixtures' | 'groups' | 'personalities'>;
 
-export interface PhraseTargets {
+interface PhraseTargets {
   /** Each once, in the order in which they were found. */
   fixtureIds: string[];
   /** Whom the phrase was taken to mean. */
   targetLabel: string;
 }
 
-export interface LightingPhraseResult extends PhraseTargets, PhraseValues {
+interface LightingPhraseResult extends PhraseTargets, PhraseValues {
   warnings: string[];
 }
 
-export function joinWithAnd(items: readonly string[]): string {
+function joinWithAnd(items: readonly string[]): string {
   return items.length < 3 ? items.join(' and ') : `${items.slice(0, -1).join(', ')} and ${items.at(-1)}`;
 }
 
@@ -78,7 +78,7 @@ function warningsFor(fixtureIds: string[], values: PhraseValues['values'], { fix
 const numberedGroups = /\bgroups? \d+(?:(?: and| thru| through)? \d+(?! ?%| percent|\d))*/g;
 
 /** Whom the phrase means: those it names, else those that are selected. */
-export function resolvePhraseTargets(text: string, { fixtures, groups }: ShowNames): PhraseTargets {
+function resolvePhraseTargets(text: string, { fixtures, groups }: ShowNames): PhraseTargets {
   const prepared = normalisePhraseText(text);
   const groupNumbers = new Set((prepared.match(numberedGroups)?.join(' ').match(/\d+/g) ?? []).map(Number));
   const targetWords = phraseTargetWords(prepared.replace(numberedGroups, 'group'));

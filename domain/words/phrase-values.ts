@@ -11,7 +11,7 @@ export interface PhraseValues {
 export const colourKeys = ['red', 'green', 'blue', 'white', 'amber', 'uv'] as const;
 
 /** The first row that has a word of the phrase counts. */
-export const lightingColourWords: readonly { label: string; words: readonly string[]; levels: readonly number[] }[] = [
+const lightingColourWords: readonly { label: string; words: readonly string[]; levels: readonly number[] }[] = [
   { label: 'red', words: ['red'], levels: [100, 0, 0, 0, 0, 0] },
   { label: 'green', words: ['green'], levels: [0, 100, 0, 0, 0, 0] },
   { label: 'blue', words: ['blue'], levels: [0, 0, 100, 0, 0, 0] },

@@ -33,7 +33,7 @@ export type BridgeResult<Fields = object> =
  * made in a worker cost the page nothing; the other two are encoded on the page's own thread. All cross as bytes, so
  * that the host's main thread, from which the DMX leaves, never parses them.
  */
-export type JsonDocument<Value> = Value | string | Uint8Array;
+type JsonDocument<Value> = Value | string | Uint8Array;
 
 // Windows
 
@@ -79,13 +79,13 @@ export interface DesktopPreferences {
 }
 
 /** The parts of a show that change while it runs: sent instead of the whole show when nothing else changed. */
-export type SharedShowPatch = Pick<
+type SharedShowPatch = Pick<
   Show,
   'id' | 'updatedAt' | 'playbacks' | 'effects' | 'cueLists' | 'showCues' | 'pixelMapper' | 'masters'
 >;
 
 /** What changed in a show since the window last sent or received it (`findChange`, `applyChange`). */
-export interface SharedShowChange {
+interface SharedShowChange {
   id: string;
   change: Change;
   /** True when it holds an edit, and not only what runs or what is selected. */
@@ -182,7 +182,7 @@ export interface AutosaveCandidate {
   requiresRecovery?: boolean;
 }
 
-export interface CloseSnapshot {
+interface CloseSnapshot {
   show: JsonDocument<StoredShow>;
   currentShowPath: string;
   showName: string;
@@ -213,7 +213,7 @@ export interface HostAudioAsset {
 export type OfferedAudioAsset = Omit<HostAudioAsset, 'dataUrl'> & { address: string };
 
 /** As text comes what the show is to hold. A tablet's host knows nothing else. */
-export type ImportedAudioAsset = (HostAudioAsset | OfferedAudioAsset) & { storageMode: AudioStorageMode };
+type ImportedAudioAsset = (HostAudioAsset | OfferedAudioAsset) & { storageMode: AudioStorageMode };
 
 export type AudioStorageMode = 'embedded' | 'referenced' | 'managed';
 
@@ -372,7 +372,7 @@ export interface GdtfShareRevision {
   modes: { name: string; dmxfootprint: number }[];
 }
 
-export interface GdtfShareDownload {
+interface GdtfShareDownload {
   status: number;
   rid: number;
   fileName: string;
@@ -424,7 +424,7 @@ export interface UpdateCheck {
  */
 export type SenderCheck = 'any' | 'content' | 'primary' | 'primary-content';
 
-export interface RequestGuard {
+interface RequestGuard {
   check?: SenderCheck;
   /** The reason given to everybody else. */
   refusal?: string;
@@ -442,7 +442,7 @@ export interface RequestRow<Signature extends Call = Call> extends RequestGuard 
   signature?: Signature;
 }
 
-export interface EventRow<Payload = unknown> {
+interface EventRow<Payload = unknown> {
   channel: string;
   payload?: Payload;
 }
@@ -726,15 +726,15 @@ export const ownNotices = {
 } satisfies Record<string, RequestRow>;
 
 export type RequestName = keyof typeof requests;
-export type NoticeName = keyof typeof notices;
-export type EventName = keyof typeof events;
+type NoticeName = keyof typeof notices;
+type EventName = keyof typeof events;
 
 type SignatureOf<Row> = Row extends RequestRow<infer Signature> ? Signature : never;
 type PayloadOf<Row> = Row extends EventRow<infer Payload> ? Payload : never;
 
 export type RequestArguments<Name extends RequestName> = Parameters<SignatureOf<(typeof requests)[Name]>>;
 export type RequestAnswer<Name extends RequestName> = ReturnType<SignatureOf<(typeof requests)[Name]>>;
-export type EventPayload<Name extends EventName> = PayloadOf<(typeof events)[Name]>;
+type EventPayload<Name extends EventName> = PayloadOf<(typeof events)[Name]>;
 
 /** The page's only way to the host: `window.kestrane`. Absent in a plain browser tab. */
 export type KestraneBridge = {

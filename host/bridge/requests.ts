@@ -34,7 +34,7 @@ export type NoticeHandlers = {
   [Name in keyof Notices]: (sender: ShellWindow, ...args: Parameters<NonNullable<Notices[Name]['signature']>>) => void;
 };
 
-export interface RequestRules {
+interface RequestRules {
   passes(sender: ShellWindow, check: SenderCheck): boolean;
   isShuttingDown(): boolean;
 }

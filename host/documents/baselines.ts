@@ -5,7 +5,7 @@ import { textOf } from './show-record';
 import type { VersionNotes } from './version-notes';
 
 /** Where and when a show was last saved or opened, and what it held then. */
-export interface SavedShowBaseline {
+interface SavedShowBaseline {
   showId: string;
   path: string;
   /** When the window handed it over. */

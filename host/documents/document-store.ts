@@ -37,7 +37,7 @@ const LARGE_SHOW = 8_000_000;
 const FIRST_AUTOSAVE = 2000;
 
 /** `StoredTypes` on their way. */
-export interface StoredTypeBytes {
+interface StoredTypeBytes {
   personalities: Uint8Array;
   lamps: Record<string, Uint8Array>;
 }

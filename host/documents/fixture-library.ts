@@ -3,7 +3,7 @@ import { isRecord } from '../../domain/core/maps';
 import { isMissing, replaceFile } from '../files';
 import { parseJson } from './show-record';
 
-export interface LoadedFixtureLibrary {
+interface LoadedFixtureLibrary {
   personalities: unknown[];
   /** True when the file was missing or damaged and has been written anew. */
   recovered: boolean;
@@ -84,7 +84,7 @@ async function repairDamaged(path: string, failure: unknown): Promise<LoadedFixt
 }
 
 /** Finds every entry that was written whole, also behind a damaged one. */
-export function recoverCompleteFixtureLibraryEntries(text: string): unknown[] {
+function recoverCompleteFixtureLibraryEntries(text: string): unknown[] {
   const entries: unknown[] = [];
   const list = text.indexOf('[');
   let depth = 0;
@@ -121,7 +121,7 @@ function parsedArray(bytes: Uint8Array): unknown[] {
 }
 
 /** The modes of one GDTF file share its archive: only the first of them keeps it in the file. */
-export function compactFixtureArchives(personalities: unknown[]): unknown[] {
+function compactFixtureArchives(personalities: unknown[]): unknown[] {
   const owners = new Map<string, unknown>();
   return personalities.map((personality) => {
     if (!isRecord(personality) || !personality.id || !isRecord(personality.metadata)) return personality;
@@ -135,7 +135,7 @@ export function compactFixtureArchives(personalities: unknown[]): unknown[] {
   });
 }
 
-export function restoreFixtureArchives(personalities: unknown[]): unknown[] {
+function restoreFixtureArchives(personalities: unknown[]): unknown[] {
   const archives = new Map<unknown, string>();
   for (const personality of personalities) {
     if (!isRecord(personality) || !isRecord(personality.metadata)) continue;

@@ -15,7 +15,7 @@ import { keepLamps, readLampAgain } from './library-lamps';
 import { libraryFiles } from './library-media';
 
 /** Entries of the library's list, and the files of the lamps among them. */
-export interface LibraryFiles {
+interface LibraryFiles {
   list: unknown[];
   lamps: Record<string, Uint8Array>;
 }
@@ -25,7 +25,7 @@ const isType = (entry: unknown): entry is Personality => isRecord(entry) && Arra
 const keyOf = (entry: object) => libraryEntryKey(entry as Personality);
 
 /** Writes the list of a library, once all that is long in it lies beside it. Answers with the list as it was written. */
-export async function saveFixtureLibraryFile(
+async function saveFixtureLibraryFile(
   path: string,
   types: readonly unknown[],
   files = libraryFiles(dirname(path)),

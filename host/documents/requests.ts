@@ -11,7 +11,7 @@ import type { SharedState } from './shared-state';
 import { failure, proposedFileName, type ShowFiles } from './show-files';
 import type { UnsavedChanges } from './unsaved-changes';
 
-export interface DocumentServices {
+interface DocumentServices {
   shell: Shell;
   windows: Windows;
   documents: Documents;

@@ -4,7 +4,7 @@ import { isRecord } from '../../domain/core/maps';
 import { basicShowValidation, textOf } from './show-record';
 import { parseShowText, type ShowText, showChecksum } from './show-text';
 
-export interface VersionNote {
+interface VersionNote {
   /** When the file was changed last. */
   savedAt: number;
   size: number;

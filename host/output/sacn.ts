@@ -12,7 +12,7 @@ const SOURCE_NAME = 44;
 const LONGEST_SOURCE_NAME = 63;
 const DEFAULT_CID = Buffer.alloc(16, 0x4b);
 
-export interface SacnOptions {
+interface SacnOptions {
   priority?: number;
   sequence?: number;
   /** Sixteen bytes that tell this source from all others. */

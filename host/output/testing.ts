@@ -37,7 +37,7 @@ export function settle(): Promise<void> {
   return new Promise((resolve) => setImmediate(resolve));
 }
 
-export interface SentPacket {
+interface SentPacket {
   bytes: Buffer;
   /** "address:port". */
   to: string;

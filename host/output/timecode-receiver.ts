@@ -2,7 +2,7 @@ import type { TimecodeFrame } from '../bridge/channels';
 import { ARTNET_PORT, parseArtTimeCodePacket } from './artnet';
 import { type OpenUdpSocket, openUdpSocket } from './udp-socket';
 
-export interface ReceiverOptions {
+interface ReceiverOptions {
   port?: number;
   address?: string;
   openSocket?: OpenUdpSocket;

@@ -5,7 +5,7 @@ import script from './linux-dmx-permissions.sh?raw';
 import type { SerialPortInfo } from './serial-ports';
 
 /** What a device rule knows an interface by. */
-export interface UsbIdentity {
+interface UsbIdentity {
   vendorId: string;
   productId: string;
   /** Empty for a rule that counts for every interface of the model. */
@@ -22,14 +22,14 @@ export function linuxDmxUdevIdentity(port: SerialPortInfo): UsbIdentity | undefi
   return { vendorId, productId, serialNumber: /^[\w.:+-]{1,64}$/.test(serialNumber) ? serialNumber : '' };
 }
 
-export interface HelperResult {
+interface HelperResult {
   ok: boolean;
   cancelled: boolean;
   error: string;
 }
 
 /** The system asks for the administrator's password and runs the script with it. */
-export async function runLinuxDmxPermissionsHelper(
+async function runLinuxDmxPermissionsHelper(
   identities: readonly UsbIdentity[],
   run: RunCommand = runCommand,
 ): Promise<HelperResult> {
@@ -47,7 +47,7 @@ export async function runLinuxDmxPermissionsHelper(
   return { ok, cancelled: status === 126, error: ok ? '' : reason };
 }
 
-export interface UsbAccessOptions {
+interface UsbAccessOptions {
   shell: Pick<Shell, 'showMessageBox'>;
   light: Pick<Light, 'findInaccessibleUsbDevices'>;
   isShuttingDown(): boolean;

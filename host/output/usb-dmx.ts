@@ -29,7 +29,7 @@ export interface UsbDmxOptions {
   reconnectDelay?: number;
 }
 
-export type UsbDeviceList =
+type UsbDeviceList =
   { ok: true; devices: OutputDevice[]; message: string } | { ok: false; devices: OutputDevice[]; error: string };
 
 /** Drives the Open DMX USB interfaces: each one sends the light of one universe. */

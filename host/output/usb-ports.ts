@@ -42,7 +42,7 @@ export async function listSerialPorts({ platform, serialPorts, readFolder, run }
   return [...byKey.values()];
 }
 
-export function isLikelyOpenDmxPort(port: SerialPortInfo, platform: NodeJS.Platform): boolean {
+function isLikelyOpenDmxPort(port: SerialPortInfo, platform: NodeJS.Platform): boolean {
   if (!port.path) return false;
   const isWindows = platform === 'win32' || WINDOWS_NAME.test(port.path);
   const hasSerialName = isWindows ? WINDOWS_NAME.test(port.path) : SERIAL_NAME.test(basename(port.path));

@@ -24,7 +24,7 @@ function readJson(text: string, failure: string): unknown {
   }
 }
 
-export interface AiServiceOptions {
+interface AiServiceOptions {
   /** The settings as they were stored. */
   stored: ServiceSettings['macroAi'];
   userData: string;

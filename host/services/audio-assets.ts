@@ -6,7 +6,7 @@ import { explain, makePrivateFolder } from '../files';
 import { JsonBytes } from '../shell/json-bytes';
 import type { Shell, ShellWindow } from '../shell/types';
 
-export const AUDIO_MIME_TYPES = new Map([
+const AUDIO_MIME_TYPES = new Map([
   ['.mp3', 'audio/mpeg'],
   ['.wav', 'audio/wav'],
   ['.m4a', 'audio/mp4'],
@@ -27,7 +27,7 @@ const PIECE = 384 * 1024;
 /** The asset with its `dataUrl` as the page will parse it. */
 type AudioAsset = Omit<HostAudioAsset, 'dataUrl'> & { dataUrl: JsonBytes };
 
-export interface AudioServices {
+interface AudioServices {
   shell: Shell;
   /** Holds the copies that belong to this installation. */
   audioAssetDirectory: string;
@@ -87,7 +87,7 @@ async function describe(shell: Shell, path: string): Promise<OfferedAudioAsset> 
   return { name: basename(path), path, mimeType, size: found.size, address: shell.offerFile(path, mimeType) };
 }
 
-export async function readAudioAsset(path: string): Promise<AudioAsset> {
+async function readAudioAsset(path: string): Promise<AudioAsset> {
   const mimeType = audioMimeType(path);
   const file = await open(path);
   try {

@@ -15,7 +15,7 @@ Convert any lettering to paths.
 Keep the result small: under 16000 characters.
 Stage centre is the centre of the icon. Where arrows are asked for, make their directions clear.`;
 
-export interface ArtworkOrder {
+interface ArtworkOrder {
   prompt: unknown;
   config: { endpoint: string; model: string };
   apiKey: string;

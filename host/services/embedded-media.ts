@@ -13,7 +13,7 @@ const MEDIA_EXTENSIONS = new Map([
 
 const MAX_MEDIA_BYTES = 30 * 1024 * 1024;
 
-export interface MediaServices {
+interface MediaServices {
   /** Pictures stay here: their viewer may read them again. */
   folder: string;
   /** Opens a file with the program that the system has for it. */
@@ -38,7 +38,7 @@ export async function openEmbeddedMedia(
   }
 }
 
-export function decodeEmbeddedMedia(dataUrl: unknown): { bytes: Uint8Array; extension: string; mimeType: string } {
+function decodeEmbeddedMedia(dataUrl: unknown): { bytes: Uint8Array; extension: string; mimeType: string } {
   const text = typeof dataUrl === 'string' ? dataUrl : '';
   const comma = text.indexOf(',');
   const [, type, isBase64] = /^data:([^;,]+)(;base64)?$/i.exec(text.slice(0, Math.max(0, comma))) ?? [];
@@ -62,7 +62,7 @@ function percentDecoded(data: string): Uint8Array {
 }
 
 /** The same picture always gets the same name, and the name stays inside its folder. */
-export function temporaryMediaName(fileName: unknown, extension: string, bytes: Uint8Array): string {
+function temporaryMediaName(fileName: unknown, extension: string, bytes: Uint8Array): string {
   const name = typeof fileName === 'string' ? parse(fileName).name : '';
   const stem = name.replace(/[^A-Za-z0-9._-]+/g, '-').replace(/^[.-]+|[.-]+$/g, '') || 'fixture-image';
   return `${stem}-${createHash('sha256').update(bytes).digest('hex').slice(0, 12)}${extension}`;

@@ -8,7 +8,7 @@ import type { ServiceSettings } from '../settings/service-settings';
 import type { SecureStorage, ShellWindow } from '../shell/types';
 import { type GdtfShareClient, LOGIN_FIRST, NO_ADDRESS, refuse } from './gdtf-share';
 
-export interface GdtfShareRequestOptions {
+interface GdtfShareRequestOptions {
   client: GdtfShareClient;
   /** The login as it was stored. */
   stored: ServiceSettings['gdtfShare'];

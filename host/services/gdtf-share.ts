@@ -12,7 +12,7 @@ export const NO_ADDRESS = 'This build of Kestrane has no address for GDTF Share.
 
 const LOGIN_LIMIT = 30_000;
 
-export interface GdtfShareOptions {
+interface GdtfShareOptions {
   /** Where the library's public interface begins. */
   baseAddress: string;
   fetch?: HttpClient;

@@ -38,7 +38,7 @@ export async function printHtmlDocument(
   }
 }
 
-export interface PdfServices {
+interface PdfServices {
   shell: Shell;
   writeFile(path: string, bytes: Uint8Array): Promise<void>;
 }
@@ -67,7 +67,7 @@ export async function exportHtmlPdf(
 }
 
 /** The browser takes a document of any size from a file. Nobody else can read it, and it is gone afterwards. */
-export async function withTemporaryHtmlDocument<Result>(
+async function withTemporaryHtmlDocument<Result>(
   html: unknown,
   operation: (file: string) => Promise<Result>,
 ): Promise<Result> {

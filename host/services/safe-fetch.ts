@@ -20,7 +20,7 @@ export interface FetchOptions {
 }
 
 /** What the host uses of the standard `Response`. */
-export type HttpResponse = Pick<
+type HttpResponse = Pick<
   Response,
   'status' | 'ok' | 'headers' | 'url' | 'redirected' | 'text' | 'json' | 'arrayBuffer'
 >;

@@ -26,7 +26,7 @@ import { createMenuCheck } from './updates/menu-check';
 import { updatePlatform } from './updates/service';
 import { createUsageTelemetry, type UsageEvent } from './usage-telemetry';
 
-export interface ServicesOptions {
+interface ServicesOptions {
   shell: Shell;
   windows: Windows;
   documents: Documents;

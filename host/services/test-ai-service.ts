@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 
 // For tests: an AI service on this computer. It gives the answers that it was told to, in their order.
 
-export interface AskedOfAi {
+interface AskedOfAi {
   path: string;
   authorization: string | undefined;
   body: Record<string, unknown>;

@@ -19,7 +19,7 @@ export interface UsageEvent {
   appVersion: string;
 }
 
-export interface UsageOptions {
+interface UsageOptions {
   userData: string;
   appVersion: string;
   baseAddress: string;

@@ -39,7 +39,7 @@ const FLAGS = [
   '--overscroll-history-navigation=0',
 ];
 
-export interface BrowserOptions {
+interface BrowserOptions {
   profile: string;
   /** The browser reaches the network only through this port of the host, which lets it see its own pages alone. */
   proxyPort: number;

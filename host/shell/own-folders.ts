@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import path from 'node:path';
 import { type RunCommand, runCommand } from '../run-command';
 
-export interface OwnFolders {
+interface OwnFolders {
   Desktop: string;
   Documents: string;
   Downloads: string;

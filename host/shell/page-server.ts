@@ -22,7 +22,7 @@ export const BLANK_PAGE = `${PAGE_ORIGIN}/blank`;
 export const DIALOG_PAGE = `${PAGE_ORIGIN}/dialog`;
 
 /** Hears MIDI in a process of its own: see `page/midi.ts`. */
-export const MIDI_PAGE = `${PAGE_ORIGIN}/midi`;
+const MIDI_PAGE = `${PAGE_ORIGIN}/midi`;
 
 const BLANK = '<!doctype html><meta charset="utf-8"><title>Kestrane</title><body style="background:#111417"></body>';
 
@@ -89,7 +89,7 @@ export interface PageServer {
 }
 
 /** How a page's connection is answered here, or passed on as it is. False refuses it. */
-export type Reception = { serve(socket: WebSocket): void } | { passOn(connection: PageConnection): boolean };
+type Reception = { serve(socket: WebSocket): void } | { passOn(connection: PageConnection): boolean };
 
 /**
  * Serves the built pages (or passes on those of a development server), and hands over each connection that brings the

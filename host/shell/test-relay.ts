@@ -1,7 +1,7 @@
 import type { EmptyPages } from './empty-pages';
 import type { BrowserWindow } from './window';
 
-export interface RelayRequest {
+interface RelayRequest {
   id: number;
   /** Absent for the browser itself. */
   windowId?: string;

@@ -16,7 +16,7 @@ export function isApplicationAddress(address: string): boolean {
   return ['127.0.0.1', 'localhost'].includes(url.hostname) && url.username === '' && url.password === '';
 }
 
-export function isKestraneContent(window: ShellWindow): boolean {
+function isKestraneContent(window: ShellWindow): boolean {
   return !window.closed && window.isPageOurs() && isApplicationAddress(window.url());
 }
 

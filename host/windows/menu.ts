@@ -10,7 +10,7 @@ import type { MenuItem, Shell } from '../shell/types';
 import { displayDetails } from './displays';
 import type { Windows } from './windows';
 
-export interface MenuServices {
+interface MenuServices {
   shell: Shell;
   windows: Windows;
   developerTools: boolean;

@@ -2,13 +2,13 @@ import { events, type PanelView, type WindowContext } from '../bridge/channels';
 import type { Display, Rect, Shell, ShellWindow } from '../shell/types';
 import { displayDetails, displayForNewWindow, displayMatching, panelBounds } from './displays';
 
-export interface NewWindow {
+interface NewWindow {
   displayId?: number;
   panelView?: string;
   cueListId?: string;
 }
 
-export interface WindowRules {
+interface WindowRules {
   startsFullscreen(): boolean;
   /** Debug builds open the developer tools beside every window and repeat what its page logs. */
   debug: boolean;

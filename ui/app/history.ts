@@ -174,7 +174,7 @@ export function captureAppSnapshot(app: App): AppSnapshot {
   };
 }
 
-export function applyAppSnapshot(app: App, snapshot: AppSnapshot): void {
+function applyAppSnapshot(app: App, snapshot: AppSnapshot): void {
   app.history.setState({ restoring: true });
   const { show, path, origin, fixtureLibrary } = app.show.getState();
   // The show got its first file since: that is still its file.

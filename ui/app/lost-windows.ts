@@ -4,7 +4,7 @@ import type { WindowState } from './stores/window';
 import { isPrimary } from './window-context';
 
 /** Tells of a window whether the page that began something there is gone, and with it whoever would end it. */
-export type IsLost = (windowId: string) => boolean;
+type IsLost = (windowId: string) => boolean;
 
 /**
  * Calls `look` once this page can answer for others, and whenever windows come or go. What its own window held before it

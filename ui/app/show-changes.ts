@@ -20,7 +20,7 @@ import { markShowDirty } from './unsaved';
 /** Gets the show as if it were its own, and changes what it likes. What it answers is ignored. */
 export type ShowRecipe = (show: Show) => unknown;
 
-export interface ShowChangeOptions {
+interface ShowChangeOptions {
   /** False: no undo entry. */
   history?: boolean;
   /** Only the rig drawings change. */

@@ -7,7 +7,7 @@ import { Icon } from '../shared/Icon';
 import { Popover } from '../shared/Popover';
 
 /** An empty value stands for the direction that is set for the whole desk. */
-export type DirectionValue = OverlapDirection | '';
+type DirectionValue = OverlapDirection | '';
 
 export const overlapDirectionLabels: Record<OverlapDirection, string> = {
   normal: 'Normal',

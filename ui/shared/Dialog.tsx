@@ -4,7 +4,7 @@ import { classes } from './classes';
 import { DialogBackdrop } from './DialogBackdrop';
 import { IconKey } from './Key';
 
-export interface DialogProps {
+interface DialogProps {
   /** The question, or what this is about. */
   title: string;
   subtitle?: ReactNode;

@@ -5,7 +5,7 @@ import { DialogHeader } from './Dialog';
 import { DialogBackdrop } from './DialogBackdrop';
 import { Key } from './Key';
 
-export interface ItemEditorDialogProps {
+interface ItemEditorDialogProps {
   title: string;
   subtitle: string;
   onClose(): void;

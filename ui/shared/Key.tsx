@@ -45,7 +45,7 @@ export function Key({
   );
 }
 
-export interface IconKeyProps extends Omit<KeyProps, 'children' | 'stacked'> {
+interface IconKeyProps extends Omit<KeyProps, 'children' | 'stacked'> {
   icon: LucideIcon;
   /** Its accessible name and its title. */
   label: string;

@@ -4,7 +4,7 @@ import { gripOffset, levelAt } from './fader-level';
 import { control } from './page/controls';
 import { releasePointerCaptureSafely, setPointerCaptureSafely } from './page/pointer-capture';
 
-export interface PlaybackFaderProps {
+interface PlaybackFaderProps {
   playbackId: string;
   handleNumber: number;
   label: string;

@@ -15,7 +15,7 @@ export function TileGrid({
   return <div {...div} className={classes('tile-grid', className)} style={{ ...sizes, ...style }} />;
 }
 
-export interface TileProps extends Marks, Omit<ComponentProps<'button'>, 'name'> {
+interface TileProps extends Marks, Omit<ComponentProps<'button'>, 'name'> {
   kind: 'fixture' | 'group' | 'palette' | 'view' | 'executor' | 'macro';
   number: number;
   name?: string;

@@ -105,7 +105,7 @@ export const isWorkspace = (id: string): boolean => rows.has(id);
 /** Ids come from show files too: one that nobody knows leads to the settings. */
 export const workspaceOf = (id: string): Workspace => rows.get(id) ?? workspaces.settings;
 
-export interface WorkspaceTab {
+interface WorkspaceTab {
   id: PanelKind;
   label: string;
   icon: LucideIcon;

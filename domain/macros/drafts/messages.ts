@@ -4,7 +4,7 @@ import { toText } from '../../core/text';
 import type { ActionId } from '../catalogue';
 import { actionRules, generalRules, noOtherMacroRule } from './rules';
 
-export interface ChatMessage {
+interface ChatMessage {
   role: 'system' | 'user' | 'assistant';
   content: string;
 }

@@ -82,7 +82,7 @@ const textOf = (value: unknown, fallback: string) => (isMissing(value) ? fallbac
 const actionIdOf = (step: Fields) => first(step, 'actionId', 'action_id', 'action');
 
 /** Nothing for what is no step. */
-export function normaliseAiMacroStep(raw: unknown, path: string): Fields | undefined {
+function normaliseAiMacroStep(raw: unknown, path: string): Fields | undefined {
   if (!isRecord(raw)) return undefined;
   const said = toText(first(raw, 'kind', 'type'))
     .toLowerCase()
@@ -99,7 +99,7 @@ const ofStep = new Set([
 ]);
 
 /** The input as the action wants it, also where it was spread over the step itself. */
-export function normaliseAiActionInput(step: Fields, actionId: string): Fields {
+function normaliseAiActionInput(step: Fields, actionId: string): Fields {
   const hasOwnType = !isMissing(step.kind) && !isMissing(step.type);
   const input: Fields = Object.fromEntries([
     ...Object.entries(step).filter(([name]) => !ofStep.has(name) || (name === 'type' && hasOwnType)),

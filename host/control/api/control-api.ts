@@ -12,7 +12,7 @@ import type { Windows } from '../../windows/windows';
 import { createActionRelay } from './action-relay';
 import { type ControlApiServerOptions, createControlApiServer, portOf, tokenHash } from './server';
 
-export interface ControlApiOptions extends Pick<ControlApiServerOptions, 'clock' | 'listen'> {
+interface ControlApiOptions extends Pick<ControlApiServerOptions, 'clock' | 'listen'> {
   userData: string;
   windows: Pick<Windows, 'primary'>;
   sharedState: Pick<SharedState, 'encode' | 'encodeMacros' | 'onChange'>;

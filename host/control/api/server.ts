@@ -24,7 +24,7 @@ const FINISH_WITHIN = 2000;
 /** So many times as long as writing the state took, nobody writes it again: a large show takes the document thread long. */
 const STATE_REST = 4;
 
-export interface ControlApiSettingsFile {
+interface ControlApiSettingsFile {
   enabled: boolean;
   port: number;
   lanEnabled: boolean;

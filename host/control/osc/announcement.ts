@@ -10,7 +10,7 @@ const TIME_TO_LIVE = 120;
 const SERVICE = '_oscjson._tcp.local';
 const INSTANCE = `${APPLICATION_NAME}.${SERVICE}`;
 
-export interface AnnouncementOptions {
+interface AnnouncementOptions {
   openSocket: OpenUdpSocket;
   clock: Clock;
   /** Made anew each time: the computer may have changed its network. */
@@ -38,7 +38,7 @@ export async function startAnnouncement({ openSocket, clock, packet, onError }: 
   };
 }
 
-export interface AnnouncedService {
+interface AnnouncedService {
   address: string;
   oscPort: number;
   queryPort: number;

@@ -12,7 +12,7 @@ import { makeAnnouncement, startAnnouncement } from './announcement';
 import { type OscContent, parsePacket } from './packet';
 import { describeHost, describeNamespace, type QueryService, startQueryService } from './query-service';
 
-export interface OscServerOptions {
+interface OscServerOptions {
   openSocket: OpenUdpSocket;
   clock?: Clock;
   listInterfaces?: typeof listNetworkInterfaces;

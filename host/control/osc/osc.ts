@@ -12,7 +12,7 @@ import { explainPort, portOr } from '../port';
 import { HeardMessages } from './heard-messages';
 import { createOscServer } from './osc-server';
 
-export interface OscOptions {
+interface OscOptions {
   userData: string;
   windows: Pick<Windows, 'primary'>;
   shutdown: Pick<RuntimeShutdown, 'add'>;

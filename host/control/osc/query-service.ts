@@ -5,7 +5,7 @@ import { finiteOr, textOr } from '../../../domain/core/read';
 import type { OscMapping } from '../../bridge/channels';
 import { APPLICATION_NAME } from '../../settings/build';
 
-export interface QueryServiceOptions {
+interface QueryServiceOptions {
   port: number;
   address: string;
   hostInfo(): object;

@@ -12,7 +12,7 @@ import type { UpdateInfo } from './facility';
 // The package's address may be relative to the file. The signature is the publisher's, made with an Ed25519 key over the
 // text "1.4.0 <sha512>", so that an older package can't be passed off as a newer one. Both are written in base 64.
 
-export interface UpdatePackage {
+interface UpdatePackage {
   url: URL;
   size: number;
   sha512: string;

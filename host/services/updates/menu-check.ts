@@ -1,7 +1,7 @@
 import type { MessageBoxOptions, Shell, ShellWindow } from '../../shell/types';
 import type { UpdateManager } from './manager';
 
-export interface MenuCheckServices {
+interface MenuCheckServices {
   shell: Shell;
   manager: UpdateManager;
   version: string;

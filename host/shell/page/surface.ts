@@ -13,7 +13,7 @@ for (const type of ['pointerdown', 'pointerup', 'mousedown', 'mouseup', 'click',
   element.addEventListener(type, (event) => event.stopPropagation());
 }
 
-export function showSurface(): void {
+function showSurface(): void {
   if (!element.isConnected) document.documentElement.append(element);
 }
 

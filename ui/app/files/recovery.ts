@@ -41,7 +41,7 @@ async function startRecovery(app: App): Promise<void> {
   }
 }
 
-export type StartupRecovery =
+type StartupRecovery =
   { action: 'restore' | 'prompt'; candidateId: string } | { action: 'continue'; candidateId?: undefined };
 
 export function chooseStartupRecovery(candidates: readonly AutosaveCandidate[]): StartupRecovery {

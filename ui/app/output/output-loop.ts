@@ -17,7 +17,7 @@ const levelsPeriod = musicFramePeriod;
 const clockPeriod = 200;
 const interfacePeriod = 100;
 
-export interface OutputLoopOptions {
+interface OutputLoopOptions {
   createWorker?: () => OutputWorker | undefined;
   /** Gets every result that the page calculated by itself, because the worker is not there to send it on. */
   onPageResult?: (result: OutputEngineResult) => void;

@@ -87,7 +87,7 @@ export const settings = {
 
 type Values<Group> = { [Field in keyof Group]: Group[Field] extends Setting<infer Value> ? Value : never };
 
-export type StoredSettings = { [Group in keyof typeof settings]: Values<(typeof settings)[Group]> };
+type StoredSettings = { [Group in keyof typeof settings]: Values<(typeof settings)[Group]> };
 
 export function readSettings(storage: PageStorage): StoredSettings {
   const readGroup = (rows: Record<string, Setting<unknown>>) =>

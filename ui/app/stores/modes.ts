@@ -25,7 +25,7 @@ const ITEM_KINDS = [
 
 export type ItemKind = (typeof ITEM_KINDS)[number];
 
-export interface MoveSource {
+interface MoveSource {
   kind: ItemKind;
   id: string;
   label: string;

@@ -24,7 +24,7 @@ export interface ProgrammerState {
 }
 
 /** A fade of a palette, as long as it is under way. */
-export interface PaletteFade {
+interface PaletteFade {
   /** Leaves everything where it is. */
   stop(): void;
   /** Goes to the end at once. */

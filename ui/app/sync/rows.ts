@@ -26,7 +26,7 @@ import type { SharedRow } from './shared-value';
 // What the windows of one console have in common.
 
 /** The show and the file that it belongs to. They travel together: a show beside the path of another would overwrite it. */
-export interface SharedDocument {
+interface SharedDocument {
   show: Show;
   path: string;
   /** The same show opened again begins anew. */

@@ -30,7 +30,7 @@ export interface SharedRow<Value> {
 }
 
 /** A value on its way to the others. */
-export interface Departure {
+interface Departure {
   patch: SharedAppStatePatch;
   /** To be called when the host has it, or has not got it. */
   land(hasArrived: boolean): void;

@@ -76,7 +76,7 @@ function cueListAudioTime(app: App, { cueListId, timelineStart, startedAtMonoton
 }
 
 /** Notes where the playbacks stand, if that is something new. */
-export function sampleLiveBuskRecording(app: App, time?: number): void {
+function sampleLiveBuskRecording(app: App, time?: number): void {
   const { recording } = running(app);
   if (!recording) return;
   recording.pendingTime = undefined;

@@ -2,19 +2,19 @@ import type { AudioInputDevice } from '../../app/audio-inputs';
 import { perApp } from '../../app/per-app';
 import { createStore } from '../../app/store';
 
-export interface AudioInputRecord extends AudioInputDevice {
+interface AudioInputRecord extends AudioInputDevice {
   /** 0 while it is not known. */
   channelCount: number;
 }
 
-export interface ClockState {
+interface ClockState {
   status: string;
   /** Of the input that the clock listens to. */
   channelCount?: number;
 }
 
 /** What there is to see of the audio inputs of this window. */
-export interface AudioState {
+interface AudioState {
   /** Absent until somebody wants to choose one. */
   inputs?: readonly AudioInputRecord[];
   /** By the id of the timecode clock. */

@@ -16,7 +16,7 @@ const PERIOD_MS = 8000;
 const SILENCE = 0.003;
 
 /** Finds the tempo of what an input hears, and gives it to the effects. Answers with the way to stop. */
-export function startTempoDetection(app: App, inputId: string, channel: number | 'sum'): () => void {
+function startTempoDetection(app: App, inputId: string, channel: number | 'sum'): () => void {
   const say = (tempoStatus: string) => audioState(app).setState({ tempoStatus });
   const setLevel = (level: number) => readings(app).setState({ [TEMPO_INPUT]: { level } });
   const worker = app.startWorker?.('tempo-detector');

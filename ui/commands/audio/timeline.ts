@@ -57,7 +57,7 @@ export function setCueListAudioTimeline(app: App, cueListId: string, timeline: A
 }
 
 /** The same for what is no edit: how the timeline is looked at, and what was found in the song. */
-export function setCueListAudioTimelineRuntime(app: App, cueListId: string, timeline: AudioTimeline): void {
+function setCueListAudioTimelineRuntime(app: App, cueListId: string, timeline: AudioTimeline): void {
   if (!findCueList(app, cueListId)) return;
   updateShowRuntime(
     app,

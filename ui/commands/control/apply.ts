@@ -14,13 +14,7 @@ function isHeard(app: App, targetId: string): boolean {
 }
 
 /** Gives a mapping's target what its controller says. */
-export function applyMappingValue(
-  app: App,
-  mapping: MidiMapping,
-  value: number,
-  pressed: boolean,
-  wasPressed: boolean,
-): void {
+function applyMappingValue(app: App, mapping: MidiMapping, value: number, pressed: boolean, wasPressed: boolean): void {
   const { targetId, controlMax } = mapping;
   if (!isFiniteNumber(value) || !isHeard(app, targetId)) return;
   const pressEdge = pressed && !wasPressed;

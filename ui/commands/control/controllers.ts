@@ -10,7 +10,7 @@ export interface MidiPortRecord {
 }
 
 /** What there is to see of the controllers of this window. */
-export interface ControllersState {
+interface ControllersState {
   midiAccess: MIDIAccess | undefined;
   midiInputs: readonly MidiPortRecord[];
   midiOutputs: readonly MidiPortRecord[];

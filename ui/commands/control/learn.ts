@@ -12,7 +12,7 @@ import { updateMidiMapping } from './mappings';
 // A control on the screen and a control of the controller belong together once both were touched. Learning waits for the
 // one, then for the other, as long as it takes.
 
-export interface LearnState {
+interface LearnState {
   active: boolean;
   /** It goes on after each mapping. */
   latched: boolean;

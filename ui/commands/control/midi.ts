@@ -46,7 +46,7 @@ export async function connectMidi(app: App, quiet = false): Promise<void> {
 }
 
 /** Takes in whatever is plugged in now. */
-export function attachMidiPorts(app: App, access: MIDIAccess): void {
+function attachMidiPorts(app: App, access: MIDIAccess): void {
   for (const input of access.inputs.values()) {
     input.onmidimessage = ({ data }) => drawWithNextFrame(app.clock, () => handleMidiMessage(app, input, data ?? []));
   }

@@ -3,7 +3,7 @@ import type { App } from '../../app/app';
 import { readGdtf } from '../../app/files/gdtf-reader';
 
 /** The revision, and what is known of it should the library not say. */
-export type WantedRevision = ShareRevision & { rid: number; fileName?: string };
+type WantedRevision = ShareRevision & { rid: number; fileName?: string };
 
 /** Fetches a revision from the online library and reads it. Fails with a sentence for the operator. */
 export async function readShareRevision(app: App, wanted: WantedRevision, failure: string): Promise<ParsedGdtfFixture> {

@@ -18,7 +18,7 @@ import { openShareBrowser } from './share-browser';
 import { readShareRevision } from './share-file';
 
 /** How far the update of the library's fixtures has come. */
-export interface ShareUpdate {
+interface ShareUpdate {
   busy: boolean;
   completed: number;
   total: number;

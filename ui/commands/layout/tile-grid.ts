@@ -37,7 +37,7 @@ export function useTileGrid(
   return [fillDrawer(ofWindow, drawerWidth), change];
 }
 
-export function updatePanelGridSettings(app: App, panelId: string, settings: GridSettings): void {
+function updatePanelGridSettings(app: App, panelId: string, settings: GridSettings): void {
   updatePanel(app, panelId, panelGridFields(settings));
 }
 

@@ -19,7 +19,7 @@ import { addMacroRun, appendMacroRunLog, updateMacroRun } from './runs';
 import { runJavaScriptMacro } from './script';
 import { markScriptTrusted } from './trust';
 
-export interface MacroCallContext extends Pick<ActionContext, 'scopes'> {
+interface MacroCallContext extends Pick<ActionContext, 'scopes'> {
   /** The macros that led to this call. */
   callStack?: readonly string[];
 }

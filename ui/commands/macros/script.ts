@@ -7,7 +7,7 @@ import { noScriptsHere } from '../../../domain/macros/script-messages';
 import type { Macro } from '../../../domain/records/macros';
 import type { App } from '../../app/app';
 
-export interface ScriptOptions {
+interface ScriptOptions {
   signal: AbortSignal;
   parameters: Record<string, unknown>;
   /** How things stand now. */

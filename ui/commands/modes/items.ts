@@ -8,7 +8,7 @@ import { resetGlobalMode } from './global-modes';
 import { hasEditor, itemKinds } from './item-kinds';
 import { handleMoveSelection, moveSourceTo } from './move/move';
 
-export interface PressedItem {
+interface PressedItem {
   kind: ItemKind;
   id: string;
   /** What the status line calls it. */

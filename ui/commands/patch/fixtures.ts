@@ -136,7 +136,7 @@ export function deletePatchGap(app: App, gap: { universe: number; start: number;
   carryOutPatch(app, patch.deletePatchGap(app.show.getState().show, gap));
 }
 
-export interface ExchangeOptions extends Omit<ExchangeRequest, 'fixtureIds' | 'personality'> {
+interface ExchangeOptions extends Omit<ExchangeRequest, 'fixtureIds' | 'personality'> {
   /** Of the replacements. */
   personalityId: string;
 }

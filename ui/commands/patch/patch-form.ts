@@ -7,7 +7,7 @@ import { perApp } from '../../app/per-app';
 import { createStore } from '../../app/store';
 
 /** What the next fixtures are to be. An empty `personalityId` is a type that is still to be chosen. */
-export type PatchForm = Required<
+type PatchForm = Required<
   Pick<
     PatchRequest,
     'personalityId' | 'count' | 'universe' | 'address' | 'startNumber' | 'trussChord' | 'namePrefix' | 'autoAddress'

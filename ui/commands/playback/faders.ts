@@ -125,7 +125,7 @@ export function applyPlaybackFaderLevel(app: App, playbackId: string, value: num
   });
 }
 
-export function scheduleFaderCommit(app: App, playbackId: string, value: number): void {
+function scheduleFaderCommit(app: App, playbackId: string, value: number): void {
   const { commits } = motionOf(app);
   stop(commits, playbackId);
   const commit = () => {

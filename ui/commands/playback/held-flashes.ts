@@ -6,7 +6,7 @@ import { readText, writeText } from '../../app/storage/page-storage';
 // The show keeps the level of a flash, and a window that closes, loads anew or crashes takes none back. So this computer
 // remembers which window has to let go of what.
 
-export interface HeldFlash {
+interface HeldFlash {
   windowId: string;
   playbackId: string;
 }

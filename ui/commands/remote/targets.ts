@@ -18,7 +18,7 @@ import { levelOf } from './handler';
 const EDIT = { label: 'Mavrin attribute change' };
 
 /** The fixtures that a phone names; else the highlighted one, else those that are selected. */
-export function remoteTargetFixtures(app: App, fixtureIds: unknown): readonly Fixture[] {
+function remoteTargetFixtures(app: App, fixtureIds: unknown): readonly Fixture[] {
   const { show } = app.show.getState();
   const fixtures = byId(show.fixtures);
   if (!Array.isArray(fixtureIds) || fixtureIds.length === 0) return attributeFixtures(app);

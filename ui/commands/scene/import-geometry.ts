@@ -35,7 +35,7 @@ export async function importShowGeometry(app: App, file: File): Promise<void> {
   }
 }
 
-export function applyShowGeometryImport(app: App, read: ReadMvr): Promise<void> {
+function applyShowGeometryImport(app: App, read: ReadMvr): Promise<void> {
   const rig = takeTypes(app, read);
   return updateShowInSlices(app, (show) => addMvrGeometry(show, rig), label);
 }

@@ -53,7 +53,7 @@ export function planNotes({ showObjects, warnings }: Pick<ReadMvr, 'showObjects'
   ];
 }
 
-export async function onImportMvr(app: App, read: ReadMvr): Promise<void> {
+async function onImportMvr(app: App, read: ReadMvr): Promise<void> {
   const rig = takeTypes(app, read);
   // The library is on its way to the disk now.
   await letOthersIn();

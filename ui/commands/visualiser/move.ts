@@ -22,7 +22,7 @@ import { recordUndoHistory } from '../../app/history';
 import { updateShow } from '../../app/show-changes';
 
 /** What one drag has moved. */
-export interface StageMove {
+interface StageMove {
   fixtures?: readonly FixtureMove[];
   objects?: readonly { id: string; matrix: readonly number[] }[];
 }

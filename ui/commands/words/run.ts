@@ -22,7 +22,7 @@ export function runTypedCommand(app: App, text: string): void {
 }
 
 /** False for words that say nothing about light. */
-export function applyLightingPhrase(app: App, text: string): boolean {
+function applyLightingPhrase(app: App, text: string): boolean {
   const { show } = app.show.getState();
   const { fixtureIds, values, valueLabels, targetLabel, warnings } = parseLightingPhrase(text, show);
   if (valueLabels.length === 0) return false;

@@ -8,9 +8,9 @@ import type { PageRecogniser, PageRecogniserResult } from '../../shared/page/spe
 import { runTypedCommand } from './run';
 
 /** Gets the words of a dictation as they come; `isFinal` with the last ones. */
-export type SpeechReceiver = (words: string, isFinal: boolean) => void;
+type SpeechReceiver = (words: string, isFinal: boolean) => void;
 
-export interface SpeechState {
+interface SpeechState {
   listening: boolean;
   /** What is being listened for. */
   purpose: string;

@@ -36,7 +36,7 @@ export function stepDraft(draft: Draft, steps: number, field: { step: string; mi
   return draftOf(stepNumericText(draft.text, steps, field.step, field.min, field.max));
 }
 
-export type KeyMeaning =
+type KeyMeaning =
   | { do: 'commit' }
   | { do: 'step'; steps: 1 | -1 }
   | { do: 'type'; key: string }

@@ -17,7 +17,7 @@ interface ScrollContainers {
 }
 
 /** The nearest elements around this one that can scroll, each in its direction. */
-export function findScrollableAncestors(page: Document, element: Element): ScrollContainers {
+function findScrollableAncestors(page: Document, element: Element): ScrollContainers {
   const found: ScrollContainers = { horizontal: null, vertical: null };
   for (let at: Element | null = element; at && !(found.horizontal && found.vertical); at = at.parentElement) {
     const style = getComputedStyle(at);

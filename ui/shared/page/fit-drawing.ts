@@ -12,7 +12,7 @@ const rememberedTexts = 64;
 const fitted = new Map<string, string>();
 
 /** The sanitised drawing, as large as what it draws; empty when it is refused. */
-export function fitButtonSvgViewBox(text: string | undefined): string {
+function fitButtonSvgViewBox(text: string | undefined): string {
   const svg = parseButtonSvgCached(text);
   if (!svg) return '';
   const known = fitted.get(svg);
@@ -29,7 +29,7 @@ export function fitButtonSvgViewBox(text: string | undefined): string {
 }
 
 /** For an image element, which runs and loads nothing of what it shows. */
-export const svgDataUrl = (text: string | undefined): string =>
+const svgDataUrl = (text: string | undefined): string =>
   `data:image/svg+xml;charset=utf-8,${encodeURIComponent(fitButtonSvgViewBox(text))}`;
 
 /** Kept as long as the drawing, so that a view full of them is not measured again. */

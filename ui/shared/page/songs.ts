@@ -26,7 +26,7 @@ export async function fetchSong(address: string): Promise<string> {
   return URL.createObjectURL(await reply.blob());
 }
 
-export interface DecodedSong {
+interface DecodedSong {
   channels: Float32Array<ArrayBuffer>[];
   sampleRate: number;
 }

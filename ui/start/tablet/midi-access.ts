@@ -43,7 +43,7 @@ class Notifier<Detail extends object> {
   }
 }
 
-export interface BridgeMidiMessage {
+interface BridgeMidiMessage {
   data: Uint8Array;
   /** Milliseconds of the page's monotonic clock. */
   receivedTime: number;

@@ -11,7 +11,7 @@ import { displayValue, scaledDmxValue, steppedValue, typedDmxValue } from './fie
 import { AboutKey } from './Help';
 import { SeverityMark } from './SeverityMark';
 
-export interface GdtfFieldEditorProps {
+interface GdtfFieldEditorProps {
   /** The attribute. */
   name: string;
   /** As stored; absent when the format's default applies. */

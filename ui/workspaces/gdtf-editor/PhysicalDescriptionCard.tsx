@@ -107,7 +107,7 @@ interface ChromaticityPlotProps {
 const plotX = (x: number) => 40 + 320 * x;
 const plotY = (y: number) => 340 - 300 * y;
 
-export function ChromaticityPlot({ points, whitePoint }: ChromaticityPlotProps) {
+function ChromaticityPlot({ points, whitePoint }: ChromaticityPlotProps) {
   const outline = points.map(({ x, y }) => `${plotX(x)},${plotY(y)}`).join(' ');
   const grid = [0.2, 0.4, 0.6, 0.8].map((at) => `M${plotX(at)} 40V340M40 ${plotY(at)}H360`);
   const ticks: [number, number, string][] = [
@@ -156,7 +156,7 @@ export function ChromaticityPlot({ points, whitePoint }: ChromaticityPlotProps) 
 
 const formatEnergy = (value: number) => String(Number(value.toPrecision(3)));
 
-export function SpectrumChart({ measurement }: { measurement: GdtfNode }) {
+function SpectrumChart({ measurement }: { measurement: GdtfNode }) {
   const points = spectrumPoints(measurement);
   const [first] = points;
   const last = points.at(-1);
@@ -231,7 +231,7 @@ const rainbow: readonly (readonly [percent: number, colour: string])[] = [
 
 const gradient = `linear-gradient(90deg, ${rainbow.map(([at, colour]) => `${colour} ${at}%`).join(', ')})`;
 
-export function WavelengthBar({ value }: { value: string }) {
+function WavelengthBar({ value }: { value: string }) {
   const wavelength = value.trim() ? Number(value) : Number.NaN;
   if (!Number.isFinite(wavelength)) return null;
   const isVisible = wavelength >= 380 && wavelength <= 780;

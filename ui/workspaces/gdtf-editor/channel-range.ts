@@ -4,7 +4,7 @@ import { attributeOf, childrenOf, nodeAncestors, ownText } from '../../../domain
 
 // What each value of a channel does. A description says only where a range begins: its end follows from the next one.
 
-export interface RangeBlock {
+interface RangeBlock {
   /** The function or set to go to. */
   node: GdtfNode;
   name: string;
@@ -13,12 +13,12 @@ export interface RangeBlock {
   colour: string;
 }
 
-export interface RangeGap {
+interface RangeGap {
   start: number;
   end: number;
 }
 
-export const channelRangeColours: readonly string[] = [
+const channelRangeColours: readonly string[] = [
   '#efb64d',
   '#eb8172',
   '#a987e8',

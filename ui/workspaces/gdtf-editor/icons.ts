@@ -79,12 +79,12 @@ const nodeIconTable: readonly (readonly [LucideIcon, ...string[]])[] = [
   [SlidersVertical, 'Laser', 'DMXModes', 'DMXMode', 'DMXChannel', 'MacroDMX', 'MacroDMXStep', 'MacroDMXValue'],
 ];
 
-export const gdtfNodeIcons: ReadonlyMap<string, LucideIcon> = new Map(
+const gdtfNodeIcons: ReadonlyMap<string, LucideIcon> = new Map(
   nodeIconTable.flatMap(([icon, ...kinds]) => kinds.map((kind) => [kind, icon] as const)),
 );
 
 /** Of attributes by how their names begin. */
-export const gdtfAttributeWordIcons: Readonly<Record<string, LucideIcon>> = {
+const gdtfAttributeWordIcons: Readonly<Record<string, LucideIcon>> = {
   pan: MoveHorizontal,
   tilt: MoveVertical,
   speed: Timer,
@@ -106,7 +106,7 @@ export const gdtfAttributeWordIcons: Readonly<Record<string, LucideIcon>> = {
 
 const longestFirst = Object.keys(gdtfAttributeWordIcons).sort((one, other) => other.length - one.length);
 
-export function attributeWordIcon(label: string): LucideIcon | undefined {
+function attributeWordIcon(label: string): LucideIcon | undefined {
   const text = label.toLowerCase().replace(/[^a-z]/g, '');
   const word = longestFirst.find((own) => text.startsWith(own));
   return word === undefined ? undefined : gdtfAttributeWordIcons[word];

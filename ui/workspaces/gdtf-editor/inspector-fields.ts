@@ -174,7 +174,7 @@ export function editField(
   return isUsed && value ? ensureAttributeDefinition(edited, value) : edited;
 }
 
-export interface SharedField {
+interface SharedField {
   field: GdtfField;
   /** What all have in common. */
   value: string | undefined;

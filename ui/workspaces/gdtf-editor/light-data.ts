@@ -20,7 +20,7 @@ function pointOf(text: string, name: string): ChromaticityPoint[] {
 const photoPrimaries = ['0.7347, 0.2653', '0.1596, 0.8404', '0.0366, 0.0001', '0.3457, 0.3585'];
 
 /** Red, green, blue and the white point. */
-export const colourSpacePresets: ReadonlyMap<string, readonly string[]> = new Map([
+const colourSpacePresets: ReadonlyMap<string, readonly string[]> = new Map([
   ['sRGB', ['0.64, 0.33', '0.30, 0.60', '0.15, 0.06', '0.3127, 0.329']],
   ['ProPhoto', photoPrimaries],
   ['ANSI', photoPrimaries],
@@ -52,7 +52,7 @@ const readValue = (node: GdtfNode, name: string) => {
   return text.trim() ? Number(text) : Number.NaN;
 };
 
-export interface SpectrumPoint {
+interface SpectrumPoint {
   wavelength: number;
   energy: number;
 }
@@ -64,7 +64,7 @@ export function spectrumPoints(measurement: GdtfNode): SpectrumPoint[] {
     .sort((one, other) => one.wavelength - other.wavelength);
 }
 
-export interface ResponsePoint {
+interface ResponsePoint {
   percent: number;
   value: number;
 }

@@ -14,7 +14,7 @@ export const lastSegment = (path: string) => path.slice(path.lastIndexOf('/') + 
 const withoutExtension = (path: string) => path.replace(/\.[^./]*$/, '');
 
 /** By this a file and an attribute that means it are alike. */
-export const assetNameKey = (path = ''): string => withoutExtension(lastSegment(path)).trim().toLowerCase();
+const assetNameKey = (path = ''): string => withoutExtension(lastSegment(path)).trim().toLowerCase();
 
 const imageTypes: Readonly<Record<string, string>> = {
   svg: 'image/svg+xml',

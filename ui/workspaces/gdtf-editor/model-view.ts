@@ -21,7 +21,7 @@ import type { GdtfDocument } from '../../../domain/gdtf-document/records';
 import { type ModelFile, readModel } from '../visualiser/stage-3d/models';
 import { assetUrl, extensionOf } from './media';
 
-export interface ModelAsset {
+interface ModelAsset {
   path: string;
   /** Base64. */
   data: string;

@@ -11,7 +11,7 @@ import { type OfferedPreset, PresetKeys } from './PresetKeys';
 import { useAttributeSummary } from './use-editor';
 import type { useFan } from './use-fan';
 
-export interface AttributeControlProps {
+interface AttributeControlProps {
   attribute: Attribute;
   /** The functions of its channel, where there are several to choose from. */
   functions: readonly ChannelFunction[] | undefined;

@@ -19,7 +19,7 @@ import { control, cssVariables, IconKey } from '../../shared';
 import { releasePointerCaptureSafely, setPointerCaptureSafely } from '../../shared/page/pointer-capture';
 import { FineSlider } from './FineSlider';
 
-export interface ColourChannel {
+interface ColourChannel {
   key: string;
   label: string;
   value: number;

@@ -22,7 +22,7 @@ import { DrawingCanvas, type DrawingTool, firstState } from './drawing-canvas';
 import './drawing-editor.css';
 import { StyleFields } from './StyleFields';
 
-export interface ButtonDrawingEditorProps {
+interface ButtonDrawingEditorProps {
   drawing: ButtonDrawing | undefined;
   /** What to begin with. */
   initialSvg: string | undefined;

@@ -9,7 +9,7 @@ import {
 import { type DrawingStyle, firstStyle, hexOf, isSeen, strokeOf } from './style';
 
 /** What an arrow is made of. It is made anew whenever something of it changes. */
-export type ArrowStyle = Omit<DrawingStyle, 'fill' | 'isFillTransparent'>;
+type ArrowStyle = Omit<DrawingStyle, 'fill' | 'isFillTransparent'>;
 
 export interface Arrow extends Group {
   id: string;

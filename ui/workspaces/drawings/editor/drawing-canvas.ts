@@ -18,7 +18,7 @@ import { type DrawingStyle, fillOf, firstStyle, strokeOf } from './style';
 export type DrawingTool = 'select' | 'rectangle' | 'ellipse' | 'line' | 'curve' | 'freehand';
 
 /** What the keys and fields around the canvas show. */
-export interface DrawingState {
+interface DrawingState {
   tool: DrawingTool;
   style: DrawingStyle;
   selected: number;

@@ -17,7 +17,7 @@ export interface PlanPoint {
   y: number;
 }
 
-export interface PlanLamp extends PlanPoint {
+interface PlanLamp extends PlanPoint {
   fixture: Fixture;
   /** Where it looks: degrees clockwise, 0 towards the audience. */
   rotation: number;

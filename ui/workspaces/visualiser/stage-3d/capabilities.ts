@@ -1,4 +1,4 @@
-export type DrawingWay = 'webgpu' | 'webgl2';
+type DrawingWay = 'webgpu' | 'webgl2';
 
 /** The best way of drawing that this computer knows; nothing when it knows none. */
 export async function findDrawingWay(isCompatible: boolean): Promise<DrawingWay | undefined> {

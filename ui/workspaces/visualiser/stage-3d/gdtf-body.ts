@@ -23,7 +23,7 @@ interface Found {
   names: readonly string[];
 }
 
-export interface GdtfBodyOptions {
+interface GdtfBodyOptions {
   /** A part to mark, as `StageFixture` names it. */
   selection?: string;
   mostTriangles: number;

@@ -2,7 +2,7 @@ import { Vector2 } from 'three/webgpu';
 import { releasePointerCaptureSafely, setPointerCaptureSafely, slipOf } from '../../../shared/page/pointer-capture';
 import type { OrbitCamera } from './camera';
 
-export interface HandEvents {
+interface HandEvents {
   /** Places of the picture, -1..1 both ways. */
   press(place: Vector2, adds: boolean): void;
   frame(from: Vector2, to: Vector2, adds: boolean): void;

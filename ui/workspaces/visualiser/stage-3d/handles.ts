@@ -9,7 +9,7 @@ export interface HandleMove {
   turn: Quaternion;
 }
 
-export interface HandleEvents {
+interface HandleEvents {
   /** Nothing when all goes back to where it was. */
   hold(move: HandleMove | undefined): void;
   letGo(move: HandleMove): void;

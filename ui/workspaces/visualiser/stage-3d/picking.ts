@@ -19,7 +19,7 @@ export interface PickBox {
   reach: Box3;
 }
 
-export interface Hit {
+interface Hit {
   index: number;
   distance: number;
 }

@@ -27,14 +27,14 @@ import type { ViewUniforms } from './shaders/view';
 import { Targets } from './targets';
 
 /** What all qualities share, so that a change of quality keeps the beams and the eye. */
-export interface PipelineInputs {
+interface PipelineInputs {
   beams: BeamInputs;
   view: ViewUniforms;
   room: RoomLight;
   exposure: Exposure;
 }
 
-export interface PictureContent {
+interface PictureContent {
   /** How many rows of beams are lit. */
   beams: number;
   /** Without them lamps only light what they meet. */

@@ -23,7 +23,7 @@ import { Exposure } from './shaders/picture';
 import { ViewUniforms } from './shaders/view';
 
 /** What all lamps do, row by row. */
-export interface LampRows {
+interface LampRows {
   values: Float32Array;
   cells: Float32Array;
 }

@@ -1,7 +1,7 @@
 import { findDrawingWay } from './capabilities';
 import { StageRenderer } from './renderer';
 
-export interface ScreenEvents {
+interface ScreenEvents {
   /** A renderer is there, and knows nothing yet. It may not be the first. */
   begin(renderer: StageRenderer): void;
   /** It is gone; another one may come. */

@@ -24,7 +24,7 @@ import { StageTables } from './tables';
 /** Metres around the lamps. */
 const steel = 1;
 
-export interface StageOptions {
+interface StageOptions {
   /** One beam for each emitter of a fixture in place of one for all its light. */
   hasEmitters: boolean;
   /** A lamp is looked at by itself. */

@@ -17,7 +17,7 @@ import { Screen } from './screen';
 import { Stage } from './stage';
 import type { StageCamera, StageViewName, Visualiser3DProps } from './state';
 
-export interface ViewSurroundings {
+interface ViewSurroundings {
   clock: Clock;
   startWorker: StartWorker | undefined;
   /** Draws in the way that every computer knows. */

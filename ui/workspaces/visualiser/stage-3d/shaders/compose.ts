@@ -59,7 +59,7 @@ export class RoomLight {
   }
 }
 
-export interface ComposeSources {
+interface ComposeSources {
   solids: SolidTextures;
   light: RenderTarget;
   haze: RenderTarget;

@@ -98,7 +98,7 @@ export function eyeMaterial(smallest: Texture, { rate }: Exposure): NodeMaterial
   return layOver(material);
 }
 
-export interface PictureSources {
+interface PictureSources {
   /** In true brightness. */
   light: Texture;
   glare: Texture;

@@ -8,7 +8,7 @@ export const marks = { none: 0, glossy: 0.1, selected: 0.5 };
 export const isGlossy = (mark: Float): Node<'bool'> => mark.greaterThan(0.05).and(mark.lessThan(0.2));
 export const isSelected = (mark: Float): Float => step(0.4, mark);
 
-export interface SolidOptions {
+interface SolidOptions {
   mark?: Float;
   /** It shines by itself, this much. */
   light?: Float;

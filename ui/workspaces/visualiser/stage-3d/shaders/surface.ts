@@ -13,7 +13,7 @@ import {
 } from './beam';
 import type { Float, Vec2, Vec3 } from './nodes';
 
-export interface Surface {
+interface Surface {
   normal: Vec3;
   /** 1 for a varnished floor. */
   gloss: Float;
