@@ -1,5 +1,6 @@
 import { ArchiveRestore, FilePlus2, FolderOpen, Package, Save } from 'lucide-react';
 import { useRef } from 'react';
+import { allStoredCues } from '../../domain/patch/transfer-values';
 import type { App } from '../app/app';
 import { useApp } from '../app/context';
 import { packageCurrentShow } from '../app/files/package-show';
@@ -18,6 +19,8 @@ export function ShowDrawer() {
   const path = useSlice(app.show, (state) => state.path);
   const recoveryBusy = useSlice(app.dialogs, (state) => state.recoveryBusy);
   const chooser = useRef<HTMLInputElement>(null);
+  // A cue of a list can stand among the single ones as well.
+  const cues = new Set(Array.from(allStoredCues(show), ({ id }) => id));
 
   return (
     <div className="show-drawer">
@@ -32,8 +35,7 @@ export function ShowDrawer() {
           <dd>{localTime(show.updatedAt)}</dd>
         </dl>
         <p className="show-summary">
-          <b>{show.fixtures.length}</b> fixtures / <b>{show.cues.length}</b> cues / <b>{show.palettes.length}</b>{' '}
-          palettes
+          <b>{show.fixtures.length}</b> fixtures / <b>{cues.size}</b> cues / <b>{show.palettes.length}</b> palettes
         </p>
         <p className="caption show-file">{fileLine(app, show.name, path)}</p>
       </section>

@@ -106,11 +106,11 @@ function Chart({
   const isCustom = definition.id === 'custom';
   const marks = isPhaser(definition) ? phaseMarks(effect, count, waves[0]?.wave) : [];
   const [chart, setChart] = useState<HTMLElement | null>(null);
-  const labels = marks.map(({ phase, targets }) => ({ id: phase, at: phase, text: formatIndexList(targets) }));
-  const shown = labelsWithRoom(
-    labels.map(({ text, ...label }) => ({ ...label, width: Math.max(20, 8 + 7 * text.length) })),
-    useWidth(chart),
-  );
+  const labels = marks.map(({ phase, targets }) => {
+    const text = formatIndexList(targets);
+    return { id: phase, at: phase, text, width: Math.max(22, 10 + 7 * text.length) };
+  });
+  const shown = labelsWithRoom(labels, useWidth(chart));
   const [from, middle, to] = axisOf(effect, definition);
   return (
     <div
@@ -146,9 +146,9 @@ function Chart({
         <i key={phase} className="point" style={cssVariables({ x: phase * 100, y: percent(heightOf(level)) })} />
       ))}
       {labels.map(
-        ({ id, at, text }) =>
+        ({ id, at, text, width }) =>
           shown.has(id) && (
-            <span key={id} className="mark" style={cssVariables({ x: at * 100 })}>
+            <span key={id} className="mark" style={cssVariables({ x: at * 100, half: `${width / 2}px` })}>
               {text}
             </span>
           ),

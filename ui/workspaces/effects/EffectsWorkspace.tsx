@@ -47,7 +47,14 @@ export default function EffectsWorkspace() {
           New
         </Key>
       </div>
-      <RunningList effects={effects} chosen={chosen} onChoose={choose} />
+      <RunningList
+        effects={effects}
+        chosen={chosen}
+        onChoose={(id) => {
+          choose(id);
+          setPicking(false);
+        }}
+      />
       <ColumnHandle
         label="Resize active effects list"
         {...activeEffectsArea}
