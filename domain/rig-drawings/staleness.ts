@@ -135,7 +135,7 @@ function rememberedFingerprint(show: Show, sheet: RigSheet): string | undefined 
 }
 
 /** Where fixtures stand in the layout that sheets are drawn from. */
-function activePlacements(
+export function activePlacements(
   show: Pick<Show, 'visualiserLayouts' | 'activeVisualiserLayoutId' | 'visualiserLayout'>,
 ): Readonly<Record<string, VisualiserLayoutPosition>> {
   const active = show.visualiserLayouts.find((layout) => layout.id === show.activeVisualiserLayoutId);
