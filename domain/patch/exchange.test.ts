@@ -212,7 +212,9 @@ describe('putting back', () => {
     const crowded = produce(exchanged, (show) => {
       show.fixtures.push(testFixture('new', { fixtureNumber: 2, address: 28, personalityId: 'rgb' }));
     });
-    const back = apply(crowded, putBackFixtures(crowded, [replacement]));
+    const edit = putBackFixtures(crowded, [replacement]);
+    expect(edit.status).toMatch('No room at 1.30: Lamp 3 is at 1.32. Put back 3');
+    const back = apply(crowded, edit);
     const places = back.fixtures.map(({ id, fixtureNumber, address }) => [id, fixtureNumber, address]);
     expect(places).toEqual([
       ['f1', 1, 10],

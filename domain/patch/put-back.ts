@@ -6,7 +6,7 @@ import type { Personality } from '../records/fixture-types';
 import type { Fixture, FixtureExchange } from '../records/patch';
 import type { Show } from '../records/show';
 import { baseFixtureId } from '../show/show-index';
-import { ChannelMap, highestOf } from './addresses';
+import { ChannelMap, describeMovedOn, highestOf, summariseMovedOn } from './addresses';
 import type { StoredValue } from './attribute-mapping';
 import { exchangeOriginalFixtures, exchangeReplacementIds } from './exchange';
 import { type ExchangeEdit, replaceFixtures } from './exchange-fixtures';
@@ -34,6 +34,7 @@ export function putBackFixtures(show: Show, fixtureIds: readonly string[]): Exch
   const takenNumbers = new Set(others.map((fixture) => fixture.fixtureNumber));
   const furthest = Math.max(show.dmxUniverseCount || 1, highestOf(show.dmxUniverses));
   const lastUniverse = Math.min(highestUniverse, furthest + 2 * exchanges.length + 1);
+  const movedOn: string[] = [];
   const returns: { replacements: Fixture[]; originals: Fixture[]; returnValues: ValueChange }[] = [];
 
   for (const exchange of exchanges) {
@@ -54,6 +55,7 @@ export function putBackFixtures(show: Show, fixtureIds: readonly string[]): Exch
       const original = { ...fixture, ...placed.position, fixtureNumber, selected, selectedSegmentIds };
       takenNumbers.add(fixtureNumber);
       originals.push(original);
+      movedOn.push(...describeMovedOn(fixture, original));
     }
     const returnValues = createValueReturn(exchange, replacements, originals, show.personalities);
     returns.push({ replacements, originals, returnValues });
@@ -62,7 +64,9 @@ export function putBackFixtures(show: Show, fixtureIds: readonly string[]): Exch
   const count = returns.reduce((total, { originals }) => total + originals.length, 0);
   return {
     undoLabel: `Put back ${counted(count, 'fixture')}`,
-    status: `Put back ${count} fixture(s) and restored their previous personalities`,
+    status: [summariseMovedOn(movedOn), `Put back ${count} fixture(s) and restored their previous personalities`]
+      .filter(Boolean)
+      .join('. '),
     changeProgrammer: (programmer) =>
       returns.reduce((current, { returnValues }) => changeProgrammerValues(current, returnValues), programmer),
     apply(draft) {

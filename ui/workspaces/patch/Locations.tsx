@@ -201,7 +201,7 @@ const columns: readonly Column[] = [
   { heading: 'Name' },
   { heading: <span className="location-layout">Layout type</span>, width: '15%' },
   { heading: <span className="location-object">Scene object</span>, width: '16%' },
-  { heading: 'Length', figure: true, width: 86 },
+  { heading: 'Length', figure: true, width: 96 },
   { heading: 'Fixtures', figure: true, width: 74 },
   { heading: <span className="location-power">Power</span>, figure: true, width: 98 },
   { heading: <span className="location-weight">Weight</span>, figure: true, width: 84 },
