@@ -144,7 +144,8 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   };
 
   page.addEventListener('pointerdown', () => desk.take(), true);
-  page.addEventListener('keydown', () => desk.take(), true);
+  // What is being typed is for the lamps at which it was begun.
+  page.addEventListener('keydown', ({ target }) => void (isTyped(target) || desk.take()), true);
   page.addEventListener('pointerdown', down);
   page.addEventListener('pointerup', up, true);
   page.addEventListener('pointercancel', letGo, true);
@@ -153,7 +154,10 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   page.addEventListener('input', input);
   page.addEventListener('change', change);
   page.addEventListener('keyup', keyUp);
-  page.addEventListener('focusin', ({ target }) => void (isTyped(target) && inHand.add(target)));
+  page.addEventListener('focusin', ({ target }) => {
+    desk.take();
+    if (isTyped(target)) inHand.add(target);
+  });
   page.addEventListener('focusout', ({ target }) => {
     if (inHand.delete(target as Element)) screen.request();
   });
