@@ -204,6 +204,6 @@ const columns: readonly Column[] = [
   { heading: 'Length', figure: true, width: 96 },
   { heading: 'Fixtures', figure: true, width: 74 },
   { heading: <span className="location-power">Power</span>, figure: true, width: 98 },
-  { heading: <span className="location-weight">Weight</span>, figure: true, width: 84 },
+  { heading: <span className="location-weight">Weight</span>, figure: true, width: 98 },
   { heading: <span className="location-keys">Distribute Fixtures</span>, width: 184 },
 ];
