@@ -1,18 +1,20 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { testFixture, testPersonality } from '../../../domain/patch/test-records';
 import { createMasterDraft, draftPlayback } from '../../../domain/playback/editing';
 import { createNewShow } from '../../../domain/show-file/new-show';
 import { replaceShow } from '../../app/files/open-show';
 import { undoShow } from '../../app/history';
+import { OutputLoop } from '../../app/output/output-loop';
 import { updateShow } from '../../app/show-changes';
 import { watch } from '../../app/store';
-import { editShow } from '../../app/testing';
+import { editShow, settle } from '../../app/testing';
 import { loneWindow } from '../../app/window-context';
 import { audioElementFor } from '../../shared/page/audio-elements';
 import { savePlaybackDraft } from './edit-playback';
 import { applyPlaybackFaderLevel, beginFaderDrag, endFaderDrag, movePlaybackFader, setPlaybackFader } from './faders';
 import { endLostFlashes, holdPlaybackFlash, setPlaybackFlash, timedFlashPlayback } from './flashes';
 import { followShowIdentity, releasePlayback } from './release';
-import { createDesk, holdOn, levelsOf, listOf, ONE, playbackOf, showOf, THREE, TWO } from './test-desk';
+import { createDesk, holdOn, levelsOf, listOf, ONE, playbackOf, saidBy, showOf, THREE, TWO } from './test-desk';
 
 test('a fader starts its cue list when it comes up, and only then', () => {
   const app = createDesk();
@@ -22,6 +24,37 @@ test('a fader starts its cue list when it comes up, and only then', () => {
   expect(playbackOf(app, ONE)).toMatchObject({ active: true, level: 0 });
   app.clock.advance(180);
   expect(playbackOf(app, ONE)).toMatchObject({ active: true, level: 60 });
+});
+
+test('a fader of a cue without a dimmer says why its lamps stay dark', async () => {
+  const app = createDesk((show) => {
+    show.personalities = [testPersonality('par', 'dimmer red')];
+    show.fixtures = [testFixture('lamp', { personalityId: 'par', address: 1 })];
+    const cue = { effects: [], fixtureTimings: {} };
+    show.cues = [
+      { ...cue, id: 'cue', values: { lamp: { red: { value: 100 } } } },
+      { ...cue, id: 'lit', values: { lamp: { dimmer: { value: 100 } } } },
+    ] as never;
+    holdOn(show, TWO, { label: 'Red' });
+    holdOn(show, THREE, { assignedType: 'cue', assignedId: 'lit', level: 0 });
+  });
+  const loop = new OutputLoop(app);
+  const raise = async (id: string) => {
+    app.status.say('');
+    beginFaderDrag(app, id);
+    applyPlaybackFaderLevel(app, id, 80);
+    for (let wait = 0; wait < 3; wait++) {
+      await settle();
+      app.clock.advance(100);
+    }
+    endFaderDrag(app, id, 80);
+    return saidBy(app);
+  };
+  expect(await raise(TWO)).toContain('Red sets no dimmer');
+  expect(await raise(THREE)).toBe('');
+  // Now another cue lights them.
+  expect(await raise(TWO)).toBe('');
+  loop.stop();
 });
 
 test('a fade leaves from the level on stage, writes 30 times a second at most, and arrives exactly', () => {

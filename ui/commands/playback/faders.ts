@@ -15,6 +15,7 @@ import { noteRunningLevel } from '../../app/run-on';
 import { updateShowRuntime } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
 import { pauseAudioOfStoppedLists } from './audio';
+import { noteDarkCue } from './dark-cues';
 import { linkPlaybackExecutor } from './executor-links';
 import { fadePlaybackLevel } from './fades';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
@@ -150,6 +151,8 @@ export function endFaderDrag(app: App, playbackId: string, value: number): void 
   if (!touched.delete(playbackId)) return;
   stop(commits, playbackId);
   if (commitPlaybackFaderLevel(app, playbackId, value)) recordFaderMove(app, playbackId, value);
+  const playback = findPlayback(app, playbackId);
+  if (value > 0 && playback?.assignedType === 'cue') noteDarkCue(app, playback);
 }
 
 /** Writes the level into the show. False when the show has it already. */
