@@ -43,6 +43,13 @@ describe('a press on a palette', () => {
     expect(app.programmer.getState().live.values['1']?.red?.paletteId).toBe('Red');
   });
 
+  it('says how many follow where some lack the attribute', () => {
+    const app = desk();
+    select(app, '1', '2', 'bar');
+    press(app, 'Wide');
+    expect(saidBy(app)).toBe('Recalled Wide on 2 of 3 fixtures');
+  });
+
   it('says so when it was made for other fixtures', () => {
     const app = desk((show) => {
       show.palettes = [{ ...red, recallScope: 'fixture' }];

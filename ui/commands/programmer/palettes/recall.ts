@@ -41,8 +41,10 @@ export function recallOnFixtures(app: App, palette: Palette): boolean {
   const plan = planRecall(show, palette, fixtures, timing, latestOutput(app, { preview: true }));
   // A colour that was mixed for other lamps says nothing to one with a colour wheel.
   const keys = new Set(plan.entries.map(({ key }) => key));
-  const isHeard = [...keys].some((key) => attributeTargets(show, fixtures, key).length > 0);
-  if (!isHeard && palette.effects.length === 0 && !palette.pixelMapper) {
+  const following = new Set(
+    [...keys].flatMap((key) => attributeTargets(show, fixtures, key).map((own) => own.fixture)),
+  );
+  if (following.size === 0 && palette.effects.length === 0 && !palette.pixelMapper) {
     app.status.say(`${palette.name} has no values for the selected fixtures`);
     return false;
   }
@@ -54,7 +56,9 @@ export function recallOnFixtures(app: App, palette: Palette): boolean {
   if (palette.effects.length > 0) startEffects(app, palette, fade);
   if (palette.pixelMapper) fadeInPixelMap(app, palette.pixelMapper, fade);
   const over = ` over ${fade.toFixed(1)}s with ${overlap.toFixed(1)}s ${direction} overlap`;
-  app.status.say(`Recalled ${palette.name}${fade > 0 || overlap > 0 ? over : ''}`);
+  const some = following.size > 0 && following.size < fixtures.length;
+  const on = some ? ` on ${following.size} of ${fixtures.length} fixtures` : '';
+  app.status.say(`Recalled ${palette.name}${on}${fade > 0 || overlap > 0 ? over : ''}`);
   return true;
 }
 
