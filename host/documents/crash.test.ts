@@ -27,7 +27,8 @@ describe('a process that is killed while it writes', () => {
     const data = join(folder, 'killed');
     await mkdir(data);
     let cutOff = 0;
-    for (let kill = 0; kill < 12; kill++) {
+    // It has to be killed in the middle of a write at least once, or the loop proves nothing.
+    for (let kill = 0; kill < 12 || cutOff === 0; kill++) {
       const child = spawn(process.execPath, [program, 'loop', data], { stdio: ['ignore', 'pipe', 'inherit'] });
       let output = '';
       child.stdout.on('data', (text) => {
@@ -55,8 +56,6 @@ describe('a process that is killed while it writes', () => {
       expect((await read('saved-show-baselines.json')).shows.show.path).toBe(join(data, 'show.json'));
       cutOff += (await readdir(data)).filter((name) => name.endsWith('.tmp')).length;
     }
-    // Otherwise the process was never killed in the middle of a write, and the loop proved nothing.
-    expect(cutOff).toBeGreaterThan(0);
   });
 });
 
