@@ -80,12 +80,15 @@ export function quantiseCueTimes<Event extends TimedEvent>(events: readonly Even
   return events.map((event) => ({ ...event, time: snapTimelineTime(event.time, settings) }));
 }
 
+/** Seconds within which one press can mean only one cue. */
+const closest = 0.075;
+
 /** Of a run of events, each close to the one before it, only the last one stays. */
-export function mergeCloseCueTimes<Event extends TimedEvent>(events: readonly Event[], ms = 75): Event[] {
+export function mergeCloseCueTimes<Event extends TimedEvent>(events: readonly Event[]): Event[] {
   const merged: Event[] = [];
   for (const event of events.filter(({ time }) => Number.isFinite(time)).sort((a, b) => a.time - b.time)) {
     const last = merged.at(-1);
-    if (last && event.time - last.time <= ms / 1000 + 1e-9) merged[merged.length - 1] = event;
+    if (last && event.time - last.time <= closest + 1e-9) merged[merged.length - 1] = event;
     else merged.push(event);
   }
   return merged;

@@ -10,21 +10,23 @@ const SPAN = 16;
 const KICK_FREQUENCY = 150;
 const STEPS_PER_SECOND = 100;
 
+const BEATS_PER_BAR = 4;
+
 export type SongBeats = Pick<AudioAnalysis, 'bpm' | 'beatOffset' | 'beats'>;
 
 /** The beats of a whole song, each with its place in the bar. Nothing where nothing beats. */
-export function findSongBeats(samples: Float32Array, sampleRate: number, beatsPerBar = 4): SongBeats | undefined {
+export function findSongBeats(samples: Float32Array, sampleRate: number): SongBeats | undefined {
   const found = findBeats(samples, sampleRate);
   if (!found || found.beats.length < 2) return undefined;
   const kicks = findKicks(samples, sampleRate);
   // Over a whole song the figure is surer than over a few bars.
   const isSlow = isDoubled({ bpm: found.bpm, between: found.between - 0.1 });
   const times = isSlow ? everyNth(found.beats, 2, strongest(found.beats, 2, kicks)) : found.beats;
-  const first = strongest(times, beatsPerBar, kicks);
+  const first = strongest(times, BEATS_PER_BAR, kicks);
   const beats = times.map(
     (time, index): AudioBeat => ({
       time: roundToThousandth(time),
-      beat: placeInBar(index - first, beatsPerBar),
+      beat: placeInBar(index - first, BEATS_PER_BAR),
     }),
   );
   return { bpm: tempoOf(times), beatOffset: beats[first]?.time ?? 0, beats };

@@ -1,7 +1,7 @@
 import { isSameData } from '../core/identity';
 import { isRecord } from '../core/maps';
 import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
-import { finiteOr, idOr, textOr } from '../core/read';
+import { finiteOr, flagOr, idOr, textOr } from '../core/read';
 import type { ControllableTarget, MidiMapping } from '../records/control';
 
 /** A mapping from a file, a controller or an older show; nothing for what maps no message to a target. */
@@ -24,7 +24,7 @@ export function normaliseMidiMapping(stored: unknown): MidiMapping | undefined {
     inputName: textOr(stored.inputName, 'Any MIDI input'),
     outputId: textOr(stored.outputId, '*'),
     outputName: textOr(stored.outputName, 'All MIDI outputs'),
-    feedbackEnabled: Boolean(stored.feedbackEnabled ?? true),
+    feedbackEnabled: flagOr(stored.feedbackEnabled, true),
     messageType,
     channel: clampInteger(stored.channel, 1, 1, 16),
     number: clampInteger(stored.number, 0, 0, 127),

@@ -41,6 +41,11 @@ export function isFiniteNumber(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value);
 }
 
+/** Of items, addresses and universes: a whole one, from 1 on. */
+export function isWholeNumber(value: unknown, max = Number.MAX_SAFE_INTEGER): value is number {
+  return Number.isInteger(value) && (value as number) >= 1 && (value as number) <= max;
+}
+
 export function mapRange(value: number, inMin: number, inMax: number, outMin: number, outMax: number): number {
   const fraction = inMax === inMin ? 0 : clampNumber((value - inMin) / (inMax - inMin), 0, 1);
   return outMin + fraction * (outMax - outMin);

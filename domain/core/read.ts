@@ -50,6 +50,11 @@ export function idOr(value: unknown, prefix: string): string {
   return hasText(value) ? value : createId(prefix);
 }
 
+/** For switches that are on, or off, until somebody says otherwise. */
+export function flagOr(value: unknown, fallback: boolean): boolean {
+  return Boolean(value ?? fallback);
+}
+
 export function finiteOr<T>(value: unknown, fallback: T): number | T {
   return isFiniteNumber(value) ? value : fallback;
 }

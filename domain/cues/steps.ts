@@ -41,7 +41,7 @@ export function restoreCueListOrder(cueList: CueList, earlier: readonly CueListS
 /** Every fixture that a cue of the list touches, in the order of the steps. */
 export function collectCueListFixtureIds(
   { steps }: Pick<CueList, 'steps'>,
-  pixelMapperLayouts: readonly PixelMapperLayout[] = [],
+  pixelMapperLayouts: readonly PixelMapperLayout[],
 ): string[] {
   const ids = new Set<string>();
   for (const { cue } of steps) {

@@ -138,8 +138,10 @@ export function sampleEffectTrack(
     : segmentValue(segment, track.attribute);
 }
 
+const tolerance = 0.005;
+
 /** Drops the keyframes that lie on a straight line between their neighbours, within the tolerance. */
-export function simplifyKeyframes(keyframes: EffectKeyframe[], tolerance = 0.005): EffectKeyframe[] {
+export function simplifyKeyframes(keyframes: EffectKeyframe[]): EffectKeyframe[] {
   if (keyframes.length <= 2) return keyframes;
   const kept = new Set([0, keyframes.length - 1]);
   const spans: [number, number][] = [[0, keyframes.length - 1]];

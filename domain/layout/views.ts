@@ -1,6 +1,6 @@
 import { isSameData, mapUnchanged } from '../core/identity';
 import { createRecord, isRecord } from '../core/maps';
-import { clampInteger, clampNumber, isFiniteNumber } from '../core/numbers';
+import { clampInteger, clampNumber, isFiniteNumber, isWholeNumber } from '../core/numbers';
 import { asList, asObject, finiteOr, idOr, roundOr, textOr } from '../core/read';
 import { capitalise } from '../core/text';
 import type { ControlWindow, PanelGrid, PanelKind, SavedLayout } from '../records/layout';
@@ -25,7 +25,7 @@ export const defaultViewWindows: readonly Readonly<ControlWindow>[] = [
   { id: 'win-playbacks', title: 'Playbacks', view: 'playbacks', x: 1, y: 5, w: 7, h: 3 },
 ];
 
-export function createDefaultView(recordedAt = Date.now()): SavedLayout {
+export function createDefaultView(): SavedLayout {
   return {
     id: 'view-default',
     slot: 1,
@@ -33,7 +33,7 @@ export function createDefaultView(recordedAt = Date.now()): SavedLayout {
     windows: defaultViewWindows.map((window) => ({ ...window })),
     gridRows: defaultViewGrid.rows,
     gridColumns: defaultViewGrid.columns,
-    recordedAt,
+    recordedAt: Date.now(),
   };
 }
 
@@ -42,7 +42,7 @@ export function normaliseSavedViews(stored: readonly unknown[], legacy = false):
   const slots = new UniqueNumbers();
   return stored.map((entry, index) => {
     const view = asObject(entry);
-    const slot = Number.isInteger(view.slot) && (view.slot as number) > 0 ? (view.slot as number) : index + 1;
+    const slot = isWholeNumber(view.slot) ? view.slot : index + 1;
     const grid = normalisePanelGrid({ rows: view.gridRows, columns: view.gridColumns });
     return {
       ...(view as unknown as SavedLayout),

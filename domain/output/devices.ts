@@ -1,9 +1,8 @@
 import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
-import { isMissing, optionalText } from '../core/read';
+import { flagOr, isMissing, optionalText } from '../core/read';
 import type { OutputDevice, OutputPort, RouteProtocol, StoredNetworkInterface } from '../records/output';
-import { flag } from './read';
 import { clampOutputUniverse, normaliseRouteProtocol, wholeNumber } from './universes';
 
 const connections = ['discovered', 'manual', 'usb'] as const;
@@ -33,7 +32,7 @@ function normaliseOutputDevice(value: unknown, index: number): OutputDevice {
     lastSeen: isFiniteNumber(stored.lastSeen) ? stored.lastSeen : optionalText(stored.lastSeen),
     error: optionalText(stored.error),
     ports: ports.map((port, portIndex) => normaliseOutputPort(port, portIndex, type)),
-    manual: flag(stored.manual, connection === 'manual'),
+    manual: flagOr(stored.manual, connection === 'manual'),
   };
 }
 
@@ -50,7 +49,7 @@ function normaliseOutputPort(value: unknown, index: number, type: RouteProtocol)
     subnet: wholeNumber(stored.subnet),
     portIndex: isFiniteNumber(stored.portIndex) ? stored.portIndex : index,
     direction: optionalText(stored.direction) || 'output',
-    enabled: flag(stored.enabled, true),
+    enabled: flagOr(stored.enabled, true),
   };
 }
 

@@ -1,3 +1,4 @@
+import { messageOf } from '../core/text';
 import type { RoutesByUniverse } from '../records/output';
 import {
   type DmxFrameAnswer,
@@ -101,7 +102,7 @@ export class DmxSender {
       status = sendStatus({ ...answer, errors: [...errors, ...conflicts.map((message) => ({ message }))] }, routes);
     } catch (error) {
       this.writer.repeatRoutes();
-      status = error instanceof Error ? error.message : String(error);
+      status = messageOf(error);
     }
     const report = JSON.stringify([status, errors]);
     if (report === this.reported) return;

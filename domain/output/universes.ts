@@ -2,11 +2,10 @@ import { isSameData, memoised } from '../core/identity';
 import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 import { clampInteger, isFiniteNumber } from '../core/numbers';
-import { optionalText } from '../core/read';
+import { flagOr, optionalText } from '../core/read';
 import { patchedUniverses } from '../fixtures/break-address';
 import type { DmxUniverse, OutputRoute, RouteProtocol } from '../records/output';
 import type { Fixture } from '../records/patch';
-import { flag } from './read';
 
 /** The last universe that sACN knows, and the last that fixtures can be patched in. */
 export const highestUniverse = 63999;
@@ -113,7 +112,7 @@ function normaliseUniverse(stored: Record<string, unknown>, index: number): DmxU
     enabled: Boolean(stored.enabled),
     networkInterface: optionalText(stored.networkInterface) || 'default',
     targetHost: optionalText(stored.targetHost) || broadcastAddress,
-    broadcast: flag(stored.broadcast, true),
+    broadcast: flagOr(stored.broadcast, true),
     refreshRate: clampRefreshRate(stored.refreshRate),
     mergeMode: optionalText(stored.mergeMode) || 'htp',
     priority: clampPriority(stored.priority),
@@ -154,7 +153,7 @@ function normaliseOutputRoute(value: unknown, position: number, internalUniverse
     id: optionalText(stored.id) || createId('route'),
     name: optionalText(stored.name) || `${protocol.toUpperCase()} Route ${position + 1}`,
     protocol,
-    enabled: flag(stored.enabled, true),
+    enabled: flagOr(stored.enabled, true),
     deviceId: optionalText(stored.deviceId),
     portId: optionalText(stored.portId),
     targetHost: optionalText(stored.targetHost) || (isArtnet ? broadcastAddress : undefined),
@@ -162,8 +161,8 @@ function normaliseOutputRoute(value: unknown, position: number, internalUniverse
     universe: clampOutputUniverse(protocol, stored.universe, fallback),
     net: wholeNumber(stored.net),
     subnet: wholeNumber(stored.subnet),
-    broadcast: flag(stored.broadcast, isArtnet),
-    multicast: flag(stored.multicast, protocol === 'sacn'),
+    broadcast: flagOr(stored.broadcast, isArtnet),
+    multicast: flagOr(stored.multicast, protocol === 'sacn'),
     priority: clampPriority(stored.priority),
     usbId: optionalText(stored.usbId),
     state: optionalText(stored.state) || 'pending-discovery',

@@ -1,4 +1,5 @@
 import { memoised } from '../core/identity';
+import { patchedUniverses } from '../fixtures/break-address';
 import type { Show } from '../records/show';
 import { planRoutes } from './route-plan';
 
@@ -6,7 +7,7 @@ type Patch = Pick<Show, 'fixtures' | 'dmxUniverses' | 'networkInterfaces' | 'out
 
 /** The universes with fixtures whose light goes nowhere: switched off, without a route, or behind closed doors. */
 export const unsentUniverses = memoised((show: Patch): readonly number[] => {
-  const used = usedUniverses(show);
+  const used = patchedUniverses(show.fixtures);
   const routes = planRoutes({ ...show, dmxUniverses: show.dmxUniverses.filter(({ universe }) => used.has(universe)) });
   return [...used].filter((universe) => !routes[universe]?.length).sort((a, b) => a - b);
 });
@@ -14,16 +15,7 @@ export const unsentUniverses = memoised((show: Patch): readonly number[] => {
 /** Whether light can reach any lamp; a show without lamps lacks none. */
 export function isAnythingSent(show: Patch): boolean {
   const unsent = unsentUniverses(show);
-  return unsent.length === 0 || usedUniverses(show).size > unsent.length;
-}
-
-function usedUniverses({ fixtures }: Pick<Patch, 'fixtures'>): Set<number> {
-  const used = new Set<number>();
-  for (const { universe, dmxBreaks } of fixtures) {
-    used.add(universe);
-    if (dmxBreaks) for (const place of Object.values(dmxBreaks)) used.add(place.universe);
-  }
-  return used;
+  return unsent.length === 0 || patchedUniverses(show.fixtures).size > unsent.length;
 }
 
 /** In a few words, for where it stands all the time; nothing when there is nothing to say. */

@@ -3,10 +3,10 @@ import type { Attribute } from '../records/fixture-types';
 import type { Fixture, FixtureAttributeOption } from '../records/patch';
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
+import { byId } from '../show/show-index';
 import { isAttributeOptionConfigured } from './attribute-options';
 import { allPersonalityAttributes } from './attribute-targets';
 import { freezeValueFor, valuesToFreeze } from './fixture-options';
-import { typesById } from './transfer-values';
 
 /** What one attribute does otherwise than its type says, and the output at which it can be frozen. */
 export type OptionRecord = FixtureAttributeOption & { value: number };
@@ -42,9 +42,8 @@ export function readFixtureOptions(
   fixtureIds: readonly string[],
   liveValue: LiveValue,
 ): FixtureOptionsForm {
-  const patched = new Map(show.fixtures.map((fixture) => [fixture.id, fixture]));
-  const fixtures = fixtureIds.flatMap((id) => patched.get(id) ?? []);
-  const types = typesById(show.personalities);
+  const fixtures = fixtureIds.flatMap((id) => byId(show.fixtures).get(id) ?? []);
+  const types = byId(show.personalities);
   const usedTypes = new Set(fixtures.flatMap(({ personalityId }) => types.get(personalityId) ?? []));
   const attributes = new Map<string, Attribute>();
   for (const type of usedTypes) {
@@ -82,7 +81,7 @@ export function readFixtureOptions(
  */
 export function saveFixtureOptions(show: Show, form: FixtureOptionsForm, liveValue: LiveValue): ShowEdit {
   const wanted = new Set(form.fixtureIds);
-  const types = typesById(show.personalities);
+  const types = byId(show.personalities);
   const updated = new Map<string, Partial<Fixture>>();
   for (const fixture of show.fixtures) {
     if (!wanted.has(fixture.id)) continue;

@@ -10,6 +10,7 @@ import type { Fixture, FixtureExchange } from '../records/patch';
 import type { Programmer } from '../records/programmer';
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
+import { byId } from '../show/show-index';
 import { ChannelMap, describeMovedOn, highestOf, summariseMovedOn, universeSize } from './addresses';
 import { mapPersonalityAttributes } from './attribute-mapping';
 import { exchangeReplacementIds } from './exchange';
@@ -22,7 +23,6 @@ import {
   createValueTransfer,
   markConversion,
   spreadItem,
-  typesById,
 } from './transfer-values';
 
 /** An exchange also takes what the programmer holds to the other fixtures. */
@@ -81,7 +81,7 @@ export function exchangeFixtures(show: Show, request: ExchangeRequest): Exchange
   const notes =
     replacements.length === originals.length ? [summariseMovedOn(movedOn), noteNames(originals, replacements)] : [];
 
-  const types = typesById(show.personalities);
+  const types = byId(show.personalities);
   const mappings = [...groupBy(originals, ({ personalityId }) => types.get(personalityId))].flatMap(([type, same]) => {
     const own = type ? mapPersonalityAttributes(type, personality).mappings : [];
     return same.flatMap(() => own);

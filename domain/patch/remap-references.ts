@@ -8,9 +8,9 @@ import type { Fixture } from '../records/patch';
 import type { PixelMapperCell } from '../records/pixel-mapper';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
-import { baseFixtureId } from '../show/show-index';
+import { baseFixtureId, byId } from '../show/show-index';
 import { mirrorActiveLayout } from '../stage/location-objects';
-import { allStoredCues, cellTargetOn, spreadIndex, spreadItem, typesById } from './transfer-values';
+import { allStoredCues, cellTargetOn, spreadIndex, spreadItem } from './transfer-values';
 
 type TargetFixture = Pick<Fixture, 'id' | 'personalityId'>;
 
@@ -31,7 +31,7 @@ export function remapFixtureReferences(
   targets: readonly TargetFixture[],
   keepSources = false,
 ): void {
-  const remapping = { sources, targets, types: typesById(snapshot(show.personalities)), keepSources };
+  const remapping = { sources, targets, types: byId(snapshot(show.personalities)), keepSources };
   const ids = (list: string[]) => remapFixtureIds(list, remapping, (_, replacement) => replacement.id);
   for (const group of show.groups) group.fixtureIds = ids(group.fixtureIds);
   for (const master of show.masters) {

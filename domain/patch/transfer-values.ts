@@ -7,7 +7,7 @@ import type { Attribute, Personality } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
 import type { Programmer, ProgrammerValues } from '../records/programmer';
 import type { Show } from '../records/show';
-import { baseFixtureId } from '../show/show-index';
+import { baseFixtureId, byId } from '../show/show-index';
 import { createValueConversion, type StoredValue } from './attribute-mapping';
 
 // What was recorded for some fixtures (the sources) goes on to others (the targets): the replacements of an exchange,
@@ -44,10 +44,6 @@ export function cellTargetOn(
   return cell ? `${replacement.id}.${cell.id}` : replacement.id;
 }
 
-export function typesById(personalities: readonly Personality[]): Map<string, Personality> {
-  return new Map(personalities.map((personality) => [personality.id, personality]));
-}
-
 interface ChangedValues<T extends StoredValue> {
   dropped: readonly string[];
   added: ReadonlyMap<string, Record<string, T>>;
@@ -63,7 +59,7 @@ export function createValueTransfer(
   personalities: readonly Personality[],
   keepSources: boolean,
 ): ValueChange {
-  const types = typesById(personalities);
+  const types = byId(personalities);
   const targetIds = new Set(targets.map((target) => target.id));
   const concernedIds = new Set([...targetIds, ...sources.map((source) => source.id)]);
   const conversionBetween = rememberConversions(types);
@@ -105,7 +101,7 @@ export function markConversion(
   personalityId: string,
   personalities: readonly Personality[],
 ): number {
-  const types = typesById(personalities);
+  const types = byId(personalities);
   const samples = [...new Set(sources.map((source) => source.personalityId))].map((sourceType) => {
     const { attributes = [], segments = [] } = types.get(sourceType) ?? {};
     const from = { id: 'from', personalityId: sourceType };

@@ -178,12 +178,12 @@ const entryHeight = (lines: readonly string[]) => Math.max(8, keyLine * lines.le
 
 /** Shares the room inside the border between the drawing and the two lists. */
 export function layoutSheetPanels(
-  settings: Pick<RigDrawingSettings, 'keyPosition' | 'showKey' | 'showSchedule' | 'labelSizeMm'>,
+  settings: Pick<RigDrawingSettings, 'keyPosition' | 'labelSizeMm'>,
   content: Box,
   entries: readonly FixtureKeyEntry[],
   rows: readonly ScheduleRow[],
-  showKey = settings.showKey,
-  showSchedule = settings.showSchedule,
+  showKey: boolean,
+  showSchedule: boolean,
 ): SheetPanels {
   const isRight = settings.keyPosition === 'right';
   const keyWidth = showKey

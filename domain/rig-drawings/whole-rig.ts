@@ -26,13 +26,9 @@ import { fixtureInk, fixtureSymbolSize, placeFixtureSymbols, symbolOutline } fro
 import { drawingFixtures, drawingSceneObjects, wholeRigElevationId, wholeRigPlanId } from './visibility';
 
 /** Where everything is, in metres of the stage. */
-function measureWholeRig(
-  show: RigShow,
-  objects: readonly SceneObject[],
-  fixtures: readonly Fixture[] = drawingFixtures(show),
-) {
+function measureWholeRig(show: RigShow, objects: readonly SceneObject[]) {
   const order = new Map(show.fixtures.map((fixture, index) => [fixture, index]));
-  const placed = placeFixtures(show, fixtures, (fixture) => order.get(fixture) ?? 0);
+  const placed = placeFixtures(show, drawingFixtures(show), (fixture) => order.get(fixture) ?? 0);
   const byPosition = groupBy(placed, ({ fixture }) => fixture.locationId);
   const positions = show.patchLocations.flatMap((position) => {
     const own = byPosition.get(position.id) ?? [];

@@ -13,25 +13,22 @@ import { createPatchLocation } from '../stage/locations';
 import { ensureTrussSceneObject } from '../stage/trusses';
 import { addDemoContent, createDemoSheet } from './demo-content';
 
-export { defaultViewGrid } from '../layout/grids';
-export { createDefaultView, defaultViewWindows } from '../layout/views';
-
 export const defaultShowName = 'Kestrane Show';
 
 /** Each page has at least so many handles. */
 export const defaultHandlesPerPage = 12;
 
-export function createPlaybackPages(count = 3): PlaybackPage[] {
-  return Array.from({ length: count }, (_, index) => ({
+export function createPlaybackPages(): PlaybackPage[] {
+  return Array.from({ length: 3 }, (_, index) => ({
     id: `page-${index + 1}`,
     number: index + 1,
     name: `Page ${index + 1}`,
   }));
 }
 
-function createPlaybackHandles(pages: readonly PlaybackPage[], perPage: number = defaultHandlesPerPage): Playback[] {
+function createPlaybackHandles(pages: readonly PlaybackPage[]): Playback[] {
   return pages.flatMap((page) =>
-    Array.from({ length: perPage }, (_, index) =>
+    Array.from({ length: defaultHandlesPerPage }, (_, index) =>
       createPlaybackHandle(page.id, index + 1, `pb-${page.number}-${index + 1}`),
     ),
   );

@@ -2,7 +2,7 @@
 // A big show has millions of values, so the loops here make no object that they don't keep.
 
 import { isSameData } from '../core/identity';
-import { isRecord } from '../core/maps';
+import { copyRecord, createRecord, isRecord } from '../core/maps';
 import { isMissing } from '../core/read';
 import type { CueValue } from '../records/cues';
 import type { Fixture } from '../records/patch';
@@ -26,14 +26,6 @@ export interface FoldedValues {
 }
 
 export type FixturesById = ReadonlyMap<string, Pick<Fixture, 'personalityId'>>;
-
-/**
- * A copy that takes any key as an ordinary entry. Made this way it stays as small and quick as an object literal, which
- * an object that is created without a prototype is not.
- */
-function copyEntries<T>(source: Readonly<Record<string, T>>): Record<string, T> {
-  return Object.setPrototypeOf({ ...source }, null);
-}
 
 export function targetPersonalityId(fixturesById: FixturesById, target: string): string | undefined {
   const fixture = fixturesById.get(target) ?? fixturesById.get(target.split('.', 1)[0] as string);
@@ -63,7 +55,7 @@ export function foldFixtureTypeValues(
     for (const target of fixtureIds) commonOf.set(target, common);
   }
 
-  const rest: StoredValues = copyEntries({});
+  const rest: StoredValues = createRecord();
   for (const target of targets) {
     const attributes = remainingValues(values[target] as StoredAttributes, target, commonOf.get(target), write);
     if (attributes) rest[target] = attributes;
@@ -86,7 +78,7 @@ function groupByType(targets: readonly string[], fixturesById: FixturesById): Ma
 function commonValues(targets: readonly string[], values: StoredValues, write: WriteValue) {
   const [first, ...others] = targets;
   if (first === undefined || others.length === 0) return undefined;
-  const common = copyEntries(values[first] as StoredAttributes);
+  const common = copyRecord(values[first] as StoredAttributes);
   let keys = Object.keys(common);
   for (const key of keys) common[key] = write(common[key] as StoredValue, first, key);
   for (const target of others) {
@@ -98,7 +90,7 @@ function commonValues(targets: readonly string[], values: StoredValues, write: W
     if (!keys.every(isShared)) keys = keys.filter(isShared);
     if (keys.length === 0) return undefined;
   }
-  const shared: StoredAttributes = copyEntries({});
+  const shared: StoredAttributes = createRecord();
   for (const key of keys) shared[key] = common[key] as StoredValue;
   return shared;
 }
@@ -139,7 +131,7 @@ function remainingValues(
     const value = attributes[key] as StoredValue;
     const written = write(value, target, key);
     isChanged ||= written !== value;
-    rest ??= copyEntries({});
+    rest ??= createRecord();
     rest[key] = written;
   }
   return isChanged ? rest : attributes;
@@ -166,17 +158,17 @@ export function expandFixtureTypeValues(
       if (typeof target !== 'string' || targetPersonalityId(fixturesById, target) !== group.personalityId) {
         throw new Error('Fixture-type values reference an incompatible or missing fixture.');
       }
-      const attributes = copyEntries(group.values);
+      const attributes = copyRecord(group.values);
       for (const key of incomplete) attributes[key] = read(attributes[key] as StoredValue, target, key);
       const earlier = common.get(target);
       common.set(target, earlier ? addValues(earlier, attributes) : attributes);
     }
   }
 
-  const expanded: StoredValues = copyEntries({});
+  const expanded: StoredValues = createRecord();
   for (const target of Object.keys(values)) {
     const own = values[target] as StoredAttributes;
-    expanded[target] = isRecord(own) ? addValues(common.get(target) ?? copyEntries({}), own, target, read) : own;
+    expanded[target] = isRecord(own) ? addValues(common.get(target) ?? createRecord(), own, target, read) : own;
     common.delete(target);
   }
   for (const [target, attributes] of common) expanded[target] = attributes;

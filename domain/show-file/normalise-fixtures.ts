@@ -1,7 +1,7 @@
 // Fixtures, their types and their exchanges as they come from files.
 
 import { createRecord, isRecord } from '../core/maps';
-import { clampInteger, isFiniteNumber } from '../core/numbers';
+import { clampInteger, isFiniteNumber, isWholeNumber } from '../core/numbers';
 import { asList, asObject, type Fields, finiteOr, idOr, oneOf, textOr } from '../core/read';
 import { firstBreakFootprint } from '../fixtures/break-address';
 import { applyPowerDefaults } from '../fixtures/personality-power';
@@ -151,10 +151,6 @@ function readBreakPatch(stored: unknown): DmxBreakPatch | undefined {
   return isWholeNumber(universe, highestUniverse) && isWholeNumber(address, universeSize)
     ? { universe, address }
     : undefined;
-}
-
-function isWholeNumber(value: unknown, max: number): value is number {
-  return Number.isInteger(value) && (value as number) >= 1 && (value as number) <= max;
 }
 
 /** The output calculates with it: a limit that is no number would put the lamp out. */

@@ -1,5 +1,5 @@
 import { isRecord } from '../core/maps';
-import { isFiniteNumber, toNumber } from '../core/numbers';
+import { isFiniteNumber, isWholeNumber, toNumber } from '../core/numbers';
 import { asList, asObject, asText, type Fields, isMissing } from '../core/read';
 import { finish, type Steps } from '../core/steps';
 import { messageOf } from '../core/text';
@@ -172,8 +172,8 @@ function checkFixtures(show: Fields, fixtures: Fields[], errors: string[], warni
     }
     if (!isMissing(trussChord) && !trussChords.has(trussChord)) errors.push(`${label} has an invalid truss chord.`);
     if (!isMissing(powerLoadAmps) && !isAtLeastZero(powerLoadAmps)) errors.push(`${label} has an invalid power load.`);
-    if (!isWholeNumber(universe, 1)) errors.push(`${label} has an invalid universe.`);
-    if (!isWholeNumber(address, 1, 512)) errors.push(`${label} has an invalid DMX address.`);
+    if (!isWholeNumber(universe)) errors.push(`${label} has an invalid universe.`);
+    if (!isWholeNumber(address, 512)) errors.push(`${label} has an invalid DMX address.`);
     const footprint = footprints.get(personalityId);
     if (isFiniteNumber(address) && isFiniteNumber(footprint) && address + footprint - 1 > 512) {
       errors.push(`${label} exceeds the end of its DMX universe.`);
@@ -359,8 +359,4 @@ function isBlank(value: unknown): boolean {
 
 function isAtLeastZero(value: unknown): boolean {
   return isFiniteNumber(value) && value >= 0;
-}
-
-function isWholeNumber(value: unknown, min: number, max = Number.MAX_SAFE_INTEGER): boolean {
-  return Number.isInteger(value) && (value as number) >= min && (value as number) <= max;
 }

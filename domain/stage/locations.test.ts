@@ -9,7 +9,6 @@ import {
 } from './location-geometry';
 import { createPatchLocation, normalisePatchLocations } from './locations';
 import { normaliseSceneObjects } from './objects';
-import { normaliseLayoutPosition } from './placement';
 import { autoPositionFixturesOnLocations } from './positioning';
 
 function location(parts: Partial<PatchLocation> = {}): PatchLocation {
@@ -102,21 +101,5 @@ describe('fixtures on a location', () => {
     expect(order.map(([id]) => id)).toEqual(['f0', 'f3', 'f1', 'f4', 'f2', 'f5']);
     expect(autoPositionFixturesOnLocations(show, ['empty'], 'fixture-number', true)).toBe(0);
     expect(autoPositionFixturesOnLocations(show, ['here'], 'fixture-number', true)).toBe(12);
-  });
-});
-
-it('takes only sound values from an edited placement', () => {
-  const next = normaliseLayoutPosition(
-    { x: 60, y: 50, rotation: 10 },
-    { x: Number.NaN, rotation: 500, position3D: { x: 1, y: -2, z: Number.NaN }, elevation: -1 },
-    2.4,
-  );
-  expect(next).toEqual({
-    x: 60,
-    y: 50,
-    rotation: 180,
-    elevation: 0,
-    position3D: { x: 1, y: 0, z: 0 },
-    rotation3D: { x: 0, y: 10, z: 0 },
   });
 });

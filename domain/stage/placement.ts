@@ -87,37 +87,6 @@ export function defaultFixturePosition2D(index: number): VisualiserLayoutPositio
   return { x: 8 + (index % 8) * 11, y: 14 + Math.floor(index / 8) * 15, rotation: 0 };
 }
 
-/** A fixture's placement after an edit; what the edit leaves out or garbles stays. */
-export function normaliseLayoutPosition(
-  current: VisualiserLayoutPosition,
-  update: Partial<VisualiserLayoutPosition>,
-  trimHeight = defaultHeight,
-): VisualiserLayoutPosition {
-  const position = fixturePosition3D(current, trimHeight);
-  const rotation = fixtureRotation3D(current);
-  const { position3D, rotation3D } = update;
-  const next: VisualiserLayoutPosition = {
-    ...current,
-    x: finiteOr(update.x, current.x),
-    y: finiteOr(update.y, current.y),
-    position3D: {
-      x: finiteOr(position3D?.x, position.x),
-      y: Math.max(0, finiteOr(position3D?.y, position.y)),
-      z: finiteOr(position3D?.z, position.z),
-    },
-    rotation3D: {
-      x: isFiniteNumber(rotation3D?.x) ? clampDegrees(rotation3D.x) : rotation.x,
-      y: isFiniteNumber(rotation3D?.y) ? clampDegrees(rotation3D.y) : rotation.y,
-      z: isFiniteNumber(rotation3D?.z) ? clampDegrees(rotation3D.z) : rotation.z,
-    },
-  };
-  if (update.rotation !== undefined) next.rotation = clampDegrees(update.rotation);
-  if (isFiniteNumber(update.elevation)) next.elevation = Math.max(0, update.elevation);
-  if (update.rotationX !== undefined) next.rotationX = clampDegrees(update.rotationX);
-  if (update.rotationZ !== undefined) next.rotationZ = clampDegrees(update.rotationZ);
-  return next;
-}
-
 /** Where something is to go: metres, and degrees as a placement keeps them. What is left out or no number stays. */
 export interface PlacementMove {
   position?: Partial<Vector3>;
@@ -131,9 +100,11 @@ export function movePlacement(
   trimHeight = defaultHeight,
 ): VisualiserLayoutPosition {
   const position3D = merge(fixturePosition3D(current, trimHeight), move.position);
-  const turned = merge(fixtureRotation3D(current), move.rotation);
-  const rotation3D = { x: normaliseDegrees(turned.x), y: normaliseDegrees(turned.y), z: normaliseDegrees(turned.z) };
-  return normaliseLayoutPosition(current, {
+  position3D.y = Math.max(0, position3D.y);
+  const { x, y, z } = merge(fixtureRotation3D(current), move.rotation);
+  const rotation3D = { x: normaliseDegrees(x), y: normaliseDegrees(y), z: normaliseDegrees(z) };
+  return {
+    ...current,
     ...layoutPositionFrom3D(position3D),
     position3D,
     elevation: position3D.y,
@@ -141,7 +112,7 @@ export function movePlacement(
     rotation: rotation3D.y,
     rotationX: rotation3D.x,
     rotationZ: rotation3D.z,
-  });
+  };
 }
 
 /**

@@ -171,7 +171,7 @@ it('turns bytes into percent, and percent into degrees', () => {
   const pan = testAttribute('pan', 1, { fineChannel: 2, fineChannels: [2], resolution: 16, homeValue: 50 });
   expect(attributePercentFromDmx(pan, [0, 0, 255, 255], 3)).toBe(100);
   expect(attributePercentFromDmx(pan, [0, 0, 255], 3)).toBe(50);
-  expect(attributePercentFromDmx(pan, undefined, 1, 7)).toBe(7);
+  expect(attributePercentFromDmx(pan, undefined, 1)).toBe(50);
   const degrees = (gdtf: Attribute['gdtf']) => physicalValueAtPercent({ ...pan, gdtf }, 75, -270, 270);
   expect([degrees(undefined), degrees({ physicalFrom: 200, physicalTo: -200 })]).toEqual([135, -100]);
   const halves = [part('Pan 0 32767 0 90'), part('Pan 32768 65535 0 -90')];

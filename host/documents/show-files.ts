@@ -1,3 +1,4 @@
+import { messageOf } from '../../domain/core/text';
 import type { BridgeResult } from '../bridge/channels';
 import { JsonBytes } from '../shell/json-bytes';
 import type { FileFilter, Shell, ShellWindow } from '../shell/types';
@@ -69,5 +70,5 @@ export function proposedFileName(name: string): string {
 }
 
 export function failure(error: unknown): { ok: false; error: string } {
-  return { ok: false, error: error instanceof Error ? error.message : String(error) };
+  return { ok: false, error: messageOf(error) };
 }

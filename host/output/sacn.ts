@@ -9,7 +9,6 @@ const ROOT_LAYER = 16;
 const FRAMING_LAYER = 38;
 const DMP_LAYER = 115;
 const SOURCE_NAME = 44;
-const LONGEST_SOURCE_NAME = 63;
 const DEFAULT_CID = Buffer.alloc(16, 0x4b);
 
 interface SacnOptions {
@@ -17,11 +16,10 @@ interface SacnOptions {
   sequence?: number;
   /** Sixteen bytes that tell this source from all others. */
   cid?: Uint8Array;
-  sourceName?: string;
 }
 
 export function makeSacnPacket(universe: number, channels: Uint8Array, options: SacnOptions = {}): Buffer {
-  const { priority, sequence, cid, sourceName = 'Kestrane' } = options;
+  const { priority, sequence, cid } = options;
   const packet = Buffer.alloc(SIZE);
   packet.writeUInt16BE(0x0010, 0);
   packet.write('ASC-E1.17', 4, 'ascii');
@@ -32,7 +30,7 @@ export function makeSacnPacket(universe: number, channels: Uint8Array, options: 
 
   writeLayerLength(packet, FRAMING_LAYER);
   packet.writeUInt32BE(2, 40);
-  packet.write(sourceName.slice(0, LONGEST_SOURCE_NAME), SOURCE_NAME, 'ascii');
+  packet.write('Kestrane', SOURCE_NAME, 'ascii');
   packet[108] = clampInteger(priority || 100, 100, 0, 200);
   packet[111] = clampInteger(sequence, 0, 0, 255);
   packet.writeUInt16BE(sacnUniverse(universe), 113);

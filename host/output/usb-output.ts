@@ -1,3 +1,4 @@
+import { messageOf } from '../../domain/core/text';
 import { type Clock, wait } from '../clock';
 import type { OpenSerialPort, SerialPorts, SerialSettings } from './serial-ports';
 
@@ -100,7 +101,7 @@ export class UsbOutput {
       this.lastError = '';
       return Math.max(0, frameInterval - (clock.now() - start));
     } catch (error) {
-      this.lastError = error instanceof Error ? error.message : String(error);
+      this.lastError = messageOf(error);
       await this.closePort();
       return reconnectDelay;
     }

@@ -22,7 +22,6 @@ interface Waiting {
 
 export interface AttachedTarget {
   sessionId: string;
-  waitingForDebugger: boolean;
   targetInfo: { targetId: string; type: string; url: string };
 }
 

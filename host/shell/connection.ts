@@ -1,4 +1,5 @@
 import type { WebSocket } from 'ws';
+import { messageOf } from '../../domain/core/text';
 import { JsonBytes } from './json-bytes';
 import { Assembler, frames, LARGE, type Message } from './wire';
 
@@ -28,7 +29,7 @@ export function serveConnection(
       const result = await handle(channel, args);
       if (id !== undefined) send({ id, body: result });
     } catch (error) {
-      const text = error instanceof Error ? error.message : String(error);
+      const text = messageOf(error);
       if (id !== undefined) send({ id, error: text });
       else console.error(`"${channel}" failed:`, error);
     }

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
-import { asObject, asText } from '../../../domain/core/read';
+import { asObject, asText, flagOr } from '../../../domain/core/read';
 import type { RequestHandlers } from '../../bridge/requests';
 import { systemClock } from '../../clock';
 import type { SharedState } from '../../documents/shared-state';
@@ -53,9 +53,9 @@ export function createControlApi(options: ControlApiOptions) {
             const made = rotateToken || !config.tokenHash ? randomBytes(32).toString('base64url') : undefined;
             const next = {
               ...config,
-              enabled: Boolean(enabled ?? config.enabled),
+              enabled: flagOr(enabled, config.enabled),
               port: portOf(port ?? config.port),
-              lanEnabled: Boolean(lanEnabled ?? config.lanEnabled),
+              lanEnabled: flagOr(lanEnabled, config.lanEnabled),
               tokenHash: made === undefined ? config.tokenHash : tokenHash(made),
               scopes: Array.isArray(scopes) ? scopes.map(asText) : config.scopes,
             };

@@ -11,10 +11,11 @@ export interface ServiceAnswer {
   error?: string;
 }
 
-export function updatePlatform(platform = process.platform, processor = process.arch): string {
+export function updatePlatform(): string {
+  const { platform, arch } = process;
   if (platform === 'darwin') return 'mac';
   if (platform === 'win32') return 'win';
-  return platform === 'linux' && ['x64', 'arm64'].includes(processor) ? `linux-${processor}` : 'linux';
+  return platform === 'linux' && ['x64', 'arm64'].includes(arch) ? `linux-${arch}` : 'linux';
 }
 
 export async function queryUpdateService(

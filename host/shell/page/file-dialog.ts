@@ -1,3 +1,4 @@
+import { messageOf } from '../../../domain/core/text';
 import type { FileChoice, FileVerdict, FolderEntry, FolderListing } from '../page-messages';
 import type { FileDialogOptions } from '../types';
 import { showMessageBox } from './message-box';
@@ -98,7 +99,7 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
     try {
       listing = await files.list(folder);
     } catch (error) {
-      problem.textContent = message(error);
+      problem.textContent = messageOf(error);
       return;
     }
     trail.replaceChildren(...listing.trail.map((step) => key('step', '', () => void open(step.path), step.name)));
@@ -175,7 +176,7 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
     const { extensions } = chosenFilter();
     const verdict = await files
       .choose({ folder: listing.path, name: file, extensions, replace })
-      .catch((error) => ({ problem: message(error) }));
+      .catch((error) => ({ problem: messageOf(error) }));
     if ('openFolder' in verdict) {
       name.value = '';
       await open(verdict.openFolder);
@@ -283,7 +284,7 @@ function askFolderName(create: (name: string) => Promise<string>): Promise<strin
           onsubmit: (event: SubmitEvent) => {
             event.preventDefault();
             create(input.value.trim()).then(finish, (error) => {
-              problem.textContent = message(error);
+              problem.textContent = messageOf(error);
             });
           },
         },
@@ -302,8 +303,6 @@ const proposedName = (defaultPath = '') => defaultPath.split(/[\\/]/).at(-1) ?? 
 
 const filterName = ({ name, extensions }: { name: string; extensions: string[] }) =>
   extensions.includes('*') ? name : `${name} (${extensions.map((ending) => `.${ending}`).join(', ')})`;
-
-const message = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 const dates = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' });
 const times = new Intl.DateTimeFormat(undefined, { timeStyle: 'short' });

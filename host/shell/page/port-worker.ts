@@ -1,3 +1,4 @@
+import { messageOf } from '../../../domain/core/text';
 import { connect } from './connection';
 
 interface Request {
@@ -20,7 +21,7 @@ export default function portWorker(): void {
       try {
         port.postMessage({ id, result: await connection.invoke(channel, args) });
       } catch (error) {
-        port.postMessage({ id, error: error instanceof Error ? error.message : String(error) });
+        port.postMessage({ id, error: messageOf(error) });
       }
     };
   };

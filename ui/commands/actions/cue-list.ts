@@ -1,5 +1,5 @@
 import { createId } from '../../../domain/core/ids';
-import { isFiniteNumber } from '../../../domain/core/numbers';
+import { isFiniteNumber, isWholeNumber } from '../../../domain/core/numbers';
 import { asList, asObject, asText, type Fields, textOr } from '../../../domain/core/read';
 import { createCueList, cueListName } from '../../../domain/cues/factories';
 import { normaliseCueList } from '../../../domain/cues/normalise';
@@ -15,9 +15,8 @@ export function writeCueList(show: Show, wanted: unknown): CueList {
   const written = asList(fields.steps);
   if (written.length === 0) throw new Error('cueList.create requires at least one cue-list step');
   const numbers = show.cueLists.map(({ number }) => number);
-  const isFree =
-    Number.isInteger(fields.number) && Number(fields.number) > 0 && !numbers.includes(Number(fields.number));
-  const number = isFree ? Number(fields.number) : Math.max(0, ...numbers) + 1;
+  const free = isWholeNumber(fields.number) && !numbers.includes(fields.number) ? fields.number : undefined;
+  const number = free ?? Math.max(0, ...numbers) + 1;
   const taken: number[] = [];
   const steps = written.map((step, index) => writeStep(show, asObject(step), `Cue ${index + 1}`, taken));
 

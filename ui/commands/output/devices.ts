@@ -1,6 +1,6 @@
 import { currentIsoTime } from '../../../domain/core/ids';
 import { messageOf } from '../../../domain/core/text';
-import { type DeviceDraft, updateDevice } from '../../../domain/output/edit-device';
+import { type DeviceDraft, updateDevice } from '../../../domain/output/device-draft';
 import { addDestination, type Destination, takeDiscovered, takeUsbDevices } from '../../../domain/output/edit-devices';
 import { clearOfflineDevices } from '../../../domain/output/edit-routes';
 import type { App } from '../../app/app';

@@ -82,6 +82,8 @@ export function decimalPlaces(text: string): number {
   return exponent === undefined ? places : places + Number(exponent);
 }
 
+const margin = 8;
+
 /** Keeps a popup inside the window. One that is larger than the window stays at the top left. */
 export function clampPopupPosition(
   left: number,
@@ -90,7 +92,6 @@ export function clampPopupPosition(
   height: number,
   viewportWidth: number,
   viewportHeight: number,
-  margin = 8,
 ): { left: number; top: number } {
   const clamp = (at: number, size: number, room: number) => Math.max(margin, Math.min(at, room - size - margin));
   return { left: clamp(left, width, viewportWidth), top: clamp(top, height, viewportHeight) };

@@ -6,9 +6,9 @@ import { installBridgeMidiAccess } from './midi-access';
 import { isTabletBuild, type TabletPlugin } from './plugin';
 
 /** Gives the page of a tablet its `kestrane` object. On the desktop the host has put it there already. */
-export async function installIpadBridge(plugin?: TabletPlugin): Promise<void> {
-  if (!plugin && !isTabletBuild()) return;
-  const native = plugin ?? window.nativeApp?.plugins.Kestrane;
+export async function installIpadBridge(): Promise<void> {
+  if (!isTabletBuild()) return;
+  const native = window.nativeApp?.plugins.Kestrane;
   if (!native) throw new Error('The native app does not offer its plugin.');
   document.documentElement.classList.add('platform-ipad');
   window.kestrane = createTabletBridge(native);

@@ -144,8 +144,8 @@ export async function prepareUpload(session: EditorSession): Promise<void> {
 }
 
 /** As it stands in the document. */
-export async function readAsset(file: File, tooLarge = 'Choose an asset smaller than 50 MB.'): Promise<string> {
-  if (file.size > largestAsset) throw new Error(tooLarge);
+export async function readAsset(file: File): Promise<string> {
+  if (file.size > largestAsset) throw new Error('Choose an asset smaller than 50 MB.');
   return bytesToBase64(new Uint8Array(await file.arrayBuffer()));
 }
 

@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from 'react';
-import { draftDevice } from '../../../domain/output/edit-device';
+import { draftDevice } from '../../../domain/output/device-draft';
 import { routeStateLabel } from '../../../domain/output/routes';
 import type { OutputPort, RouteProtocol } from '../../../domain/records/output';
 import { useApp } from '../../app/context';
