@@ -1,7 +1,4 @@
-import type { FrameRate } from '../records/cues';
-import { shiftTimecodeFrame, type TimecodeFrame } from './timecode';
-
-const FRAME_RATES: readonly FrameRate[] = [24, 25, 29.97, 30];
+import { readTimecodeFrame, shiftTimecodeFrame, type TimecodeFrame } from './timecode';
 
 /** Reads the timecode of one MIDI input. */
 export class MtcDecoder {
@@ -39,9 +36,7 @@ export class MtcDecoder {
   }
 }
 
+/** The hours share their byte with the rate. */
 function readTime(hoursAndRate: number, minutes: number, seconds: number, frames: number): TimecodeFrame | undefined {
-  const hours = hoursAndRate & 31;
-  const frameRate = FRAME_RATES[(hoursAndRate >> 5) & 3] ?? 30;
-  if (hours > 23 || minutes > 59 || seconds > 59 || frames >= Math.ceil(frameRate)) return undefined;
-  return { hours, minutes, seconds, frames, frameRate, dropFrame: frameRate === 29.97 };
+  return readTimecodeFrame(hoursAndRate & 31, minutes, seconds, frames, (hoursAndRate >> 5) & 3);
 }

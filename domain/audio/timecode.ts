@@ -1,5 +1,6 @@
 // Frames of timecode from outside, over whatever way they come.
 
+import { timecodeFrameRates } from '../core/timecode';
 import type { FrameRate, TimecodeClock } from '../records/cues';
 
 export interface TimecodeFrame {
@@ -21,6 +22,19 @@ export interface ReceivedTimecodeFrame extends TimecodeFrame {
   /** The clock whose own input heard it. */
   clockId?: string;
   senderAddress?: string;
+}
+
+/** A time as devices send it, with the number of its rate. Nothing for one that no clock shows. */
+export function readTimecodeFrame(
+  hours: number,
+  minutes: number,
+  seconds: number,
+  frames: number,
+  rate: number,
+): TimecodeFrame | undefined {
+  const frameRate = timecodeFrameRates[rate] ?? 30;
+  if (hours > 23 || minutes > 59 || seconds > 59 || frames >= Math.ceil(frameRate)) return undefined;
+  return { hours, minutes, seconds, frames, frameRate, dropFrame: frameRate === 29.97 };
 }
 
 export function timecodeFrameSeconds({ hours, minutes, seconds, frames, frameRate }: TimecodeFrame): number {

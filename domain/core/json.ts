@@ -28,6 +28,11 @@ export function encodeJson(value: unknown): Uint8Array<ArrayBuffer> {
   return joinBytes(pieces);
 }
 
+/** The value whose JSON these bytes are. */
+export function decodeJson(json: Uint8Array): unknown {
+  return JSON.parse(new TextDecoder().decode(json));
+}
+
 /** Taken apart to this depth; what lies deeper is small enough. */
 function writeJson(value: unknown, depth: number, write: (text: string) => void): void {
   if (depth === 0 || typeof value !== 'object' || value === null || 'toJSON' in value) {

@@ -1,8 +1,10 @@
-const frameRates = [24, 25, 29.97, 30];
+import type { FrameRate } from '../records/cues';
 
-export function normaliseFrameRate(value: unknown): number {
-  const rate = Number(value);
-  return frameRates.includes(rate) ? rate : 25;
+/** In the order in which devices number them. */
+export const timecodeFrameRates: readonly FrameRate[] = [24, 25, 29.97, 30];
+
+export function normaliseFrameRate(value: unknown): FrameRate {
+  return timecodeFrameRates.find((rate) => rate === Number(value)) ?? 25;
 }
 
 /** Whole frames in a second: 30 at a rate of 29.97, and 25 where the rate is not known. */

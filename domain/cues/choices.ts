@@ -2,7 +2,6 @@ import type {
   CueListDirection,
   CueListMode,
   FollowMode,
-  FrameRate,
   Priority,
   ReleaseBehaviour,
   TimecodeSource,
@@ -32,6 +31,5 @@ export const cueListDirections: readonly CueListDirection[] = ['forward', 'rever
 export const cueListModes: readonly CueListMode[] = ['manual', 'timed', 'timecode', 'chase', 'step'];
 export const releaseBehaviours: readonly ReleaseBehaviour[] = ['immediate', 'timed', 'preserve', 'restore-previous'];
 export const timecodeSources: readonly TimecodeSource[] = ['internal', 'ltc', 'mtc', 'artnet'];
-export const timecodeFrameRates: readonly FrameRate[] = [24, 25, 29.97, 30];
 export const fadeCurves: readonly TimingCurve[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out', 'step'];
 export const priorities: readonly Priority[] = ['low', 'normal', 'high', 'programmer', 'very-high'];

@@ -4,7 +4,7 @@ import { isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
 import { asList, hasText, notNegativeOr, optionalText, textOr } from '../core/read';
 import { normaliseFrameRate } from '../core/timecode';
-import type { CueList, FrameRate, ShowCue, ShowCueSong } from '../records/cues';
+import type { CueList, ShowCue, ShowCueSong } from '../records/cues';
 import { normaliseTimecodeSource } from './clock';
 
 export function normaliseShowCues(stored: unknown): ShowCue[] {
@@ -19,7 +19,7 @@ export function normaliseShowCue(stored: Record<string, unknown>, index: number)
       .filter(isRecord)
       .map((song, place) => normaliseSong(song, index, place)),
     timecodeSource: normaliseTimecodeSource(stored.timecodeSource),
-    frameRate: normaliseFrameRate(stored.frameRate) as FrameRate,
+    frameRate: normaliseFrameRate(stored.frameRate),
     playbackMode: stored.playbackMode === 'manual' ? 'manual' : 'timecode',
     position: notNegativeOr(stored.position, 0),
     running: Boolean(stored.running),

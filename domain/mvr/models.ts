@@ -1,4 +1,5 @@
 import { bytesToDataUrl } from '../core/bytes';
+import { decodeJson } from '../core/json';
 import { isRecord } from '../core/maps';
 import { fileFormat, mimeTypeForFile, normaliseArchivePath, resolveArchivePath } from '../core/paths';
 import { asList, asObject, hasText } from '../core/read';
@@ -95,7 +96,7 @@ async function makeSelfContained(
   readResource: ReadResource,
 ): Promise<Uint8Array> {
   if (format === 'gltf') {
-    const document: unknown = JSON.parse(new TextDecoder().decode(data));
+    const document: unknown = decodeJson(data);
     const changed = await inlineGltfResources(document, path, readResource);
     return changed ? new TextEncoder().encode(JSON.stringify(document)) : data;
   }

@@ -17,13 +17,16 @@ import { expandFixtureTypeValues, type FixturesById, type ReadValue, type Stored
 import { fixtureTypes, packValues } from './packed-values';
 import { filterReferencedCues } from './referenced-cues';
 
+/** Of a show file. */
+export const newestShowVersion = 6;
+
 const showStorageEncoding = 'fixture-types-v1';
 
 /** What a show file holds. Only `unpackShow` reads more of it than this. */
 export interface PackedShow extends Fields {
   id: string;
   name: string;
-  version: 6;
+  version: typeof newestShowVersion;
   storageEncoding: typeof showStorageEncoding;
 }
 
@@ -46,7 +49,7 @@ export function packShow(show: ShowForStorage, personalities: readonly Personali
   const activeLayout = show.visualiserLayouts.find((layout) => layout.id === show.activeVisualiserLayoutId);
   return {
     ...kept,
-    version: 6,
+    version: newestShowVersion,
     storageEncoding: showStorageEncoding,
     ...mapStoredCues({ ...kept, cues: filterReferencedCues({ ...kept, visualiserLayout }) }, (cue: Cue) =>
       packValues(cue, types, palettes),

@@ -3,14 +3,15 @@ import { isFiniteNumber, isWholeNumber, toNumber } from '../core/numbers';
 import { asList, asObject, asText, type Fields, isMissing } from '../core/read';
 import { finish, type Steps } from '../core/steps';
 import { messageOf } from '../core/text';
-import { fadeCurves, timecodeFrameRates, timecodeSources } from '../cues/choices';
+import { timecodeFrameRates } from '../core/timecode';
+import { fadeCurves, timecodeSources } from '../cues/choices';
 import { areNormalValues } from '../cues/normalise';
 import { isCompleteCellLayout } from '../gdtf/cell-layout';
 import { actionCatalogById } from '../macros/catalogue';
 import { normaliseMacro } from '../macros/normalise';
 import { validateMacro } from '../macros/validation';
 import type { CellLayoutCell } from '../records/fixture-types';
-import { unpackInSteps } from './storage';
+import { newestShowVersion, unpackInSteps } from './storage';
 
 /** Errors make a document unusable; warnings only tell. */
 interface ShowValidation {
@@ -19,7 +20,6 @@ interface ShowValidation {
   warnings: string[];
 }
 
-const newestVersion = 6;
 const requiredCollections = [
   'fixtures',
   'personalities',
@@ -100,7 +100,7 @@ function invalid(error: string): ShowValidation {
 function checkDocument(show: Fields, errors: string[]): void {
   const version = toNumber(show.version);
   if (!Number.isInteger(version) || version < 1) errors.push('The show-file version is missing or invalid.');
-  else if (version > newestVersion) {
+  else if (version > newestShowVersion) {
     errors.push(`Show-file version ${asText(show.version)} is newer than this version of Kestrane supports.`);
   }
   if (isBlank(show.id)) errors.push('The show ID is missing.');

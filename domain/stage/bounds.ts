@@ -1,3 +1,4 @@
+import { decodeJson } from '../core/json';
 import { isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
 import { asList, asObject } from '../core/read';
@@ -24,7 +25,7 @@ export function sceneObjectDimensions({ kind, dimensions }: Pick<SceneObject, 'k
 export function readAssetBounds(bytes: Uint8Array, format: string): AssetBounds | undefined {
   try {
     if (format === 'glb') return gltfSceneBounds(readGlbJson(bytes));
-    if (format === 'gltf') return gltfSceneBounds(JSON.parse(new TextDecoder().decode(bytes)));
+    if (format === 'gltf') return gltfSceneBounds(decodeJson(bytes));
   } catch {
     // A model that can't be read is a box.
   }

@@ -1,5 +1,6 @@
 import { bytesToDataUrl } from '../core/bytes';
 import { createId } from '../core/ids';
+import { decodeJson } from '../core/json';
 import { fileFormat, mimeTypeForFile } from '../core/paths';
 import { asList, asObject } from '../core/read';
 import type { RecordPart } from '../core/record-parts';
@@ -48,7 +49,7 @@ export async function importModelAsset(file: ModelFile, convert: ConvertModel): 
 
 /** Scene files can carry it as it is. */
 function nativeSceneObject(name: string, format: (typeof nativeFormats)[number], bytes: Uint8Array): SceneObject {
-  if (format === 'gltf' && refersToFiles(JSON.parse(new TextDecoder().decode(bytes)))) {
+  if (format === 'gltf' && refersToFiles(decodeJson(bytes))) {
     throw new Error('This glTF references separate files. Import a self-contained GLB or an MVR archive instead.');
   }
   return {

@@ -1,6 +1,7 @@
 // Everything that crosses between a page and the host, in one table for both sides: what a page can ask, what it can
 // tell, and what it is told. The page's `kestrane` object and the host's handlers are both typed from here.
 
+import type { ReceivedTimecodeFrame } from '../../domain/audio/timecode';
 import type { LampEntry } from '../../domain/fixtures/lamp-entry';
 import type { StoredTypes } from '../../domain/fixtures/stored-library';
 import {
@@ -236,18 +237,6 @@ export interface DmxConfig {
   host: string;
   port: number;
   broadcast: boolean;
-}
-
-export interface TimecodeFrame {
-  hours: number;
-  minutes: number;
-  seconds: number;
-  frames: number;
-  frameRate: 24 | 25 | 29.97 | 30;
-  dropFrame: boolean;
-  source: 'artnet';
-  totalSeconds: number;
-  senderAddress: string;
 }
 
 // Remotes, control interface, OSC
@@ -705,7 +694,7 @@ export const events = {
   onMavrinEvent: event<MavrinEvent>('mavrin:event'),
   onControlApiAction: event<ControlApiActionRequest>('control-api:action'),
   onOscMessage: event<OscMessage>('osc:message'),
-  onArtTimeCode: event<TimecodeFrame>('timecode:artnet'),
+  onArtTimeCode: event<ReceivedTimecodeFrame>('timecode:artnet'),
 } satisfies Record<string, EventRow>;
 
 /** Before it quits, the host asks one window for its show: `onPrepareToClose` gets the request's id and answers it. */

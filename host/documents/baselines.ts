@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { isRecord } from '../../domain/core/maps';
+import { textOr } from '../../domain/core/read';
 import { type FileQueue, replaceFile } from '../files';
-import { textOf } from './show-record';
 import type { VersionNotes } from './version-notes';
 
 /** Where and when a show was last saved or opened, and what it held then. */
@@ -32,11 +32,11 @@ export class SavedShowBaselines {
   }
 
   get(showId: unknown): SavedShowBaseline | undefined {
-    return this.shows.get(textOf(showId));
+    return this.shows.get(textOr(showId, ''));
   }
 
   async record(showId: unknown, path: string, savedAt: number, checksum: string): Promise<void> {
-    const id = textOf(showId);
+    const id = textOr(showId, '');
     if (!id) return;
     this.shows.set(id, { showId: id, path, savedAt, checksum });
     const newest = [...this.shows.values()].sort((a, b) => time(b) - time(a)).slice(0, MAX_BASELINES);
@@ -48,8 +48,8 @@ export class SavedShowBaselines {
 
   /** The file may have been changed outside the application. */
   async refresh(path: unknown): Promise<void> {
-    if (!textOf(path).trim()) return;
-    const file = textOf(path);
+    if (!textOr(path, '').trim()) return;
+    const file = textOr(path, '');
     const { showId, checksum, errors, savedAt: changedAt } = await this.notes.of(file);
     if (errors.length > 0) return;
     const known = this.shows.get(showId);

@@ -1,7 +1,8 @@
 import { isRecord } from '../../domain/core/maps';
+import { hasText } from '../../domain/core/read';
+import { newestShowVersion } from '../../domain/show-file/storage';
 import type { StoredShow } from '../bridge/channels';
 
-const MAX_SUPPORTED_SHOW_VERSION = 6;
 const REQUIRED_SHOW_ARRAYS = ['fixtures', 'personalities', 'cues', 'cueLists', 'playbacks'] as const;
 
 /** The little that must be right before the host keeps a show at all. */
@@ -9,10 +10,10 @@ export function basicShowValidation(show: unknown): string[] {
   if (!isRecord(show)) return ['Root is not an object'];
   const errors: string[] = [];
   const version = Number(show.version);
-  if (!Number.isInteger(version) || version < 1 || version > MAX_SUPPORTED_SHOW_VERSION) {
+  if (!Number.isInteger(version) || version < 1 || version > newestShowVersion) {
     errors.push('Unsupported show version');
   }
-  if (!textOf(show.id)) errors.push('Missing show ID');
+  if (!hasText(show.id)) errors.push('Missing show ID');
   for (const list of REQUIRED_SHOW_ARRAYS) if (!Array.isArray(show[list])) errors.push(`Invalid ${list}`);
   return errors;
 }
@@ -21,15 +22,7 @@ export function basicShowValidation(show: unknown): string[] {
 export function requireShow(value: unknown, prefix: string): asserts value is StoredShow {
   const errors = basicShowValidation(value);
   if (errors.length === 0) return;
-  const isNewer = isRecord(value) && Number(value.version) > MAX_SUPPORTED_SHOW_VERSION;
+  const isNewer = isRecord(value) && Number(value.version) > newestShowVersion;
   const reason = isNewer ? '. It was saved with a newer version of Kestrane.' : '';
   throw new Error(`${prefix}: ${errors.join('; ')}${reason}`);
-}
-
-export function parseJson(bytes: Uint8Array): unknown {
-  return JSON.parse(new TextDecoder().decode(bytes));
-}
-
-export function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : '';
 }

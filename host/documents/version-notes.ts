@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { readFile, stat, writeFile } from 'node:fs/promises';
 import { isRecord } from '../../domain/core/maps';
-import { basicShowValidation, textOf } from './show-record';
+import { textOr } from '../../domain/core/read';
+import { basicShowValidation } from './show-record';
 import { parseShowText, type ShowText, showChecksum } from './show-text';
 
 interface VersionNote {
@@ -64,8 +65,8 @@ export class VersionNotes {
     const note = {
       savedAt: file.mtimeMs,
       size: file.size,
-      name: textOf(fields.name),
-      showId: textOf(fields.id),
+      name: textOr(fields.name, ''),
+      showId: textOr(fields.id, ''),
       version: Number(fields.version),
       errors: basicShowValidation(show),
       checksum: showChecksum(compact),

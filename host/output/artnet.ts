@@ -1,7 +1,7 @@
+import { type ReceivedTimecodeFrame, readTimecodeFrame, timecodeFrameSeconds } from '../../domain/audio/timecode';
 import { clampInteger } from '../../domain/core/numbers';
 import { highestArtnetUniverse } from '../../domain/output/universes';
 import type { OutputDevice, OutputPort } from '../../domain/records/output';
-import type { TimecodeFrame } from '../bridge/channels';
 
 export const ARTNET_PORT = 6454;
 
@@ -111,21 +111,9 @@ function readName(packet: Buffer, start: number, size: number): string {
   return name.trim();
 }
 
-const FRAME_RATES = [24, 25, 29.97, 30] as const;
-
-export function parseArtTimeCodePacket(packet: Buffer): Omit<TimecodeFrame, 'senderAddress'> | undefined {
+export function parseArtTimeCodePacket(packet: Buffer): ReceivedTimecodeFrame | undefined {
   if (!isPacket(packet, OP_TIME_CODE, 19)) return undefined;
   const [frames = 0, seconds = 0, minutes = 0, hours = 0, type = 0] = packet.subarray(14, 19);
-  const frameRate = FRAME_RATES[type & 3] ?? 30;
-  if (hours > 23 || minutes > 59 || seconds > 59 || frames >= Math.ceil(frameRate)) return undefined;
-  return {
-    hours,
-    minutes,
-    seconds,
-    frames,
-    frameRate,
-    dropFrame: frameRate === 29.97,
-    source: 'artnet',
-    totalSeconds: hours * 3600 + minutes * 60 + seconds + frames / frameRate,
-  };
+  const frame = readTimecodeFrame(hours, minutes, seconds, frames, type & 3);
+  return frame && { ...frame, source: 'artnet', totalSeconds: timecodeFrameSeconds(frame) };
 }

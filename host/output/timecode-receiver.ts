@@ -1,4 +1,4 @@
-import type { TimecodeFrame } from '../bridge/channels';
+import type { ReceivedTimecodeFrame } from '../../domain/audio/timecode';
 import { ARTNET_PORT, parseArtTimeCodePacket } from './artnet';
 import { type OpenUdpSocket, openUdpSocket } from './udp-socket';
 
@@ -13,7 +13,7 @@ interface ReceiverOptions {
 
 /** Listens for Art-Net timecode until it is closed. */
 export function createArtTimeCodeReceiver(
-  onFrame: (frame: TimecodeFrame) => void,
+  onFrame: (frame: ReceivedTimecodeFrame) => void,
   options: ReceiverOptions = {},
 ): { close(): void } {
   const { port = ARTNET_PORT, address, openSocket = openUdpSocket, onOtherPacket } = options;

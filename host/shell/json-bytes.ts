@@ -1,3 +1,4 @@
+import { decodeJson } from '../../domain/core/json';
 /**
  * A record that the host passes on without reading it: a show on its way between a page, a worker and a file. Parsing
  * one takes longer than the gap between two frames of light.
@@ -11,6 +12,6 @@ export class JsonBytes {
 
   /** Only for what is known to be small, or in a worker. */
   parse(): unknown {
-    return JSON.parse(new TextDecoder().decode(this.bytes));
+    return decodeJson(this.bytes);
   }
 }

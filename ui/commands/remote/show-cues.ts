@@ -1,7 +1,8 @@
 import { createId } from '../../../domain/core/ids';
 import { toNumber } from '../../../domain/core/numbers';
 import { type Fields, oneOf } from '../../../domain/core/read';
-import { timecodeFrameRates, timecodeSources } from '../../../domain/cues/choices';
+import { timecodeFrameRates } from '../../../domain/core/timecode';
+import { timecodeSources } from '../../../domain/cues/choices';
 import { parseTimecodeText, recalculateSongStarts, songDuration } from '../../../domain/cues/show-cue-timeline';
 import type { ShowCue, ShowCueSong } from '../../../domain/records/cues';
 import type { MavrinCommandType } from '../../../domain/remote/commands';

@@ -1,6 +1,7 @@
 import { SkipBack, Square, Timer } from 'lucide-react';
 import { labelFromId } from '../../../domain/core/text';
-import { cueListDirections, cueListModes, releaseBehaviours, timecodeFrameRates } from '../../../domain/cues/choices';
+import { timecodeFrameRates } from '../../../domain/core/timecode';
+import { cueListDirections, cueListModes, releaseBehaviours } from '../../../domain/cues/choices';
 import { hasInternalClock } from '../../../domain/cues/clock';
 import { timecodeSourceLabels } from '../../../domain/cues/timecode-clocks';
 import type { CueList, FaderMode } from '../../../domain/records/cues';

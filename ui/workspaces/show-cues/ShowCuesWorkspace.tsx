@@ -1,6 +1,6 @@
 import { ListMusic, Pause, Play, Plus, Square, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { timecodeFrameRates } from '../../../domain/cues/choices';
+import { timecodeFrameRates } from '../../../domain/core/timecode';
 import type { ShowCue, TimecodeSource } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';

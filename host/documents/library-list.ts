@@ -1,12 +1,12 @@
 import { copyFile, readFile, rename, writeFile } from 'node:fs/promises';
+import { decodeJson } from '../../domain/core/json';
 import { isRecord } from '../../domain/core/maps';
+import { counted } from '../../domain/core/text';
 import { isMissing, replaceFile } from '../files';
-import { parseJson } from './show-record';
 
-interface LoadedFixtureLibrary {
+interface LoadedList {
   personalities: unknown[];
-  /** True when the file was missing or damaged and has been written anew. */
-  recovered: boolean;
+  /** Says what became of a file that was missing or damaged, and has been written anew. */
   warning?: string;
 }
 
@@ -19,13 +19,13 @@ export async function writeLibraryList(path: string, personalities: unknown[]): 
       if (!isMissing(error)) throw error;
     }
   }
-  await replaceFixtureLibrary(path, personalities);
+  await replaceList(path, personalities);
 }
 
 /** Nothing for a text in which no type can be found, which must not stand in the way of every save to come. */
 async function readStored(path: string): Promise<unknown[] | undefined> {
   try {
-    return (await loadFixtureLibraryFile(path)).personalities;
+    return (await loadLibraryList(path)).personalities;
   } catch (error) {
     if (!(error instanceof SyntaxError)) throw error;
     await copyFile(path, corruptPath(path)).catch(() => {});
@@ -33,27 +33,27 @@ async function readStored(path: string): Promise<unknown[] | undefined> {
   }
 }
 
-export async function loadFixtureLibraryFile(path: string): Promise<LoadedFixtureLibrary> {
+export async function loadLibraryList(path: string): Promise<LoadedList> {
   try {
-    return { personalities: parsedArray(await readFile(path)), recovered: false };
+    return { personalities: parsedArray(await readFile(path)) };
   } catch (error) {
     return isMissing(error) ? restoreMissing(path) : repairDamaged(path, error);
   }
 }
 
-async function restoreMissing(path: string): Promise<LoadedFixtureLibrary> {
+async function restoreMissing(path: string): Promise<LoadedList> {
   let personalities: unknown[];
   try {
     personalities = parsedArray(await readFile(backupPath(path)));
   } catch (error) {
-    if (isMissing(error)) return { personalities: [], recovered: false };
+    if (isMissing(error)) return { personalities: [] };
     throw error;
   }
-  await replaceFixtureLibrary(path, personalities);
-  return { personalities, recovered: true, warning: 'Recovered the fixture library from its backup.' };
+  await replaceList(path, personalities);
+  return { personalities, warning: 'Recovered the fixture library from its backup.' };
 }
 
-async function repairDamaged(path: string, failure: unknown): Promise<LoadedFixtureLibrary> {
+async function repairDamaged(path: string, failure: unknown): Promise<LoadedList> {
   const damaged = await readFile(path, 'utf8').catch(() => undefined);
   const keepDamaged = async () => {
     // The system gives it to nobody now, and may do so later.
@@ -63,21 +63,19 @@ async function repairDamaged(path: string, failure: unknown): Promise<LoadedFixt
   try {
     const personalities = parsedArray(await readFile(backupPath(path)));
     await keepDamaged();
-    await replaceFixtureLibrary(path, personalities);
+    await replaceList(path, personalities);
     return {
       personalities,
-      recovered: true,
       warning: 'Recovered the fixture library from its backup; the damaged file was retained for diagnostics.',
     };
   } catch {
     const personalities = restoreFixtureArchives(recoverCompleteFixtureLibraryEntries(damaged ?? ''));
     if (personalities.length === 0) throw failure;
     await keepDamaged();
-    await replaceFixtureLibrary(path, personalities);
-    const count = `${personalities.length} complete fixture ${personalities.length === 1 ? 'personality' : 'personalities'}`;
+    await replaceList(path, personalities);
+    const count = counted(personalities.length, 'complete fixture personality', 'complete fixture personalities');
     return {
       personalities,
-      recovered: true,
       warning: `Recovered ${count} from an interrupted library write; missing patched personalities will be restored from their saved GDTF references.`,
     };
   }
@@ -110,12 +108,12 @@ function recoverCompleteFixtureLibraryEntries(text: string): unknown[] {
   return entries;
 }
 
-function replaceFixtureLibrary(path: string, personalities: unknown[]): Promise<void> {
+function replaceList(path: string, personalities: unknown[]): Promise<void> {
   return replaceFile(path, JSON.stringify(compactFixtureArchives(personalities), null, 2));
 }
 
 function parsedArray(bytes: Uint8Array): unknown[] {
-  const value = parseJson(bytes);
+  const value = decodeJson(bytes);
   if (!Array.isArray(value)) throw new Error('The fixture library is not a JSON array');
   return restoreFixtureArchives(value);
 }
