@@ -38,8 +38,13 @@ export function cueListTimecodeStep(cueList: CueList, now: number): number | und
 export function timecodeStepAt(cueList: CueList, seconds: number): number | undefined {
   if (cueList.mode !== 'timecode' || cueList.paused || cueList.showCuePlayback) return undefined;
   if (!cueList.timecodeRunning || cueList.manualTimecodeStep) return undefined;
-  const index = cueList.steps.findLastIndex((step) => (stepTimecodeStart(step) ?? Number.POSITIVE_INFINITY) <= seconds);
+  const index = reachedStepIndex(cueList, seconds);
   return index < 0 ? undefined : index;
+}
+
+/** -1 before all of them. */
+export function reachedStepIndex({ steps }: CueList, seconds: number): number {
+  return steps.findLastIndex((step) => (stepTimecodeStart(step) ?? Number.POSITIVE_INFINITY) <= seconds);
 }
 
 /** Stops the list's own clock where it stands. */

@@ -1,4 +1,5 @@
 import { ownValue } from '../core/maps';
+import { isFiniteNumber } from '../core/numbers';
 import type { Cue, CueList, CueListStep, CueValue, TimingCurve, ValueTiming } from '../records/cues';
 import { cueListTimecodePosition } from './clock';
 
@@ -23,6 +24,14 @@ export function applyFadeCurve(progress: number, curve: TimingCurve | undefined)
 
 const seconds = (value: number | undefined, fallback: number) =>
   Math.max(0, Number.isFinite(value) ? (value as number) : fallback);
+
+/** Seconds. What the step says itself goes before its cue. */
+export const fadeInOf = ({ fadeTime, cue }: CueListStep): number => fadeTime ?? cue.fadeIn ?? 0;
+
+export const fadeOutOf = (step: CueListStep): number =>
+  isFiniteNumber(step.cue.fadeOut) ? step.cue.fadeOut : fadeInOf(step);
+
+export const delayInOf = ({ delayTime, cue }: CueListStep): number => delayTime ?? cue.delayIn ?? 0;
 
 /** Lays a timing over defaults. One that sets only a fade time sets the fade-out to the same time. */
 export function resolveTiming(
@@ -106,8 +115,8 @@ export function stepElapsedMs(cueList: CueList, activatedAt: number | undefined,
 
 /** Linear progress of the step's own delay and fade. */
 export function stepFadeProgress(step: CueListStep, elapsed: number): number {
-  const delay = Math.max(0, step.delayTime ?? step.cue.delayIn ?? 0) * 1000;
-  const fade = Math.max(0, step.fadeTime ?? step.cue.fadeIn ?? 0) * 1000;
+  const delay = Math.max(0, delayInOf(step)) * 1000;
+  const fade = Math.max(0, fadeInOf(step)) * 1000;
   if (elapsed < delay) return 0;
   return fade === 0 ? 1 : Math.min(1, (elapsed - delay) / fade);
 }
@@ -117,7 +126,7 @@ export function currentStepIndex(cueList: CueList): number {
 }
 
 export function clampStepIndex(cueList: CueList, index: number): number {
-  return Math.max(0, Math.min(index, cueList.steps.length - 1));
+  return Math.max(0, Math.min(isFiniteNumber(index) ? index : 0, cueList.steps.length - 1));
 }
 
 /** A list that follows timecode waits for the start of its step. */

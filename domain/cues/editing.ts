@@ -2,6 +2,7 @@
 
 import { clampTenths, highestItemNumber, isFiniteNumber } from '../core/numbers';
 import type { CueListStep } from '../records/cues';
+import { delayInOf, fadeInOf } from './cue-timing';
 import { contentsOfCue, type StoredContents, withContents } from './stored-contents';
 
 type StepField = 'trackingMode' | 'followMode' | 'followTime' | 'waitTime' | 'mark' | 'release';
@@ -22,26 +23,21 @@ export interface CueDraft extends Pick<CueListStep, StepField>, StoredContents {
 const LONGEST_TIME = 3600;
 const DAY = 86_400;
 
-export function draftCue({ cue, ...step }: CueListStep): CueDraft {
-  const { trackingMode, followMode, followTime = 0, waitTime = 0, mark, release } = step;
+export function draftCue(step: CueListStep): CueDraft {
+  const { cue, trackingMode, followMode, followTime = 0, waitTime = 0, mark, release } = step;
   const hasFadeOut = isFiniteNumber(cue.fadeOut) && (cue.fadeOut !== 0 || cue.fadeIn !== 0);
   return {
     ...{ trackingMode, followMode, followTime, waitTime, mark, release },
     name: step.label || cue.name,
     number: cue.number,
-    fadeIn: step.fadeTime ?? cue.fadeIn ?? 0,
+    fadeIn: fadeInOf(step),
     fadeOut: hasFadeOut ? cue.fadeOut : undefined,
-    delayIn: step.delayTime ?? cue.delayIn ?? 0,
+    delayIn: delayInOf(step),
     delayOut: cue.delayOut ?? 0,
     timecodeStart: step.timecodeStart ?? 0,
     ...contentsOfCue(cue),
   };
 }
-
-export const fadeInOf = ({ fadeTime, cue }: CueListStep): number => fadeTime ?? cue.fadeIn ?? 0;
-
-export const fadeOutOf = (step: CueListStep): number =>
-  isFiniteNumber(step.cue.fadeOut) ? step.cue.fadeOut : fadeInOf(step);
 
 /** A fade out that was as long as the fade in stays so, or only what comes up would fade. */
 export function withFadeIn({ fadeTime, cue }: CueListStep, fadeIn: number): Pick<CueListStep, 'fadeTime' | 'cue'> {

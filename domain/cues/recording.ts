@@ -1,6 +1,6 @@
 // What a recording takes from the programmer and the stage, and how it joins a cue that is already there.
 
-import { copyRecord, createRecord, ownValue } from '../core/maps';
+import { copyRecord, createRecord, groupBy, ownValue } from '../core/maps';
 import { mergeEffects } from '../effects/snapshots';
 import { findAttributeByKey, isColourMixKey } from '../fixtures/attributes';
 import { fixtureBreakAddress } from '../fixtures/break-address';
@@ -42,8 +42,8 @@ export function collectRecordValues(source: RecordSource): CueValues {
   const { mode, fixtures, personalities, programmer, activeSources } = source;
   if (mode === 'channel') return programmerCueValues(programmer, (entry) => entry.source !== 'locate');
 
-  const held = targetsByFixture(programmer.values);
-  const live = targetsByFixture(activeSources);
+  const held = groupBy(Object.keys(programmer.values), baseFixtureId);
+  const live = groupBy(Object.keys(activeSources), baseFixtureId);
   const personalitiesById = new Map(personalities.map((personality) => [personality.id, personality]));
   const values: CueValues = createRecord();
   for (const fixture of fixtures) {
@@ -60,17 +60,6 @@ export function collectRecordValues(source: RecordSource): CueValues {
     recordWholeFixtureValues(source, fixture, personality, [...heldTargets, ...liveTargets], values);
   }
   return values;
-}
-
-function targetsByFixture(values: Record<string, unknown>): Map<string, string[]> {
-  const targets = new Map<string, string[]>();
-  for (const targetId of Object.keys(values)) {
-    const fixtureId = baseFixtureId(targetId);
-    const ofFixture = targets.get(fixtureId);
-    if (ofFixture) ofFixture.push(targetId);
-    else targets.set(fixtureId, [targetId]);
-  }
-  return targets;
 }
 
 function isLit(activeSources: ValueMap, targetId: string): boolean {

@@ -1,5 +1,5 @@
 import type { CueList } from '../records/cues';
-import { stepTimecodeStart } from './clock';
+import { reachedStepIndex, stepTimecodeStart } from './clock';
 import { releaseCueListRuntime, startStepAt } from './transport';
 
 /**
@@ -32,8 +32,5 @@ export function placeCueList(cueList: CueList, reached: number, time: number, is
 /** Takes a list on timecode to a time of its clock, which goes on running or stays where it is put. */
 export function seekCueListToTime(cueList: CueList, time: number, now: number): void {
   const position = Math.max(0, time);
-  const reached = cueList.steps.findLastIndex(
-    (step) => (stepTimecodeStart(step) ?? Number.POSITIVE_INFINITY) <= position,
-  );
-  placeCueList(cueList, reached, position, cueList.timecodeRunning === true, now);
+  placeCueList(cueList, reachedStepIndex(cueList, position), position, cueList.timecodeRunning === true, now);
 }

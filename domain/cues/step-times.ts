@@ -2,26 +2,25 @@
 
 import { isFiniteNumber } from '../core/numbers';
 import type { CueList, CueListStep } from '../records/cues';
-import { advanceCueListIndex, clampCueListStepIndex } from './transport';
+import { currentStepIndex, delayInOf, fadeInOf, fadeOutOf } from './cue-timing';
+import { advanceCueListIndex } from './transport';
 
 const atLeastZero = (seconds: number | undefined) => Math.max(0, seconds ?? 0);
 
 /** Seconds until everything that fades in is there. */
 function stepDelayAndFade(step: CueListStep): number {
-  return atLeastZero(step.delayTime ?? step.cue.delayIn) + atLeastZero(step.fadeTime ?? step.cue.fadeIn);
+  return atLeastZero(delayInOf(step)) + atLeastZero(fadeInOf(step));
 }
 
 /** Seconds until all fades, in and out, are done and the follow and wait times are over. */
 export function cueListStepDuration(step: CueListStep): number {
-  const { cue } = step;
-  const fadeOut = atLeastZero(isFiniteNumber(cue.fadeOut) ? cue.fadeOut : (step.fadeTime ?? cue.fadeIn));
-  const longest = Math.max(stepDelayAndFade(step), atLeastZero(cue.delayOut) + fadeOut);
+  const longest = Math.max(stepDelayAndFade(step), atLeastZero(step.cue.delayOut) + atLeastZero(fadeOutOf(step)));
   return longest + atLeastZero(step.followTime) + atLeastZero(step.waitTime);
 }
 
 /** How far the current step has come, 0..1; nothing when none runs or it takes no time. */
 export function cueListStepProgress(cueList: CueList, now: number): number | undefined {
-  const step = cueList.steps[clampCueListStepIndex(cueList, cueList.currentStepIndex)];
+  const step = cueList.steps[currentStepIndex(cueList)];
   if (!cueList.active || !isFiniteNumber(cueList.stepStartedAt) || !step) return undefined;
   const duration = cueListStepDuration(step);
   return duration > 0 ? Math.min(1, Math.max(0, now - cueList.stepStartedAt) / 1000 / duration) : undefined;

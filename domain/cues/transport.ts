@@ -13,7 +13,7 @@ import {
   startCueListTimecode,
   stepTimecodeStart,
 } from './clock';
-import { effectiveValueTiming } from './cue-timing';
+import { clampStepIndex, currentStepIndex, effectiveValueTiming } from './cue-timing';
 
 interface CueListMove {
   /** The step on which the move lands. */
@@ -23,21 +23,13 @@ interface CueListMove {
   completedLoops: number;
 }
 
-export function clampCueListStepIndex(cueList: CueList, index: number): number {
-  return Math.min(Math.max(0, cueList.steps.length - 1), Math.max(0, isFiniteNumber(index) ? index : 0));
-}
-
-function currentIndex(cueList: CueList): number {
-  return clampCueListStepIndex(cueList, cueList.currentStepIndex);
-}
-
 /** Where a move of so many steps would lead. A link goes before the direction, but never backwards. */
 export function advanceCueListIndex(cueList: CueList, count: number): CueListMove {
   const { steps, loopCount } = cueList;
   const completedLoops = cueList.completedLoops ?? 0;
   if (steps.length === 0) return { index: 0, finished: true, completedLoops };
 
-  const current = currentIndex(cueList);
+  const current = currentStepIndex(cueList);
   const linked = count > 0 ? linkedIndex(cueList, current) : -1;
   const move = cueList.direction === 'reverse' ? -count : count;
   const target = linked >= 0 ? linked : current + move;
@@ -56,8 +48,8 @@ function linkedIndex(cueList: CueList, index: number): number {
 }
 
 export function jumpToCueListStep(cueList: CueList, index: number, now: number): void {
-  const target = clampCueListStepIndex(cueList, index);
-  const left = cueList.active ? currentIndex(cueList) : clampCueListStepIndex(cueList, target - 1);
+  const target = clampStepIndex(cueList, index);
+  const left = cueList.active ? currentStepIndex(cueList) : clampStepIndex(cueList, target - 1);
   cueList.currentStepIndex = target;
   cueList.nextStepIndex = undefined;
   cueList.active = cueList.steps.length > 0;
@@ -80,7 +72,7 @@ export function startStepAt(cueList: CueList, startedAt: number): void {
 }
 
 export function advanceCueList(cueList: CueList, count: number, now: number): void {
-  const left = currentIndex(cueList);
+  const left = currentStepIndex(cueList);
   const move = advanceCueListIndex(cueList, count);
   cueList.completedLoops = move.completedLoops;
   jumpToCueListStep(cueList, move.index, now);
@@ -93,7 +85,7 @@ export function goCueList(cueList: CueList, now: number): void {
   const wasActive = cueList.active;
   const chosen = explicitNextStepIndex(cueList);
   if (!wasActive) {
-    const next = nextCueListStepIndex(cueList) ?? currentIndex(cueList);
+    const next = nextCueListStepIndex(cueList) ?? currentStepIndex(cueList);
     cueList.completedLoops = 0;
     jumpToCueListStep(cueList, next, now);
   } else if (chosen !== undefined) jumpToCueListStep(cueList, chosen, now);
@@ -104,10 +96,10 @@ export function goCueList(cueList: CueList, now: number): void {
 /** A GO from the top starts the list's own clock. Any other takes the list off its clock until that is resumed. */
 function takeOverFromClock(cueList: CueList, wasActive: boolean, now: number): void {
   const internal = hasInternalClock(cueList);
-  const fromTop = internal && !wasActive && currentIndex(cueList) === firstTimecodeStepIndex(cueList);
+  const fromTop = internal && !wasActive && currentStepIndex(cueList) === firstTimecodeStepIndex(cueList);
   cueList.manualTimecodeStep = !fromTop;
   if (!internal) return;
-  const start = Math.max(0, cueList.steps[currentIndex(cueList)]?.timecodeStart ?? 0);
+  const start = Math.max(0, cueList.steps[currentStepIndex(cueList)]?.timecodeStart ?? 0);
   cueList.timecodeRunning = fromTop;
   cueList.timecodePausedAt = fromTop ? 0 : start;
   cueList.timecodeStartedAt = fromTop ? now : undefined;
@@ -122,7 +114,7 @@ interface ReleaseOptions {
 }
 
 export function releaseCueListRuntime(cueList: CueList, now: number, options: ReleaseOptions = {}): void {
-  const stepIndex = clampCueListStepIndex(cueList, options.stepIndex ?? cueList.currentStepIndex);
+  const stepIndex = clampStepIndex(cueList, options.stepIndex ?? cueList.currentStepIndex);
   const timingStep = options.timingStep ?? cueList.steps[stepIndex];
   const behaviour = cueList.releaseBehaviour ?? 'timed';
   const duration =
@@ -175,10 +167,10 @@ const cueReleaseTime = memoised((cue: Cue): number => {
 /** Removes steps while the list may run. True when that stopped the list. */
 export function deleteCueListSteps(cueList: CueList, stepIds: ReadonlySet<string>, now: number): boolean {
   const { steps, releaseState } = cueList;
-  const current = steps[currentIndex(cueList)];
+  const current = steps[currentStepIndex(cueList)];
   const nextIndex = explicitNextStepIndex(cueList);
   const next = nextIndex === undefined ? undefined : steps[nextIndex];
-  const released = releaseState && steps[clampCueListStepIndex(cueList, releaseState.stepIndex)];
+  const released = releaseState && steps[clampStepIndex(cueList, releaseState.stepIndex)];
   const isDeleted = (step: CueListStep | undefined) => step !== undefined && stepIds.has(step.id);
   if (!steps.some(isDeleted)) return false;
 
@@ -192,7 +184,7 @@ export function deleteCueListSteps(cueList: CueList, stepIds: ReadonlySet<string
     step ? cueList.steps.findIndex((remaining) => remaining.id === step.id) : -1;
 
   const index = indexOf(current);
-  cueList.currentStepIndex = index >= 0 ? index : currentIndex(cueList);
+  cueList.currentStepIndex = index >= 0 ? index : currentStepIndex(cueList);
   cueList.nextStepIndex = indexOf(next) >= 0 ? indexOf(next) : undefined;
   if (cueList.releaseState && indexOf(released) >= 0) {
     cueList.releaseState = { ...cueList.releaseState, stepIndex: indexOf(released) };
@@ -220,21 +212,21 @@ function stopWhereItStands(cueList: CueList, now: number): void {
 /** The step that the operator has chosen for the next GO. */
 function explicitNextStepIndex(cueList: CueList): number | undefined {
   if (!isFiniteNumber(cueList.nextStepIndex)) return undefined;
-  return clampCueListStepIndex(cueList, Math.round(cueList.nextStepIndex));
+  return clampStepIndex(cueList, Math.round(cueList.nextStepIndex));
 }
 
 /** The step that a GO starts; nothing at the end of the list. */
 export function nextCueListStepIndex(cueList: CueList): number | undefined {
   const chosen = explicitNextStepIndex(cueList);
   if (chosen !== undefined) return chosen;
-  const current = currentIndex(cueList);
+  const current = currentStepIndex(cueList);
   if (!cueList.active && !cueList.steps[current]?.release) return current;
   return neighbourIndex(cueList, 1);
 }
 
 function neighbourIndex(cueList: CueList, count: 1 | -1): number | undefined {
   const move = advanceCueListIndex(cueList, count);
-  return move.finished && move.index === currentIndex(cueList) ? undefined : move.index;
+  return move.finished && move.index === currentStepIndex(cueList) ? undefined : move.index;
 }
 
 interface AdjacentCueListSteps {
@@ -248,7 +240,7 @@ interface AdjacentCueListSteps {
 export function adjacentCueListSteps(cueList: CueList): AdjacentCueListSteps {
   const { steps } = cueList;
   if (steps.length === 0) return {};
-  const current = currentIndex(cueList);
+  const current = currentStepIndex(cueList);
   const previous = neighbourIndex(cueList, -1);
   const next = explicitNextStepIndex(cueList) ?? neighbourIndex(cueList, 1);
   const last = steps.length - 1;

@@ -1,5 +1,6 @@
 import { createId } from '../core/ids';
-import { asObject } from '../core/read';
+import { isWholeNumber } from '../core/numbers';
+import { asList, asObject } from '../core/read';
 import { trimmedText } from '../core/text';
 import { modelNames, shortModelName } from '../patch/fixture-types';
 import type { Personality } from '../records/fixture-types';
@@ -99,8 +100,8 @@ export function buildGroupFromInput(input: unknown, fixtures: readonly Fixture[]
   const wanted = asObject(input);
   const name = trimmedText(wanted.name);
   if (!name) throw new Error('group.create requires a name');
-  const wantedIds = Array.isArray(wanted.fixtureIds) ? wanted.fixtureIds.map(String) : [];
-  const wantedNumbers = Array.isArray(wanted.fixtureNumbers) ? wanted.fixtureNumbers.map(positiveInteger) : [];
+  const wantedIds = asList(wanted.fixtureIds).map(String);
+  const wantedNumbers = asList(wanted.fixtureNumbers).map((number) => (isWholeNumber(number) ? number : null));
   if (wantedIds.length + wantedNumbers.length === 0) {
     throw new Error('group.create requires fixtureIds or fixtureNumbers');
   }
@@ -110,11 +111,11 @@ export function buildGroupFromInput(input: unknown, fixtures: readonly Fixture[]
   const missing = [...wantedIds, ...wantedNumbers].filter((_, index) => members[index] === undefined);
   if (missing.length > 0)
     throw new Error(`group.create references missing fixtures: ${missing.map(String).join(', ')}`);
-  const number = positiveInteger(wanted.number);
-  const isFree = number !== null && !groups.some((group) => group.number === number);
+  const { number } = wanted;
   return {
     id: createId('group'),
-    number: isFree ? number : nextFreeGroupNumber(groups),
+    number:
+      isWholeNumber(number) && !groups.some((group) => group.number === number) ? number : nextFreeGroupNumber(groups),
     name,
     fixtureIds: [...new Set(members.filter((id) => id !== undefined))],
   };
@@ -133,8 +134,4 @@ function isConsecutive(numbers: readonly number[]): boolean {
 function sameMembers<T>(a: readonly T[], b: readonly T[]): boolean {
   const members = new Set(a);
   return members.size === new Set(b).size && b.every((entry) => members.has(entry));
-}
-
-function positiveInteger(value: unknown): number | null {
-  return typeof value === 'number' && Number.isInteger(value) && value > 0 ? value : null;
 }

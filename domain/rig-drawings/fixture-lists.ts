@@ -168,6 +168,7 @@ interface SheetPanels {
 
 const keyType = 2.55;
 const keyLine = 3.5;
+const keySymbol = { width: 6, height: 6 };
 const keyText = ({ quantity, label }: FixtureKeyEntry) => `${quantity} x ${label}`;
 /** The panel is as wide as its longest entry, so what is broken here is what really has no room. */
 const keyLines = (entry: FixtureKeyEntry, panelWidth: number) =>
@@ -234,7 +235,7 @@ export function drawFixtureKey(entries: readonly FixtureKeyEntry[], panels: Shee
   let top = headHeight;
   const rows = entries.map((entry, index) => {
     const lines = keyLines(entry, width);
-    const symbol = placeFixtureSymbol(entry.personality, 6.5, top - 1.3, 0, entry.colour, 6);
+    const symbol = placeFixtureSymbol(entry.personality, 6.5, top - 1.3, 0, entry.colour, keySymbol);
     const words = lines.map((line, place) => drawText(11.5, top + keyLine * place, 'key-row', line));
     top += entryHeight(lines);
     return `<g class="fixture-key-entry" data-row="${index + 1}">${symbol}${words.join('')}</g>`;

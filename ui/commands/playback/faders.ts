@@ -2,6 +2,7 @@ import { clampPercent } from '../../../domain/core/numbers';
 import {
   heldCueList,
   isMasterPlayback,
+  type LevelChannel,
   releaseHeldCueListAtZero,
   setStoredLevel,
   startHeldCueList,
@@ -57,27 +58,33 @@ export function refreshPlaybackActive(app: App, playbackId: string): void {
 }
 
 /** Takes the fader to a level in its fade time. */
-export function setPlaybackFader(
-  app: App,
-  playbackId: string,
-  value: number,
-  { fadeIn, fadeOut, executorId }: LevelTimes = {},
-): void {
+export function setPlaybackFader(app: App, playbackId: string, value: number, times: LevelTimes = {}): void {
   const playback = findPlayback(app, playbackId);
   if (!playback) return;
   stop(motionOf(app).commits, playbackId);
-  linkPlaybackExecutor(app, playbackId, 'fader', value, executorId);
-  const target = clampPercent(value);
-  const current = currentLevel(app, playback, 'fader');
-  const seconds = target >= current ? (fadeIn ?? playback.faderFadeIn) : (fadeOut ?? playback.faderFadeOut);
-  // The output stays at this level while the stored one goes ahead.
-  setPlaybackRuntimeLevel(app, playbackId, 'fader', current);
-  noteRunningLevel(app, playbackId, { level: target });
-  changePlayback(app, playbackId, (changed, show, now) => setStoredLevel(show, changed, 'fader', target, current, now));
-  fadePlaybackLevel(app, playbackId, 'fader', target, seconds, () => {
+  linkPlaybackExecutor(app, playbackId, 'fader', value, times.executorId);
+  sendChannel(app, playback, 'fader', value, times, () => {
     refreshPlaybackActive(app, playbackId);
-    if (target === 0) releaseCueListAtFaderZero(app, playbackId);
+    if (clampPercent(value) === 0) releaseCueListAtFaderZero(app, playbackId);
   });
+}
+
+/** The stored level goes ahead at once, and the output follows in its time. */
+export function sendChannel(
+  app: App,
+  playback: Playback,
+  channel: LevelChannel,
+  value: number,
+  { fadeIn = playback[`${channel}FadeIn`], fadeOut = playback[`${channel}FadeOut`] }: LevelTimes,
+  onDone: () => void,
+): void {
+  const { id } = playback;
+  const target = clampPercent(value);
+  const current = currentLevel(app, playback, channel);
+  setPlaybackRuntimeLevel(app, id, channel, current);
+  noteRunningLevel(app, id, channel === 'fader' ? { level: target } : { flashLevel: target });
+  changePlayback(app, id, (changed, show, now) => setStoredLevel(show, changed, channel, target, current, now));
+  fadePlaybackLevel(app, id, channel, target, target >= current ? fadeIn : fadeOut, onDone);
 }
 
 function releaseCueListAtFaderZero(app: App, playbackId: string): void {

@@ -1,35 +1,23 @@
 import { clampPercent } from '../../../domain/core/numbers';
-import { setStoredLevel, startHeldCueList } from '../../../domain/playback/levels';
+import { startHeldCueList } from '../../../domain/playback/levels';
 import type { App } from '../../app/app';
 import { followLostWindows } from '../../app/lost-windows';
 import { motionOf, stop } from '../../app/motion';
-import { noteRunningLevel } from '../../app/run-on';
 import { recordMacroAction } from '../actions/recording';
 import { linkPlaybackExecutor } from './executor-links';
-import { changePlayback, type LevelTimes, refreshPlaybackActive } from './faders';
+import { changePlayback, type LevelTimes, refreshPlaybackActive, sendChannel } from './faders';
 import { fadePlaybackLevel } from './fades';
 import { forgetHeldFlash, noteHeldFlash, readHeldFlashes } from './held-flashes';
-import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
+import { currentLevel, findPlayback } from './levels';
 
 /** Takes the flash channel to a level, where it stays. */
-export function setPlaybackFlash(
-  app: App,
-  playbackId: string,
-  value: number,
-  { fadeIn, fadeOut, executorId }: LevelTimes = {},
-): void {
+export function setPlaybackFlash(app: App, playbackId: string, value: number, times: LevelTimes = {}): void {
   const playback = findPlayback(app, playbackId);
   if (!playback) return;
-  linkPlaybackExecutor(app, playbackId, 'flash', value, executorId);
+  linkPlaybackExecutor(app, playbackId, 'flash', value, times.executorId);
   stop(motionOf(app).holds, playbackId);
-  const target = clampPercent(value);
-  const current = currentLevel(app, playback, 'flash');
-  const seconds = target >= current ? (fadeIn ?? playback.flashFadeIn) : (fadeOut ?? playback.flashFadeOut);
-  setPlaybackRuntimeLevel(app, playbackId, 'flash', current);
-  noteRunningLevel(app, playbackId, { flashLevel: target });
-  changePlayback(app, playbackId, (changed, show, now) => setStoredLevel(show, changed, 'flash', target, current, now));
-  fadePlaybackLevel(app, playbackId, 'flash', target, seconds, () => endFlash(app, playbackId));
-  recordMacroAction(app, 'playback.flash.set', { playbackId, value: { mode: 'absolute', value: target } });
+  sendChannel(app, playback, 'flash', value, times, () => endFlash(app, playbackId));
+  recordMacroAction(app, 'playback.flash.set', { playbackId, value: { mode: 'absolute', value: clampPercent(value) } });
 }
 
 function endFlash(app: App, playbackId: string): void {

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { clampCueListStepIndex, nextCueListStepIndex } from '../../../domain/cues/transport';
+import { currentStepIndex } from '../../../domain/cues/cue-timing';
+import { nextCueListStepIndex } from '../../../domain/cues/transport';
 import type { CueList } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -56,7 +57,7 @@ export function CueTable({ cueList, settingStepId, onShowSetting, selectedStepId
   if (!hasName) headings.push({ heading: '' });
   headings.push({ heading: <span className="visually-hidden">Cue actions</span>, width: ACTIONS_WIDTH });
 
-  const current = active ? clampCueListStepIndex(cueList, cueList.currentStepIndex) : -1;
+  const current = active ? currentStepIndex(cueList) : -1;
   const next = nextCueListStepIndex(cueList);
   const linkedSteps = columns.some((column) => column.id === 'link') ? steps : undefined;
   const row = (index: number, place: number) => {

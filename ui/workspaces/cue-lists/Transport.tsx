@@ -1,5 +1,6 @@
 import { Pause, Play, SkipBack, Square } from 'lucide-react';
-import { clampCueListStepIndex, cueListStepLabel, nextCueListStepIndex } from '../../../domain/cues/transport';
+import { currentStepIndex } from '../../../domain/cues/cue-timing';
+import { cueListStepLabel, nextCueListStepIndex } from '../../../domain/cues/transport';
 import type { CueList } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -53,7 +54,7 @@ export function Transport({ cueList }: { cueList: CueList | undefined }) {
 
 function CueStatus({ cueList }: { cueList: CueList }) {
   const { steps, active } = cueList;
-  const current = active ? steps[clampCueListStepIndex(cueList, cueList.currentStepIndex)] : undefined;
+  const current = active ? steps[currentStepIndex(cueList)] : undefined;
   const next = steps[nextCueListStepIndex(cueList) ?? -1];
   const lowered = useLoweredHandle(cueList);
   return (

@@ -1,5 +1,6 @@
 import { useState } from 'react';
-import { clampCueListStepIndex, cueListStepLabel } from '../../../domain/cues/transport';
+import { currentStepIndex } from '../../../domain/cues/cue-timing';
+import { cueListStepLabel } from '../../../domain/cues/transport';
 import type { CueList } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -26,7 +27,7 @@ function Sheet({ cueList }: { cueList: CueList }) {
   const { steps } = cueList;
   // Until a cue is chosen, the sheet goes along with the list, but never while somebody writes in it.
   const places = [chosenId, editedId].map((wanted) => steps.findIndex(({ id }) => id === wanted));
-  const index = places.find((place) => place >= 0) ?? clampCueListStepIndex(cueList, cueList.currentStepIndex);
+  const index = places.find((place) => place >= 0) ?? currentStepIndex(cueList);
   const step = steps[index];
   return (
     <section

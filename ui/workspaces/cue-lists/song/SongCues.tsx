@@ -1,8 +1,8 @@
 import { type KeyboardEvent, memo, type PointerEvent, type ReactNode, type SyntheticEvent } from 'react';
 import { formatTimecodeText, framesPerSecond } from '../../../../domain/core/timecode';
 import { stepTimecodeStart } from '../../../../domain/cues/clock';
-import { fadeInOf } from '../../../../domain/cues/editing';
-import { clampCueListStepIndex, cueListStepLabel } from '../../../../domain/cues/transport';
+import { currentStepIndex, fadeInOf } from '../../../../domain/cues/cue-timing';
+import { cueListStepLabel } from '../../../../domain/cues/transport';
 import type { CueList, CueListStep } from '../../../../domain/records/cues';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
@@ -25,7 +25,7 @@ export function SongCues({ length, ...props }: SongCuesProps & { length: number 
   const app = useApp();
   const { cueList, drag, selectedStepId, onSelectStep } = props;
   const { id, steps, active, timecodeFrameRate } = cueList;
-  const current = active ? steps[clampCueListStepIndex(cueList, cueList.currentStepIndex)] : undefined;
+  const current = active ? steps[currentStepIndex(cueList)] : undefined;
   const startOf = (step: CueListStep) => (drag.held?.stepId === step.id ? drag.held.time : stepTimecodeStart(step));
   const starts = steps.flatMap((step) => startOf(step) ?? []).sort((a, b) => a - b);
   const ends = new Map(starts.map((start, index) => [start, starts[index + 1] ?? length]));
