@@ -6,10 +6,8 @@ import type { ShowEdit } from '../show/show-edit';
 import { byId } from '../show/show-index';
 import { isAttributeOptionConfigured } from './attribute-options';
 import { allPersonalityAttributes } from './attribute-targets';
+import type { AttributeOverride } from './edit-fixture';
 import { freezeValueFor, valuesToFreeze } from './fixture-options';
-
-/** What one attribute does otherwise than its type says, and the output at which it can be frozen. */
-export type OptionRecord = FixtureAttributeOption & { value: number };
 
 /** The options of several fixtures, as they are edited together. */
 export interface FixtureOptionsForm {
@@ -19,16 +17,16 @@ export interface FixtureOptionsForm {
   /** The attributes with options. */
   keys: readonly string[];
   /** An attribute that was taken off the list keeps its record, in case it comes back. */
-  records: Readonly<Record<string, OptionRecord>>;
+  records: Readonly<Record<string, AttributeOverride>>;
   swapPanTilt: boolean;
   freezeFixture: boolean;
 }
 
 /** What comes of an attribute at this moment, in percent. */
-export type LiveValue = (fixtureId: string, key: string) => number | undefined;
+export type LiveValues = (fixtureId: string, key: string) => number | undefined;
 
 /** What the first of the fixtures that has the attribute does with it. */
-export function firstLiveValue(fixtureIds: readonly string[], key: string, liveValue: LiveValue): number | undefined {
+export function firstLiveValue(fixtureIds: readonly string[], key: string, liveValue: LiveValues): number | undefined {
   for (const id of fixtureIds) {
     const value = liveValue(id, key);
     if (value !== undefined) return value;
@@ -40,7 +38,7 @@ export function firstLiveValue(fixtureIds: readonly string[], key: string, liveV
 export function readFixtureOptions(
   show: Pick<Show, 'fixtures' | 'personalities'>,
   fixtureIds: readonly string[],
-  liveValue: LiveValue,
+  liveValue: LiveValues,
 ): FixtureOptionsForm {
   const fixtures = fixtureIds.flatMap((id) => byId(show.fixtures).get(id) ?? []);
   const types = byId(show.personalities);
@@ -61,7 +59,7 @@ export function readFixtureOptions(
   });
   const [first] = fixtures;
   const ids = fixtures.map(({ id }) => id);
-  const recordOf = (key: string): OptionRecord => ({
+  const recordOf = (key: string): AttributeOverride => ({
     ...ownValue(first?.attributeOptions, key),
     value: firstLiveValue(ids, key, liveValue) ?? attributes.get(key)?.homeValue ?? 0,
   });
@@ -79,7 +77,7 @@ export function readFixtureOptions(
  * Gives every fixture the options of the form that its type has, in place of its own. One whose type is missing keeps
  * them: nobody sees them in the form.
  */
-export function saveFixtureOptions(show: Show, form: FixtureOptionsForm, liveValue: LiveValue): ShowEdit {
+export function saveFixtureOptions(show: Show, form: FixtureOptionsForm, liveValue: LiveValues): ShowEdit {
   const wanted = new Set(form.fixtureIds);
   const types = byId(show.personalities);
   const updated = new Map<string, Partial<Fixture>>();
@@ -112,7 +110,7 @@ function optionsOf(
   fixture: Fixture,
   attributes: readonly Attribute[],
   { keys, records, swapPanTilt, freezeFixture }: FixtureOptionsForm,
-  liveValue: LiveValue,
+  liveValue: LiveValues,
 ): Partial<Fixture> {
   const own = new Map(attributes.map((attribute) => [attribute.key, attribute]));
   const listed = keys.flatMap((key) => {
@@ -136,6 +134,9 @@ function optionsOf(
   return fields;
 }
 
-function optionOf({ value, freezeValue: _, ...option }: OptionRecord, attribute: Attribute): FixtureAttributeOption {
+function optionOf(
+  { value, freezeValue: _, ...option }: AttributeOverride,
+  attribute: Attribute,
+): FixtureAttributeOption {
   return option.frozen ? { ...option, freezeValue: freezeValueFor(attribute, option, value) } : option;
 }

@@ -69,7 +69,7 @@ export function removeUniverse(show: Show, universe: number): ShowEdit & { quest
   const highest = highestOf(show.dmxUniverses);
   if (universe <= 1) return { status: 'Universe 1 is required and cannot be removed' };
   if (universe !== highest) return { status: `Remove Universe ${highest} before Universe ${universe}` };
-  const patched = countPatched(show, universe);
+  const patched = countPatchedIn(show, universe);
   if (patched > 0) {
     return { status: `Repatch ${counted(patched, 'fixture')} before removing Universe ${universe}` };
   }
@@ -86,7 +86,7 @@ export function removeUniverse(show: Show, universe: number): ShowEdit & { quest
 }
 
 /** The fixtures with an address there, also of a further DMX break. */
-export function countPatched(show: Pick<Show, 'fixtures'>, universe: number): number {
+export function countPatchedIn(show: Pick<Show, 'fixtures'>, universe: number): number {
   return show.fixtures.filter((fixture) => isPatchedIn(fixture, universe)).length;
 }
 

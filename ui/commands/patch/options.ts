@@ -14,7 +14,7 @@ export function saveFixtureOptions(app: App, form: options.FixtureOptionsForm): 
   carryOut(app, options.saveFixtureOptions(app.show.getState().show, form, liveValue(app)));
 }
 
-export function liveValue(app: App): options.LiveValue {
+export function liveValue(app: App): options.LiveValues {
   const output = latestOutput(app);
   const fixtures = byId(app.show.getState().show.fixtures);
   return (fixtureId, key) => output.value(fixtureId, outputKey(fixtures.get(fixtureId) ?? {}, key));

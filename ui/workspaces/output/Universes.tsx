@@ -2,7 +2,7 @@ import { Plus, X } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { findRouteConflicts } from '../../../domain/output/route-conflicts';
 import { planRoutes } from '../../../domain/output/route-plan';
-import { countPatched } from '../../../domain/patch/edit-universes';
+import { countPatchedIn } from '../../../domain/patch/edit-universes';
 import type { DmxUniverse } from '../../../domain/records/output';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -28,7 +28,7 @@ export function Universes({ onShowUniverse }: { onShowUniverse(universe: number)
   const [routedUniverse, setRoutedUniverse] = useState<number>();
   const outputs = useOutputs();
   const highest = Math.max(1, ...universes.map(({ universe }) => universe));
-  const patchedInHighest = useSlice(app.show, ({ show }) => countPatched(show, highest));
+  const patchedInHighest = useSlice(app.show, ({ show }) => countPatchedIn(show, highest));
 
   const editRoute = useCallback((universe: number, routeId: string) => setEditedRoute({ universe, routeId }), []);
   const remove = useCallback(

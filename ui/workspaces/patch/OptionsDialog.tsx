@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import { counted } from '../../../domain/core/text';
-import { createOverride } from '../../../domain/patch/edit-fixture';
-import { type FixtureOptionsForm, firstLiveValue, type OptionRecord } from '../../../domain/patch/edit-options';
+import { type AttributeOverride, createOverride } from '../../../domain/patch/edit-fixture';
+import { type FixtureOptionsForm, firstLiveValue } from '../../../domain/patch/edit-options';
 import { useApp } from '../../app/context';
 import { liveValue, openFixtureOptions, saveFixtureOptions } from '../../commands/patch/options';
 import { NumberField } from '../../fields';
@@ -101,8 +101,8 @@ interface OptionRowProps {
   name: string;
   min: number;
   max: number;
-  record: OptionRecord;
-  onChange(fields: Partial<OptionRecord>): void;
+  record: AttributeOverride;
+  onChange(fields: Partial<AttributeOverride>): void;
   onRemove(): void;
 }
 
