@@ -3,6 +3,8 @@ import { clampPercent, isFiniteNumber } from '../core/numbers';
 import type { Attribute } from '../records/fixture-types';
 import type { Fixture, FixtureAttributeOption, OptionCurve } from '../records/patch';
 
+export const optionCurves: readonly OptionCurve[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out'];
+
 type AttributeRange = Pick<Attribute, 'min' | 'max'>;
 
 export function applyAttributeCurve(value: number, curve: OptionCurve | undefined): number {

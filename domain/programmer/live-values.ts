@@ -1,5 +1,5 @@
 import { clampPercent } from '../core/numbers';
-import { isColourMixKey, needsVirtualDimmer, subtractiveColourKeys } from '../fixtures/attributes';
+import { isColourMixKey, isSubtractiveKey, needsVirtualDimmer } from '../fixtures/attributes';
 import { allPersonalityAttributes } from '../patch/attribute-targets';
 import type { EngineResult } from '../records/light';
 import type { Fixture } from '../records/patch';
@@ -55,7 +55,7 @@ function deriveVirtualDimmerLevel(
     return [...(own?.keys() ?? [])].filter(isColourMixKey).flatMap((key) => {
       const value = live.storableValue(id, key);
       if (value === undefined) return [];
-      return [subtractiveColourKeys.has(key) ? 100 - value : value];
+      return [isSubtractiveKey(key) ? 100 - value : value];
     });
   });
   return levels.length > 0 ? clampPercent(Math.max(...levels)) : undefined;

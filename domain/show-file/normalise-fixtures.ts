@@ -8,18 +8,17 @@ import { applyPowerDefaults } from '../fixtures/personality-power';
 import { highestUniverse } from '../output/universes';
 import { universeSize } from '../patch/addresses';
 import { exchangeOriginalFixtures, exchangeReplacementIds } from '../patch/exchange';
+import { optionCurves } from '../patch/fixture-options';
 import {
   collectUsedPersonalityIds,
   createPersonalityReference,
   findMatchingLibraryPersonality,
 } from '../patch/used-types';
 import type { Personality, PersonalityReference } from '../records/fixture-types';
-import type { DmxBreakPatch, Fixture, FixtureAttributeOption, FixtureExchange, OptionCurve } from '../records/patch';
+import type { DmxBreakPatch, Fixture, FixtureAttributeOption, FixtureExchange } from '../records/patch';
 import type { Show } from '../records/show';
 import { UniqueNumbers } from '../show/unique-numbers';
 import { normaliseFixtureVisualiserSettings } from '../visualiser/visualiser-settings';
-
-const optionCurves: readonly OptionCurve[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out'];
 
 type PatchedTypes = Pick<Show, 'fixtures' | 'fixtureExchanges'>;
 

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import path from 'node:path';
+import { textOr } from '../../domain/core/read';
 import { judge, listFirst, listFolder, makeFolder } from './file-chooser';
 import { ownFolders } from './own-folders';
 import type { FileChoice, PageDialog } from './page-messages';
@@ -47,11 +48,11 @@ export class Dialogs {
     if (one.dialog.kind === 'message' || channel === 'shell:cancel') return one.answer(args[0]);
     switch (channel) {
       case 'shell:first-folder':
-        return listFirst([one.folder, text(args[0]), (await ownFolders()).Documents, homedir()]);
+        return listFirst([one.folder, textOr(args[0], ''), (await ownFolders()).Documents, homedir()]);
       case 'shell:folder':
-        return listFolder(text(args[0]));
+        return listFolder(textOr(args[0], ''));
       case 'shell:make-folder':
-        return makeFolder(text(args[0]), text(args[1]));
+        return makeFolder(textOr(args[0], ''), textOr(args[1], ''));
       case 'shell:choose-file': {
         const verdict = await judge(one.dialog.kind, args[0] as FileChoice);
         if ('chosen' in verdict) one.answer(verdict.chosen);
@@ -88,5 +89,3 @@ async function splitDefault(defaultPath = ''): Promise<{ folder?: string; name: 
   if (found?.isDirectory()) return { folder: defaultPath, name: '' };
   return { folder: path.dirname(defaultPath), name: path.basename(defaultPath) };
 }
-
-const text = (value: unknown) => (typeof value === 'string' ? value : '');

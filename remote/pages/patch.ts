@@ -1,3 +1,4 @@
+import { groupBy } from '../../domain/core/maps';
 import type { RemoteFixture } from '../../domain/remote/snapshot';
 import { type Child, h } from '../dom/pieces';
 import type { View } from '../screen';
@@ -12,15 +13,10 @@ export function patchPage(view: View): Child {
       (a.fixtureNumber || 0) - (b.fixtureNumber || 0),
   );
   if (fixtures.length === 0) return h('section.card', h('h2', 'Patch'), h('p.empty', 'No fixtures are patched.'));
-  const universes = new Map<number, RemoteFixture[]>();
-  for (const fixture of fixtures) {
-    const universe = fixture.universe || 0;
-    universes.set(universe, [...(universes.get(universe) ?? []), fixture]);
-  }
   return [
     h('header.head', h('h2', 'Patch'), h('span.caption', `${fixtures.length} patched fixture(s)`)),
     h('div.two', fixtures.map(breakTools), optionTools(view)),
-    [...universes].map(([universe, members]) =>
+    [...groupBy(fixtures, ({ universe }) => universe || 0)].map(([universe, members]) =>
       h(
         'section.universe',
         { key: universe },

@@ -1,9 +1,11 @@
+import { timecodeFrameRates } from '../../domain/core/timecode';
+import { timecodeSources } from '../../domain/cues/choices';
 import type { RemoteCueList, RemoteShowCue, RemoteSong } from '../../domain/remote/snapshot';
 import { type Child, h } from '../dom/pieces';
 import { field, key, selector, textField } from './parts';
 
-const timecodeSources = ['internal', 'ltc', 'mtc', 'artnet'].map((value) => ({ value, label: value.toUpperCase() }));
-const frameRates = ['24', '25', '29.97', '30'].map((value) => ({ value, label: value }));
+const sources = timecodeSources.map((value) => ({ value, label: value.toUpperCase() }));
+const frameRates = timecodeFrameRates.map(String).map((value) => ({ value, label: value }));
 
 export function showCueCard(showCue: RemoteShowCue, cueLists: readonly RemoteCueList[]): Child {
   const { id: showCueId, name, timecodeSource, running, songs } = showCue;
@@ -26,7 +28,7 @@ export function showCueCard(showCue: RemoteShowCue, cueLists: readonly RemoteCue
       h(
         'div.fields',
         field('Name', textField(name, update('name'))),
-        field('TC source', selector(timecodeSources, timecodeSource, { commit: update('timecodeSource') })),
+        field('TC source', selector(sources, timecodeSource, { commit: update('timecodeSource') })),
         field('FPS', selector(frameRates, String(showCue.frameRate), { commit: update('frameRate') })),
         field('Master position', textField(showCue.masterTime, update('position'))),
       ),

@@ -1,4 +1,5 @@
 import { cueListTimecodePosition } from '../../cues/clock';
+import { TIMECODE_LOSS } from '../../cues/external-timecode';
 import {
   formatSecondsAsTimecode,
   orderedShowCueSongs,
@@ -11,8 +12,6 @@ import type { RemoteShowCue } from '../snapshot';
 import type { StateInputs } from './inputs';
 import { currentCue } from './playbacks';
 
-/** Without a frame for so many milliseconds, timecode from outside has stopped. */
-const LATE = 750;
 /** A song that starts just where the show cue stands is still to come. */
 const JUST_BEFORE = 0.000001;
 
@@ -51,5 +50,5 @@ export function remoteShowCues({ show, desk }: StateInputs): RemoteShowCue[] {
 
 function isWaiting({ armedSongId, running, timecodeSource, lastReceivedAt }: ShowCue, now: number): boolean {
   if (armedSongId) return true;
-  return running && timecodeSource !== 'internal' && now - (lastReceivedAt ?? Number.NEGATIVE_INFINITY) > LATE;
+  return running && timecodeSource !== 'internal' && now - (lastReceivedAt ?? Number.NEGATIVE_INFINITY) > TIMECODE_LOSS;
 }

@@ -1,4 +1,4 @@
-import { roundToTenth } from '../../../domain/core/numbers';
+import { clampNumber, roundToTenth } from '../../../domain/core/numbers';
 import { labelFromId } from '../../../domain/core/text';
 import type { MavrinCommand } from '../../../domain/remote/commands';
 import type { RemoteAttribute, RemotePreset } from '../../../domain/remote/snapshot';
@@ -11,8 +11,6 @@ import { functionId, rangeOf } from './functions';
 const FINE = 5;
 /** They have keys of their own. */
 const ENDS = /^\s*(min|minimum|max|maximum|center|centre)\s*$/i;
-
-const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
 
 export function attributeCard({ show, choices, choose, keep }: View, attribute: RemoteAttribute): Child {
   const range = rangeOf(attribute, show.availableAttributes, choices.functions);
@@ -50,7 +48,7 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
         min: from,
         max: to,
         step: 0.1,
-        value: clamp(value, from, to),
+        value: clampNumber(value, from, to),
         'aria-label': `${name} fine control (±5)`,
         slide: (to) => [move(to)],
         letGo: setCentre,
@@ -77,7 +75,7 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
       h(
         'div.functions',
         functions.map((one) =>
-          key(one.label, set(clamp(one.value ?? one.min, one.min, one.max)), {
+          key(one.label, set(clampNumber(one.value ?? one.min, one.min, one.max)), {
             key: functionId(one),
             class: { latch: true },
             'aria-pressed': one === active,

@@ -1,14 +1,14 @@
 import { copyRecord, createRecord, ownValue } from '../../../domain/core/maps';
-import { toNumber } from '../../../domain/core/numbers';
+import { isWholeNumber, toNumber } from '../../../domain/core/numbers';
 import { asText, type Fields, hasText, oneOf } from '../../../domain/core/read';
 import { counted } from '../../../domain/core/text';
 import { findAddressConflicts } from '../../../domain/fixtures/conflicts';
 import { universeSize } from '../../../domain/patch/addresses';
 import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
-import { freezeValueFor, valuesToFreeze } from '../../../domain/patch/fixture-options';
+import { freezeValueFor, optionCurves, valuesToFreeze } from '../../../domain/patch/fixture-options';
 import { resolveAttributeDefinition } from '../../../domain/programmer/attribute-banks';
 import { isGroupFullySelected, selectedFixturesInOrder } from '../../../domain/programmer/selection';
-import type { Fixture, FixtureAttributeOption, OptionCurve } from '../../../domain/records/patch';
+import type { Fixture, FixtureAttributeOption } from '../../../domain/records/patch';
 import { type MavrinCommandType, WHOLE_FIXTURE } from '../../../domain/remote/commands';
 import { byId, fixturePersonality } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
@@ -23,8 +23,6 @@ import { clearRemoteSelection, stepMavrinFixture } from './stepping';
 import { setRemoteAttributeValues } from './targets';
 
 const openWhite = { red: 100, green: 100, blue: 100, white: 100, amber: 0, uv: 0, cyan: 0, magenta: 0, yellow: 0 };
-
-const curves: readonly OptionCurve[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out'];
 
 export const fixtureCommands: CommandHandlers<
   Extract<MavrinCommandType, `fixture.${string}` | `fixtureMacro.${string}` | 'group.select'>
@@ -65,17 +63,14 @@ export const fixtureCommands: CommandHandlers<
   }),
 };
 
-const isWholeBetween = (value: number, min: number, max: number) =>
-  Number.isInteger(value) && value >= min && value <= max;
-
 /** Moves one of the further DMX breaks of a fixture, if there is room. */
 function patchBreak(app: App, fixtureId: string, fields: Fields): void {
   const { show } = app.show.getState();
   const fixture = byId(show.fixtures).get(fixtureId);
   const [dmxBreak, value] = [toNumber(fields.dmxBreak), toNumber(fields.value)];
   const field = oneOf(['universe', 'address'] as const, fields.field, undefined);
-  if (!fixture || !field || !isWholeBetween(dmxBreak, 2, 255)) return;
-  if (!isWholeBetween(value, 1, field === 'address' ? universeSize : Number.MAX_SAFE_INTEGER)) return;
+  if (!fixture || !field || !isWholeNumber(dmxBreak, 255) || dmxBreak < 2) return;
+  if (!isWholeNumber(value, field === 'address' ? universeSize : undefined)) return;
   const present = ownValue(fixture.dmxBreaks, String(dmxBreak)) ?? { universe: fixture.universe, address: 1 };
   const place = { ...present, [field]: value };
   if (!show.dmxUniverses.some(({ universe }) => universe === place.universe)) return;
@@ -148,7 +143,7 @@ function optionIn(fields: Fields): FixtureAttributeOption {
   const found: Record<keyof FixtureAttributeOption, unknown> = {
     invert: typeof invert === 'boolean' ? invert : undefined,
     frozen: typeof frozen === 'boolean' ? frozen : undefined,
-    curve: oneOf(curves, curve, undefined),
+    curve: oneOf(optionCurves, curve, undefined),
     lowerLimit: numberIn(fields.lowerLimit),
     upperLimit: numberIn(fields.upperLimit),
     offset: numberIn(fields.offset),

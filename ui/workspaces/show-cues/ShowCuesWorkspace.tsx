@@ -1,6 +1,6 @@
 import { ListMusic, Pause, Play, Plus, Square, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { timecodeFrameRates } from '../../../domain/core/timecode';
+import { normaliseFrameRate, timecodeFrameRates } from '../../../domain/core/timecode';
 import type { ShowCue, TimecodeSource } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -107,7 +107,7 @@ function Settings({ showCue: { id, name, timecodeSource, frameRate } }: { showCu
         <Select
           value={String(frameRate)}
           options={timecodeFrameRates.map((rate) => ({ value: String(rate), label: String(rate) }))}
-          onChange={(next) => change({ frameRate: timecodeFrameRates.find((rate) => String(rate) === next) ?? 25 })}
+          onChange={(next) => change({ frameRate: normaliseFrameRate(next) })}
         />
       </Field>
     </>

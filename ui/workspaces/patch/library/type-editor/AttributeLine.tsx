@@ -1,12 +1,8 @@
 import { ChevronDown, X } from 'lucide-react';
 import { memo, type Ref } from 'react';
 import { attributeFamilyOfGroup, attributeGroups } from '../../../../../domain/fixtures/attributes';
-import {
-  attributeGroupOfKey,
-  attributeResolution,
-  type Resolution,
-  setAttributeResolution,
-} from '../../../../../domain/fixtures/edit-functions';
+import { attributeResolution, type Resolution } from '../../../../../domain/fixtures/channel-functions';
+import { attributeGroupOfKey, setAttributeResolution } from '../../../../../domain/fixtures/edit-functions';
 import type { EditedAttribute } from '../../../../../domain/fixtures/edit-mode';
 import { dmxBreakOf } from '../../../../../domain/fixtures/shared-channels';
 import { universeSize } from '../../../../../domain/patch/addresses';
