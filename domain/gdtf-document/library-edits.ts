@@ -1,5 +1,6 @@
 import { isSameData } from '../core/identity';
 import { hydratePersonalityMedia } from '../fixtures/media';
+import { dmxBreakOf } from '../fixtures/shared-channels';
 import type { Attribute, Personality, PersonalityMetadata, Segment } from '../records/fixture-types';
 
 // The library has dialogs of its own for a fixture type, and what is changed there is in no file. It stays when the
@@ -41,7 +42,7 @@ function keepEdits<T extends object>(fresh: T, own: T, read: T, groups: Groups<T
 }
 
 const isAt = (one: Attribute, other: Attribute) =>
-  one.channel === other.channel && (one.gdtf?.dmxBreak ?? 1) === (other.gdtf?.dmxBreak ?? 1);
+  one.channel === other.channel && dmxBreakOf(one) === dmxBreakOf(other);
 
 function keepAttributes(fresh: readonly Attribute[], own: readonly Attribute[], read: readonly Attribute[]) {
   const withKey = (attributes: readonly Attribute[], { key }: Attribute) => attributes.find((one) => one.key === key);

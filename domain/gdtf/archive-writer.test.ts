@@ -7,8 +7,8 @@ import { builtInPersonalities } from '../fixtures/built-in-types';
 import type { Attribute, Personality } from '../records/fixture-types';
 import { readGdtfArchive } from './archive';
 import { writeGdtfArchive } from './archive-writer';
+import { percentToDmx } from './channels';
 import { createPersonalitiesFromGdtf } from './fixture-types';
-import { percentToDmx } from './grouped-functions';
 
 const read = async (archive: Uint8Array): Promise<Personality[]> => {
   const fixture = await readGdtfArchive(archive, 'x.gdtf');

@@ -1,3 +1,4 @@
+import { identityMatrix } from '../core/matrix';
 import { childElements, descendantElements, type XmlElement } from '../core/xml';
 import type { GdtfBeam, GdtfEmitter, GdtfGeometry, GdtfModel, ParsedGdtfFixture } from '../records/gdtf';
 import { findModelAsset, type GdtfAssetIndex } from './assets';
@@ -16,8 +17,6 @@ import {
 /** No lamp comes near; a damaged file could go on until the memory ends. */
 const deepestNesting = 200;
 
-const identity = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
-
 /** The numbers of each pair of braces, or nothing when one of them is none. */
 export function parseBraces(text: string): number[][] | undefined {
   const groups = [...text.matchAll(/\{([^{}]*)\}/g)].map(([, group = '']) => group.split(',').map(parseNumber));
@@ -27,14 +26,14 @@ export function parseBraces(text: string): number[][] | undefined {
 /** Gives 16 numbers, column by column. Newer files write rows, older ones three axes and an offset. */
 export function parseGdtfMatrix(text: string): number[] {
   const groups = parseBraces(text) ?? [];
-  if (groups.length !== 4) return [...identity];
+  if (groups.length !== 4) return identityMatrix();
   if (groups.every((group) => group.length === 4)) {
     return [0, 1, 2, 3].flatMap((column) => groups.map((row) => row[column] ?? 0));
   }
   if (groups.every((group) => group.length === 3)) {
     return groups.flatMap((column, index) => [...column, index === 3 ? 1 : 0]);
   }
-  return [...identity];
+  return identityMatrix();
 }
 
 const geometryTags = new Set(

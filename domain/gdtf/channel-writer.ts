@@ -5,8 +5,8 @@ import type { Attribute, ChannelFunction, ChannelSet } from '../records/fixture-
 import type { GdtfWheel } from '../records/gdtf';
 import { ensureAttributeDefinition, gdtfAttributeName } from './attribute-definitions';
 import { normalisedWords, spacedGdtfName } from './attribute-names';
+import { highestDmx, percentToDmx } from './channels';
 import type { FormerChannel } from './former-modes';
-import { highestDmx, percentToDmx } from './grouped-functions';
 import { addRename, followLink, type LinkRenames } from './link-renames';
 import { findSlotPlace } from './optics-writer';
 import { addElement, copyElement, removeChildren, setAttributes } from './xml-editing';
@@ -41,12 +41,6 @@ function functionName(attribute: Attribute): string {
   const name = ownName(attribute);
   const isUnchanged = attribute.name === displayName || normalisedWords(name) === normalisedWords(attributeName);
   return (isUnchanged && former) || name;
-}
-
-/** The channels of the attribute, most significant first. */
-export function channelList({ channel, fineChannel, fineChannels }: Attribute): number[] {
-  if (fineChannels?.length) return [channel, ...fineChannels];
-  return fineChannel ? [channel, fineChannel] : [channel];
 }
 
 function functionsOf(owner: Attribute, highest: number): WrittenFunction[] {

@@ -1,5 +1,6 @@
 import { childElements, type XmlElement } from '../core/xml';
 import type { FixtureMacro, FixtureMacroValue, ParsedGdtfChannel } from '../records/gdtf';
+import { channelPlace } from './channels';
 import { readText } from './xml-values';
 
 type Target = Pick<ParsedGdtfChannel, 'dmxBreak' | 'offsets'>;
@@ -11,7 +12,7 @@ export function parseFixtureMacros(mode: XmlElement, channels: readonly ParsedGd
   const targets = new Map<string, Map<string, Target>>();
   for (const { sourceChannel, dmxBreak, offsets } of channels) {
     const places = targets.get(sourceChannel) ?? new Map<string, Target>();
-    places.set(`${dmxBreak}:${offsets}`, { dmxBreak, offsets });
+    places.set(channelPlace(dmxBreak, offsets), { dmxBreak, offsets });
     targets.set(sourceChannel, places);
   }
   const nowhere: Target[] = [{ dmxBreak: 1, offsets: [] }];

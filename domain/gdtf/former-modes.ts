@@ -1,5 +1,6 @@
 import { childElements, type XmlElement } from '../core/xml';
 import { findGeometries } from './body';
+import { channelPlace } from './channels';
 import { channelFunctionLink } from './function-links';
 import { collectGeometryReferenceBreaks, indexBreaks, instantiateDmxChannel } from './geometry-references';
 import { childrenOrDescendants, firstDescendant, readDmx, readText } from './xml-values';
@@ -33,8 +34,6 @@ export interface FormerMode {
   places: Map<string, { channel: FormerChannel; path: string }[]>;
 }
 
-export const placeKey = (dmxBreak: number, offsets: readonly number[]) => `${dmxBreak}:${offsets}`;
-
 export function readFormerModes(fixtureType: XmlElement): Map<string, FormerMode> {
   const list = firstDescendant(fixtureType, 'DMXModes') ?? fixtureType;
   const modes = childElements(list, 'DMXMode').map((element, index): [string, FormerMode] => [
@@ -58,7 +57,7 @@ function readFormerMode(element: XmlElement, fixtureType: XmlElement): FormerMod
     const virtualPaths = isVirtual && paths.length === 0 ? [geometry] : paths;
     const channel = readFormerChannel(channelElement, position, virtualPaths);
     for (const { dmxBreak, offsets, geometry: path } of instances) {
-      const key = placeKey(dmxBreak, offsets);
+      const key = channelPlace(dmxBreak, offsets);
       const place = { channel, path };
       const there = places.get(key);
       if (there) there.push(place);

@@ -1,3 +1,4 @@
+import { identityMatrix, isMatrix, multiplyMatrices } from '../core/matrix';
 import type { GdtfGeometry } from '../records/gdtf';
 import { geometryList, isBeamGeometry, lastNamePart, normaliseGeometryName, walkGeometries } from './geometries';
 
@@ -18,7 +19,6 @@ export interface GeometryPlace {
 export const standsOver = (one: GeometryPlace | undefined, other: GeometryPlace | undefined) =>
   Boolean(one && other?.path.startsWith(`${one.path}.`));
 
-const identity = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
 const deepestNesting = 64;
 const mostParts = 100_000;
 
@@ -69,7 +69,13 @@ export function locateGeometries(geometries: unknown, rootName = ''): GeometryPl
     const referenced = geometry.reference ? byName.find(geometry.reference) : undefined;
     if (referenced) below.push({ part: referenced, partPath: path, partCopy: copy ?? geometry.name });
     for (const { part, partPath, partCopy } of below) {
-      for (const beam of place(part, multiply(world, matrixOf(part)), partPath, partCopy)) beams.push(beam);
+      for (const beam of place(
+        part,
+        multiplyMatrices(world, isMatrix(part.matrix) ? part.matrix : identityMatrix()),
+        partPath,
+        partCopy,
+      ))
+        beams.push(beam);
     }
     above.delete(geometry);
 
@@ -83,24 +89,8 @@ export function locateGeometries(geometries: unknown, rootName = ''): GeometryPl
   };
 
   const root = byName.find(rootName) ?? geometryList(geometries)[0];
-  if (root) place(root, identity, root.name);
+  if (root) place(root, identityMatrix(), root.name);
   return places;
-}
-
-function matrixOf(geometry: GdtfGeometry): readonly number[] {
-  const { matrix } = geometry;
-  return Array.isArray(matrix) && matrix.length === 16 && matrix.every(Number.isFinite) ? matrix : identity;
-}
-
-/** Both column by column. */
-function multiply(first: readonly number[], second: readonly number[]): number[] {
-  return identity.map((_, index) => {
-    const row = index % 4;
-    const column = index - row;
-    let sum = 0;
-    for (let k = 0; k < 4; k += 1) sum += (first[k * 4 + row] ?? 0) * (second[column + k] ?? 0);
-    return sum;
-  });
 }
 
 function middle(points: Vector[]): Vector {

@@ -1,20 +1,9 @@
 import { groupBy } from '../core/maps';
-import { clampPercent } from '../core/numbers';
 import type { GdtfChannelSet, ParsedGdtfChannel } from '../records/gdtf';
 import { normalisedWords, spacedGdtfName } from './attribute-names';
-
-/** The highest raw value of a channel with these offsets. */
-export const highestDmx = (offsets: readonly number[]) => (offsets.length > 1 ? 2 ** (8 * offsets.length) - 1 : 255);
-
-/** Not rounded. */
-export function dmxToPercent(value: number, highest = 255): number {
-  return highest > 0 ? Math.min(100, Math.max(0, (value / highest) * 100)) : 0;
-}
+import { dmxToPercent, highestDmx } from './channels';
 
 const baseOf = (row: ParsedGdtfChannel) => row.baseAttribute || row.attribute;
-
-/** The nearest raw value. */
-export const percentToDmx = (percent: number, highest: number) => Math.round((clampPercent(percent) / 100) * highest);
 
 /** What people read on a function. */
 export const channelFunctionLabel = (row: ParsedGdtfChannel) =>

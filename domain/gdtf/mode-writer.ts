@@ -4,8 +4,9 @@ import { childElements, descendantElements, type XmlElement } from '../core/xml'
 import type { Attribute, Personality } from '../records/fixture-types';
 import type { GdtfPower } from '../records/gdtf';
 import { ensureAttributeDefinition, gdtfAttributeName, plainName } from './attribute-definitions';
-import { type ChannelPlan, channelList, writeDmxChannel } from './channel-writer';
-import { type FormerChannel, type FormerMode, placeKey } from './former-modes';
+import { type ChannelPlan, writeDmxChannel } from './channel-writer';
+import { channelList, channelPlace } from './channels';
+import type { FormerChannel, FormerMode } from './former-modes';
 import { lastNamePart } from './geometries';
 import { identityPosition } from './geometry-writer';
 import { addRename, followLink, type LinkRenames, renameModeLinks } from './link-renames';
@@ -138,7 +139,7 @@ function groupAttributes(personality: Personality, usualPath: string): Attribute
   ]
     .filter(({ attribute }) => attribute.channel > 0)
     .sort((a, b) => a.attribute.channel - b.attribute.channel);
-  const places = groupBy(placed, ({ attribute }) => placeKey(breakOf(attribute), channelList(attribute)));
+  const places = groupBy(placed, ({ attribute }) => channelPlace(breakOf(attribute), channelList(attribute)));
   return [...places.values()].flatMap((sharing) => {
     const sharedPath = sharing.find(({ path }) => path)?.path || usualPath;
     return [...groupBy(sharing, ({ path }) => path || sharedPath)].flatMap(([path, group]) => {
@@ -155,7 +156,7 @@ function findFormerChannel(
   { first, dmxBreak, offsets, path }: AttributeGroup,
 ): FormerChannel | undefined {
   const name = gdtfAttributeName(first);
-  const there = places.get(placeKey(dmxBreak, offsets)) ?? [];
+  const there = places.get(channelPlace(dmxBreak, offsets)) ?? [];
   const nearest = there.find((candidate) => candidate.path === path) ?? there[0];
   if (nearest?.channel.attributes.has(name)) return nearest.channel;
   const moved = channels.find(

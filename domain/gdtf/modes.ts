@@ -5,6 +5,7 @@ import type { GdtfChannelSet, ParsedGdtfChannel, ParsedGdtfMode } from '../recor
 import { findPicture, type GdtfAssetIndex } from './assets';
 import type { AttributeDefinition } from './attribute-definitions';
 import { normalisedWords, spacedGdtfName } from './attribute-names';
+import { highestDmx } from './channels';
 import { parseFixtureMacros } from './fixture-macro-reader';
 import { channelFunctionLink } from './function-links';
 import {
@@ -13,7 +14,7 @@ import {
   indexBreaks,
   instantiateDmxChannel,
 } from './geometry-references';
-import { groupChannelFunctions, highestDmx } from './grouped-functions';
+import { groupChannelFunctions } from './grouped-functions';
 import type { FindSlot } from './wheels';
 import { childrenOrDescendants, firstDescendant, optionalAttribute, readDmx, readFinite, readText } from './xml-values';
 

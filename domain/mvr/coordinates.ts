@@ -1,6 +1,6 @@
+import { identityMatrix, isMatrix, multiplyMatrices, rigidFrame, rotationAngles } from '../core/matrix';
 import { isFiniteNumber } from '../core/numbers';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
-import { identityMatrix, isMatrix, multiplyMatrices, rigidFrame, rotationAngles } from '../stage/matrix';
 import { clampDegrees, stageDepth, stageWidth } from '../stage/placement';
 
 // Scene files have Z up and lengths in millimetres; the console's scene has Y up, and metres.

@@ -1,10 +1,10 @@
 import { isRecord, ownValue } from '../core/maps';
+import { multiplyMatrices } from '../core/matrix';
 import { fileFormat } from '../core/paths';
 import { capitalise, messageOf, normaliseIdentityText } from '../core/text';
 import { childElements, descendantElements, parseXml, writeXml, type XmlElement } from '../core/xml';
 import { readZipEntryText } from '../core/zip';
 import type { MvrScene, SceneObject } from '../records/scene';
-import { multiplyMatrices } from '../stage/matrix';
 import { openMvrArchive } from './archive';
 import { mvrToSceneMatrix, parseMvrMatrix } from './coordinates';
 import { readMvrFixture } from './fixture';

@@ -1,4 +1,5 @@
 import { groupBy, ownValue } from '../core/maps';
+import { identityMatrix, invertMatrix, isMatrix, isSameMatrix, multiplyMatrices, rotationMatrix } from '../core/matrix';
 import { gdtfFileName } from '../core/paths';
 import { escapeXml, normaliseIdentityText, withoutXmlControls } from '../core/text';
 import { childElements, parseXml, writeXml, type XmlElement } from '../core/xml';
@@ -8,14 +9,6 @@ import type { MvrNode, SceneObject } from '../records/scene';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { sceneObjectDimensions } from '../stage/bounds';
 import { isOnFloor, layoutPlacements } from '../stage/layouts';
-import {
-  identityMatrix,
-  invertMatrix,
-  isMatrix,
-  isSameMatrix,
-  multiplyMatrices,
-  rotationMatrix,
-} from '../stage/matrix';
 import { givenName } from '../stage/objects';
 import { fixturePosition3D, fixtureRotation3D } from '../stage/placement';
 import { isThere } from '../stage/trusses';

@@ -1,7 +1,7 @@
 import { memoised } from '../core/identity';
+import { identityMatrix, multiplyMatrices, rotationMatrix, transformPoint } from '../core/matrix';
 import { clampNumber } from '../core/numbers';
 import type { Vector3 } from '../records/scene';
-import { identityMatrix, multiplyMatrices, rotationMatrix, transformPoint } from '../stage/matrix';
 import type { GdtfFixtureModel, GdtfModelBody, GdtfModelPart } from '../visualiser/gdtf-models';
 import { primitiveTriangles, read3dsTriangles, readGlbTriangles, type Triangle } from './model-triangles';
 import { type Box, extentOf } from './svg';

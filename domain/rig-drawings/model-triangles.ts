@@ -1,9 +1,9 @@
 import { dataUrlToBytes, viewOf } from '../core/bytes';
+import { identityMatrix, multiplyMatrices, transformPoint } from '../core/matrix';
 import { asList, asObject } from '../core/read';
 import type { Vector3 } from '../records/scene';
 import { gltfNodeMatrix } from '../stage/bounds';
 import { glbBinaryChunk, glbJsonChunk, parseGlbJson, readGlbChunks } from '../stage/glb';
-import { identityMatrix, multiplyMatrices, transformPoint } from '../stage/matrix';
 import { read3dsMeshes } from '../stage/model-3ds';
 import type { GdtfModelBody } from '../visualiser/gdtf-models';
 

@@ -1,3 +1,4 @@
+import { multiplyMatrices, rotationMatrix } from '../core/matrix';
 import { isFiniteNumber } from '../core/numbers';
 import type { PatchLocation } from '../records/patch';
 import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawings';
@@ -5,7 +6,6 @@ import type { SceneObject } from '../records/scene';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { turnedBy } from '../stage/location-objects';
-import { multiplyMatrices, rotationMatrix } from '../stage/matrix';
 import { fixtureRotation3D } from '../stage/placement';
 import { isThere } from '../stage/trusses';
 import { buildGdtfFixtureModel } from '../visualiser/gdtf-models';

@@ -1,10 +1,10 @@
 import { decodeJson } from '../core/json';
 import { isRecord } from '../core/maps';
+import { identityMatrix, isMatrix, multiplyMatrices, transformPoint } from '../core/matrix';
 import { isFiniteNumber } from '../core/numbers';
 import { asList, asObject } from '../core/read';
 import type { AssetBounds, Dimensions, SceneObject, SceneObjectKind, Vector3 } from '../records/scene';
 import { readGlbJson } from './glb';
-import { identityMatrix, isMatrix, multiplyMatrices, transformPoint } from './matrix';
 import { read3dsMeshes } from './model-3ds';
 
 // How large things are. A model says so itself in its description, so even the largest costs one look at that.

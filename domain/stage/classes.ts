@@ -1,7 +1,7 @@
+import { identityMatrix } from '../core/matrix';
 import { snapshot } from '../core/snapshot';
 import type { MvrScene, SceneObjectKind } from '../records/scene';
 import type { Show } from '../records/show';
-import { identityMatrix } from './matrix';
 import { syncLayoutShowObjects } from './trusses';
 
 // Layers and classes sort the scene, here and in every program that reads its file.

@@ -1,5 +1,6 @@
 import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
+import { identityMatrix } from '../core/matrix';
 import { testFixture, testShow } from '../patch/test-records';
 import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
@@ -11,7 +12,6 @@ import {
   updatePatchLocation,
 } from './edit-locations';
 import { createPatchLocation } from './locations';
-import { identityMatrix } from './matrix';
 
 const carryOut = (show: Show, edit: ShowEdit) => produce(show, (draft) => void edit.apply?.(draft));
 

@@ -1,5 +1,5 @@
+import { rotationMatrix, withSmallerTurns } from '../core/matrix';
 import type { SceneObject, Vector3 } from '../records/scene';
-import { rotationMatrix, withSmallerTurns } from './matrix';
 
 export type Axis = keyof Vector3;
 

@@ -1,10 +1,10 @@
 import { produce } from 'immer';
 import { describe, expect, it } from 'vitest';
+import { identityMatrix, turnedMatrix } from '../core/matrix';
 import { testFixture, testShow } from '../patch/test-records';
 import type { PatchLocation } from '../records/patch';
 import type { VisualiserLayout } from '../records/visualiser';
 import { positionAlongSceneObject, sceneObjectPlacement, syncLocationsWithSceneObjects } from './location-objects';
-import { identityMatrix, turnedMatrix } from './matrix';
 import { normaliseSceneObjects } from './objects';
 import { ensureTrussSceneObject } from './trusses';
 

@@ -1,10 +1,4 @@
 import { groupBy, ownValue } from '../core/maps';
-import { isFiniteNumber } from '../core/numbers';
-import { snapshot } from '../core/snapshot';
-import type { Fixture, PatchLocation } from '../records/patch';
-import type { SceneObject, Vector3 } from '../records/scene';
-import type { Show } from '../records/show';
-import type { VisualiserLayoutPosition } from '../records/visualiser';
 import {
   identityMatrix,
   invertMatrix,
@@ -15,7 +9,13 @@ import {
   rotationAngles,
   rotationMatrix,
   transformPoint,
-} from './matrix';
+} from '../core/matrix';
+import { isFiniteNumber } from '../core/numbers';
+import { snapshot } from '../core/snapshot';
+import type { Fixture, PatchLocation } from '../records/patch';
+import type { SceneObject, Vector3 } from '../records/scene';
+import type { Show } from '../records/show';
+import type { VisualiserLayoutPosition } from '../records/visualiser';
 import {
   fixturePosition3D,
   fixtureRotation3D,

@@ -1,13 +1,13 @@
 import { bytesToDataUrl } from '../core/bytes';
 import { createId } from '../core/ids';
 import { decodeJson } from '../core/json';
+import { identityMatrix } from '../core/matrix';
 import { fileFormat, mimeTypeForFile } from '../core/paths';
 import { asList, asObject } from '../core/read';
 import type { RecordPart } from '../core/record-parts';
 import { messageOf } from '../core/text';
 import type { SceneObject } from '../records/scene';
 import { readAssetBounds } from './bounds';
-import { identityMatrix } from './matrix';
 
 export interface ModelFile {
   name: string;

@@ -1,9 +1,9 @@
 import { isRecord } from '../core/maps';
+import { identityMatrix, isMatrix } from '../core/matrix';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
 import { oneOf, optionalText, textOr } from '../core/read';
 import { capitalise } from '../core/text';
 import type { AssetBounds, Dimensions, SceneObject, SceneObjectKind, Vector3 } from '../records/scene';
-import { identityMatrix, isMatrix } from './matrix';
 
 /** In the order in which drawings and editors list them. */
 export const sceneObjectKinds: readonly SceneObjectKind[] = [

@@ -1,9 +1,9 @@
 import { createId } from '../core/ids';
+import { turnedMatrix } from '../core/matrix';
 import type { PatchLayoutType, PatchLocation, TrussChord } from '../records/patch';
 import type { Dimensions, SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { byId } from '../show/show-index';
-import { turnedMatrix } from './matrix';
 import { stageDepth, stagePositionFrom2D } from './placement';
 
 const trussLayoutTypes: ReadonlySet<string> = new Set<PatchLayoutType>([

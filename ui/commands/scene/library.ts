@@ -1,10 +1,10 @@
 import { bytesToDataUrl } from '../../../domain/core/bytes';
 import { createId } from '../../../domain/core/ids';
+import { identityMatrix } from '../../../domain/core/matrix';
 import { messageOf } from '../../../domain/core/text';
 import type { SceneObject } from '../../../domain/records/scene';
 import { readAssetBounds } from '../../../domain/stage/bounds';
 import { addDefaultClasses, defaultClassForKind } from '../../../domain/stage/classes';
-import { identityMatrix } from '../../../domain/stage/matrix';
 import { modelSourceFile } from '../../../domain/stage/model-asset';
 import { type CatalogueModel, type LibraryEntry, libraryColour } from '../../../domain/stage/object-library';
 import type { App } from '../../app/app';

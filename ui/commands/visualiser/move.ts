@@ -1,3 +1,4 @@
+import { isMatrix } from '../../../domain/core/matrix';
 import { roundToThousandth } from '../../../domain/core/numbers';
 import { counted } from '../../../domain/core/text';
 import type { Show } from '../../../domain/records/show';
@@ -8,7 +9,6 @@ import {
   mirrorActiveLayout,
   sceneObjectMatrices,
 } from '../../../domain/stage/location-objects';
-import { isMatrix } from '../../../domain/stage/matrix';
 import {
   fixturePosition3D,
   movePlacement,

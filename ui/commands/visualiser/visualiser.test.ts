@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
+import { turnedMatrix } from '../../../domain/core/matrix';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { Show } from '../../../domain/records/show';
 import type { VisualiserLayout } from '../../../domain/records/visualiser';
 import { fixtureTransform } from '../../../domain/stage/fixture-transform';
 import { layoutFixtures, layoutPlacements, shownLayout } from '../../../domain/stage/layouts';
-import { turnedMatrix } from '../../../domain/stage/matrix';
 import { undoShow } from '../../app/history';
 import { createTestApp, editShow, type TestApp } from '../../app/testing';
 import { distributeLocationFixtures, updateFixtureTransforms } from './fixtures';

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
+import { multiplyMatrices, rotationMatrix } from '../../../domain/core/matrix';
 import { testFixture, testPersonality, testShow } from '../../../domain/patch/test-records';
 import type { Show } from '../../../domain/records/show';
 import type { VisualiserLayout, VisualiserLayoutPosition } from '../../../domain/records/visualiser';
 import { createPatchLocation } from '../../../domain/stage/locations';
-import { multiplyMatrices, rotationMatrix } from '../../../domain/stage/matrix';
 import { fixtureMoves, StageStates, stageTransform } from './stage-state';
 
 const degrees = (radians: number) => (radians / Math.PI) * 180;

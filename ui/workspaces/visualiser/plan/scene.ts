@@ -1,3 +1,4 @@
+import { transformPoint } from '../../../../domain/core/matrix';
 import type { Fixture, PatchLocation } from '../../../../domain/records/patch';
 import type { SceneObject } from '../../../../domain/records/scene';
 import type { Show } from '../../../../domain/records/show';
@@ -7,7 +8,6 @@ import { sceneObjectLocalBounds } from '../../../../domain/stage/bounds';
 import { layoutChoice, layoutFixtures, layoutPlacements } from '../../../../domain/stage/layouts';
 import { patchLocationGeometryAroundFixtures } from '../../../../domain/stage/location-geometry';
 import { sortedPatchLocations } from '../../../../domain/stage/locations';
-import { transformPoint } from '../../../../domain/stage/matrix';
 import { fixturePosition3D, planFacing, stageDepth, stageWidth } from '../../../../domain/stage/placement';
 import { isThere } from '../../../../domain/stage/trusses';
 

@@ -2,7 +2,7 @@ import { Box3, Vector3 } from 'three/webgpu';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { bytesToDataUrl } from '../../../../domain/core/bytes';
 import { encodeJson } from '../../../../domain/core/json';
-import { identityMatrix } from '../../../../domain/stage/matrix';
+import { identityMatrix } from '../../../../domain/core/matrix';
 import type { GdtfFixtureModel } from '../../../../domain/visualiser/gdtf-models';
 import { createGdtfBody } from './gdtf-body';
 import { addressOf, partsOfModel, readModel } from './models';

@@ -11,8 +11,8 @@ import {
   type Texture,
   Vector3,
 } from 'three/webgpu';
+import { isMatrix } from '../../../../domain/core/matrix';
 import type { MvrAsset, SceneObject } from '../../../../domain/records/scene';
-import { isMatrix } from '../../../../domain/stage/matrix';
 import { findSceneModelDimensions } from '../../../../domain/stage/model-sizes';
 import { fromMillimetres, type ModelPart, partsOfModel, readModel } from './models';
 import { findShell, isHall, isInTheWay, shellAround } from './room-shell';

@@ -1,5 +1,5 @@
-import { isFiniteNumber } from '../core/numbers';
 import type { Vector3 } from '../records/scene';
+import { isFiniteNumber } from './numbers';
 
 // Column-major 4x4 matrices, metres, Y up: what scene objects carry. Angles are degrees.
 
