@@ -1,6 +1,6 @@
 import { groupBy } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
-import type { Fixture, PatchLocation } from '../records/patch';
+import type { PatchLocation } from '../records/patch';
 import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
 import { byId } from '../show/show-index';

@@ -1,5 +1,5 @@
 import { counted } from '../../../../domain/core/text';
-import { fadeInOf } from '../../../../domain/cues/editing';
+import { fadeInOf } from '../../../../domain/cues/cue-timing';
 import { effectDefinitionById, effectDrivenAttributes } from '../../../../domain/effects/library';
 import { resolveEffectTargets } from '../../../../domain/effects/targets';
 import { trackedStepValues } from '../../../../domain/engine/tracking';
