@@ -1,7 +1,8 @@
 import { messageOf } from '../domain/core/text';
+import type { NamedFile } from '../domain/gdtf/archive';
 import { prepareMvrFixtureTypes } from '../domain/mvr/fixture-types';
 import { type MvrReaderReply, splitMvr } from '../domain/mvr/messages';
-import { importMvrFile, type NamedFile } from '../domain/mvr/read';
+import { importMvrFile } from '../domain/mvr/read';
 
 const reply = (answer: MvrReaderReply) => postMessage(answer);
 

@@ -3,6 +3,7 @@ import { isRecord } from '../core/maps';
 import { normaliseArchivePath } from '../core/paths';
 import { snapshot } from '../core/snapshot';
 import type { Steps } from '../core/steps';
+import { freeName } from '../core/text';
 import { childElements, parseXml, writeXml } from '../core/xml';
 import { normalisePowerSources } from '../power/sources';
 import type { MvrScene, SceneObject } from '../records/scene';
@@ -121,9 +122,9 @@ function replaceSceneObjects(show: Show, incoming: SceneObject[]): void {
     const matrix = former && matrices.get(former.id);
     if (matrix) matrices.set(object.id, matrix);
     // The truss that was made for the location goes on being that.
-    const link = object === made && object.properties?.[locationLinkKey] !== id;
-    if (link)
+    if (object === made && object.properties?.[locationLinkKey] !== id) {
       objects[objects.indexOf(object)] = { ...object, properties: { ...object.properties, [locationLinkKey]: id } };
+    }
   }
   show.sceneObjects = objects;
   followSceneObjectMoves(show, matrices);
@@ -142,7 +143,7 @@ function joinObjects(present: readonly SceneObject[], incoming: readonly SceneOb
     // Things without a uuid are numbered in each file anew.
     const isOther = former && !object.mvrUuid && former.preservedXml !== object.preservedXml;
     if (place === undefined || !former || isOther) {
-      joined.push(isOther ? { ...object, id: freeId(object.id, ids) } : object);
+      joined.push(isOther ? { ...object, id: freeName(object.id, ids, '.') } : object);
       ids.add(joined.at(-1)?.id ?? '');
       continue;
     }
@@ -155,12 +156,6 @@ function joinObjects(present: readonly SceneObject[], incoming: readonly SceneOb
         const parentId = newIds.get(object.parentId ?? '');
         return parentId ? { ...object, parentId } : object;
       });
-}
-
-function freeId(id: string, taken: ReadonlySet<string>): string {
-  let number = 2;
-  while (taken.has(`${id}.${number}`)) number += 1;
-  return `${id}.${number}`;
 }
 
 /** The rig with the layers and classes named as the show names them: a uuid can be written in several ways. */

@@ -1,7 +1,8 @@
 import { identityMatrix, isMatrix, multiplyMatrices, rigidFrame, rotationAngles } from '../core/matrix';
-import { isFiniteNumber } from '../core/numbers';
+import { clampPercent, isFiniteNumber } from '../core/numbers';
+import { finiteOr } from '../core/read';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
-import { clampDegrees, stageDepth, stageWidth } from '../stage/placement';
+import { clampDegrees, layoutPositionFrom3D } from '../stage/placement';
 
 // Scene files have Z up and lengths in millimetres; the console's scene has Y up, and metres.
 
@@ -37,15 +38,8 @@ export function formatMvrMatrix(matrix: readonly number[]): string {
 const formatNumber = (value: number) => (Number.isFinite(value) ? String(Number(value.toFixed(8)) + 0) : '0');
 
 /** Where a fixture of the file stands on the plan and in space. */
-export function mvrMatrixToPlacement(
-  { matrix }: { matrix: readonly number[] },
-  width = stageWidth,
-  depth = stageDepth,
-): VisualiserLayoutPosition {
-  const [x, height, z] = [12, 13, 14].map((index) => {
-    const value = matrix[index];
-    return isFiniteNumber(value) ? value : 0;
-  }) as [number, number, number];
+export function mvrMatrixToPlacement({ matrix }: { matrix: readonly number[] }): VisualiserLayoutPosition {
+  const [x, height, z] = [12, 13, 14].map((index) => finiteOr(matrix[index], 0)) as [number, number, number];
   const angles = rotationAngles(rigidFrame(matrix));
   const [rotationX, rotation, rotationZ] = [angles.x, -angles.y + 0, angles.z].map(clampDegrees) as [
     number,
@@ -53,11 +47,10 @@ export function mvrMatrixToPlacement(
     number,
   ];
   const elevation = Math.max(0, height);
-  const percent = (metres: number, extent: number) =>
-    Math.min(100, Math.max(0, (metres / Math.max(0.001, extent)) * 100 + 50));
+  const plan = layoutPositionFrom3D({ x, z });
   return {
-    x: percent(x, width),
-    y: percent(z, depth),
+    x: clampPercent(plan.x),
+    y: clampPercent(plan.y),
     position3D: { x, y: elevation, z },
     rotation3D: { x: rotationX, y: rotation, z: rotationZ },
     ...{ elevation, rotation, rotationX, rotationZ },

@@ -1,4 +1,5 @@
 import { groupBy } from '../core/maps';
+import { roundToThousandth } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
 import { normaliseIdentityText } from '../core/text';
 import type { PatchLocation } from '../records/patch';
@@ -74,9 +75,6 @@ const overhang = 0.5;
 /** Lamps that are closer to each other on the plan hang one above the other. */
 const thickness = 0.5;
 
-/** Ten metres and a hair would get an eleventh rung. */
-const inMillimetres = (metres: number) => Math.round(metres * 1000) / 1000;
-
 function placeOf(point: Pick<Vector3, 'x' | 'z'>): Pick<PatchLocation, 'visualiserX' | 'visualiserY'> {
   const { x, y } = layoutPositionFrom3D(point);
   return { visualiserX: x, visualiserY: y };
@@ -105,11 +103,11 @@ function shapeAround(points: readonly Vector3[], beyond = overhang): Shape {
   const heights = points.map((point) => point.y);
   const [low, high] = [Math.min(...heights), Math.max(...heights)];
   if (end - start < thickness && high - low > thickness)
-    return { layoutType: 'vertical-boom', lengthMeters: inMillimetres(high + beyond), ...placeOf({ x, z }) };
+    return { layoutType: 'vertical-boom', lengthMeters: roundToThousandth(high + beyond), ...placeOf({ x, z }) };
   const middle = (start + end) / 2;
   return {
     layoutType: high < thickness ? (z < 0 ? 'upstage-floor' : 'downstage-floor') : 'straight-truss',
-    lengthMeters: inMillimetres(end - start + 2 * beyond),
+    lengthMeters: roundToThousandth(end - start + 2 * beyond),
     ...placeOf({ x: x + middle * Math.cos(angle), z: z + middle * Math.sin(angle) }),
     visualiserRotation: (angle * 180) / Math.PI,
   };

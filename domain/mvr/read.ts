@@ -4,6 +4,7 @@ import { fileFormat } from '../core/paths';
 import { capitalise, messageOf, normaliseIdentityText } from '../core/text';
 import { childElements, descendantElements, parseXml, writeXml, type XmlElement } from '../core/xml';
 import { readZipEntryText } from '../core/zip';
+import type { NamedFile } from '../gdtf/archive';
 import type { MvrScene, SceneObject } from '../records/scene';
 import { openMvrArchive } from './archive';
 import { mvrToSceneMatrix, parseMvrMatrix } from './coordinates';
@@ -16,12 +17,6 @@ import { deterministicMvrUuid } from './uuid';
 import { childText, readUuid } from './xml';
 
 const longestDescription = 20_000_000;
-
-/** Anything that has a name and bytes, such as a file that somebody chose. */
-export interface NamedFile {
-  name: string;
-  arrayBuffer(): Promise<ArrayBuffer>;
-}
 
 /** Reads a scene file with everything in it. It takes seconds for the largest: pages leave it to a worker. */
 export async function importMvrFile(file: NamedFile, now = Date.now()): Promise<MvrImportResult> {
