@@ -21,6 +21,8 @@ interface DrawingPlacement {
 
 export interface PlacedFixture {
   fixture: Fixture;
+  /** Its place as the layout has it. */
+  entry?: VisualiserLayoutPosition;
   world: DrawingPlacement;
 }
 

@@ -1,7 +1,6 @@
 import { ownValue } from '../core/maps';
 import type { Fixture } from '../records/patch';
 import type { RigShow } from '../records/rig-drawings';
-import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { layoutPlacements, trimHeightOf } from '../stage/layouts';
 import { fixtureDrawingPlacement, type PlacedFixture } from './hanging-positions';
 import { extentOf } from './svg';
@@ -11,7 +10,7 @@ export function placeFixtures(
   show: RigShow,
   fixtures: readonly Fixture[],
   placeInRows: (fixture: Fixture, index: number) => number = (_, index) => index,
-): (PlacedFixture & { entry?: VisualiserLayoutPosition })[] {
+): PlacedFixture[] {
   const layout = show.visualiserLayouts.find((one) => one.id === show.activeVisualiserLayoutId);
   const placements = layout ? layoutPlacements(show, layout) : show.visualiserLayout;
   const placed = fixtures.map((fixture, index) => {

@@ -190,7 +190,7 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
 const mostHeights = 4;
 
 /** How high lamps hang that are on no position: no other sheet says it. Only what somebody has said counts. */
-function heightsWithoutPosition(show: RigShow, placed: ReturnType<typeof placeFixtures>): number[] {
+function heightsWithoutPosition(show: RigShow, placed: readonly PlacedFixture[]): number[] {
   const positions = byId(show.patchLocations);
   const alone = placed.filter(
     ({ fixture, entry }) =>
