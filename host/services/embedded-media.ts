@@ -38,19 +38,18 @@ export async function openEmbeddedMedia(
   }
 }
 
-function decodeEmbeddedMedia(dataUrl: unknown): { bytes: Uint8Array; extension: string; mimeType: string } {
+function decodeEmbeddedMedia(dataUrl: unknown): { bytes: Uint8Array; extension: string } {
   const text = typeof dataUrl === 'string' ? dataUrl : '';
   const comma = text.indexOf(',');
   const [, type, isBase64] = /^data:([^;,]+)(;base64)?$/i.exec(text.slice(0, Math.max(0, comma))) ?? [];
   if (!type) throw new Error('The fixture image is not embedded correctly');
-  const mimeType = type.toLowerCase();
-  const extension = MEDIA_EXTENSIONS.get(mimeType);
+  const extension = MEDIA_EXTENSIONS.get(type.toLowerCase());
   if (!extension) throw new Error('Unsupported fixture image type');
   const data = text.slice(comma + 1);
   const bytes = isBase64 ? Buffer.from(data, 'base64') : percentDecoded(data);
   if (bytes.length === 0) throw new Error('The fixture image is empty');
   if (bytes.length > MAX_MEDIA_BYTES) throw new Error('The fixture image is too large to open');
-  return { bytes, extension, mimeType };
+  return { bytes, extension };
 }
 
 function percentDecoded(data: string): Uint8Array {

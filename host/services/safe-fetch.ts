@@ -3,6 +3,7 @@ import https from 'node:https';
 import { Writable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { createGunzip, createInflate } from 'node:zlib';
+import { joinBytes } from '../../domain/core/bytes';
 
 export interface FetchOptions {
   method?: string;
@@ -143,7 +144,7 @@ async function receive(
     if (codings.length > 0) for (const name of ['content-encoding', 'content-length']) headers.delete(name);
   }
 
-  const bytes = joined(pieces);
+  const bytes = joinBytes(pieces);
   const text = () => new TextDecoder().decode(bytes);
   return {
     ...place,
@@ -154,16 +155,6 @@ async function receive(
     json: async () => JSON.parse(text()),
     arrayBuffer: async () => bytes.buffer,
   };
-}
-
-function joined(pieces: Uint8Array[]): Uint8Array<ArrayBuffer> {
-  const bytes = new Uint8Array(pieces.reduce((size, piece) => size + piece.length, 0));
-  let end = 0;
-  for (const piece of pieces) {
-    bytes.set(piece, end);
-    end += piece.length;
-  }
-  return bytes;
 }
 
 function clearer(error: NodeJS.ErrnoException): Error {

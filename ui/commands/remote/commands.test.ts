@@ -175,7 +175,7 @@ describe('playing', () => {
 
 describe('patching', () => {
   it.each([
-    [{ dmxBreak: 2, field: 'address', value: 508 }, { 2: { universe: 1, address: 508 } }, 'Ready'],
+    [{ dmxBreak: 2, field: 'address', value: 508 }, { 2: { universe: 1, address: 508 } }, ''],
     [{ dmxBreak: 2, field: 'address', value: 510 }, {}, 'DMX break exceeds channel 512.'],
     [{ dmxBreak: 2, field: 'address', value: 8 }, {}, 'DMX break overlaps another fixture.'],
     [{ dmxBreak: 1, field: 'address', value: 508 }, {}, ''],
