@@ -36,6 +36,14 @@ export function multiplyMatrices(first: readonly number[], second: readonly numb
   return product;
 }
 
+const toYUp = [1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1];
+const toZUp = [1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1];
+
+/** The same place and turn in a space with Y up, where it was one with Z up: (x, y, z) goes to (x, z, -y). */
+export const withYUp = (matrix: readonly number[]) => multiplyMatrices(toYUp, multiplyMatrices(matrix, toZUp));
+
+export const withZUp = (matrix: readonly number[]) => multiplyMatrices(toZUp, multiplyMatrices(matrix, toYUp));
+
 /** The way back, or nothing when the matrix flattens space. */
 export function invertMatrix(matrix: readonly number[]): number[] | undefined {
   const [x, y, z] = [matrix.slice(0, 3), matrix.slice(4, 7), matrix.slice(8, 11)];

@@ -1,18 +1,10 @@
-import { identityMatrix, isMatrix, multiplyMatrices, rigidFrame, rotationAngles } from '../core/matrix';
+import { identityMatrix, isMatrix, rigidFrame, rotationAngles, withZUp } from '../core/matrix';
 import { clampPercent, isFiniteNumber } from '../core/numbers';
 import { finiteOr } from '../core/read';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { clampDegrees, layoutPositionFrom3D } from '../stage/placement';
 
 // Scene files have Z up and lengths in millimetres; the console's scene has Y up, and metres.
-
-const fromFile = [1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1];
-const toFile = [1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1];
-
-export const mvrToSceneMatrix = (matrix: readonly number[]) =>
-  multiplyMatrices(fromFile, multiplyMatrices(matrix, toFile));
-
-const sceneToMvrMatrix = (matrix: readonly number[]) => multiplyMatrices(toFile, multiplyMatrices(matrix, fromFile));
 
 /** Four groups of three numbers: the axes and the origin. Anything else stands where it is, unturned. */
 export function parseMvrMatrix(text: string | undefined): number[] {
@@ -25,7 +17,7 @@ export function parseMvrMatrix(text: string | undefined): number[] {
 
 /** A matrix of the scene as the file has it. */
 export function formatMvrMatrix(matrix: readonly number[]): string {
-  const cells = sceneToMvrMatrix(isMatrix(matrix) ? matrix : identityMatrix());
+  const cells = withZUp(isMatrix(matrix) ? matrix : identityMatrix());
   return [0, 4, 8, 12]
     .map((start) => {
       const group = cells.slice(start, start + 3).map((value) => formatNumber(start === 12 ? value * 1000 : value));

@@ -16,6 +16,7 @@ import type { Personality } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
 import { mirrorActiveLayout } from '../stage/location-objects';
+import { shownLayout } from '../stage/shown-layout';
 import { mvrMatrixToPlacement } from './coordinates';
 import { indexFixtures, matchMvrFixture } from './match';
 import type { MvrFixture } from './records';
@@ -133,8 +134,7 @@ function numbering(fixtures: readonly Fixture[], lamps: readonly MvrFixture[]): 
 }
 
 function* placeInLayout(show: Show, lamps: ReadonlyMap<string, MvrFixture>): Steps<void> {
-  const active = show.visualiserLayouts.find(({ id }) => id === show.activeVisualiserLayoutId);
-  const layout = active ?? show.visualiserLayouts[0];
+  const layout = shownLayout(show);
   const before = snapshot(layout ? layout.fixtures : show.visualiserLayout);
   const placements = copyRecord(before);
   for (const [id, lamp] of lamps) {

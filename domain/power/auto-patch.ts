@@ -11,6 +11,7 @@ import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { circleRadii, floorSpan, stageSideX, trussSpan } from '../stage/location-geometry';
 import { sortedPatchLocations } from '../stage/locations';
+import { activePlacements } from '../stage/shown-layout';
 import { defaultTrimHeight } from '../stage/trusses';
 import { circuitCapacity } from './loads';
 import { socapexCircuitPhase, socapexCircuits } from './sources';
@@ -57,8 +58,7 @@ export function autoPatchSocapexPower(
   fixturesPerCircuitByType: Readonly<Record<string, unknown>>,
   makeId: (prefix: string) => string = createId,
 ): AutoPowerPatch {
-  const layout = show.visualiserLayouts.find((entry) => entry.id === show.activeVisualiserLayoutId);
-  const positions = layout?.fixtures ?? show.visualiserLayout;
+  const positions = activePlacements(show);
   const supply = { voltage: nominalVoltage, ratingAmps: nominalRatingAmps, presetId: autoPatchPreset };
   const patch: AutoPowerPatch = {
     powerSources: [],

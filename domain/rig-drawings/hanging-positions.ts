@@ -5,7 +5,13 @@ import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { byId } from '../show/show-index';
 import { sceneObjectPlacement } from '../stage/location-objects';
-import { fixturePosition3D, fixtureRotation3D, stageDepth, stageWidth } from '../stage/placement';
+import {
+  fixturePosition3D,
+  fixtureRotation3D,
+  stageWidth,
+  stageXFromPercent,
+  stageZFromPercent,
+} from '../stage/placement';
 import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
 
 // Where things hang, in metres of the stage: x across, z towards the audience.
@@ -60,8 +66,6 @@ export function fixtureDrawingPlacement(
   return { x, z, rotation: 0 - turned.y, elevationRotation: turned.z, elevation: y };
 }
 
-export const stageXFromPercent = (percent: number) => ((percent - 50) / 100) * stageWidth;
-const stageZFromPercent = (percent: number) => ((percent - 50) / 100) * stageDepth;
 const percentFromStageX = (x: number) => (x / stageWidth) * 100 + 50;
 
 /** The mean of the two middle ones when their number is even. */

@@ -1,5 +1,5 @@
 import { memoised } from '../core/identity';
-import { identityMatrix, multiplyMatrices, rotationMatrix, transformPoint } from '../core/matrix';
+import { identityMatrix, multiplyMatrices, rotationMatrix, transformPoint, withYUp } from '../core/matrix';
 import { clampNumber } from '../core/numbers';
 import type { Vector3 } from '../records/scene';
 import type { GdtfFixtureModel, GdtfModelBody, GdtfModelPart } from '../visualiser/gdtf-models';
@@ -8,10 +8,6 @@ import { type Box, extentOf } from './svg';
 
 /** From the darkest on: light falls from above, from the right and from the front. */
 const shades = ['#252d33', '#293239', '#2f3941', '#354049', '#3b4650', '#414d57', '#48545e'] as const;
-
-/** Z up becomes Y up: (x, y, z) goes to (x, z, -y). */
-const toYUp = [1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1];
-const toZUp = [1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1];
 
 /** Shared bodies and references can unfold without end. */
 const mostFaces = 20_000;
@@ -99,7 +95,7 @@ function findFaces({ parts, models, rootGeometry }: GdtfFixtureModel, rotation: 
   const visit = (part: GdtfModelPart, parent: readonly number[]) => {
     if (path.has(part) || faces.length > mostFaces) return;
     path.add(part);
-    const matrix = multiplyMatrices(parent, multiplyMatrices(toYUp, multiplyMatrices(part.matrix, toZUp)));
+    const matrix = multiplyMatrices(parent, withYUp(part.matrix));
     const name = part.model?.toLowerCase() ?? '';
     const body = bodies.get(name);
     if (body && part.type.trim().toLowerCase() !== 'beam') {

@@ -2,6 +2,7 @@ import { ownValue } from '../core/maps';
 import type { Fixture } from '../records/patch';
 import type { RigShow } from '../records/rig-drawings';
 import { layoutPlacements, trimHeightOf } from '../stage/layouts';
+import { shownLayout } from '../stage/shown-layout';
 import { fixtureDrawingPlacement, type PlacedFixture } from './hanging-positions';
 import { extentOf } from './svg';
 
@@ -11,7 +12,7 @@ export function placeFixtures(
   fixtures: readonly Fixture[],
   placeInRows: (fixture: Fixture, index: number) => number = (_, index) => index,
 ): PlacedFixture[] {
-  const layout = show.visualiserLayouts.find((one) => one.id === show.activeVisualiserLayoutId);
+  const layout = shownLayout(show);
   const placements = layout ? layoutPlacements(show, layout) : show.visualiserLayout;
   const placed = fixtures.map((fixture, index) => {
     const entry = ownValue(placements, fixture.id);

@@ -7,6 +7,7 @@ import type { RigSheet, RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
+import { activePlacements } from '../stage/shown-layout';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
@@ -132,12 +133,4 @@ function rememberedFingerprint(show: Show, sheet: RigSheet): string | undefined 
   const last = remembered.get(sheet);
   if (last?.sources.every((source, index) => source === sources[index])) return last.fingerprint;
   return remember(remembered, sheet, { sources, fingerprint: rigSheetFingerprint(show, sheet.positionId) }).fingerprint;
-}
-
-/** Where fixtures stand in the layout that sheets are drawn from. */
-export function activePlacements(
-  show: Pick<Show, 'visualiserLayouts' | 'activeVisualiserLayoutId' | 'visualiserLayout'>,
-): Readonly<Record<string, VisualiserLayoutPosition>> {
-  const active = show.visualiserLayouts.find((layout) => layout.id === show.activeVisualiserLayoutId);
-  return active?.fixtures ?? show.visualiserLayout;
 }

@@ -13,6 +13,7 @@ import type { Palette } from '../records/palettes';
 import type { Fixture } from '../records/patch';
 import type { PowerSource } from '../records/power';
 import type { Show } from '../records/show';
+import { shownLayout } from '../stage/shown-layout';
 import { expandFixtureTypeValues, type FixturesById, type ReadValue, type StoredValue } from './fixture-type-values';
 import { fixtureTypes, packValues } from './packed-values';
 import { filterReferencedCues } from './referenced-cues';
@@ -46,7 +47,7 @@ export function packShow(show: ShowForStorage, personalities: readonly Personali
   const { programmer: _, fixtureSelectionOrder: __, visualiserLayout, ...kept } = stored;
   const types = fixtureTypes(show.fixtures);
   const palettes = new Map(show.palettes.map((palette) => [palette.id, palette]));
-  const activeLayout = show.visualiserLayouts.find((layout) => layout.id === show.activeVisualiserLayoutId);
+  const activeLayout = shownLayout(show);
   return {
     ...kept,
     version: newestShowVersion,

@@ -14,15 +14,6 @@ import { defaultTrimHeight } from './trusses';
 /** What an operator chooses for a layout. With nothing chosen it shows the whole rig. */
 export type LayoutChoice = Required<Pick<VisualiserLayout, 'locationIds' | 'groupIds' | 'individualFixtureIds'>>;
 
-/** The layout of that id, else the one that the show has active. */
-export function shownLayout(
-  show: Pick<Show, 'visualiserLayouts' | 'activeVisualiserLayoutId'>,
-  layoutId?: string,
-): VisualiserLayout | undefined {
-  const layouts = byId(show.visualiserLayouts);
-  return layouts.get(layoutId ?? '') ?? layouts.get(show.activeVisualiserLayoutId) ?? show.visualiserLayouts[0];
-}
-
 export function layoutChoice(layout: VisualiserLayout): LayoutChoice {
   const { locationIds = [], groupIds = [], individualFixtureIds = [] } = layout;
   const hasChoice = locationIds.length + groupIds.length + individualFixtureIds.length > 0;

@@ -23,6 +23,7 @@ import {
   normaliseDegrees,
   stagePositionFrom2D,
 } from './placement';
+import { shownLayout } from './shown-layout';
 import {
   defaultTrimHeight,
   hangingDepthOffset,
@@ -202,8 +203,7 @@ function sceneObjectMove(before: readonly number[], after: readonly number[], lo
 
 /** The show's single placement map, which older readers use, repeats that of the active layout. */
 export function mirrorActiveLayout(show: Show): void {
-  const active = show.visualiserLayouts.find((layout) => layout.id === show.activeVisualiserLayoutId);
-  const layout = active ?? show.visualiserLayouts[0];
+  const layout = shownLayout(show);
   if (layout) show.visualiserLayout = layout.fixtures;
 }
 

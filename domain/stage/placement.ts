@@ -1,4 +1,4 @@
-import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { clampNumber } from '../core/numbers';
 import { finiteOr } from '../core/read';
 import type { Vector3 } from '../records/scene';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
@@ -9,12 +9,16 @@ export const stageDepth = 15;
 
 const defaultHeight = 4;
 
+/** Metres from the middle of the stage. */
+export const stageXFromPercent = (percent: number) => ((percent - 50) / 100) * stageWidth;
+export const stageZFromPercent = (percent: number) => ((percent - 50) / 100) * stageDepth;
+
 export function stagePositionFrom2D(plan: { x?: number; y?: number }, height = defaultHeight): Vector3 {
   const { x, y } = plan;
   return {
-    x: (((isFiniteNumber(x) ? x : 50) - 50) / 100) * stageWidth,
+    x: stageXFromPercent(finiteOr(x, 50)),
     y: Math.max(0, height),
-    z: (((isFiniteNumber(y) ? y : 50) - 50) / 100) * stageDepth,
+    z: stageZFromPercent(finiteOr(y, 50)),
   };
 }
 
@@ -23,7 +27,7 @@ export function layoutPositionFrom3D(point: { x: number; z: number }): { x: numb
 }
 
 function toPercent(metres: number, extent: number): number {
-  return ((isFiniteNumber(metres) ? metres : 0) / extent) * 100 + 50;
+  return (finiteOr(metres, 0) / extent) * 100 + 50;
 }
 
 /** Metres. What a placement says in space holds over where it stands on the plan. */

@@ -5,6 +5,7 @@ import type { Show } from '../records/show';
 import { fixturePositionOnLocation, patchLocationGeometry } from './location-geometry';
 import { mirrorActiveLayout, positionAlongSceneObject } from './location-objects';
 import { sortedPatchLocations } from './locations';
+import { shownLayout } from './shown-layout';
 import { isTrussLayoutType } from './trusses';
 
 /**
@@ -18,8 +19,7 @@ export function autoPositionFixturesOnLocations(
   everyLayout = false,
   layoutId?: string,
 ): number {
-  const findLayout = (id: string | undefined) => show.visualiserLayouts.find((layout) => layout.id === id);
-  const target = findLayout(layoutId) ?? findLayout(show.activeVisualiserLayoutId) ?? show.visualiserLayouts[0];
+  const target = shownLayout(show, layoutId);
   if (!target) return 0;
   const layouts = everyLayout ? show.visualiserLayouts : [target];
   const byType = mode === 'by-type';

@@ -3,7 +3,7 @@ import type { Show } from '../../../domain/records/show';
 import { type AlignMode, type AxisItem, alignTarget, distributeTargets } from '../../../domain/stage/align';
 import { type Axis, sceneObjectPosition, setSceneObjectAxis } from '../../../domain/stage/edit-objects';
 import { fixtureTransform } from '../../../domain/stage/fixture-transform';
-import { shownLayout } from '../../../domain/stage/layouts';
+import { shownLayout } from '../../../domain/stage/shown-layout';
 import type { App } from '../../app/app';
 import { produce } from '../../app/produce';
 import { updateShow } from '../../app/show-changes';

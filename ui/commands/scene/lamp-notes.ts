@@ -3,10 +3,10 @@ import type { ReadMvr } from '../../../domain/mvr/messages';
 import { readPatch } from '../../../domain/mvr/place-fixtures';
 import type { Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
-import { activePlacements } from '../../../domain/rig-drawings/staleness';
 import { byId } from '../../../domain/show/show-index';
 import { trimHeightOf } from '../../../domain/stage/layouts';
 import { fixturePosition3D } from '../../../domain/stage/placement';
+import { activePlacements } from '../../../domain/stage/shown-layout';
 
 /** Metres. Nobody rehangs a lamp for less. */
 const leastMove = 0.05;

@@ -8,8 +8,8 @@ import {
   type FixtureTransformChange,
   transformMove,
 } from '../../../domain/stage/fixture-transform';
-import { shownLayout } from '../../../domain/stage/layouts';
 import { autoPositionFixturesOnLocations } from '../../../domain/stage/positioning';
+import { shownLayout } from '../../../domain/stage/shown-layout';
 import { normaliseFixtureVisualiserSettings } from '../../../domain/visualiser/visualiser-settings';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';

@@ -1,7 +1,8 @@
 import type { ControlWindow } from '../../../domain/records/layout';
 import type { Show } from '../../../domain/records/show';
-import { copyLayout, type LayoutChoice, removeLayout, shownLayout } from '../../../domain/stage/layouts';
+import { copyLayout, type LayoutChoice, removeLayout } from '../../../domain/stage/layouts';
 import { mirrorActiveLayout } from '../../../domain/stage/location-objects';
+import { shownLayout } from '../../../domain/stage/shown-layout';
 import type { App } from '../../app/app';
 import { ask } from '../../app/ask';
 import { updateShow } from '../../app/show-changes';

@@ -3,7 +3,7 @@ import { roundToThousandth } from '../../../domain/core/numbers';
 import { counted } from '../../../domain/core/text';
 import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
-import { layoutPlacements, shownLayout, trimHeightOf } from '../../../domain/stage/layouts';
+import { layoutPlacements, trimHeightOf } from '../../../domain/stage/layouts';
 import {
   followSceneObjectMoves,
   mirrorActiveLayout,
@@ -16,6 +16,7 @@ import {
   planFacing,
   rotationFacing,
 } from '../../../domain/stage/placement';
+import { shownLayout } from '../../../domain/stage/shown-layout';
 import { syncLayoutShowObjects } from '../../../domain/stage/trusses';
 import type { App } from '../../app/app';
 import { recordUndoHistory } from '../../app/history';

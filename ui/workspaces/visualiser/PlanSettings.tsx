@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { shownLayout } from '../../../domain/stage/layouts';
+import { shownLayout } from '../../../domain/stage/shown-layout';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { addVisualiserLayout, deleteVisualiserLayout, saveVisualiserLayout } from '../../commands/visualiser/layouts';

@@ -2,7 +2,7 @@ import { Lightbulb, Maximize, SwatchBook } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { ControlWindow } from '../../../domain/records/layout';
-import { shownLayout } from '../../../domain/stage/layouts';
+import { shownLayout } from '../../../domain/stage/shown-layout';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { setFixtureLook } from '../../commands/visualiser/fixtures';

@@ -3,7 +3,7 @@ import { selectedFixturesInOrder } from '../../../../domain/programmer/selection
 import type { DmxFrame } from '../../../../domain/records/light';
 import type { Show } from '../../../../domain/records/show';
 import type { VisualiserLayout } from '../../../../domain/records/visualiser';
-import { shownLayout } from '../../../../domain/stage/layouts';
+import { shownLayout } from '../../../../domain/stage/shown-layout';
 import { PlanLights } from '../../../../domain/visualiser/plan-lights';
 import type { App } from '../../../app/app';
 import { watch } from '../../../app/store';

@@ -8,7 +8,12 @@ import { sceneObjectLocalBounds } from '../../../../domain/stage/bounds';
 import { layoutChoice, layoutFixtures, layoutPlacements } from '../../../../domain/stage/layouts';
 import { patchLocationGeometryAroundFixtures } from '../../../../domain/stage/location-geometry';
 import { sortedPatchLocations } from '../../../../domain/stage/locations';
-import { fixturePosition3D, planFacing, stageDepth, stageWidth } from '../../../../domain/stage/placement';
+import {
+  fixturePosition3D,
+  planFacing,
+  stageXFromPercent,
+  stageZFromPercent,
+} from '../../../../domain/stage/placement';
 import { isThere } from '../../../../domain/stage/trusses';
 
 /** Metres from the middle of the stage: to the right, and towards the audience. */
@@ -108,8 +113,8 @@ function footprint(object: SceneObject): PlanPoint[] {
 const between = (a: PlanPoint, b: PlanPoint): PlanPoint => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 });
 
 const fromPercent = (x: number, y: number): PlanPoint => ({
-  x: ((x - 50) / 100) * stageWidth,
-  y: ((y - 50) / 100) * stageDepth,
+  x: stageXFromPercent(x),
+  y: stageZFromPercent(y),
 });
 
 /** From left to right, so that each lamp only looks at those around it. */

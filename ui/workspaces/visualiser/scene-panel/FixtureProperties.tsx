@@ -7,8 +7,8 @@ import {
   type FixtureTransformChange,
   fixtureTransform,
 } from '../../../../domain/stage/fixture-transform';
-import { shownLayout } from '../../../../domain/stage/layouts';
 import { sortedPatchLocations } from '../../../../domain/stage/locations';
+import { shownLayout } from '../../../../domain/stage/shown-layout';
 import { hangingPositionOptions, isTrussLayoutType, normaliseHangingPosition } from '../../../../domain/stage/trusses';
 import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
