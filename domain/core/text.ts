@@ -110,3 +110,6 @@ export function withoutXmlControls(text: string): string {
 export function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
+
+/** Whatever was thrown. */
+export const asError = (error: unknown) => (error instanceof Error ? error : new Error(String(error)));

@@ -1,7 +1,7 @@
 // Where the clock of a cue list stands. Instants are milliseconds since 1970, positions seconds.
 
 import { isFiniteNumber } from '../core/numbers';
-import { oneOf } from '../core/read';
+import { finiteOr, oneOf } from '../core/read';
 import type { CueList, CueListStep, ShowCuePlayback, TimecodeSource } from '../records/cues';
 import { timecodeSources } from './choices';
 
@@ -14,9 +14,9 @@ export function anchoredClockTime(clock: ShowCuePlayback, now: number): number {
 export function cueListTimecodePosition(cueList: CueList, now: number): number {
   if (cueList.showCuePlayback) return anchoredClockTime(cueList.showCuePlayback, now);
   const { timecodePausedAt, timecodeOffset, timecodeStartedAt } = cueList;
-  const base = Math.max(0, isFiniteNumber(timecodePausedAt) ? timecodePausedAt : (timecodeOffset ?? 0));
+  const base = Math.max(0, finiteOr(timecodePausedAt, timecodeOffset ?? 0));
   if (!cueList.timecodeRunning || !hasInternalClock(cueList)) return base;
-  return base + Math.max(0, now - (isFiniteNumber(timecodeStartedAt) ? timecodeStartedAt : now)) / 1000;
+  return base + Math.max(0, now - finiteOr(timecodeStartedAt, now)) / 1000;
 }
 
 export function hasInternalClock(cueList: CueList): boolean {

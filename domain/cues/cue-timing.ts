@@ -1,5 +1,6 @@
 import { ownValue } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
+import { finiteOr } from '../core/read';
 import type { Cue, CueList, CueListStep, CueValue, TimingCurve, ValueTiming } from '../records/cues';
 import { cueListTimecodePosition } from './clock';
 
@@ -28,8 +29,7 @@ const seconds = (value: number | undefined, fallback: number) =>
 /** Seconds. What the step says itself goes before its cue. */
 export const fadeInOf = ({ fadeTime, cue }: CueListStep): number => fadeTime ?? cue.fadeIn ?? 0;
 
-export const fadeOutOf = (step: CueListStep): number =>
-  isFiniteNumber(step.cue.fadeOut) ? step.cue.fadeOut : fadeInOf(step);
+export const fadeOutOf = (step: CueListStep): number => finiteOr(step.cue.fadeOut, fadeInOf(step));
 
 export const delayInOf = ({ delayTime, cue }: CueListStep): number => delayTime ?? cue.delayIn ?? 0;
 

@@ -13,7 +13,7 @@ import type { ChannelSource, DmxFrame, ValueMap } from '../records/light';
 import type { Fixture } from '../records/patch';
 import type { Programmer } from '../records/programmer';
 import type { Show } from '../records/show';
-import { baseFixtureId } from '../show/show-index';
+import { baseFixtureId, byId } from '../show/show-index';
 import { createCueValue, programmerCueValues } from './factories';
 
 export const recordModeDescriptions: Readonly<Record<RecordMode, string>> = {
@@ -44,10 +44,10 @@ export function collectRecordValues(source: RecordSource): CueValues {
 
   const held = groupBy(Object.keys(programmer.values), baseFixtureId);
   const live = groupBy(Object.keys(activeSources), baseFixtureId);
-  const personalitiesById = new Map(personalities.map((personality) => [personality.id, personality]));
+  const types = byId(personalities);
   const values: CueValues = createRecord();
   for (const fixture of fixtures) {
-    const personality = personalitiesById.get(fixture.personalityId);
+    const personality = types.get(fixture.personalityId);
     if (!personality) continue;
     const liveTargets = live.get(fixture.id) ?? [];
     const isTaken =

@@ -4,6 +4,7 @@
 import { memoised } from '../core/identity';
 import { copyRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
+import { finiteOr } from '../core/read';
 import { snapshot } from '../core/snapshot';
 import type { Cue, CueList, CueListStep } from '../records/cues';
 import {
@@ -149,7 +150,7 @@ export function cueListReleaseTime(cueList: CueList, stepIndex: number): number 
 
 /** A large list holds millions of values, so each cue is read once. */
 const cueReleaseTime = memoised((cue: Cue): number => {
-  const fadeOut = Math.max(0, isFiniteNumber(cue.fadeOut) ? cue.fadeOut : (cue.fadeIn ?? 0));
+  const fadeOut = Math.max(0, finiteOr(cue.fadeOut, cue.fadeIn ?? 0));
   let longest = fadeOut + Math.max(0, cue.delayOut ?? 0);
   for (const targetId of Object.keys(cue.values)) {
     const values = cue.values[targetId] ?? {};

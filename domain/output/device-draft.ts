@@ -1,4 +1,4 @@
-import { isFiniteNumber } from '../core/numbers';
+import { finiteOr } from '../core/read';
 import type { OutputDevice, OutputPort, OutputRoute } from '../records/output';
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
@@ -82,7 +82,7 @@ function applyPortDraft(port: OutputPort, index: number, protocol: OutputPort['p
     universe: clampOutputUniverse(protocol, port.universe, index),
     net: wholeNumber(port.net),
     subnet: wholeNumber(port.subnet),
-    portIndex: isFiniteNumber(port.portIndex) ? port.portIndex : index,
+    portIndex: finiteOr(port.portIndex, index),
   };
 }
 

@@ -1,7 +1,6 @@
 import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
-import { isFiniteNumber } from '../core/numbers';
-import { flagOr, isMissing, optionalText } from '../core/read';
+import { finiteOr, flagOr, isMissing, optionalText } from '../core/read';
 import type { OutputDevice, OutputPort, RouteProtocol, StoredNetworkInterface } from '../records/output';
 import { clampOutputUniverse, normaliseRouteProtocol, wholeNumber } from './universes';
 
@@ -29,7 +28,7 @@ function normaliseOutputDevice(value: unknown, index: number): OutputDevice {
     firmware: optionalText(stored.firmware),
     networkInterface: optionalText(stored.networkInterface) || 'default',
     online: Boolean(stored.online),
-    lastSeen: isFiniteNumber(stored.lastSeen) ? stored.lastSeen : optionalText(stored.lastSeen),
+    lastSeen: finiteOr(stored.lastSeen, optionalText(stored.lastSeen)),
     error: optionalText(stored.error),
     ports: ports.map((port, portIndex) => normaliseOutputPort(port, portIndex, type)),
     manual: flagOr(stored.manual, connection === 'manual'),
@@ -47,7 +46,7 @@ function normaliseOutputPort(value: unknown, index: number, type: RouteProtocol)
     universe: clampOutputUniverse(protocol, stored.universe, protocol === 'artnet' ? index : index + 1),
     net: wholeNumber(stored.net),
     subnet: wholeNumber(stored.subnet),
-    portIndex: isFiniteNumber(stored.portIndex) ? stored.portIndex : index,
+    portIndex: finiteOr(stored.portIndex, index),
     direction: optionalText(stored.direction) || 'output',
     enabled: flagOr(stored.enabled, true),
   };

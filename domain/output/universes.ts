@@ -2,7 +2,7 @@ import { isSameData, memoised } from '../core/identity';
 import { createId } from '../core/ids';
 import { isRecord } from '../core/maps';
 import { clampInteger, isFiniteNumber } from '../core/numbers';
-import { flagOr, optionalText } from '../core/read';
+import { finiteOr, flagOr, optionalText } from '../core/read';
 import { patchedUniverses } from '../fixtures/break-address';
 import type { DmxUniverse, OutputRoute, RouteProtocol } from '../records/output';
 import type { Fixture } from '../records/patch';
@@ -177,7 +177,7 @@ export function normaliseRouteProtocol(value: unknown): RouteProtocol {
 
 /** Art-Net counts its universes from 0, sACN and USB from 1. */
 export function clampOutputUniverse(protocol: RouteProtocol, value: unknown, fallback: number): number {
-  const universe = Math.round(isFiniteNumber(value) ? value : fallback);
+  const universe = Math.round(finiteOr(value, fallback));
   return protocol === 'artnet' ? Math.min(highestArtnetUniverse, Math.max(0, universe)) : Math.max(1, universe);
 }
 

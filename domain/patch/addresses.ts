@@ -1,4 +1,4 @@
-import { createRecord } from '../core/maps';
+import { createRecord, groupBy } from '../core/maps';
 import { clampInteger } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
 import {
@@ -279,16 +279,13 @@ export function occupiedDmxRanges<T extends PatchedFixture>(
   personalities: readonly Personality[],
 ): Map<number, PatchedRange<T>[]> {
   const typeOf = typesOfFixtures(personalities);
-  const universes = new Map<number, PatchedRange<T>[]>();
-  for (const fixture of fixtures) {
-    for (const span of fixtureSpans(fixture, typeOf(fixture))) {
+  const all = fixtures.flatMap((fixture) =>
+    fixtureSpans(fixture, typeOf(fixture)).map((span) => {
       const start = clampInteger(span.start, 1, 1, universeSize);
-      const range = { ...span, fixture, start, end: Math.min(universeSize, span.end - span.start + start) };
-      const ranges = universes.get(span.universe);
-      if (ranges) ranges.push(range);
-      else universes.set(span.universe, [range]);
-    }
-  }
+      return { ...span, fixture, start, end: Math.min(universeSize, span.end - span.start + start) };
+    }),
+  );
+  const universes = groupBy(all, ({ universe }) => universe);
   for (const ranges of universes.values()) ranges.sort((a, b) => a.start - b.start || a.end - b.end);
   return universes;
 }

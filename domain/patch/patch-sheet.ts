@@ -3,7 +3,7 @@ import { trimmedText } from '../core/text';
 import { dmxRangeText, firstBreakFootprint } from '../fixtures/break-address';
 import { findPersonality } from '../fixtures/built-in-types';
 import type { Show } from '../records/show';
-import { baseFixtureId } from '../show/show-index';
+import { baseFixtureId, byId } from '../show/show-index';
 import { hangingPositionOptions, isTrussLayoutType, normaliseHangingPosition } from '../stage/trusses';
 
 /** One patched fixture, as it is written on paper. */
@@ -27,7 +27,7 @@ type PatchedShow = Pick<Show, 'fixtures' | 'personalities' | 'patchLocations' | 
 
 /** By fixture number. */
 export function patchSheetRows({ fixtures, personalities, patchLocations, groups }: PatchedShow): PatchSheetRow[] {
-  const locations = new Map(patchLocations.map((location) => [location.id, location]));
+  const locations = byId(patchLocations);
   const groupsOf = new Map<string, string[]>();
   for (const { number, name, fixtureIds } of groups) {
     for (const id of new Set(fixtureIds.map(baseFixtureId))) {
@@ -40,7 +40,7 @@ export function patchSheetRows({ fixtures, personalities, patchLocations, groups
     .toSorted((a, b) => a.fixtureNumber - b.fixtureNumber)
     .map((fixture) => {
       const { id, fixtureNumber, name, locationId, trussChord, personalityId, universe, address } = fixture;
-      const location = locationId === undefined ? undefined : locations.get(locationId);
+      const location = locations.get(locationId ?? '');
       const type = findPersonality(personalityId, personalities);
       const { manufacturer, model, mode, footprint } = type;
       return {

@@ -2,6 +2,7 @@
 // "fixtures" whole fixtures move and keep their shape; cells that are moved by themselves no longer follow the cell layout
 // of their fixture type.
 
+import { groupBy } from '../core/maps';
 import { clampNumber } from '../core/numbers';
 import type { PixelMapperCell, PixelMapperLayout } from '../records/pixel-mapper';
 import { mean, type Point, rotate } from './placement';
@@ -26,15 +27,8 @@ export function clampToCanvas(value: number, canvas: Canvas, axis: Axis): number
   return clampNumber(value, 0, sizeOn(canvas, axis) - 0.01);
 }
 
-export function cellsByFixture<Cell extends Pick<PixelMapperCell, 'fixtureId'>>(cells: readonly Cell[]) {
-  const fixtures = new Map<string, Cell[]>();
-  for (const cell of cells) {
-    const own = fixtures.get(cell.fixtureId);
-    if (own) own.push(cell);
-    else fixtures.set(cell.fixtureId, [cell]);
-  }
-  return fixtures;
-}
+export const cellsByFixture = <Cell extends Pick<PixelMapperCell, 'fixtureId'>>(cells: readonly Cell[]) =>
+  groupBy(cells, ({ fixtureId }) => fixtureId);
 
 /** Where cells are once the hand has gone so far. `cells` are as they were when it took them. */
 export function dragPixelCells(

@@ -1,5 +1,6 @@
 import { memoised } from '../core/identity';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { finiteOr } from '../core/read';
 import type { Fixture, PatchLocation, TrussChord } from '../records/patch';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
@@ -164,7 +165,7 @@ export function positionGeometry(
   return withEnds(
     isFiniteNumber(visualiserX) ? stageXFromPercent(visualiserX) : mean(placedFixtures.map(({ world }) => world.x)),
     isFiniteNumber(visualiserY) ? stageZFromPercent(visualiserY) : meanFixtureDepth(location, placedFixtures),
-    base + (isFiniteNumber(visualiserRotation) ? visualiserRotation : 0),
+    base + finiteOr(visualiserRotation, 0),
     location.lengthMeters,
   );
 }

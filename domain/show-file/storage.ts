@@ -13,6 +13,7 @@ import type { Palette } from '../records/palettes';
 import type { Fixture } from '../records/patch';
 import type { PowerSource } from '../records/power';
 import type { Show } from '../records/show';
+import { byId } from '../show/show-index';
 import { shownLayout } from '../stage/shown-layout';
 import { expandFixtureTypeValues, type FixturesById, type ReadValue, type StoredValue } from './fixture-type-values';
 import { fixtureTypes, packValues } from './packed-values';
@@ -46,7 +47,7 @@ export function packShow(show: ShowForStorage, personalities: readonly Personali
   };
   const { programmer: _, fixtureSelectionOrder: __, visualiserLayout, ...kept } = stored;
   const types = fixtureTypes(show.fixtures);
-  const palettes = new Map(show.palettes.map((palette) => [palette.id, palette]));
+  const palettes = byId(show.palettes);
   const activeLayout = shownLayout(show);
   return {
     ...kept,
@@ -65,8 +66,8 @@ export function packShow(show: ShowForStorage, personalities: readonly Personali
 }
 
 function packFixtures(show: ShowForStorage, personalities: readonly Personality[]): Fields[] {
-  const references = new Map(show.personalityReferences.map((reference) => [reference.id, reference]));
-  const sources = new Map(show.powerSources.map((source) => [source.id, source]));
+  const references = byId(show.personalityReferences);
+  const sources = byId(show.powerSources);
   const loads = new Map(personalities.map((type) => [type.id, personalityPowerLoad(type)]));
   return show.fixtures.map((fixture) => {
     const { selected: _, selectedSegmentIds: __, ...packed } = fixture as Partial<Fixture>;

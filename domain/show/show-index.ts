@@ -1,4 +1,5 @@
 import { memoised } from '../core/identity';
+import { groupBy } from '../core/maps';
 import { findPersonality } from '../fixtures/built-in-types';
 import { findAddressConflicts } from '../fixtures/conflicts';
 import { type FixtureUnit, fixtureUnits } from '../fixtures/fixture-units';
@@ -81,15 +82,10 @@ export class ShowIndex {
   }
 
   get playbacksByMasterId(): ReadonlyMap<string, Playback[]> {
-    if (!this.byMaster) {
-      this.byMaster = new Map();
-      for (const playback of this.show.playbacks) {
-        if (playback.assignedType !== 'master' || !playback.assignedId) continue;
-        const playbacks = this.byMaster.get(playback.assignedId);
-        if (playbacks) playbacks.push(playback);
-        else this.byMaster.set(playback.assignedId, [playback]);
-      }
-    }
+    this.byMaster ??= groupBy(
+      this.show.playbacks.filter(({ assignedType }) => assignedType === 'master'),
+      ({ assignedId = '' }) => assignedId,
+    );
     return this.byMaster;
   }
 

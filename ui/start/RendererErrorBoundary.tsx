@@ -1,4 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
+import { asError } from '../../domain/core/text';
 import { Key } from '../shared/Key';
 import { dismissStartupSplash } from './splash';
 
@@ -7,7 +8,7 @@ export class RendererErrorBoundary extends Component<{ children: ReactNode }, { 
   override state: { error: Error | null } = { error: null };
 
   static getDerivedStateFromError(error: unknown) {
-    return { error: error instanceof Error ? error : new Error(String(error)) };
+    return { error: asError(error) };
   }
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {

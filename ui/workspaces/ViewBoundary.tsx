@@ -1,4 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
+import { asError } from '../../domain/core/text';
 import { EmptyState, Key } from '../shared';
 
 interface ViewBoundaryProps {
@@ -12,7 +13,7 @@ export class ViewBoundary extends Component<ViewBoundaryProps, { error: Error | 
   override state: { error: Error | null } = { error: null };
 
   static getDerivedStateFromError(error: unknown) {
-    return { error: error instanceof Error ? error : new Error(String(error)) };
+    return { error: asError(error) };
   }
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {

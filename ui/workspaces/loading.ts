@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { asError } from '../../domain/core/text';
 import { createStore, useSlice } from '../app/store';
 import type { Workspace, WorkspaceParts } from './workspace';
 import { workspaceOf, workspaces } from './workspaces';
@@ -26,8 +27,6 @@ export function loadWorkspace(row: Workspace): Promise<void> {
 function keep(row: Workspace, parts: Loaded): void {
   loaded.setState(new Map(loaded.getState()).set(row, parts), true);
 }
-
-const asError = (error: unknown) => (error instanceof Error ? error : new Error(String(error)));
 
 /** A folder that could not be loaded may be tried again. */
 export function forgetFailure(row: Workspace): void {

@@ -1,7 +1,7 @@
 import { createId } from '../../../domain/core/ids';
 import { isRecord } from '../../../domain/core/maps';
-import { isFiniteNumber, toNumber } from '../../../domain/core/numbers';
-import { asList, asObject, asText, hasText } from '../../../domain/core/read';
+import { toNumber } from '../../../domain/core/numbers';
+import { asList, asObject, asText, finiteOr, hasText } from '../../../domain/core/read';
 import type { macroActions } from '../../../domain/macros/actions/macros';
 import { normaliseMacro } from '../../../domain/macros/normalise';
 import { withStepIds } from '../../../domain/macros/steps';
@@ -37,7 +37,7 @@ export const macroHandlers: ActionHandlers<keyof typeof macroActions> = {
   'macro.create'(app, input) {
     const wanted = asObject(input.macro);
     const macros = macrosOf(app);
-    const number = isFiniteNumber(wanted.number) ? wanted.number : Math.max(0, ...macros.map((own) => own.number)) + 1;
+    const number = finiteOr(wanted.number, Math.max(0, ...macros.map((own) => own.number)) + 1);
     const id = hasText(wanted.id) ? wanted.id : createId('macro');
     const now = app.clock.date();
     const steps = withStepIds(wanted.steps);

@@ -1,4 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
+import { asError } from '../../../domain/core/text';
 
 interface GdtfEditorErrorBoundaryProps {
   /** With another one it is tried again. */
@@ -16,7 +17,7 @@ export class GdtfEditorErrorBoundary extends Component<GdtfEditorErrorBoundaryPr
   override state: BoundaryState = { error: null, resetKey: this.props.resetKey };
 
   static getDerivedStateFromError(error: unknown) {
-    return { error: error instanceof Error ? error : new Error(String(error)) };
+    return { error: asError(error) };
   }
 
   static getDerivedStateFromProps({ resetKey }: GdtfEditorErrorBoundaryProps, state: BoundaryState) {

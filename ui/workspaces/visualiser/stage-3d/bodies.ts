@@ -6,6 +6,7 @@ import {
   type NodeMaterial,
   type Object3D,
 } from 'three/webgpu';
+import { groupBy } from '../../../../domain/core/maps';
 import { lampValueCount, lampValue as V } from '../../../../domain/visualiser/lamp-values';
 import { type BodyJoints, bodyMaterial, poseTexels } from './shaders/body';
 import { NumberTable } from './shaders/number-table';
@@ -101,13 +102,10 @@ export class Bodies {
   private build(): void {
     this.clear();
     this.numbers = new Float32Array(Math.max(1, this.bodies.length) * poseNumbers);
-    const rows = new Map<BodyShape, number[]>();
-    for (const [row, { shape }] of this.bodies.entries()) {
-      const own = rows.get(shape);
-      if (own) own.push(row);
-      else rows.set(shape, [row]);
+    for (const [shape, own] of groupBy(this.bodies.entries(), ([, body]) => body.shape)) {
+      const rows = own.map(([row]) => row);
+      this.meshes.push(this.createMesh(shape, rows));
     }
-    for (const [shape, own] of rows) this.meshes.push(this.createMesh(shape, own));
     if (this.meshes.length > 0) this.scene.add(...this.meshes);
   }
 

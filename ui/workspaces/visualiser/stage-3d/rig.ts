@@ -1,5 +1,5 @@
 import { Box3, Euler, Matrix4, Quaternion, Vector3 } from 'three/webgpu';
-import { isFiniteNumber } from '../../../../domain/core/numbers';
+import { finiteOr } from '../../../../domain/core/read';
 import { defaultTrimHeight } from '../../../../domain/stage/trusses';
 import type { FixtureKind } from '../../../../domain/visualiser/fixture-kinds';
 import type { Body, BodyShape } from './bodies';
@@ -49,7 +49,7 @@ const standingHeight = defaultTrimHeight('upstage-floor');
 function hangingOf(transform: StageTransform, standing = false): { position: Vector3; turn: Quaternion } {
   const { position, rotation } = transform;
   // A number that is none moves nothing.
-  const sound = (value: number) => (isFiniteNumber(value) ? value : 0);
+  const sound = (value: number) => finiteOr(value, 0);
   const turn = new Quaternion().setFromEuler(new Euler(sound(rotation.x), sound(rotation.y), sound(rotation.z)));
   const place = new Vector3(sound(position.x), sound(position.y), sound(position.z));
   if (!standing) return { position: place, turn };
