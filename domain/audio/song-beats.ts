@@ -1,4 +1,4 @@
-import { clampNumber, roundToThousandth } from '../core/numbers';
+import { clampNumber, meanOf, roundToThousandth } from '../core/numbers';
 import type { AudioAnalysis, AudioBeat } from '../records/audio';
 import { placeInBar } from './bars';
 import { findBeats, isDoubled } from './tempo';
@@ -46,8 +46,7 @@ const everyNth = (times: readonly number[], count: number, first: number) =>
 /** Which beat of so many has the strongest kicks. */
 function strongest(times: readonly number[], count: number, kicks: (time: number) => number): number {
   const strengths = Array.from({ length: Math.min(count, times.length) }, (_, first) => {
-    const chosen = everyNth(times, count, first);
-    return chosen.reduce((sum, time) => sum + kicks(time), 0) / chosen.length;
+    return meanOf(everyNth(times, count, first).map(kicks));
   });
   return strengths.indexOf(Math.max(...strengths));
 }

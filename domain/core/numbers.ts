@@ -46,6 +46,11 @@ export function isWholeNumber(value: unknown, max = Number.MAX_SAFE_INTEGER): va
   return Number.isInteger(value) && (value as number) >= 1 && (value as number) <= max;
 }
 
+/** 0 of none. */
+export function meanOf(numbers: readonly number[]): number {
+  return numbers.length > 0 ? numbers.reduce((sum, number) => sum + number, 0) / numbers.length : 0;
+}
+
 export function mapRange(value: number, inMin: number, inMax: number, outMin: number, outMax: number): number {
   const fraction = inMax === inMin ? 0 : clampNumber((value - inMin) / (inMax - inMin), 0, 1);
   return outMin + fraction * (outMax - outMin);

@@ -1,4 +1,5 @@
 import { identityMatrix, isMatrix, multiplyMatrices } from '../core/matrix';
+import { meanOf } from '../core/numbers';
 import type { GdtfGeometry } from '../records/gdtf';
 import { geometryList, isBeamGeometry, lastNamePart, normaliseGeometryName, walkGeometries } from './geometries';
 
@@ -94,6 +95,6 @@ export function locateGeometries(geometries: unknown, rootName = ''): GeometryPl
 }
 
 function middle(points: Vector[]): Vector {
-  const mean = (axis: 0 | 1 | 2) => points.reduce((sum, point) => sum + point[axis], 0) / points.length;
+  const mean = (axis: 0 | 1 | 2) => meanOf(points.map((point) => point[axis]));
   return [mean(0), mean(1), mean(2)];
 }

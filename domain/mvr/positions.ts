@@ -1,5 +1,5 @@
 import { groupBy } from '../core/maps';
-import { roundToThousandth } from '../core/numbers';
+import { meanOf, roundToThousandth } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
 import { normaliseIdentityText } from '../core/text';
 import type { PatchLocation } from '../records/patch';
@@ -88,8 +88,7 @@ type Shape = Omit<PatchLocation, 'id' | 'name' | 'order'>;
  */
 function shapeAround(points: readonly Vector3[], beyond = overhang): Shape {
   if (points.length === 0) return { layoutType: 'straight-truss', lengthMeters: defaultLocationLength };
-  const mean = (read: (point: Vector3) => number) =>
-    points.reduce((sum, point) => sum + read(point), 0) / points.length;
+  const mean = (read: (point: Vector3) => number) => meanOf(points.map(read));
   const [x, z] = [mean((point) => point.x), mean((point) => point.z)];
   // The line that passes closest to all of them.
   const [across, deep, both] = [

@@ -5,6 +5,7 @@ import {
   type ColourTemperatureKind,
   colourTemperatureOfName,
 } from '../core/colour-temperature';
+import { meanOf } from '../core/numbers';
 import type { CueValues } from '../records/cues';
 
 /** The mean of each attribute over all targets that have it. */
@@ -38,7 +39,7 @@ function mixOf(values: CueValues): Mix {
   const average = (key: string) => averages.get(key) ?? 0;
   const filterOf = (kind: ColourTemperatureKind) => {
     const found = [...averages].filter(([key]) => colourTemperatureOfName(key) === kind).map(([, value]) => value);
-    return found.length > 0 ? found.reduce((sum, value) => sum + value, 0) / found.length : undefined;
+    return found.length > 0 ? meanOf(found) : undefined;
   };
   const [cto, ctb, white, amber, uv] = [
     filterOf('cto'),

@@ -1,6 +1,6 @@
 import { createId } from '../core/ids';
 import { groupBy } from '../core/maps';
-import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { clampNumber, isFiniteNumber, meanOf } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
 import type { EffectInstance } from '../records/effects';
 import type { Personality } from '../records/fixture-types';
@@ -176,6 +176,5 @@ function remapPixelCells(
 }
 
 function middleOf(cells: readonly PixelMapperCell[]): VisualiserLayoutPosition {
-  const mean = (values: readonly number[]) => values.reduce((total, value) => total + value, 0) / values.length;
-  return { x: mean(cells.map((cell) => cell.x)), y: mean(cells.map((cell) => cell.y)), rotation: 0 };
+  return { x: meanOf(cells.map((cell) => cell.x)), y: meanOf(cells.map((cell) => cell.y)), rotation: 0 };
 }

@@ -3,7 +3,7 @@
 // of their fixture type.
 
 import { groupBy } from '../core/maps';
-import { clampNumber } from '../core/numbers';
+import { clampNumber, meanOf } from '../core/numbers';
 import type { PixelMapperCell, PixelMapperLayout } from '../records/pixel-mapper';
 import { mean, type Point, rotate } from './placement';
 
@@ -66,7 +66,7 @@ export function alignPixelCells(
 ): CellPatches {
   const axis = direction === 'horizontal' ? 'y' : 'x';
   const units = unitsOf(cells, axis, mode);
-  const target = units.reduce((sum, { centre }) => sum + centre, 0) / units.length;
+  const target = meanOf(units.map(({ centre }) => centre));
   return moveUnits(
     units.map((unit) => ({ ...unit, target })),
     canvas,

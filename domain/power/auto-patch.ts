@@ -1,7 +1,7 @@
 import { withFields } from '../core/identity';
 import { createId } from '../core/ids';
 import { groupBy, ownValue } from '../core/maps';
-import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { clampNumber, isFiniteNumber, meanOf } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
 import { trimmedText } from '../core/text';
 import { nominalRatingAmps, nominalVoltage } from '../fixtures/amounts';
@@ -216,8 +216,7 @@ function fillCircuits(placed: readonly PlacedFixture[], perCircuit: Readonly<Rec
     }
     circuit.push(entry);
   }
-  const middle = (circuit: readonly PlacedFixture[]) =>
-    circuit.reduce((total, { fraction }) => total + fraction, 0) / circuit.length;
+  const middle = (circuit: readonly PlacedFixture[]) => meanOf(circuit.map(({ fraction }) => fraction));
   return circuits.sort((a, b) => middle(a) - middle(b));
 }
 

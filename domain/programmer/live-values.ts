@@ -1,4 +1,4 @@
-import { clampPercent } from '../core/numbers';
+import { clampPercent, meanOf } from '../core/numbers';
 import { isColourMixKey, isSubtractiveKey, needsVirtualDimmer } from '../fixtures/attributes';
 import { allPersonalityAttributes } from '../patch/attribute-targets';
 import type { EngineResult } from '../records/light';
@@ -33,7 +33,7 @@ export function readLiveAttributeValue(
     );
     if (cells.length > 0) {
       const isIntensity = definition && attributeFamily(definition) === 'intensity';
-      return isIntensity ? Math.max(...cells) : cells.reduce((sum, value) => sum + value, 0) / cells.length;
+      return isIntensity ? Math.max(...cells) : meanOf(cells);
     }
   }
   const virtual = key === 'dimmer' ? deriveVirtualDimmerLevel(show, fixture, targetId, live) : undefined;

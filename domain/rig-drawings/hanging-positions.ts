@@ -1,5 +1,5 @@
 import { memoised } from '../core/identity';
-import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { clampNumber, isFiniteNumber, meanOf } from '../core/numbers';
 import { finiteOr } from '../core/read';
 import type { Fixture, PatchLocation, TrussChord } from '../records/patch';
 import type { Show } from '../records/show';
@@ -79,9 +79,6 @@ export function medianOrDefault(numbers: readonly number[], fallback: number): n
 
 const medianOf = (numbers: readonly number[]) => medianOrDefault(numbers, 0);
 
-const mean = (numbers: readonly number[]) =>
-  numbers.length > 0 ? numbers.reduce((sum, number) => sum + number, 0) / numbers.length : 0;
-
 const middleX = memoised((placed: readonly PlacedFixture[]) =>
   medianOrDefault(
     placed.map(({ world }) => percentFromStageX(world.x)),
@@ -137,7 +134,7 @@ export function fixtureChord(
 
 function meanFixtureDepth(location: PatchLocation, placedFixtures: readonly PlacedFixture[]): number {
   const isTruss = isTrussLayoutType(location.layoutType);
-  return mean(
+  return meanOf(
     placedFixtures.map(({ fixture, world }) => {
       const offset = isTruss ? hangingDepthOffset(fixtureChord(fixture, world, location, placedFixtures)) : 0;
       return world.z - offset;
@@ -163,7 +160,7 @@ export function positionGeometry(
   }
   const { visualiserX, visualiserY, visualiserRotation } = location;
   return withEnds(
-    isFiniteNumber(visualiserX) ? stageXFromPercent(visualiserX) : mean(placedFixtures.map(({ world }) => world.x)),
+    isFiniteNumber(visualiserX) ? stageXFromPercent(visualiserX) : meanOf(placedFixtures.map(({ world }) => world.x)),
     isFiniteNumber(visualiserY) ? stageZFromPercent(visualiserY) : meanFixtureDepth(location, placedFixtures),
     base + finiteOr(visualiserRotation, 0),
     location.lengthMeters,

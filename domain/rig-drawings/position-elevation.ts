@@ -1,5 +1,5 @@
 import { multiplyMatrices, rotationMatrix } from '../core/matrix';
-import { isFiniteNumber } from '../core/numbers';
+import { isFiniteNumber, meanOf } from '../core/numbers';
 import type { PatchLocation } from '../records/patch';
 import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
@@ -50,7 +50,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
   const across = placed.map(({ world }) => world.x);
   const heights = placed.map(({ world }) => world.elevation);
   const emptyCentre = isFiniteNumber(visualiserX) ? stageXFromPercent(visualiserX) : 0;
-  const centre = across.length > 0 ? across.reduce((sum, x) => sum + x, 0) / across.length : emptyCentre;
+  const centre = across.length > 0 ? meanOf(across) : emptyCentre;
   const length = Math.max(lengthMeters, 0.1);
   const trim = medianOrDefault(heights, isFloor ? 0.28 : isBoom ? length : 4);
   const half = Math.max(1, isBoom ? 1 : lengthMeters / 2);

@@ -1,3 +1,4 @@
+import { meanOf } from '../core/numbers';
 import { wordSimilarity } from './similarity';
 
 const list = (words: string): ReadonlySet<string> => new Set(words.split(' '));
@@ -106,6 +107,6 @@ export function nameMatchScore(targetWords: readonly string[], name: string): nu
   if (words.length === 0 || targetWords.length === 0) return 0;
   const best = words.map((word) => Math.max(...targetWords.map((target) => wordSimilarity(target, word))));
   if (best.some((similarity) => similarity < 0.7)) return 0;
-  const mean = best.reduce((sum, similarity) => sum + similarity, 0) / best.length;
+  const mean = meanOf(best);
   return mean >= (words.length === 1 ? 0.74 : 0.82) ? mean : 0;
 }

@@ -17,6 +17,7 @@ import {
   Vector3,
   WebGPURenderer,
 } from 'three/webgpu';
+import { meanOf } from '../../../domain/core/numbers';
 import type { GdtfDocument } from '../../../domain/gdtf-document/records';
 import { type ModelFile, readModel } from '../visualiser/stage-3d/models';
 import { assetUrl, extensionOf } from './media';
@@ -143,8 +144,7 @@ function exposureFor(model: Object3D): number {
       if (color) shades.push((color.r + color.g + color.b) / 3);
     }
   });
-  const mean = shades.reduce((sum, shade) => sum + shade, 0) / Math.max(1, shades.length);
-  return 1.35 * Math.min(1, 0.2 / Math.max(mean, 0.01));
+  return 1.35 * Math.min(1, 0.2 / Math.max(meanOf(shades), 0.01));
 }
 
 function centred(model: Object3D): Object3D {
