@@ -1,5 +1,6 @@
 // Frames of timecode from outside, over whatever way they come.
 
+import { twoDigits } from '../core/text';
 import { timecodeFrameRates } from '../core/timecode';
 import type { FrameRate, TimecodeClock } from '../records/cues';
 
@@ -43,7 +44,7 @@ export function timecodeFrameSeconds({ hours, minutes, seconds, frames, frameRat
 
 /** "HH:MM:SS:FF", as it came. */
 export function formatTimecodeFrame({ hours, minutes, seconds, frames }: TimecodeFrame): string {
-  return [hours, minutes, seconds, frames].map((part) => String(part).padStart(2, '0')).join(':');
+  return [hours, minutes, seconds, frames].map(twoDigits).join(':');
 }
 
 const MINUTES_OF_DAY = 24 * 60;

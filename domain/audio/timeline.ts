@@ -1,5 +1,5 @@
 import { isRecord } from '../core/maps';
-import { isFiniteNumber } from '../core/numbers';
+import { isFiniteNumber, positive } from '../core/numbers';
 import { asList, asObject, textOr } from '../core/read';
 import type { AudioBeat, AudioMarker, AudioSection, AudioTimeline } from '../records/audio';
 
@@ -15,11 +15,11 @@ export function normaliseAudioTimeline(stored: unknown): AudioTimeline | undefin
       ...settings,
       snapMode: textOr(settings.snapMode, 'smart'),
       snapThreshold: isFiniteNumber(settings.snapThreshold) ? Math.max(0, settings.snapThreshold) : 0.08,
-      quantiseDivision: isAboveZero(settings.quantiseDivision) ? settings.quantiseDivision : 4,
+      quantiseDivision: positive(settings.quantiseDivision) ?? 4,
     },
     analysis: {
       ...analysis,
-      beatsPerBar: isAboveZero(analysis.beatsPerBar) ? analysis.beatsPerBar : 4,
+      beatsPerBar: positive(analysis.beatsPerBar) ?? 4,
       beats: recordsOf(analysis.beats).filter(hasTime).map(normaliseBeat),
       sections: recordsOf(analysis.sections).filter(hasStart).map(normaliseSection),
     },
@@ -44,10 +44,6 @@ export function prepareAudioTimelineForSave(timeline: AudioTimeline, embed: bool
   return { ...saved, asset };
 }
 
-function isAboveZero(value: unknown): value is number {
-  return isFiniteNumber(value) && value > 0;
-}
-
 type Stored = Record<string, unknown>;
 
 const recordsOf = (value: unknown): Stored[] => asList(value).filter(isRecord);
@@ -55,7 +51,7 @@ const hasTime = (stored: Stored): stored is Stored & { time: number } => isFinit
 const hasStart = (stored: Stored): stored is Stored & { start: number } => isFiniteNumber(stored.start);
 
 function normaliseBeat<Beat extends Stored & { time: number }>(stored: Beat): Beat & AudioBeat {
-  return { ...stored, beat: isAboveZero(stored.beat) ? stored.beat : 1 };
+  return { ...stored, beat: positive(stored.beat) ?? 1 };
 }
 
 function normaliseSection(stored: Stored & { start: number }, index: number): AudioSection {

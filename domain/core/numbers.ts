@@ -41,6 +41,16 @@ export function isFiniteNumber(value: unknown): value is number {
   return typeof value === 'number' && Number.isFinite(value);
 }
 
+/** The value when it is a number above 0. */
+export function positive(value: unknown): number | undefined {
+  return isFiniteNumber(value) && value > 0 ? value : undefined;
+}
+
+/** The value when it is a number from 0 on. */
+export function nonNegative(value: unknown): number | undefined {
+  return isFiniteNumber(value) && value >= 0 ? value : undefined;
+}
+
 /** Of items, addresses and universes: a whole one, from 1 on. */
 export function isWholeNumber(value: unknown, max = Number.MAX_SAFE_INTEGER): value is number {
   return Number.isInteger(value) && (value as number) >= 1 && (value as number) <= max;

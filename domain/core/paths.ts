@@ -16,6 +16,15 @@ export function resolveArchivePath(folder: string, path: string): string {
   return segments.join('/');
 }
 
+/** A name with a single percent sign is no code. */
+export function decodePath(path: string): string {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return path;
+  }
+}
+
 const mimeTypes: ReadonlyMap<string, string> = new Map([
   ['glb', 'model/gltf-binary'],
   ['gltf', 'model/gltf+json'],

@@ -91,6 +91,8 @@ export function newName(what: string, others: readonly { name: string }[]): stri
   return nextName(`${what} ${others.length}`, new Set(others.map(({ name }) => name)));
 }
 
+export const twoDigits = (number: number) => String(number).padStart(2, '0');
+
 /** As content or attribute of a document. */
 export function escapeXml(text: string): string {
   return text

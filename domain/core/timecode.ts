@@ -1,4 +1,5 @@
 import type { FrameRate } from '../records/cues';
+import { twoDigits } from './text';
 
 /** In the order in which devices number them. */
 export const timecodeFrameRates: readonly FrameRate[] = [24, 25, 29.97, 30];
@@ -22,9 +23,7 @@ export function formatTimecodeText(seconds: number, frameRate: number | undefine
     whole += 1;
     frames = 0;
   }
-  return [Math.floor(whole / 3600), Math.floor((whole % 3600) / 60), whole % 60, frames]
-    .map((part) => String(part).padStart(2, '0'))
-    .join(':');
+  return [Math.floor(whole / 3600), Math.floor((whole % 3600) / 60), whole % 60, frames].map(twoDigits).join(':');
 }
 
 /** Seconds from "90", "1:30", "0:01:30" or "0:01:30:12"; null for anything else. */

@@ -3,6 +3,7 @@
 import { isRecord } from '../core/maps';
 import { isFiniteNumber } from '../core/numbers';
 import { asList, hasText, notNegativeOr, optionalText, textOr } from '../core/read';
+import { twoDigits } from '../core/text';
 import { normaliseFrameRate } from '../core/timecode';
 import type { CueList, ShowCue, ShowCueSong } from '../records/cues';
 import { normaliseTimecodeSource } from './clock';
@@ -117,9 +118,7 @@ export function formatSecondsAsTimecode(seconds: number, frameRate = 25): string
   const time = Number.isFinite(seconds) ? Math.max(0, seconds) : 0;
   const whole = Math.floor(time);
   const frames = Math.min(Math.ceil(frameRate) - 1, Math.floor((time - whole) * frameRate + 0.00001));
-  return [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60, frames]
-    .map((part) => String(part).padStart(2, '0'))
-    .join(':');
+  return [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60, frames].map(twoDigits).join(':');
 }
 
 /** Seconds from "12.5" or "01:00:00:12"; nothing for anything else. */

@@ -83,6 +83,11 @@ function numberedName(document: GdtfDocument, kind: string): string {
   return `${kind} ${number}`;
 }
 
+const withoutChild = (id: string) => (parent: GdtfNode) => ({
+  ...parent,
+  children: parent.children.filter((child) => child.id !== id),
+});
+
 /**
  * Moves a node with all that is in it. The position counts all children of the new parent, blank text included, but
  * not the node itself.
@@ -97,7 +102,7 @@ export function moveNode(document: GdtfDocument, id: string, parentId: string, p
     throw new Error('An object cannot be moved inside itself.');
   }
   if (!allowedChildren(parent.tag).includes(node.tag)) throw new Error('That parent cannot contain this object.');
-  const remove = (from: GdtfNode) => ({ ...from, children: from.children.filter((child) => child.id !== id) });
+  const remove = withoutChild(id);
   const insert = (into: GdtfNode) => ({
     ...into,
     children: into.children.toSpliced(position ?? into.children.length, 0, node),
@@ -141,8 +146,5 @@ export function deleteNode(document: GdtfDocument, id: string): GdtfDocument {
     const name = attributeOf(user.owner, 'Name') || user.owner.tag;
     throw new Error(`${name} still uses this object (${user.attribute}). Update that link before deleting.`);
   }
-  return changeNode(document, parent.id, (own) => ({
-    ...own,
-    children: own.children.filter((child) => child.id !== id),
-  }));
+  return changeNode(document, parent.id, withoutChild(id));
 }

@@ -1,5 +1,6 @@
 import { dataUrlToBytes } from '../core/bytes';
 import { isFiniteNumber } from '../core/numbers';
+import { hasText } from '../core/read';
 import { childElements, descendantElements, parseXml, writeXml, type XmlDocument, type XmlElement } from '../core/xml';
 import { readZipDirectory, readZipEntry, readZipEntryText, writeZipArchive } from '../core/zip';
 import type { Personality } from '../records/fixture-types';
@@ -27,9 +28,7 @@ const descriptionName = 'description.xml';
 export async function writeGdtfArchive(personalities: readonly Personality[]): Promise<Uint8Array<ArrayBuffer>> {
   const [first] = personalities;
   if (!first) throw new Error('There are no fixture modes to export.');
-  const archiveUrl = personalities
-    .map(({ metadata }) => metadata?.gdtfArchiveDataUrl)
-    .find((url) => typeof url === 'string' && url !== '');
+  const archiveUrl = personalities.map(({ metadata }) => metadata?.gdtfArchiveDataUrl).find(hasText);
   const archive = archiveUrl === undefined ? undefined : dataUrlToBytes(archiveUrl);
   // Whatever is edited elsewhere takes the flag away.
   if (archive && personalities.every(({ metadata }) => metadata?.gdtfEditorDocument)) return archive;

@@ -1,7 +1,7 @@
 import { bytesToDataUrl } from '../core/bytes';
-import { decodeJson } from '../core/json';
+import { decodeJson, encodeJson } from '../core/json';
 import { isRecord } from '../core/maps';
-import { fileFormat, mimeTypeForFile, normaliseArchivePath, resolveArchivePath } from '../core/paths';
+import { decodePath, fileFormat, mimeTypeForFile, normaliseArchivePath, resolveArchivePath } from '../core/paths';
 import { asList, asObject, hasText } from '../core/read';
 import { messageOf } from '../core/text';
 import { readZipEntry, type ZipEntry } from '../core/zip';
@@ -98,7 +98,7 @@ async function makeSelfContained(
   if (format === 'gltf') {
     const document: unknown = decodeJson(data);
     const changed = await inlineGltfResources(document, path, readResource);
-    return changed ? new TextEncoder().encode(JSON.stringify(document)) : data;
+    return changed ? encodeJson(document) : data;
   }
   const chunks = readGlbChunks(data);
   const json = chunks.find(({ type }) => type === glbJsonChunk);
@@ -123,13 +123,4 @@ async function inlineGltfResources(document: unknown, path: string, readResource
     changed = true;
   }
   return changed;
-}
-
-/** A name with a single percent sign is no code. */
-function decodePath(path: string): string {
-  try {
-    return decodeURIComponent(path);
-  } catch {
-    return path;
-  }
 }

@@ -1,3 +1,4 @@
+import { encodeJson } from '../core/json';
 import type { DmxFrame } from '../records/light';
 import type { RoutesByUniverse } from '../records/output';
 
@@ -69,7 +70,7 @@ export class FrameMessageWriter {
 }
 
 function encodeFrameMessage(key: number, routes: RoutesByUniverse | undefined, frames: readonly SentDmxFrame[]) {
-  const json = routes ? new TextEncoder().encode(JSON.stringify(routes)) : new Uint8Array();
+  const json = routes ? encodeJson(routes) : new Uint8Array();
   const message = new Uint8Array(HEADER + json.length + frames.length * FRAME);
   const view = new DataView(message.buffer);
   view.setUint32(0, key, true);

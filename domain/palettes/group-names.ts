@@ -1,7 +1,7 @@
 import { createId } from '../core/ids';
 import { isWholeNumber } from '../core/numbers';
 import { asList, asObject } from '../core/read';
-import { trimmedText } from '../core/text';
+import { trimmedText, twoDigits } from '../core/text';
 import { modelNames, shortModelName } from '../patch/fixture-types';
 import type { Personality } from '../records/fixture-types';
 import type { Group } from '../records/palettes';
@@ -56,7 +56,7 @@ export function describeFixtureSelection(
   for (const fixture of fixtures) {
     const segments = personalities.find((entry) => entry.id === fixture.personalityId)?.segments ?? [];
     for (const [index, segment] of segments.entries()) {
-      const label = `${shortModelName(modelOf(fixture))}.${String(index + 1).padStart(2, '0')}`;
+      const label = `${shortModelName(modelOf(fixture))}.${twoDigits(index + 1)}`;
       labels.set(`${fixture.id}.${segment.id}`, label);
     }
   }

@@ -1,5 +1,5 @@
-import { clampInteger, isFiniteNumber, roundToHundredth } from '../core/numbers';
-import { nominalRatingAmps, nonNegative, positive } from '../fixtures/amounts';
+import { clampInteger, isFiniteNumber, nonNegative, positive, roundToHundredth } from '../core/numbers';
+import { nominalRatingAmps } from '../fixtures/amounts';
 import type { Fixture } from '../records/patch';
 import type { PowerPhase, PowerSource } from '../records/power';
 import { powerSourcePhase } from './sources';

@@ -1,8 +1,9 @@
 import { createId } from '../core/ids';
 import { groupBy } from '../core/maps';
+import { nonNegative, positive } from '../core/numbers';
 import { asObject, optionalText } from '../core/read';
 import { optionalTrimmedText, trimmedText } from '../core/text';
-import { nominalRatingAmps, nominalVoltage, nonNegative, positive } from '../fixtures/amounts';
+import { nominalRatingAmps, nominalVoltage } from '../fixtures/amounts';
 import type { Fixture } from '../records/patch';
 import type { PowerPhase, PowerSource } from '../records/power';
 import { byId } from '../show/show-index';

@@ -1,4 +1,4 @@
-import { counted } from '../core/text';
+import { counted, twoDigits } from '../core/text';
 import type { RigDrawingSettings } from '../records/rig-drawings';
 import type { Show } from '../records/show';
 import { paperSizes } from './drawings';
@@ -61,8 +61,6 @@ const column = 31;
 
 /** Where the logo goes when the sheet becomes a picture. */
 export const logoPlace = 'href="kestrane:logo"';
-
-const twoDigits = (count: number) => String(count).padStart(2, '0');
 
 /** The border of a sheet with its title block, and the room that it leaves. */
 export function drawSheetFrame(

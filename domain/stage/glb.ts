@@ -1,4 +1,5 @@
 import { viewOf } from '../core/bytes';
+import { encodeJson } from '../core/json';
 
 // The binary form of glTF: a description in JSON, and the data that it speaks of.
 
@@ -53,7 +54,7 @@ export function writeGlb(chunks: readonly GlbChunk[]): Uint8Array<ArrayBuffer> {
 
 /** The text of a JSON chunk, filled up with spaces as the format wants it. */
 export function glbJsonBytes(document: unknown): Uint8Array<ArrayBuffer> {
-  const text = new TextEncoder().encode(JSON.stringify(document));
+  const text = encodeJson(document);
   const bytes = new Uint8Array(Math.ceil(text.length / 4) * 4).fill(0x20);
   bytes.set(text);
   return bytes;

@@ -10,7 +10,7 @@ import {
   rotationMatrix,
   transformPoint,
 } from '../core/matrix';
-import { isFiniteNumber } from '../core/numbers';
+import { positive } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
 import type { Fixture, PatchLocation } from '../records/patch';
 import type { SceneObject, Vector3 } from '../records/scene';
@@ -83,8 +83,7 @@ export function positionAlongSceneObject(
   fraction: number,
   trussChord?: string,
 ): VisualiserLayoutPosition {
-  const width = object.dimensions?.width;
-  const length = isFiniteNumber(width) && width > 0 ? width : Math.max(0.01, location.lengthMeters || 1);
+  const length = positive(object.dimensions?.width) ?? Math.max(0.01, location.lengthMeters || 1);
   const along = Math.min(1, Math.max(0, fraction)) - 0.5;
   const depth = isTrussLayoutType(location.layoutType) ? hangingDepthOffset(trussChord) : 0;
   const point = transformPoint(rigidFrame(object.matrix), { x: along * length, y: 0, z: depth });

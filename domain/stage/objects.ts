@@ -1,6 +1,6 @@
 import { isRecord } from '../core/maps';
 import { identityMatrix, isMatrix } from '../core/matrix';
-import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { clampNumber, isFiniteNumber, positive } from '../core/numbers';
 import { oneOf, optionalText, textOr } from '../core/read';
 import { capitalise } from '../core/text';
 import type { AssetBounds, Dimensions, SceneObject, SceneObjectKind, Vector3 } from '../records/scene';
@@ -99,5 +99,5 @@ function hasVolume(value: unknown): value is AssetBounds {
 }
 
 function isDimensions(value: unknown): value is Dimensions {
-  return isRecord(value) && [value.width, value.height, value.depth].every((size) => isFiniteNumber(size) && size > 0);
+  return isRecord(value) && [value.width, value.height, value.depth].every(positive);
 }

@@ -1,5 +1,6 @@
 import { createId } from '../core/ids';
 import { turnedMatrix } from '../core/matrix';
+import { positive } from '../core/numbers';
 import type { PatchLayoutType, PatchLocation, TrussChord } from '../records/patch';
 import type { Dimensions, SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
@@ -175,12 +176,8 @@ function fitTrussToLocation(truss: SceneObject, location: PatchLocation): void {
 
 function trussDimensions(location: PatchLocation, current?: Dimensions): Dimensions {
   return {
-    width: positive(location.lengthMeters, defaultTrussLength),
-    height: positive(current?.height, trussThickness),
-    depth: positive(current?.depth, trussThickness),
+    width: positive(location.lengthMeters) ?? defaultTrussLength,
+    height: positive(current?.height) ?? trussThickness,
+    depth: positive(current?.depth) ?? trussThickness,
   };
-}
-
-function positive(value: number | undefined, fallback: number): number {
-  return value !== undefined && Number.isFinite(value) && value > 0 ? value : fallback;
 }

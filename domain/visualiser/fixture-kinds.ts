@@ -1,5 +1,5 @@
 import { isRecord } from '../core/maps';
-import { clampNumber, isFiniteNumber } from '../core/numbers';
+import { clampNumber, positive } from '../core/numbers';
 import { toText } from '../core/text';
 import type { Personality } from '../records/fixture-types';
 import type { Dimensions } from '../records/scene';
@@ -38,8 +38,8 @@ export function resolveFixtureDimensions(personality: Personality): Dimensions {
   const { visualiserDimensions, physicalDimensions, dimensions } = personality.metadata ?? {};
   const given = [visualiserDimensions, physicalDimensions, dimensions].find(isRecord);
   const size = (side: keyof Dimensions) => {
-    const value = given?.[side];
-    return isFiniteNumber(value) && value > 0 ? clampNumber(value, 0.05, 8) : usual[side];
+    const value = positive(given?.[side]);
+    return value ? clampNumber(value, 0.05, 8) : usual[side];
   };
   return { width: size('width'), height: size('height'), depth: size('depth') };
 }

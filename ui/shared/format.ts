@@ -1,3 +1,4 @@
+import { twoDigits } from '../../domain/core/text';
 /** At most three decimals and no trailing zeros. */
 export function formatDecimal(value: number): string {
   return Number.isFinite(value) ? String(Number(value.toFixed(3))) : String(value);
@@ -29,5 +30,5 @@ export function formatIndexList(indices: readonly number[]): string {
 
 /** The number of a cell on a fixture, from its place: "01". */
 export function formatCellNumber(place: number): string {
-  return String(place + 1).padStart(2, '0');
+  return twoDigits(place + 1);
 }

@@ -4,7 +4,7 @@ import { asList, asObject, hasText } from '../../core/read';
 import { findEffectDefinition } from '../../effects/library';
 import type { Macro, MacroStep } from '../../records/macros';
 import { corrections } from './corrections';
-import { asksForGroup, asksForPatch } from './request';
+import { asksForGroup, asksForPatch, words } from './request';
 
 // A draft can be right in form and still miss what was asked for. Each rule looks at one kind of request.
 
@@ -34,7 +34,6 @@ export function findAiMacroQualityIssues(request: string, macro: Draft): string[
 
 type Rule = (request: string, macro: Draft, actions: readonly ActionStep[]) => string[];
 
-const words = (list: string) => new RegExp(`\\b(?:${list})\\b`, 'i');
 const count = (actions: readonly ActionStep[], id: string) => actions.filter(({ actionId }) => actionId === id).length;
 
 /** The paths of the show that the macro overwrites. */

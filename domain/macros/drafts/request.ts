@@ -24,7 +24,7 @@ const baseActionIds: readonly ActionId[] = [
   'palette.recall',
 ];
 
-const words = (list: string) => new RegExp(`\\b(?:${list})\\b`, 'i');
+export const words = (list: string) => new RegExp(`\\b(?:${list})\\b`, 'i');
 
 export const asksForGroup =
   /\b(?:add|create|make|record)\b[^.\r\n]*\bgroups?\b|\bgroups?\b[^.\r\n]*\b(?:add|create|make|record)\b/i;

@@ -1,4 +1,5 @@
 import { isRecord } from '../../../domain/core/maps';
+import { decodePath } from '../../../domain/core/paths';
 import type { Fields } from '../../../domain/core/read';
 
 type Action = [actionId: string, input: Fields];
@@ -50,15 +51,7 @@ const actionRoutes: ActionRoute[] = [
 export function findActionRoute(method: string | undefined, path: string) {
   for (const route of actionRoutes) {
     const match = route.method === method && route.path.exec(path);
-    if (match) return { ...route, id: decode(match[1] ?? '') };
+    if (match) return { ...route, id: decodePath(match[1] ?? '') };
   }
   return undefined;
-}
-
-function decode(segment: string): string {
-  try {
-    return decodeURIComponent(segment);
-  } catch {
-    return segment;
-  }
 }

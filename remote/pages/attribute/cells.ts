@@ -1,3 +1,4 @@
+import { twoDigits } from '../../../domain/core/text';
 import { type MavrinCommands, WHOLE_FIXTURE } from '../../../domain/remote/commands';
 import type { RemoteFixture, RemoteSegment } from '../../../domain/remote/snapshot';
 import { type Child, h } from '../../dom/pieces';
@@ -63,7 +64,7 @@ export function cellsCard(fixture: RemoteFixture): Child {
               title: segment.name + (segment.programmed ? ' · Programmed' : ''),
               control: { press: { type: 'fixture.segment', ...ofFixture(fixture), segmentId: segment.id } },
             },
-            String(index + 1).padStart(2, '0'),
+            twoDigits(index + 1),
           ),
         ),
       ),

@@ -1,6 +1,7 @@
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import type { App } from '../app';
 import { watch } from '../store';
+import { isPrimary } from '../window-context';
 import { hearControllers } from './controllers';
 import { OutputLoop } from './output-loop';
 import { Sending } from './sending';
@@ -21,19 +22,18 @@ export function startOutput(app: App): () => void {
     },
   });
 
-  const follow = (isPrimary: boolean) => {
+  const follow = (sends: boolean) => {
     sending?.stop();
     sending = undefined;
-    const worker = isPrimary && app.bridge && app.startWorker?.('dmx-sender');
+    const worker = sends && app.bridge && app.startWorker?.('dmx-sender');
     if (!worker || !app.bridge) return;
     sending = new Sending(app, app.bridge, worker, engine, loop);
     sending.pulse(running);
     const latest = sharedOutputSnapshotStore.getSnapshot();
     if (latest) sending.take(latest.snapshot);
   };
-  const isPrimary = () => app.window.getState().context?.isPrimary === true;
-  follow(isPrimary());
-  const stopWatching = watch(app.window, isPrimary, follow);
+  follow(isPrimary(app));
+  const stopWatching = watch(app.window, () => isPrimary(app), follow);
   const stopHearing = app.bridge && engine && hearControllers(app, app.bridge, engine);
   const stopSharing = app.bridge && app.startWorker && shareSendStatus(app);
   const stopLeaving = engine && app.page.onLeaving(() => engine.postMessage({ type: 'leaving' }));

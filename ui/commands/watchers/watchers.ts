@@ -1,6 +1,7 @@
 import type { App } from '../../app/app';
 import { updateShowRuntime } from '../../app/show-changes';
 import { watch } from '../../app/store';
+import { isPrimary } from '../../app/window-context';
 import { listInterfaces } from '../output/interfaces';
 import { keepActivePage } from '../playback/pages';
 import { keepHighlightSelected } from '../programmer/highlight';
@@ -46,7 +47,7 @@ function run(app: App, { period, isNeeded, look }: Check): () => void {
     if (change) updateShowRuntime(app, change);
   };
   const follow = () => {
-    const isOn = app.window.getState().context?.isPrimary === true && isNeeded(app.show.getState().show);
+    const isOn = isPrimary(app) && isNeeded(app.show.getState().show);
     if (isOn) cancel ??= app.clock.every(period, tick);
     else {
       cancel?.();

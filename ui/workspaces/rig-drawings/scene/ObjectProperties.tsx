@@ -1,5 +1,6 @@
 import { Copy, Eye, EyeOff, Lock, LockOpen, Replace, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { capitalise } from '../../../../domain/core/text';
 import type { Dimensions, SceneObject, SceneObjectKind } from '../../../../domain/records/scene';
 import {
   type Axis,
@@ -258,7 +259,6 @@ function Distribute({
 }
 
 const shapes = ['rectangular', 'circular', 'thrust', 'runway'];
-const capitalised = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 const decks: readonly SceneObjectKind[] = ['stage', 'platform'];
 const cloths: readonly SceneObjectKind[] = ['drape', 'leg', 'border', 'tab', 'cyc'];
 
@@ -282,7 +282,7 @@ function KindProperties({ object }: { object: SceneObject }) {
           <CommitSelect<string>
             value={text('shape', 'rectangular')}
             disabled={disabled}
-            options={shapes.map((value) => ({ value, label: capitalised(value) }))}
+            options={shapes.map((value) => ({ value, label: capitalise(value) }))}
             onCommit={set('shape')}
           />
         </Field>

@@ -1,4 +1,5 @@
 import { Box3, Euler, Matrix4, Quaternion, Vector3 } from 'three/webgpu';
+import { positive } from '../../../../domain/core/numbers';
 import { finiteOr } from '../../../../domain/core/read';
 import { defaultTrimHeight } from '../../../../domain/stage/trusses';
 import type { FixtureKind } from '../../../../domain/visualiser/fixture-kinds';
@@ -128,5 +129,3 @@ function isTungsten({ kind, patched }: StageFixture, emitter?: StageEmitter): bo
   const kelvin = positive(emitter?.beam?.physical.colorTemperature);
   return kelvin ? kelvin <= 3400 : kind === 'profile' || kind === 'par';
 }
-
-const positive = (value: number | undefined): number | undefined => (value && value > 0 ? value : undefined);
