@@ -1,3 +1,4 @@
+import { compareNumbered } from '../core/text';
 import { type CatalogueTarget, searchTextOf, type TargetGroup } from './catalogue';
 
 // How a target is found among all of a show's: by a piece of its name, or step by step.
@@ -31,8 +32,6 @@ export interface PathRow {
 }
 
 const MOST_COLUMNS = 8;
-
-const byNumber = new Intl.Collator('en', { numeric: true }).compare;
 
 /** A column for each step of the path, and one for the next step. */
 export function pathColumns(groups: readonly TargetGroup[], path: readonly string[]): PathRow[][] {
@@ -68,5 +67,5 @@ function columnBelow(groups: readonly TargetGroup[], path: readonly string[]): P
       else row.target ??= target;
     }
   }
-  return [...rows.values()].sort((a, b) => byNumber(a.part, b.part));
+  return [...rows.values()].sort((a, b) => compareNumbered(a.part, b.part));
 }

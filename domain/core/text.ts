@@ -91,6 +91,9 @@ export function newName(what: string, others: readonly { name: string }[]): stri
   return nextName(`${what} ${others.length}`, new Set(others.map(({ name }) => name)));
 }
 
+/** "Page 10" comes after "Page 9". */
+export const compareNumbered = new Intl.Collator('en', { numeric: true }).compare;
+
 export const twoDigits = (number: number) => String(number).padStart(2, '0');
 
 /** As content or attribute of a document. */

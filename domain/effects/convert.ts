@@ -2,6 +2,7 @@
 
 import { effectColourToHex } from '../core/colour';
 import { createId } from '../core/ids';
+import { isRgbKey, rgbKeys } from '../fixtures/attributes';
 import type {
   CustomEffect,
   CustomEffectTrack,
@@ -17,8 +18,6 @@ import { effectBpm } from './tempo';
 
 /** The curve is read at 0, 1/16 ... 1 of its cycle. */
 const steps = 16;
-
-const colours = ['red', 'green', 'blue'];
 
 /** A timeline that looks like the effect. */
 export function customEffectFromEffect(effect: EffectInstance, definition: EffectDefinition): CustomEffect {
@@ -44,8 +43,8 @@ export function customEffectFromEffect(effect: EffectInstance, definition: Effec
 function trackAttributes({ attributes }: EffectDefinition): string[] {
   const own = [...new Set(attributes)].filter(Boolean);
   if (own.length === 0) return createDefaultCustomEffect().attributes.map((track) => track.attribute);
-  if (!colours.every((colour) => own.includes(colour))) return own;
-  return [colourTrack, ...own.filter((attribute) => !colours.includes(attribute))];
+  if (!rgbKeys.every((colour) => own.includes(colour))) return own;
+  return [colourTrack, ...own.filter((attribute) => !isRgbKey(attribute))];
 }
 
 /** What the effect does to one target in one cycle. */

@@ -1,4 +1,5 @@
-import { allowedChildren, geometryKinds, identityMatrixText, isGeometryKind } from './child-rules';
+import { identityMatrixText } from '../gdtf/geometries';
+import { allowedChildren, geometryKinds, isGeometryKind } from './child-rules';
 import { parseDmxValue } from './dmx-value';
 import { addChildNode, ensureChildNode, isKindName } from './editing';
 import { gdtfKindLabel } from './labels';

@@ -114,6 +114,3 @@ export const editorSections: Readonly<Record<EditorSection, readonly string[]>> 
   Macros: ['DMXModes'],
   Summary: ['Revisions', 'FTPresets'],
 };
-
-/** Neither moved nor turned. */
-export const identityMatrixText = '{1,0,0,0}{0,1,0,0}{0,0,1,0}{0,0,0,1}';

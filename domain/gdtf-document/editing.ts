@@ -1,4 +1,5 @@
-import { allowedChildren, identityMatrixText, isGeometryKind } from './child-rules';
+import { identityMatrixText } from '../gdtf/geometries';
+import { allowedChildren, isGeometryKind } from './child-rules';
 import { gdtfFieldCatalogue } from './fields';
 import { findLinkUser } from './link-users';
 import type { GdtfDocument, GdtfEdit, GdtfNode } from './records';

@@ -1,4 +1,4 @@
-import { identityMatrixText } from './child-rules';
+import { identityMatrixText } from '../gdtf/geometries';
 import { parseGdtfXml } from './description';
 import type { GdtfDocument } from './records';
 

@@ -1,11 +1,9 @@
 import { freeName } from '../core/text';
 import { childElements, descendantElements, type XmlElement } from '../core/xml';
 import type { GdtfGeometry } from '../records/gdtf';
-import { geometryList, lastNamePart, normaliseGeometryName } from './geometries';
+import { geometryList, identityMatrixText, lastNamePart, normaliseGeometryName } from './geometries';
 import { addElement, copyElement, setAttributes } from './xml-editing';
 import { optionalAttribute, readText } from './xml-values';
-
-export const identityPosition = '{1,0,0,0}{0,1,0,0}{0,0,1,0}{0,0,0,1}';
 
 /** The format knows no exponents, and rotations are full of numbers next to 0. */
 export const numberText = (value: number) =>
@@ -13,7 +11,7 @@ export const numberText = (value: number) =>
 
 /** Written row by row, from numbers that stand column by column. */
 function positionText(matrix: readonly number[]): string {
-  if (matrix.length !== 16 || !matrix.every(Number.isFinite)) return identityPosition;
+  if (matrix.length !== 16 || !matrix.every(Number.isFinite)) return identityMatrixText;
   return [0, 1, 2, 3]
     .map((row) => `{${[0, 4, 8, 12].map((column) => numberText(matrix[column + row] ?? 0)).join(',')}}`)
     .join('');
@@ -73,7 +71,7 @@ export function inlineGeometryReferences(geometries: XmlElement): Map<string, st
       const copy = copyElement(original);
       setAttributes(copy, {
         Name: readText(element, 'Name'),
-        Position: optionalAttribute(element, 'Position') ?? identityPosition,
+        Position: optionalAttribute(element, 'Position') ?? identityMatrixText,
         Model: optionalAttribute(element, 'Model') ?? optionalAttribute(copy, 'Model'),
       });
       element.parentNode?.replaceChild(copy, element);

@@ -7,8 +7,7 @@ import { ensureAttributeDefinition, gdtfAttributeName, plainName } from './attri
 import { type ChannelPlan, writeDmxChannel } from './channel-writer';
 import { channelList, channelPlace } from './channels';
 import type { FormerChannel, FormerMode } from './former-modes';
-import { lastNamePart } from './geometries';
-import { identityPosition } from './geometry-writer';
+import { identityMatrixText, lastNamePart } from './geometries';
 import { addRename, followLink, type LinkRenames, renameModeLinks } from './link-renames';
 import { findPowerConsumer } from './power';
 import { attributeScopes } from './scopes';
@@ -94,7 +93,7 @@ export function writeMode(personality: Personality, surroundings: ModeSurroundin
 function ensurePart(parts: Map<string, XmlElement>, parent: XmlElement, tag: string, name: string): XmlElement {
   const known = parts.get(name);
   if (known) return known;
-  const part = addElement(parent, tag, { Name: name, Position: identityPosition });
+  const part = addElement(parent, tag, { Name: name, Position: identityMatrixText });
   parts.set(name, part);
   return part;
 }
@@ -106,7 +105,7 @@ function writePower(root: XmlElement, parts: Map<string, XmlElement>, power: Gdt
     const name = freeName('KestranePower', parts, '_');
     consumer = addElement(root, 'WiringObject', {
       Name: name,
-      Position: identityPosition,
+      Position: identityMatrixText,
       ComponentType: 'Consumer',
       SignalType: 'Power',
       ConnectorType: 'Power',

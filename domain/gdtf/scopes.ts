@@ -1,4 +1,4 @@
-import type { Attribute, Personality, Segment } from '../records/fixture-types';
+import type { Attribute, CelledType, Segment } from '../records/fixture-types';
 
 // An editor shows all attributes of a fixture type as one list, and puts them back where they came from.
 
@@ -7,10 +7,8 @@ function attributeSignature({ key, channel, fineChannel, fineChannels, gdtf }: A
   return JSON.stringify([key, gdtf?.dmxBreak ?? 1, channel, fineChannel, fineChannels]);
 }
 
-type Attributed = Pick<Personality, 'attributes' | 'segments'>;
-
 /** The attributes of the whole fixture and those of its cells, each once. */
-export function collectPersonalityAttributes({ attributes, segments = [] }: Attributed): Attribute[] {
+export function collectPersonalityAttributes({ attributes, segments = [] }: CelledType): Attribute[] {
   const seen = new Set(attributes.map(attributeSignature));
   const ofCells = segments
     .flatMap((segment) => segment.attributes)
@@ -22,7 +20,7 @@ export function collectPersonalityAttributes({ attributes, segments = [] }: Attr
 }
 
 /** Says for each collected attribute where it belongs: "root" or "segment:" and the id of the cell. */
-export function attributeScopes(personality: Attributed): string[] {
+export function attributeScopes(personality: CelledType): string[] {
   const cells = new Map<string, string>();
   for (const { id, attributes } of personality.segments?.toReversed() ?? []) {
     for (const attribute of attributes) cells.set(attributeSignature(attribute), `segment:${id}`);
@@ -37,7 +35,7 @@ export function attributeScopes(personality: Attributed): string[] {
  * or nothing for a new one.
  */
 export function splitAttributesByScope(
-  personality: Attributed,
+  personality: CelledType,
   edited: readonly Attribute[],
   formerPositions: readonly (number | undefined)[],
 ): { attributes: Attribute[]; segments: Segment[] | undefined } {

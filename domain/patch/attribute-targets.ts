@@ -1,12 +1,10 @@
 import { copyRecord, createRecord } from '../core/maps';
 import { isColourMixKey, isRgbKey, isSubtractiveKey } from '../fixtures/attributes';
 import { type FixtureUnit, fixtureUnits } from '../fixtures/fixture-units';
-import type { Attribute, Personality } from '../records/fixture-types';
+import type { Attribute, CelledType } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
 
 // Values are kept under a fixture's id, or under "<fixture id>.<cell id>" for one of its cells.
-
-type CelledType = Pick<Personality, 'attributes' | 'segments'>;
 
 /** The attributes of the whole fixture, then those that only its cells have. */
 export function allPersonalityAttributes(personality: CelledType): Attribute[] {

@@ -4,15 +4,13 @@ import { clampNumber, isFiniteNumber, meanOf } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
 import type { EffectInstance } from '../records/effects';
 import type { Personality } from '../records/fixture-types';
-import type { Fixture } from '../records/patch';
 import type { PixelMapperCell } from '../records/pixel-mapper';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { baseFixtureId, byId } from '../show/show-index';
 import { mirrorActiveLayout } from '../stage/location-objects';
+import type { TargetFixture } from './transfer-values';
 import { allStoredCues, cellTargetOn, spreadIndex, spreadItem } from './transfer-values';
-
-type TargetFixture = Pick<Fixture, 'id' | 'personalityId'>;
 
 interface Remapping {
   sources: readonly TargetFixture[];

@@ -13,7 +13,7 @@ import { createValueConversion, type StoredValue } from './attribute-mapping';
 // What was recorded for some fixtures (the sources) goes on to others (the targets): the replacements of an exchange,
 // the originals that come back, or copies. Lists of different length are spread over each other.
 
-type TargetFixture = Pick<Fixture, 'id' | 'personalityId'>;
+export type TargetFixture = Pick<Fixture, 'id' | 'personalityId'>;
 
 /** Target id to attribute key to value: cues, palettes and the programmer keep theirs like this. */
 export type TargetValues<T extends StoredValue> = Record<string, Record<string, T>>;

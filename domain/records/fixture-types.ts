@@ -227,3 +227,6 @@ export interface PersonalityReference {
   /** The show keeps values where the type has them now, and no longer where earlier imports had them. */
   hasMoved?: true;
 }
+
+/** What can be controlled of a fixture: the attributes of the whole and those of its cells. */
+export type CelledType = Pick<Personality, 'attributes' | 'segments'>;

@@ -8,6 +8,7 @@ import type { RecordPart } from '../core/record-parts';
 import { messageOf } from '../core/text';
 import type { SceneObject } from '../records/scene';
 import { readAssetBounds } from './bounds';
+import { assetFormats } from './objects';
 
 export interface ModelFile {
   name: string;
@@ -21,10 +22,9 @@ type ConvertModel = (format: string, bytes: Uint8Array) => Promise<Uint8Array>;
 export type ModelReaderReply = RecordPart | 'done' | { error: string };
 
 const largestFile = 150_000_000;
-const nativeFormats = ['glb', 'gltf', '3ds'] as const;
 const convertedFormats: readonly string[] = ['obj', 'fbx', 'dae', 'stl', 'ply'];
 
-export const modelFileAccept = [...nativeFormats, ...convertedFormats].map((format) => `.${format}`).join(',');
+export const modelFileAccept = [...assetFormats, ...convertedFormats].map((format) => `.${format}`).join(',');
 
 const shown = {
   ...{ kind: 'scenery' as const, visible: true, drawingVisible: true },
@@ -35,7 +35,7 @@ const shown = {
 export async function importModelAsset(file: ModelFile, convert: ConvertModel): Promise<SceneObject> {
   if (file.size > largestFile) throw new Error('The selected 3D asset is too large to import safely.');
   const format = fileFormat(file.name);
-  const native = nativeFormats.find((known) => known === format);
+  const native = assetFormats.find((known) => known === format);
   if (native) return nativeSceneObject(file.name, native, new Uint8Array(await file.read()));
   if (!convertedFormats.includes(format)) {
     throw new Error('Choose a GLB, self-contained glTF, 3DS, OBJ, FBX, Collada (DAE), STL, or PLY file.');
@@ -48,7 +48,7 @@ export async function importModelAsset(file: ModelFile, convert: ConvertModel): 
 }
 
 /** Scene files can carry it as it is. */
-function nativeSceneObject(name: string, format: (typeof nativeFormats)[number], bytes: Uint8Array): SceneObject {
+function nativeSceneObject(name: string, format: (typeof assetFormats)[number], bytes: Uint8Array): SceneObject {
   if (format === 'gltf' && refersToFiles(decodeJson(bytes))) {
     throw new Error('This glTF references separate files. Import a self-contained GLB or an MVR archive instead.');
   }

@@ -39,7 +39,7 @@ export function sceneObjectKindLabel(kind: SceneObjectKind): string {
 }
 
 const sources = ['mvr', 'glb', 'gltf', '3ds', 'proxy'] as const;
-const assetFormats = ['glb', 'gltf', '3ds'] as const;
+export const assetFormats = ['glb', 'gltf', '3ds'] as const;
 const textFields = [
   'placeholderName',
   'planName',

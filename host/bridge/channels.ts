@@ -2,6 +2,7 @@
 // tell, and what it is told. The page's `kestrane` object and the host's handlers are both typed from here.
 
 import type { ReceivedTimecodeFrame } from '../../domain/audio/timecode';
+import type { LiveShowState } from '../../domain/engine/live-show';
 import type { LampEntry } from '../../domain/fixtures/lamp-entry';
 import type { StoredTypes } from '../../domain/fixtures/stored-library';
 import {
@@ -79,12 +80,6 @@ export interface DesktopPreferences {
   theme: 'dark' | 'light';
 }
 
-/** The parts of a show that change while it runs: sent instead of the whole show when nothing else changed. */
-type SharedShowPatch = Pick<
-  Show,
-  'id' | 'updatedAt' | 'playbacks' | 'effects' | 'cueLists' | 'showCues' | 'pixelMapper' | 'masters'
->;
-
 /** What changed in a show since the window last sent or received it (`findChange`, `applyChange`). */
 interface SharedShowChange {
   id: string;
@@ -101,7 +96,7 @@ interface SharedShowChange {
  */
 export interface SharedAppState {
   show?: Show;
-  showPatch?: SharedShowPatch;
+  showPatch?: LiveShowState;
   showChange?: SharedShowChange;
   rigDrawings?: RigDrawings;
   programmer?: Programmer;

@@ -2,6 +2,7 @@ import { type CSSProperties, type KeyboardEvent, memo, type PointerEvent, useRef
 import { controlLayoutPanelTitle, normaliseControlLayoutItem } from '../../../domain/layout/control-layout';
 import type { ControlLayoutItem, ControlWindow } from '../../../domain/records/layout';
 import { classes, cssVariables, Panel } from '../../shared';
+import { arrowSteps } from '../../shared/page/arrow-steps';
 import type { GridMeasure } from '../../shared/page/cells';
 import { setPointerCaptureSafely } from '../../shared/page/pointer-capture';
 import { PanelActions } from '../PanelActions';
@@ -103,13 +104,6 @@ function PanelItem({ panel }: { panel: ControlWindow }) {
 
 type Grip = 'move' | 'resize';
 
-const arrows: Record<string, [columns: number, rows: number]> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-};
-
 type ArrangingProps = Pick<LayoutItemProps, 'item' | 'columns' | 'rows' | 'grid' | 'onPress' | 'onArrange'>;
 
 /** Moves and resizes by whole cells, inside the layout. A whole drag is one step for undo. */
@@ -150,7 +144,7 @@ function useItemArranging({ item, columns, rows, grid, onPress, onArrange }: Arr
       drag.current = undefined;
     },
     onKeyDown(event: KeyboardEvent) {
-      const travel = arrows[event.key];
+      const travel = arrowSteps[event.key];
       if (!travel) return;
       event.preventDefault();
       onArrange(arranged(item, grip, ...travel));

@@ -1,3 +1,4 @@
+import { compareNumbered } from '../../../domain/core/text';
 import { isPlaybackAssigned } from '../../../domain/playback/handles';
 import type { ControlLayoutItem, ControlLayoutItemKind, SavedLayout } from '../../../domain/records/layout';
 import type { Playback } from '../../../domain/records/playback';
@@ -28,9 +29,6 @@ export function shownDrawingId(
   return lists[kind]?.find(({ id }) => id === targetId)?.buttonDrawingId;
 }
 
-/** "Page 10" comes after "Page 9". */
-const byNumber = new Intl.Collator('en', { numeric: true }).compare;
-
 /** What there is for controls of this kind. Panels and texts drive nothing. */
 export function controlTargets(
   kind: ControlLayoutItemKind,
@@ -48,7 +46,7 @@ export function controlTargets(
           groupId: type,
           groupName: paletteTypeName(type),
         }))
-        .sort((a, b) => compareTexts(a.groupName, b.groupName) || byNumber(a.name, b.name));
+        .sort((a, b) => compareTexts(a.groupName, b.groupName) || compareNumbered(a.name, b.name));
     case 'executor':
       return show.executors.map(({ id, number, name }) => ({ id, name: `${number} ${name}` }));
     case 'view':
@@ -68,7 +66,7 @@ function playbackTargets(show: Show): ControlTarget[] {
       groupId: playback.pageId,
       groupName: pages.get(playback.pageId) ?? 'Other',
     }))
-    .sort((a, b) => byNumber(a.groupName, b.groupName) || byNumber(a.name, b.name));
+    .sort((a, b) => compareNumbered(a.groupName, b.groupName) || compareNumbered(a.name, b.name));
 }
 
 function contentName(show: Show, { assignedType, assignedId }: Playback): string | undefined {

@@ -4,6 +4,7 @@ import type { GdtfDocument, GdtfNode } from '../../../domain/gdtf-document/recor
 import { attributeOf, firstChild, ownText } from '../../../domain/gdtf-document/tree';
 import { interpolateAnimationSystem } from '../../../domain/visualiser/animation-path';
 import { Choice, classes, Key, Slider } from '../../shared';
+import { arrowSteps } from '../../shared/page/arrow-steps';
 import { setPointerCaptureSafely } from '../../shared/page/pointer-capture';
 import {
   addAnimationSystem,
@@ -18,7 +19,6 @@ import {
   writeCoordinate,
   writePathPoint,
 } from './animation-path';
-import { arrowSteps } from './arrow-steps';
 import { Card } from './Card';
 import { useEdit, useEditorSlice } from './context';
 import { GdtfFieldEditor } from './GdtfFieldEditor';
@@ -178,7 +178,7 @@ function PointHandle({ name, point, isChosen, isCovered, onChoose, onDrag, onPla
     event.preventDefault();
     const by = event.shiftKey ? 0.1 : 0.01;
     onChoose();
-    onPlace([point[0] + by * step[0], point[1] + by * step[1]]);
+    onPlace([point[0] + by * step[0], point[1] - by * step[1]]);
   };
   const end = () => {
     begin(undefined);

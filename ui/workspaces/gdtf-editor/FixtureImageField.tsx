@@ -4,8 +4,8 @@ import { setNodeAttribute } from '../../../domain/gdtf-document/editing';
 import type { GdtfNode } from '../../../domain/gdtf-document/records';
 import { attributeOf, ownText } from '../../../domain/gdtf-document/tree';
 import { Key } from '../../shared';
+import { arrowSteps } from '../../shared/page/arrow-steps';
 import { setPointerCaptureSafely } from '../../shared/page/pointer-capture';
-import { arrowSteps } from './arrow-steps';
 import { useEdit, useEditorSlice } from './context';
 import { FileKey } from './FileKey';
 import { GdtfFieldEditor } from './GdtfFieldEditor';
@@ -159,7 +159,7 @@ function InsertionPoint({ box, point, onDrag, onPlace }: InsertionPointProps) {
     if (!step) return;
     event.preventDefault();
     const by = event.shiftKey ? 10 : 1;
-    onPlace([point[0] + by * step[0], point[1] - by * step[1]]);
+    onPlace([point[0] + by * step[0], point[1] + by * step[1]]);
   };
   return (
     <span

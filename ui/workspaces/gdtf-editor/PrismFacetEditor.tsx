@@ -3,8 +3,8 @@ import type { GdtfNode } from '../../../domain/gdtf-document/records';
 import { attributeOf } from '../../../domain/gdtf-document/tree';
 import { NumberField } from '../../fields';
 import { classes, cssVariables, Field, Slider } from '../../shared';
+import { arrowSteps } from '../../shared/page/arrow-steps';
 import { setPointerCaptureSafely } from '../../shared/page/pointer-capture';
-import { arrowSteps } from './arrow-steps';
 import { Card } from './Card';
 import {
   type FacetMatrix,
@@ -269,7 +269,7 @@ function Marker({ matrix, scale, place, colour, isChosen, onChoose, onMove, onBe
       if (!event.repeat) onBegin?.();
       onChoose();
       const by = event.shiftKey ? 0.1 : 0.01;
-      onMove(Number((x + step[0] * by).toFixed(8)), Number((y + step[1] * by).toFixed(8)));
+      onMove(Number((x + step[0] * by).toFixed(8)), Number((y - step[1] * by).toFixed(8)));
     }
     event.preventDefault();
   };

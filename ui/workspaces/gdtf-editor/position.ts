@@ -1,4 +1,4 @@
-import { identityMatrixText } from '../../../domain/gdtf-document/child-rules';
+import { identityMatrixText } from '../../../domain/gdtf/geometries';
 import { numberTexts } from './read-numbers';
 
 // Where a part of the body sits, in numbers that people measure.

@@ -4,6 +4,7 @@ import { expandPixelCellSelection, type Point } from '../../../domain/pixel-mapp
 import type { PixelMapperCell } from '../../../domain/records/pixel-mapper';
 import { useApp } from '../../app/context';
 import { beginCellDrag, updatePixelMapperCells } from '../../commands/pixel-mapper/cells';
+import { arrowSteps } from '../../shared/page/arrow-steps';
 import { releasePointerCaptureSafely, setPointerCaptureSafely } from '../../shared/page/pointer-capture';
 import { cellToPress } from './hit';
 import { type CellChoice, pressKeys } from './use-cell-selection';
@@ -141,7 +142,7 @@ export function useCanvasHand(choice: CellChoice, isEditing: boolean) {
 
   /** By one cell of the canvas; with Shift by a tenth. */
   const key = (event: KeyboardEvent) => {
-    const way = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] }[event.key];
+    const way = arrowSteps[event.key];
     if (!isEditing || !way || held.current || choice.cells.length === 0) return;
     event.preventDefault();
     const step = event.shiftKey ? 0.1 : 1;

@@ -1,7 +1,7 @@
-/** Where the arrow keys move a point, with y upwards. */
+/** Where the arrow keys move something on the screen. */
 export const arrowSteps: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
-  ArrowUp: [0, 1],
-  ArrowDown: [0, -1],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
 };
