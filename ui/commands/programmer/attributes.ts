@@ -53,7 +53,7 @@ export function moveAttribute(app: App, key: string, value: number, options?: Mo
   changeAttributes(app, [{ key, value }], options);
 }
 
-export interface AttributeChange {
+interface AttributeChange {
   key: string;
   value: number;
   /** All fixtures get this very value, such as that of a function which they are to have. */

@@ -17,7 +17,7 @@ interface Contents {
 }
 
 /** Loads what is stored into the programmer, to work on it there. */
-export function includeIntoProgrammer(app: App, name: string, { values, effects = [], pixelMapper }: Contents): void {
+function includeIntoProgrammer(app: App, name: string, { values, effects = [], pixelMapper }: Contents): void {
   const hasValues = Object.keys(values).length > 0;
   if (!hasValues && effects.length === 0 && !pixelMapper) {
     app.status.say(`${name} has no stored values to include`);

@@ -1,6 +1,6 @@
 import { SkipBack, Square, Timer } from 'lucide-react';
 import { labelFromId } from '../../../domain/core/text';
-import { timecodeFrameRates } from '../../../domain/core/timecode';
+import { normaliseFrameRate, timecodeFrameRates } from '../../../domain/core/timecode';
 import { cueListDirections, cueListModes, releaseBehaviours } from '../../../domain/cues/choices';
 import { hasInternalClock } from '../../../domain/cues/clock';
 import { timecodeSourceLabels } from '../../../domain/cues/timecode-clocks';
@@ -100,7 +100,6 @@ function ClockFields({ cueList, change }: ClockFieldsProps) {
       timecodeStartedAt: undefined,
     });
   };
-  const rate = timecodeFrameRates.includes(timecodeFrameRate) ? timecodeFrameRate : 25;
   return (
     <div className="clock">
       <Field label="TC source">
@@ -118,11 +117,9 @@ function ClockFields({ cueList, change }: ClockFieldsProps) {
       </Field>
       <Field label="FPS">
         <Select
-          value={String(rate)}
+          value={String(normaliseFrameRate(timecodeFrameRate))}
           options={timecodeFrameRates.map((value) => ({ value: String(value), label: String(value) }))}
-          onChange={(next) =>
-            change({ timecodeFrameRate: timecodeFrameRates.find((value) => String(value) === next) ?? 25 })
-          }
+          onChange={(next) => change({ timecodeFrameRate: normaliseFrameRate(next) })}
         />
       </Field>
       <Field label="Current TC">

@@ -11,7 +11,7 @@ import { NumberField, TextField, TimecodeField } from '../../fields';
 import { Key, Select } from '../../shared';
 import { formatDecimal } from '../../shared/format';
 
-export interface CellProps {
+interface CellProps {
   step: CueListStep;
   /** Of the whole list; only the link asks for them. */
   steps?: readonly CueListStep[];

@@ -2,7 +2,7 @@ import { clampNumber } from '../../../domain/core/numbers';
 import type { Attribute, ChannelSet } from '../../../domain/records/fixture-types';
 
 /** A range of raw values and what it does. */
-export interface DmxRangeText {
+interface DmxRangeText {
   label: string;
   range: string;
   /** The named parts of a function. */
@@ -10,7 +10,7 @@ export interface DmxRangeText {
 }
 
 /** One attribute of a fixture type as a manual would print it. */
-export interface DmxDetail {
+interface DmxDetail {
   key: string;
   channels: string;
   name: string;

@@ -2,7 +2,7 @@ import { PixelPicture } from '../../../domain/pixel-mapper/picture';
 import type { PixelMapperCell, PixelMapperLayer, PixelMapperLayout } from '../../../domain/records/pixel-mapper';
 import { CellSheet, type DrawnCell } from './cell-sheet';
 
-export interface PreviewScene {
+interface PreviewScene {
   layout: PixelMapperLayout;
   /** With the masters on them. */
   layers: readonly PixelMapperLayer[];

@@ -8,7 +8,7 @@ import { useSlice } from '../../app/store';
 import type { CellSelection } from '../../commands/pixel-mapper/cells';
 
 /** How a press chooses: added to the rest, or turned over. */
-export interface PressKeys {
+interface PressKeys {
   adds: boolean;
   toggles: boolean;
 }

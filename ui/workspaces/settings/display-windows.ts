@@ -1,7 +1,7 @@
 import type { WindowContext } from '../../../host/bridge/channels';
 import { knownWindowIds } from '../../app/window-chrome';
 
-export interface ListedWindow {
+interface ListedWindow {
   id: string;
   heading: string;
   display: string;

@@ -47,7 +47,7 @@ export function createRecordedCue(app: App, number: number): Cue | undefined {
   return createCueFromProgrammer(programmer, number, undefined, effects, pixels, recordMode, values);
 }
 
-export function nextFreeCueNumber({ cues, cueLists }: Show): number {
+function nextFreeCueNumber({ cues, cueLists }: Show): number {
   return firstFreeCueNumber(
     [...cues, ...cueLists.flatMap((list) => list.steps.map((step) => step.cue))].map((cue) => cue.number),
   );
@@ -155,7 +155,7 @@ export function recordCueToExecutor(app: App, executorNumber: number): void {
   endRecordMode(app);
 }
 
-export interface StepPlace {
+interface StepPlace {
   /** From 0. */
   index?: number;
   /** Seconds on the clock of the list. */

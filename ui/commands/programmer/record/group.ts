@@ -9,7 +9,7 @@ import { endRecordMode } from '../../modes/global-modes';
 import { askRecordOver } from '../../modes/record-conflict';
 import { pulseRecordedSlot } from '../../modes/recorded-slot';
 
-export type GroupTargets = 'fixtures' | 'sub-fixtures';
+type GroupTargets = 'fixtures' | 'sub-fixtures';
 
 interface GroupRecording {
   /** The lowest free one, unless it is given. */

@@ -12,7 +12,7 @@ const CLOSEST_BEATS = 5;
 const unplayed = '#808890';
 const played = '#6fd3f7';
 
-export interface DrawnWave {
+interface DrawnWave {
   canvas: HTMLCanvasElement;
   peaks: Uint8Array | undefined;
   analysis: AudioAnalysis;

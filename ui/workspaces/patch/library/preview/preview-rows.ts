@@ -1,7 +1,7 @@
 import { normaliseMatchKey } from '../../../../../domain/core/text';
 import type { Attribute } from '../../../../../domain/records/fixture-types';
 
-export interface PreviewRow {
+interface PreviewRow {
   attribute: Attribute;
   /** What turns the animation wheel that the row is about: both stand together. */
   spin?: Attribute;
