@@ -39,10 +39,10 @@ export function multiplyMatrices(first: readonly number[], second: readonly numb
 const toYUp = [1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1];
 const toZUp = [1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1];
 
-/** The same place and turn in a space with Y up, where it was one with Z up: (x, y, z) goes to (x, z, -y). */
-export const withYUp = (matrix: readonly number[]) => multiplyMatrices(toYUp, multiplyMatrices(matrix, toZUp));
+/** From the space of plans and lamps' files, with Z up, to that of the scene, with Y up: (x, y, z) goes to (x, z, -y). */
+export const mvrToSceneMatrix = (matrix: readonly number[]) => multiplyMatrices(toYUp, multiplyMatrices(matrix, toZUp));
 
-export const withZUp = (matrix: readonly number[]) => multiplyMatrices(toZUp, multiplyMatrices(matrix, toYUp));
+export const sceneToMvrMatrix = (matrix: readonly number[]) => multiplyMatrices(toZUp, multiplyMatrices(matrix, toYUp));
 
 /** The way back, or nothing when the matrix flattens space. */
 export function invertMatrix(matrix: readonly number[]): number[] | undefined {

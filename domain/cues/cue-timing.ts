@@ -122,10 +122,10 @@ export function stepFadeProgress(step: CueListStep, elapsed: number): number {
 }
 
 export function currentStepIndex(cueList: CueList): number {
-  return clampStepIndex(cueList, cueList.currentStepIndex);
+  return clampCueListStepIndex(cueList, cueList.currentStepIndex);
 }
 
-export function clampStepIndex(cueList: CueList, index: number): number {
+export function clampCueListStepIndex(cueList: CueList, index: number): number {
   return Math.max(0, Math.min(isFiniteNumber(index) ? index : 0, cueList.steps.length - 1));
 }
 
@@ -166,7 +166,7 @@ export function followingStepIndex(cueList: CueList, stepIndex: number): number 
     if (target >= 0) return target;
   }
   if (Number.isFinite(nextStepIndex) && nextStepIndex !== stepIndex) {
-    return clampStepIndex(cueList, nextStepIndex as number);
+    return clampCueListStepIndex(cueList, nextStepIndex as number);
   }
   const forward = cueList.direction !== 'reverse';
   const next = stepIndex + (forward ? 1 : -1);

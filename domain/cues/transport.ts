@@ -14,7 +14,7 @@ import {
   startCueListTimecode,
   stepTimecodeStart,
 } from './clock';
-import { clampStepIndex, currentStepIndex, effectiveValueTiming } from './cue-timing';
+import { clampCueListStepIndex, currentStepIndex, effectiveValueTiming } from './cue-timing';
 
 interface CueListMove {
   /** The step on which the move lands. */
@@ -49,8 +49,8 @@ function linkedIndex(cueList: CueList, index: number): number {
 }
 
 export function jumpToCueListStep(cueList: CueList, index: number, now: number): void {
-  const target = clampStepIndex(cueList, index);
-  const left = cueList.active ? currentStepIndex(cueList) : clampStepIndex(cueList, target - 1);
+  const target = clampCueListStepIndex(cueList, index);
+  const left = cueList.active ? currentStepIndex(cueList) : clampCueListStepIndex(cueList, target - 1);
   cueList.currentStepIndex = target;
   cueList.nextStepIndex = undefined;
   cueList.active = cueList.steps.length > 0;
@@ -115,7 +115,7 @@ interface ReleaseOptions {
 }
 
 export function releaseCueListRuntime(cueList: CueList, now: number, options: ReleaseOptions = {}): void {
-  const stepIndex = clampStepIndex(cueList, options.stepIndex ?? cueList.currentStepIndex);
+  const stepIndex = clampCueListStepIndex(cueList, options.stepIndex ?? cueList.currentStepIndex);
   const timingStep = options.timingStep ?? cueList.steps[stepIndex];
   const behaviour = cueList.releaseBehaviour ?? 'timed';
   const duration =
@@ -171,7 +171,7 @@ export function deleteCueListSteps(cueList: CueList, stepIds: ReadonlySet<string
   const current = steps[currentStepIndex(cueList)];
   const nextIndex = explicitNextStepIndex(cueList);
   const next = nextIndex === undefined ? undefined : steps[nextIndex];
-  const released = releaseState && steps[clampStepIndex(cueList, releaseState.stepIndex)];
+  const released = releaseState && steps[clampCueListStepIndex(cueList, releaseState.stepIndex)];
   const isDeleted = (step: CueListStep | undefined) => step !== undefined && stepIds.has(step.id);
   if (!steps.some(isDeleted)) return false;
 
@@ -213,7 +213,7 @@ function stopWhereItStands(cueList: CueList, now: number): void {
 /** The step that the operator has chosen for the next GO. */
 function explicitNextStepIndex(cueList: CueList): number | undefined {
   if (!isFiniteNumber(cueList.nextStepIndex)) return undefined;
-  return clampStepIndex(cueList, Math.round(cueList.nextStepIndex));
+  return clampCueListStepIndex(cueList, Math.round(cueList.nextStepIndex));
 }
 
 /** The step that a GO starts; nothing at the end of the list. */

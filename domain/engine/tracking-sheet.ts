@@ -1,5 +1,5 @@
 import { ownValue } from '../core/maps';
-import { clampStepIndex, effectiveValueTiming, type FullTiming } from '../cues/cue-timing';
+import { clampCueListStepIndex, effectiveValueTiming, type FullTiming } from '../cues/cue-timing';
 import type { CueList, CueValue, ValueTiming } from '../records/cues';
 import { trackCueListValues, trackedStepValues } from './tracking';
 
@@ -20,7 +20,7 @@ export interface TrackingSheetRow {
 
 /** Everything that the step holds, takes over or has just lost. */
 export function trackingSheetRows(cueList: CueList, stepIndex: number): TrackingSheetRow[] {
-  const index = clampStepIndex(cueList, stepIndex);
+  const index = clampCueListStepIndex(cueList, stepIndex);
   const step = cueList.steps[index];
   if (!step) return [];
   const { cue } = step;

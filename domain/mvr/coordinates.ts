@@ -1,4 +1,4 @@
-import { identityMatrix, isMatrix, rigidFrame, rotationAngles, withZUp } from '../core/matrix';
+import { identityMatrix, isMatrix, rigidFrame, rotationAngles, sceneToMvrMatrix } from '../core/matrix';
 import { clampPercent, isFiniteNumber } from '../core/numbers';
 import { finiteOr } from '../core/read';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
@@ -17,7 +17,7 @@ export function parseMvrMatrix(text: string | undefined): number[] {
 
 /** A matrix of the scene as the file has it. */
 export function formatMvrMatrix(matrix: readonly number[]): string {
-  const cells = withZUp(isMatrix(matrix) ? matrix : identityMatrix());
+  const cells = sceneToMvrMatrix(isMatrix(matrix) ? matrix : identityMatrix());
   return [0, 4, 8, 12]
     .map((start) => {
       const group = cells.slice(start, start + 3).map((value) => formatNumber(start === 12 ? value * 1000 : value));

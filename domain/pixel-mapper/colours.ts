@@ -31,15 +31,27 @@ export function scaleColour(colour: PixelColour, factor: number): PixelColour {
   return { red: colour.red * k, green: colour.green * k, blue: colour.blue * k, alpha: colour.alpha };
 }
 
-/** The pure colour of a hue from 0 to 1, which goes round. */
-export function hueColour(hue: number): PixelColour {
+/** Hue, saturation and value from 0 to 1; the hue goes round. */
+export function hsvColour(hue: number, saturation = 1, value = 1): PixelColour {
   const sector = (hue - Math.floor(hue)) * 6;
-  return {
-    red: clamp01(Math.abs(sector - 3) - 1),
-    green: clamp01(2 - Math.abs(sector - 2)),
-    blue: clamp01(2 - Math.abs(sector - 4)),
-    alpha: 1,
-  };
+  const f = sector - Math.floor(sector);
+  const p = value * (1 - saturation);
+  const q = value * (1 - f * saturation);
+  const t = value * (1 - (1 - f) * saturation);
+  switch (Math.floor(sector) % 6) {
+    case 0:
+      return { red: value, green: t, blue: p, alpha: 1 };
+    case 1:
+      return { red: q, green: value, blue: p, alpha: 1 };
+    case 2:
+      return { red: p, green: value, blue: t, alpha: 1 };
+    case 3:
+      return { red: p, green: q, blue: value, alpha: 1 };
+    case 4:
+      return { red: t, green: p, blue: value, alpha: 1 };
+    default:
+      return { red: value, green: p, blue: q, alpha: 1 };
+  }
 }
 
 /** The top colour over the base, as strong as its alpha says. */

@@ -1,7 +1,7 @@
 // The patterns that a layer can paint. Each gives the colour of one place on the canvas, with coordinates from 0 to 1.
 
 import type { PixelColour, PixelMapperLayer } from '../records/pixel-mapper';
-import { clamp01, hueColour, mixColour, parseHexColour, scaleColour } from './colours';
+import { clamp01, hsvColour, mixColour, parseHexColour, scaleColour } from './colours';
 import { pixelLayerPhase } from './layer-phase';
 
 const fract = (value: number) => value - Math.floor(value);
@@ -270,7 +270,7 @@ export function pixelLayerPainter(
   const { pattern, colours, alpha } = paintedLayer(layer, bpm, time, audioLevel);
   return (x, y) => {
     const value = pattern(x, y);
-    const colour = colours ? mixColour(colours.from, colours.to, value) : hueColour(value);
+    const colour = colours ? mixColour(colours.from, colours.to, value) : hsvColour(value);
     colour.alpha = alpha;
     return colour;
   };

@@ -1,5 +1,5 @@
 import { memoised } from '../core/identity';
-import { identityMatrix, multiplyMatrices, rotationMatrix, transformPoint, withYUp } from '../core/matrix';
+import { identityMatrix, multiplyMatrices, mvrToSceneMatrix, rotationMatrix, transformPoint } from '../core/matrix';
 import { clampNumber } from '../core/numbers';
 import type { Vector3 } from '../records/scene';
 import type { GdtfFixtureModel, GdtfModelBody, GdtfModelPart } from '../visualiser/gdtf-models';
@@ -95,7 +95,7 @@ function findFaces({ parts, models, rootGeometry }: GdtfFixtureModel, rotation: 
   const visit = (part: GdtfModelPart, parent: readonly number[]) => {
     if (path.has(part) || faces.length > mostFaces) return;
     path.add(part);
-    const matrix = multiplyMatrices(parent, withYUp(part.matrix));
+    const matrix = multiplyMatrices(parent, mvrToSceneMatrix(part.matrix));
     const name = part.model?.toLowerCase() ?? '';
     const body = bodies.get(name);
     if (body && part.type.trim().toLowerCase() !== 'beam') {

@@ -19,13 +19,13 @@ export async function writeLibraryList(path: string, personalities: unknown[]): 
       if (!isMissing(error)) throw error;
     }
   }
-  await replaceList(path, personalities);
+  await replaceFixtureLibrary(path, personalities);
 }
 
 /** Nothing for a text in which no type can be found, which must not stand in the way of every save to come. */
 async function readStored(path: string): Promise<unknown[] | undefined> {
   try {
-    return (await loadLibraryList(path)).personalities;
+    return (await loadFixtureLibraryFile(path)).personalities;
   } catch (error) {
     if (!(error instanceof SyntaxError)) throw error;
     await copyFile(path, corruptPath(path)).catch(() => {});
@@ -33,7 +33,7 @@ async function readStored(path: string): Promise<unknown[] | undefined> {
   }
 }
 
-export async function loadLibraryList(path: string): Promise<LoadedList> {
+export async function loadFixtureLibraryFile(path: string): Promise<LoadedList> {
   try {
     return { personalities: parsedArray(await readFile(path)) };
   } catch (error) {
@@ -49,7 +49,7 @@ async function restoreMissing(path: string): Promise<LoadedList> {
     if (isMissing(error)) return { personalities: [] };
     throw error;
   }
-  await replaceList(path, personalities);
+  await replaceFixtureLibrary(path, personalities);
   return { personalities, warning: 'Recovered the fixture library from its backup.' };
 }
 
@@ -63,7 +63,7 @@ async function repairDamaged(path: string, failure: unknown): Promise<LoadedList
   try {
     const personalities = parsedArray(await readFile(backupPath(path)));
     await keepDamaged();
-    await replaceList(path, personalities);
+    await replaceFixtureLibrary(path, personalities);
     return {
       personalities,
       warning: 'Recovered the fixture library from its backup; the damaged file was retained for diagnostics.',
@@ -72,7 +72,7 @@ async function repairDamaged(path: string, failure: unknown): Promise<LoadedList
     const personalities = restoreFixtureArchives(recoverCompleteFixtureLibraryEntries(damaged ?? ''));
     if (personalities.length === 0) throw failure;
     await keepDamaged();
-    await replaceList(path, personalities);
+    await replaceFixtureLibrary(path, personalities);
     const count = counted(personalities.length, 'complete fixture personality', 'complete fixture personalities');
     return {
       personalities,
@@ -108,7 +108,7 @@ function recoverCompleteFixtureLibraryEntries(text: string): unknown[] {
   return entries;
 }
 
-function replaceList(path: string, personalities: unknown[]): Promise<void> {
+function replaceFixtureLibrary(path: string, personalities: unknown[]): Promise<void> {
   return replaceFile(path, JSON.stringify(compactFixtureArchives(personalities), null, 2));
 }
 

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { isSameData } from '../../domain/core/identity';
 import { groupBy, isRecord } from '../../domain/core/maps';
 import { counted } from '../../domain/core/text';
@@ -11,7 +11,7 @@ import { readLampFile } from '../../domain/fixtures/stored-library';
 import type { Personality } from '../../domain/records/fixture-types';
 import type { ContentFiles } from './content-files';
 import { keepLamps, readLampAgain } from './library-lamps';
-import { loadLibraryList, readLibraryTexts, writeLibraryList } from './library-list';
+import { loadFixtureLibraryFile, readLibraryTexts, writeLibraryList } from './library-list';
 import { libraryFiles } from './library-media';
 
 /** Entries of the library's list, and the files of the lamps among them. */
@@ -23,6 +23,17 @@ interface LibraryFiles {
 const isType = (entry: unknown): entry is Personality => isRecord(entry) && Array.isArray(entry.attributes);
 
 const keyOf = (entry: object) => libraryEntryKey(entry as Personality);
+
+/** Writes the list of a library, once all that is long in it lies beside it. Answers with the list as it was written. */
+export async function saveFixtureLibraryFile(
+  path: string,
+  types: readonly unknown[],
+  files = libraryFiles(dirname(path)),
+): Promise<unknown[]> {
+  const list = await keepLamps(files, types);
+  await writeLibraryList(path, list);
+  return list;
+}
 
 /**
  * The fixture library on the disk: a list of all types, and beside it the files of the lamps. These are there before the
@@ -44,7 +55,7 @@ export class LibraryStore {
   }
 
   async load(): Promise<LibraryFiles & { warning?: string }> {
-    const loaded = await loadLibraryList(this.path);
+    const loaded = await loadFixtureLibraryFile(this.path);
     const warnings = loaded.warning ? [loaded.warning] : [];
     let list = await this.withFormerTypes(loaded.personalities);
     await this.tidy();
@@ -70,7 +81,7 @@ export class LibraryStore {
   /** Takes the whole library, and answers with what was new of it, as it lies on the disk now. */
   async save(types: readonly unknown[]): Promise<LibraryFiles> {
     // Whatever keeps the old list from being read keeps the new one from being written, or does not matter.
-    const former: unknown[] = await loadLibraryList(this.path).then(
+    const former: unknown[] = await loadFixtureLibraryFile(this.path).then(
       ({ personalities }) => personalities,
       () => [],
     );
@@ -85,8 +96,7 @@ export class LibraryStore {
   private async write(types: readonly unknown[]): Promise<unknown[]> {
     const known = new Set(types.filter(isRecord).map(keyOf));
     const unread = this.unread.filter((entry) => !known.has(keyOf(entry)));
-    const list = await keepLamps(this.files, [...types, ...unread]);
-    await writeLibraryList(this.path, list);
+    const list = await saveFixtureLibraryFile(this.path, [...types, ...unread], this.files);
     return list.slice(0, types.length);
   }
 
@@ -127,7 +137,7 @@ export class LibraryStore {
     const own = new Map(list.filter(isRecord).map((type) => [type.id, type]));
     const changed = (type?: Record<string, unknown>) => String(type?.updatedAt ?? '');
     try {
-      const { personalities: former } = await loadLibraryList(this.formerPath);
+      const { personalities: former } = await loadFixtureLibraryFile(this.formerPath);
       const newer = former
         .filter(isRecord)
         .filter((type) => !own.has(type.id) || changed(type) > changed(own.get(type.id)));

@@ -4,7 +4,7 @@ import { followHostClock, keepFollowingHostClock } from '../app/clock';
 import { loadWorkspaces } from '../workspaces/loading';
 import { RendererErrorBoundary } from './RendererErrorBoundary';
 import { dismissStartupSplash } from './splash';
-import { installTabletBridge } from './tablet/tablet-bridge';
+import { installIpadBridge } from './tablet/tablet-bridge';
 
 interface PageRoot extends HTMLElement {
   mountGeneration?: number;
@@ -18,7 +18,7 @@ export async function mountRenderer(drawInterface: () => ReactNode): Promise<voi
   const generation = (root.mountGeneration ?? 0) + 1;
   root.mountGeneration = generation;
   await Promise.all([
-    installTabletBridge(),
+    installIpadBridge(),
     inTime(fontLoaded()),
     inTime(loadWorkspaces()),
     followHostClock(window.kestrane),

@@ -1,7 +1,7 @@
 import {
   activeCueListState,
   type CueListStepState,
-  clampStepIndex,
+  clampCueListStepIndex,
   stepBegan,
   stepLabel,
   timecodeAlignedStart,
@@ -279,7 +279,7 @@ function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, runs: R
   const timed = release.behaviour === 'timed';
   const level = (start?.level ?? 1) * releaseRemainder(cueList, moment.time);
   if (!(level > 0)) return;
-  for (const tracked of trackedCueListEffects(cueList, clampStepIndex(cueList, release.stepIndex))) {
+  for (const tracked of trackedCueListEffects(cueList, clampCueListStepIndex(cueList, release.stepIndex))) {
     runs.add(
       tracked.effect,
       { startedAt: trackedStart(cueList, tracked) },

@@ -1,4 +1,9 @@
-import { type CueListStepState, clampStepIndex, effectiveValueTiming, timingProgress } from '../../cues/cue-timing';
+import {
+  type CueListStepState,
+  clampCueListStepIndex,
+  effectiveValueTiming,
+  timingProgress,
+} from '../../cues/cue-timing';
 import type { Cue, CueList, PlaybackReference } from '../../records/cues';
 import type { Playback } from '../../records/playback';
 import type { Show } from '../../records/show';
@@ -68,7 +73,7 @@ export function followReferences(
       followReferences(show, cue.playbackReferences ?? [], level, below, visit);
     } else if (cueList && cueList.steps.length > 0) {
       const named = cueList.steps.findIndex((step) => step.id === reference.cueListStepId);
-      const stepIndex = clampStepIndex(cueList, named < 0 ? cueList.currentStepIndex : named);
+      const stepIndex = clampCueListStepIndex(cueList, named < 0 ? cueList.currentStepIndex : named);
       visit({ playback, level, cueList, stepIndex });
       followReferences(show, trackedPlaybackReferences(cueList, stepIndex), level, below, visit);
     } else {

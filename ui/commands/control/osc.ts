@@ -26,7 +26,7 @@ export async function readOscStatus(app: App): Promise<void> {
   if (answer?.status) controllers(app).setState({ oscStatus: answer.status });
 }
 
-export async function configureOsc(app: App, settings: OscSettings): Promise<void> {
+export async function onConfigureOsc(app: App, settings: OscSettings): Promise<void> {
   if (!app.bridge) return app.status.say('OSC is only available in the desktop application');
   try {
     const { ok, status, error } = await app.bridge.configureOsc(settings);

@@ -17,11 +17,11 @@ import { loneWindow, setWindowContext } from '../../app/window-context';
 import { endLostFlashes } from '../playback/flashes';
 import { showOf } from '../programmer/test-desk';
 import {
-  forgetMavrinDevice,
+  onForgetMavrinDevice,
+  onSetMavrinDevicePermission,
   remoteServer,
   renameMavrinDevice,
   renewOldPairing,
-  setMavrinDevicePermission,
 } from './server';
 import { startRemote } from './start';
 
@@ -89,7 +89,7 @@ describe('what each phone may do', () => {
       status: { ...status(), pairedDevices: [{ ...phone, permission: 'full-control' }] },
     });
     host.pairedDevices = [{ ...phone, permission: 'full-control' }];
-    setMavrinDevicePermission(first, 'p', 'view-only');
+    onSetMavrinDevicePermission(first, 'p', 'view-only');
     expect(said(first)).toBe('Mavrin device set to View Only');
     await settle();
     expect(configured.at(-1)?.pairedDevices).toMatchObject([{ permission: 'view-only' }]);
@@ -131,7 +131,7 @@ it('forgets a phone also when the host fails, but not without being sure', async
   const app = startDesk();
   await settle();
   const answer = async (yes: boolean) => {
-    const done = forgetMavrinDevice(app, 'p');
+    const done = onForgetMavrinDevice(app, 'p');
     app.dialogs.getState().question?.answer(yes);
     await done;
   };

@@ -87,7 +87,7 @@ export function approvePendingMavrinDevice(app: App, pendingId: string, permissi
   );
 }
 
-export function setMavrinDevicePermission(app: App, deviceId: string, permission: MavrinPermission): void {
+export function onSetMavrinDevicePermission(app: App, deviceId: string, permission: MavrinPermission): void {
   changeDevice(app, deviceId, { permission });
   app.status.say(`Mavrin device set to ${labelFromId(permission)}`);
 }
@@ -108,7 +108,7 @@ function changeDevice(app: App, deviceId: string, fields: Partial<Pick<MavrinDev
   app.services.setState(({ mavrinDevices }) => ({ mavrinDevices: mavrinDevices?.map(change) ?? null }));
 }
 
-export async function forgetMavrinDevice(app: App, deviceId: string): Promise<void> {
+export async function onForgetMavrinDevice(app: App, deviceId: string): Promise<void> {
   const isSure = await ask(app, {
     title: 'Forget this Mavrin device?',
     text: 'It will need to pair again.',
@@ -128,7 +128,7 @@ export async function forgetMavrinDevice(app: App, deviceId: string): Promise<vo
   await forgetting;
 }
 
-export function disconnectMavrinDevice(app: App, deviceId: string): Promise<void> {
+export function onDisconnectMavrinDevice(app: App, deviceId: string): Promise<void> {
   return carryOut(
     app,
     (bridge) => bridge.disconnectMavrinDevice(deviceId),
@@ -137,7 +137,7 @@ export function disconnectMavrinDevice(app: App, deviceId: string): Promise<void
   );
 }
 
-export function refreshMavrinPairing(app: App): Promise<void> {
+export function onRefreshMavrinPairing(app: App): Promise<void> {
   return carryOut(
     app,
     (bridge) => bridge.refreshMavrinPairing(),

@@ -6,7 +6,7 @@ import { installBridgeMidiAccess } from './midi-access';
 import { isTabletBuild, type TabletPlugin } from './plugin';
 
 /** Gives the page of a tablet its `kestrane` object. On the desktop the host has put it there already. */
-export async function installTabletBridge(): Promise<void> {
+export async function installIpadBridge(): Promise<void> {
   if (!isTabletBuild()) return;
   const native = window.nativeApp?.plugins.Kestrane;
   if (!native) throw new Error('The native app does not offer its plugin.');

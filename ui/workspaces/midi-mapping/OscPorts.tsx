@@ -4,7 +4,7 @@ import type { OscSettings, OscStatus } from '../../../host/bridge/channels';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { controllers } from '../../commands/control/controllers';
-import { configureOsc, readOscStatus } from '../../commands/control/osc';
+import { onConfigureOsc, readOscStatus } from '../../commands/control/osc';
 import { NumberField } from '../../fields';
 import { CheckBox, classes, Dot, Field, Icon, Key } from '../../shared';
 
@@ -13,7 +13,7 @@ export function OscPorts() {
   const status = useSlice(controllers(app), (state) => state.oscStatus);
   useEffect(() => void readOscStatus(app), [app]);
   const { enabled = false, running = false, lanEnabled = false, oscQueryBroadcast = false } = status ?? {};
-  const configure = (settings: OscSettings) => configureOsc(app, settings);
+  const configure = (settings: OscSettings) => onConfigureOsc(app, settings);
   return (
     <details name="controller-ports">
       <summary>

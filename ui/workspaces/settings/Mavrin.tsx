@@ -10,13 +10,13 @@ import { listInterfaces } from '../../commands/output/interfaces';
 import { copyPairingLink, drawPairingImage } from '../../commands/remote/pairing-link';
 import {
   approvePendingMavrinDevice,
-  disconnectMavrinDevice,
-  forgetMavrinDevice,
-  refreshMavrinPairing,
+  onDisconnectMavrinDevice,
+  onForgetMavrinDevice,
+  onRefreshMavrinPairing,
+  onSetMavrinDevicePermission,
   remoteServer,
   renameMavrinDevice,
   renewOldPairing,
-  setMavrinDevicePermission,
 } from '../../commands/remote/server';
 import { NumberField, TextField } from '../../fields';
 import { CheckBox, classes, Dot, Field, Key, Notice, Select } from '../../shared';
@@ -130,7 +130,7 @@ function Pairing({ status }: { status: MavrinStatus | null }) {
         <p className="url">{url || 'Enable Mavrin to generate a local remote URL.'}</p>
         {error && <p className="field-error">{error}</p>}
         <div className="toolbar">
-          <Key onClick={() => refreshMavrinPairing(app)}>Refresh Pairing</Key>
+          <Key onClick={() => onRefreshMavrinPairing(app)}>Refresh Pairing</Key>
           {url && <Key onClick={() => copyPairingLink(app, url)}>Copy URL</Key>}
         </div>
         <p className="code">
@@ -206,11 +206,11 @@ function PairedDevice({ device: { id, name, type, permission, connected } }: { d
           {connected ? 'Connected' : 'Disconnected'} • {type}
         </span>
       </div>
-      <Permission name={name} value={permission} onChange={(level) => setMavrinDevicePermission(app, id, level)} />
-      <Key disabled={!connected} onClick={() => disconnectMavrinDevice(app, id)}>
+      <Permission name={name} value={permission} onChange={(level) => onSetMavrinDevicePermission(app, id, level)} />
+      <Key disabled={!connected} onClick={() => onDisconnectMavrinDevice(app, id)}>
         Disconnect
       </Key>
-      <Key look="danger" onClick={() => forgetMavrinDevice(app, id)}>
+      <Key look="danger" onClick={() => onForgetMavrinDevice(app, id)}>
         Forget
       </Key>
     </li>
