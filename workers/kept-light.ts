@@ -5,6 +5,7 @@ import { storeOf } from '../ui/app/storage/database';
 
 const inStore = storeOf('kestrane-light', 'light');
 const KEY = 'last';
+const MOMENT_KEY = 'moment';
 
 /** After so long nobody waits for it any more, and the lamps may stand elsewhere. */
 const KEPT_FOR_MS = 10 * 60_000;
@@ -22,7 +23,15 @@ export async function keepLight(light: Handover | undefined): Promise<void> {
   });
 }
 
+/** How far moving light has come: a page that crashes has no time to say it. */
+export async function keepMoment(seconds: number | undefined): Promise<void> {
+  await inStore('readwrite', (store) => store.put(seconds, MOMENT_KEY)).catch(() => {});
+}
+
 export async function keptLight(): Promise<Handover | undefined> {
-  const kept = await inStore<Kept | undefined>('readonly', (store) => store.get(KEY)).catch(() => undefined);
-  return kept && Math.abs(Date.now() - kept.date) < KEPT_FOR_MS ? kept.light : undefined;
+  const read = <Value>(key: string) =>
+    inStore<Value | undefined>('readonly', (store) => store.get(key)).catch(() => undefined);
+  const [kept, moment] = await Promise.all([read<Kept>(KEY), read<number>(MOMENT_KEY)]);
+  if (!kept || Math.abs(Date.now() - kept.date) > KEPT_FOR_MS) return undefined;
+  return { ...kept.light, endedAt: kept.light.endedAt ?? moment };
 }

@@ -5,7 +5,7 @@ import { OutputWorkerHost } from '../domain/engine-worker/output-worker';
 import { warmUpEngine } from '../domain/engine-worker/warm-up';
 import type { UniverseBytes } from '../domain/output/sender';
 import { hearControllers } from './controllers';
-import { keepLight, keptLight } from './kept-light';
+import { keepLight, keepMoment, keptLight } from './kept-light';
 
 warmUpEngine();
 const host = new OutputWorkerHost();
@@ -22,6 +22,9 @@ let next: ReturnType<typeof setTimeout> | undefined;
 /** Milliseconds for which a page that crashes may take new light with it. */
 const keepingPeriod = 5000;
 let isKeeping = false;
+/** Milliseconds by which light may go back after a crash. */
+const momentPeriod = 100;
+let keptMoment: number | undefined;
 /** No light waits longer than that for what was before. The show may come much later. */
 const longestStart = 500;
 const begun = Promise.race([
@@ -36,6 +39,12 @@ const pagePatience = 20;
 let calculatedAt = 0;
 let isLevelDue = false;
 let isPageAsked = false;
+
+setInterval(() => {
+  const moment = host.movedUntil();
+  if (sender && moment !== keptMoment) keepMoment(moment);
+  keptMoment = moment;
+}, momentPeriod);
 
 addEventListener('message', async ({ data, ports }: MessageEvent<OutputEngineMessage>) => {
   await begun;

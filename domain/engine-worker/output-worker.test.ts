@@ -11,8 +11,8 @@ function openPage(handover?: Handover) {
   const host = new OutputWorkerHost();
   const wire = new PageWire();
   host.goOnWith(handover && structuredClone(handover));
+  const common = { programmer: programmer({}), runtimeLevels: {}, options: {}, controlRevision: 1 };
   const look = (stage: Show, effectTime: number) => {
-    const common = { programmer: programmer({}), runtimeLevels: {}, options: {}, controlRevision: 1 };
     const { reply } = host.answer(wire.pack({ ...common, show: stage, effectTime }).message);
     if (reply.type === 'error') throw new Error(reply.message);
     const { engine } = wire.unpack(structuredClone(reply), stage);
@@ -55,7 +55,14 @@ it('goes on with the light of a page that has gone, from where the lamps stood',
   // A list that has gone on meanwhile begins its fade there.
   expect(openPage(first.host.handOver(true)).look(at(0, 1008.5), 1009)).toEqual([40, 40]);
 
-  // After a crash nobody knows when the last picture was.
+  // Unless it is known when the last picture was.
   const revived = openPage(first.host.handOver());
   expect(revived.look(at(1, 1005), 1009)).toEqual([30, 55]);
+});
+
+it('has nothing to catch up with after light that rests', () => {
+  const { host, look } = openPage();
+  const stage = show({ personalities: types, fixtures: [fixture('f1', 'spot', 1)] });
+  for (const time of [1000, 1005]) look(stage, time);
+  expect(host.handOver(true)?.endedAt).toBeUndefined();
 });

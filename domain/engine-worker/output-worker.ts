@@ -83,7 +83,12 @@ export class OutputWorkerHost {
   /** For whoever goes on from here. */
   handOver(isOver = false): Handover | undefined {
     const { showId, live } = this.state;
-    return showId === undefined ? undefined : handOver(live, showId, isOver ? this.lightTime() : undefined);
+    return showId === undefined ? undefined : handOver(live, showId, isOver ? this.movedUntil() : undefined);
+  }
+
+  /** Seconds: the moment of the last picture. Nothing while the light rests, which then needs no time to catch up. */
+  movedUntil(): number | undefined {
+    return this.hasMoved() ? this.lightTime() : undefined;
   }
 
   take({ fresh }: RecordsMessage): void {

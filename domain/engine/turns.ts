@@ -97,7 +97,7 @@ function cueListTurn(
   if (!hasBegun && (isUp === wasUp || !phase.state)) return undefined;
   const rank = priorityRank(holders[0]?.priority ?? cueList.priority);
   const startedAt = hasBegun && !cueList.showCuePlayback ? phase.startedAt / 1000 : time;
-  const at = Math.min(time, Math.max(last?.time ?? time, startedAt));
+  const at = Math.min(time, Math.max(last?.time ?? 0, startedAt));
   const keepsLight = releasedShare(show, runtimeLevels, cueList, fade) !== 1;
   const turn = { by: cueList.id, at, activatedAt: Math.max(at * 1000, phase.startedAt), rank, keepsLight };
   const state = phase.state ?? fade.last;

@@ -17,7 +17,7 @@ type Fade = CueListFade<Float64Array>;
  */
 export interface Handover {
   showId: string;
-  /** Seconds: the moment of the last picture. Unknown as long as more may follow. */
+  /** Seconds: the moment of the last picture, if the light was moving. */
   endedAt?: number | undefined;
   /** All numbers of attributes depend on it. */
   rig: readonly string[];
