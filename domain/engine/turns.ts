@@ -27,13 +27,14 @@ export function takeTurns<Values>(
     const lit = picture.lit();
     const before = turns.map(({ by }) => picture.shownBy(by).values);
     calculate({ ...inputs, time });
+    const activatedAt = Math.max(...[...turns, ...tracking.travels].map((each) => each.activatedAt));
     for (const [place, turn] of turns.entries()) {
       const from = picture.findLeaps(
         lit,
         [before[place] as Values, picture.shownBy(turn.by).values],
         turn.keepsLight === true,
       );
-      if (from) tracking.travels.push({ ...turn, from });
+      if (from) tracking.travels.push({ ...turn, activatedAt, from });
     }
   }
   tracking.travels = tracking.travels.filter((travel) => travelled(travel, inputs.time) < 1);
