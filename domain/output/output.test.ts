@@ -85,6 +85,11 @@ describe('universes', () => {
     expect(new Set(reopened.map(({ id }) => id)).size).toBe(7);
   });
 
+  it('give their priority to their routes, which send it', () => {
+    const next = apply(show, updateUniverse(show, 1, { priority: 150 }));
+    expect(next.dmxUniverses[0]).toMatchObject({ priority: 150, outputRoutes: [{ priority: 150 }] });
+  });
+
   it('take everything patched in them along to a new number', () => {
     expect(updateUniverse(show, 2, { universe: 5 })).toEqual({ status: 'Universe 5 already exists' });
     const next = apply(show, updateUniverse(show, 2, { universe: 7 }));

@@ -40,6 +40,8 @@ export function updateUniverse(show: Show, universe: number, change: Partial<Dmx
       const target = draft.dmxUniverses.find((entry) => entry.universe === universe);
       if (!target) return;
       Object.assign(target, change, { universe: number });
+      // The packets say the priority of their route.
+      if (change.priority) for (const route of target.outputRoutes) route.priority = change.priority;
       if (number === universe) return;
       const { id, name } = createDefaultUniverse(number);
       if (target.name === createDefaultUniverse(universe).name) target.name = name;
