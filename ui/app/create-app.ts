@@ -96,7 +96,6 @@ export function createApp(surroundings: Surroundings): App {
       activePageId: show.playbackPages[0]?.id ?? 'page-1',
       selectedPlaybackId: null,
       selectedCueListId: query.get('kestraneCueList'),
-      buskRecordingCueListId: null,
     })),
     output: createStore<OutputState>(() => ({
       displayed: firstResult(show, programmer, now),

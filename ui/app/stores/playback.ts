@@ -8,5 +8,4 @@ export interface PlaybackState {
   activePageId: string;
   selectedPlaybackId: string | null;
   selectedCueListId: string | null;
-  buskRecordingCueListId: string | null;
 }
