@@ -26,8 +26,9 @@ interface Target {
 
 const PING_EVERY = 5000;
 const PING_LIMIT = 10_000;
-/** A page that crashes more often than this in a minute is left alone. */
+/** A page that crashes more often than this in a minute rests before it comes back: memory may be short. */
 const REVIVALS = 3;
+const REVIVAL_REST = 10_000;
 
 export class BrowserWindow implements ShellWindow {
   readonly id: string;
@@ -45,6 +46,7 @@ export class BrowserWindow implements ShellWindow {
   private lastState: WindowState;
   private reloading = false;
   private crashes: number[] = [];
+  private revival: NodeJS.Timeout | undefined;
 
   constructor(
     readonly options: WindowOptions,
@@ -274,7 +276,10 @@ export class BrowserWindow implements ShellWindow {
       session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {});
     });
     session.on<{ frame: { parentId?: string; url: string } }>('Page.frameNavigated', ({ frame }) => {
-      if (!frame.parentId) this.address = frame.url;
+      if (frame.parentId) return;
+      this.address = frame.url;
+      // Somebody was quicker.
+      clearTimeout(this.revival);
     });
     session.on<{ type: string }>('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return;
@@ -286,7 +291,8 @@ export class BrowserWindow implements ShellWindow {
       this.events.emit('crashed', 'The page process ended unexpectedly');
       const now = performance.now();
       this.crashes = [...this.crashes.filter((time) => now - time < 60_000), now];
-      if (this.crashes.length <= REVIVALS) session.send('Page.reload').catch(() => {});
+      const rest = this.crashes.length > REVIVALS ? REVIVAL_REST : 0;
+      this.revival = setTimeout(() => session.send('Page.reload').catch(() => {}), rest).unref();
     });
     session.on<{
       type: string;
