@@ -2,6 +2,7 @@ import path from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { WebSocket } from 'ws';
 import { serveConnection } from './connection';
+import { Deaths } from './deaths';
 import { Dialogs } from './dialogs';
 import { readDisplays } from './displays';
 import { EmptyPages } from './empty-pages';
@@ -31,8 +32,8 @@ import { BrowserWindow } from './window';
 
 const LOOK_FOR_DISPLAYS_EVERY = 1000;
 const SHOW_LIMIT = 30_000;
-/** A browser that dies more often than this in a minute is not started again. */
-const REVIVALS = 3;
+/** So often a browser that does not start is tried again. */
+const ATTEMPTS = 3;
 
 /** Starts the browser and answers once it can open windows. */
 export async function startShell(start: ShellStart): Promise<Shell> {
@@ -55,7 +56,7 @@ class BrowserShell implements Shell {
   private focused: BrowserWindow | null = null;
   private knownDisplays = '';
   private displayWatch: NodeJS.Timeout | undefined;
-  private deaths: number[] = [];
+  private readonly deaths = new Deaths();
   private quitting = false;
   private secrets: Promise<SecureStorage> | undefined;
 
@@ -258,8 +259,8 @@ class BrowserShell implements Shell {
     this.focused = null;
     console.warn('The browser ended unexpectedly. Its windows open again.');
     this.events.emit('browser-died');
-    const now = performance.now();
-    this.deaths = [...this.deaths.filter((time) => now - time < 60_000), now];
+    const rest = this.deaths.restAfterOneMore();
+    this.inTurn(() => pause(rest, undefined, { ref: false }));
     for (const window of lost) this.inTurn(() => this.revive(window));
   }
 
@@ -267,10 +268,9 @@ class BrowserShell implements Shell {
   private async revive(window: BrowserWindow) {
     for (let attempt = 1; !window.closed && !window.isAttached && !this.quitting; attempt++) {
       try {
-        if (this.deaths.length > REVIVALS) throw new Error('The browser ended again and again');
         await this.givePage(window);
       } catch (error) {
-        if (attempt < REVIVALS && this.deaths.length <= REVIVALS) continue;
+        if (attempt < ATTEMPTS) continue;
         this.release(window);
         throw error;
       }

@@ -3,6 +3,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Browser } from './browser';
 import type { AttachedTarget, Session } from './cdp';
 import type { Connection } from './connection';
+import { Deaths } from './deaths';
 import { boundsToReturnTo, readDisplays } from './displays';
 import { Events, type WindowEvents } from './events';
 import { PAGE_ORIGIN } from './page-server';
@@ -26,9 +27,6 @@ interface Target {
 
 const PING_EVERY = 5000;
 const PING_LIMIT = 10_000;
-/** A page that crashes more often than this in a minute rests before it comes back: memory may be short. */
-const REVIVALS = 3;
-const REVIVAL_REST = 10_000;
 
 export class BrowserWindow implements ShellWindow {
   readonly id: string;
@@ -45,7 +43,7 @@ export class BrowserWindow implements ShellWindow {
   private lastBounds: Rect;
   private lastState: WindowState;
   private reloading = false;
-  private crashes: number[] = [];
+  private readonly crashes = new Deaths();
   private revival: NodeJS.Timeout | undefined;
 
   constructor(
@@ -289,10 +287,8 @@ export class BrowserWindow implements ShellWindow {
     });
     session.on('Inspector.targetCrashed', () => {
       this.events.emit('crashed', 'The page process ended unexpectedly');
-      const now = performance.now();
-      this.crashes = [...this.crashes.filter((time) => now - time < 60_000), now];
-      const rest = this.crashes.length > REVIVALS ? REVIVAL_REST : 0;
-      this.revival = setTimeout(() => session.send('Page.reload').catch(() => {}), rest).unref();
+      const reload = () => session.send('Page.reload').catch(() => {});
+      this.revival = setTimeout(reload, this.crashes.restAfterOneMore()).unref();
     });
     session.on<{
       type: string;
