@@ -50,8 +50,10 @@ function stateOf(
   { running, playbackMode, timecodeSource, armedSongId, lastReceivedAt, activeSongId }: ShowCue,
   now: number,
 ) {
-  if (!running) return playbackMode === 'manual' && activeSongId ? 'manual' : activeSongId ? 'paused' : 'stopped';
-  if (timecodeSource === 'internal') return 'running';
+  const isInternal = timecodeSource === 'internal';
+  if (!running && activeSongId) return playbackMode === 'manual' ? 'manual' : 'paused';
+  if (!running) return isInternal ? 'stopped' : 'press Run to follow';
+  if (isInternal) return 'running';
   const isSilent = lastReceivedAt === undefined || now - lastReceivedAt > TIMECODE_LOSS;
   return armedSongId || isSilent ? 'waiting for timecode' : 'running';
 }
