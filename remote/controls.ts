@@ -29,6 +29,14 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   /** The finger has done its work, and nothing is left for a click. */
   let isDone = false;
   let slider: { element: Field; letGo?(value: number): void } | null = null;
+  /** What is being typed is for the lamps at which it was begun, also when a press somewhere else ends it. */
+  const begun = new Map<EventTarget | null, readonly string[]>();
+
+  const begin = ({ target }: Event) => {
+    if (!isTyped(target) || inHand.has(target)) return;
+    inHand.add(target);
+    begun.set(target, desk.take());
+  };
 
   const leaveField = () => {
     if (isTyped(page.activeElement)) page.activeElement.blur();
@@ -114,9 +122,9 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     if (found && !isSamePress) activate(found.control);
   };
 
-  const input = ({ target }: Event) => {
-    if (isTyped(target)) inHand.add(target);
-    const found = controlAt(target);
+  const input = (event: Event) => {
+    begin(event);
+    const found = controlAt(event.target);
     if (!found || !('slide' in found.control)) return;
     const field = found.element as Field;
     fillSlider(field);
@@ -126,12 +134,14 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   };
 
   const change = ({ target }: Event) => {
+    const fixtureIds = begun.get(target);
+    begun.delete(target);
     inHand.delete(target as Element);
     const found = controlAt(target);
     if (!found || !('commit' in found.control)) return;
     const { value, checked } = found.element as Field;
     const command = found.control.commit(value, checked);
-    if (command) desk.send(command);
+    if (command) desk.send(command, fixtureIds);
     // It shows what was typed until the desk has answered, and then the desk's own value.
     screen.settle();
   };
@@ -144,8 +154,7 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   };
 
   page.addEventListener('pointerdown', () => desk.take(), true);
-  // What is being typed is for the lamps at which it was begun.
-  page.addEventListener('keydown', ({ target }) => void (isTyped(target) || desk.take()), true);
+  page.addEventListener('keydown', () => desk.take(), true);
   page.addEventListener('pointerdown', down);
   page.addEventListener('pointerup', up, true);
   page.addEventListener('pointercancel', letGo, true);
@@ -154,11 +163,9 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   page.addEventListener('input', input);
   page.addEventListener('change', change);
   page.addEventListener('keyup', keyUp);
-  page.addEventListener('focusin', ({ target }) => {
-    desk.take();
-    if (isTyped(target)) inHand.add(target);
-  });
+  page.addEventListener('focusin', begin);
   page.addEventListener('focusout', ({ target }) => {
+    begun.delete(target);
     if (inHand.delete(target as Element)) screen.request();
   });
   // A call comes in, the phone goes into the pocket.

@@ -11,7 +11,7 @@ export type Flash = Pick<MavrinCommands['playback.flash'], 'playbackId'>;
 export class Desk {
   private last = { text: '', at: Number.NEGATIVE_INFINITY };
   /** The lamps that were chosen when a hand last touched this phone. */
-  private held: string[] | undefined;
+  private held: readonly string[] | undefined;
   /** Flashes under a finger. */
   private pressed: Flash[] = [];
   /** Flashes whose end the desk has not been told. */
@@ -20,12 +20,13 @@ export class Desk {
   constructor(private readonly connection: Pick<Connection, 'show' | 'send' | 'fail'>) {}
 
   /** A hand sets to work. What it does goes to the lamps that are chosen now, also when somebody chooses others meanwhile. */
-  take(): void {
+  take(): readonly string[] {
     this.held = this.chosen();
+    return this.held;
   }
 
-  send(command: MavrinCommand): boolean {
-    const isSent = this.connection.send(this.withTargets(command));
+  send(command: MavrinCommand, fixtureIds = this.held): boolean {
+    const isSent = this.connection.send(this.withTargets(command, fixtureIds));
     if (!isSent) this.connection.fail('Mavrin is not connected');
     return isSent;
   }
@@ -66,10 +67,10 @@ export class Desk {
   }
 
   /** Attributes are set on the fixtures that this phone shows as chosen. */
-  private withTargets(command: MavrinCommand): MavrinCommand {
+  private withTargets(command: MavrinCommand, fixtureIds = this.held): MavrinCommand {
     const isForChosen = /^(attribute|colour)\.|^position\.set$/.test(command.type);
     if (!isForChosen || 'fixtureIds' in command) return command;
-    return { ...command, fixtureIds: this.held ?? this.chosen() } as MavrinCommand;
+    return { ...command, fixtureIds: fixtureIds ?? this.chosen() } as MavrinCommand;
   }
 }
 

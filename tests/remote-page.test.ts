@@ -120,6 +120,17 @@ test('a phone lights the lamps from the stage, and no light stays on when its fi
   for (let lamp = 1; lamp <= LAMPS; lamp++) await phone.tap(`.row:nth-child(${lamp}) > .key`, 'Select');
   await phone.until(`document.querySelectorAll('.chip').length === ${LAMPS}`);
   await phone.tap('nav button', 'Attribute');
+  // What is typed is for the lamps at which it was begun, also when a press on a key ends it.
+  await phone.tap('[aria-label="Dimmer exact value"]');
+  await phone.press('Control+a');
+  await phone.type('40');
+  await desk.click('[data-midi-control="workspace:fixtures"]');
+  await desk.click('[data-midi-control="fixture:2:select"]');
+  await phone.shows(`${LAMPS - 1} fixture(s)`, '.summary');
+  await phone.tap('.banks button', 'Dimmer');
+  await shines(DIMMER, 102);
+  await desk.click('[data-midi-control="fixture:2:select"]');
+  await phone.shows(`${LAMPS} fixture(s)`, '.summary');
   await phone.tap('[aria-label="Dimmer"] .key', 'Max');
   await shines(DIMMER, 255);
   // The keys around it move, and none gets the touch that has moved them.
