@@ -24,11 +24,16 @@ export function describeHeldLevels(
   const { live } = app.programmer.getState();
   if (live.blind) return undefined;
   const levelOf = (id: string) => Math.round(output.value(id, 'dimmer') ?? 0);
-  const held = fixtures.filter(({ id }) => levelOf(id) > Math.round(live.values[id]?.dimmer?.value ?? 100));
+  const sourceOf = (id: string) => drivingSource(show, output, id, 'dimmer')?.valueSource ?? '';
+  const held = fixtures.filter(
+    ({ id }) =>
+      levelOf(id) > Math.round(live.values[id]?.dimmer?.value ?? 100) &&
+      // An effect of the hand itself.
+      sourceOf(id) !== 'Programmer',
+  );
   const [first] = held;
   if (!first) return undefined;
-  const { valueSource = '' } = drivingSource(show, output, first.id, 'dimmer') ?? {};
-  const who = valueSource.replace(/: [^:]*$/, '');
+  const who = sourceOf(first.id).replace(/: [^:]*$/, '');
   const others = held.length > 1 ? ` and ${held.length - 1} more` : '';
   const stays = `${fixtureDisplayLabel(first)}${others} ${others ? 'stay' : 'stays'} at ${levelOf(first.id)}%`;
   return who ? `${stays}: ${who}` : stays;

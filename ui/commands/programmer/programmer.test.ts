@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { makeList, makeStep } from '../../../domain/cues/test-lists';
+import { effect } from '../../../domain/testing/records';
 import { OutputLoop } from '../../app/output/output-loop';
 import { undoProgrammer } from '../../app/programmer-changes';
 import { editShow, settle } from '../../app/testing';
@@ -59,6 +60,13 @@ describe('values set by hand', () => {
     expect(await rest()).toBe('Ready');
     setAttribute(app, 'dimmer', 20);
     expect(await rest()).toContain('2.Spot 2 stays at 60%: Cue List 1. The highest level wins');
+    app.status.say('Ready');
+    editShow(app, (show) => {
+      show.effects = [effect('dimmer-chase', ['1', '3'])];
+    });
+    select(app, '1', '3');
+    setAttribute(app, 'dimmer', 10);
+    expect(await rest()).toBe('Ready');
     loop.stop();
   });
 
