@@ -55,6 +55,18 @@ describe('generated palettes', () => {
       ...{ White: { wheel: 0 }, 'Light Green': { wheel: 12 }, Red: { wheel: 50 } },
       ...{ Blue: { wheel: 70 }, UV: { wheel: 80 } },
     });
+    expect(presets(slotted('tint', 'colour', { Neutral: 50, 'Full Green': 100 }), 'colour')).toEqual({});
+    const filter = (place: number, label: string) =>
+      testAttribute(`wheel${place}:colour`, place, {
+        presets: [
+          { label: 'Open', value: 0 },
+          { label, value: 10 },
+        ],
+      });
+    const both = testPersonality('both', '', { attributes: [filter(1, 'Red'), filter(2, 'Blue')] });
+    expect(presets(both, 'colour')).toEqual({
+      ...{ White: { wheel1: 0, wheel2: 0 }, Red: { wheel1: 10, wheel2: 0 }, Blue: { wheel1: 0, wheel2: 10 } },
+    });
   });
 
   it.each<[string, Personality, PresetFamily, Record<string, number>]>([

@@ -103,11 +103,17 @@ function colourPresets(attributes: DescribedAttribute[]): PresetValue[] {
   const wheels = colours.filter(({ key }) => !isColourMixKey(key));
   return autoPaletteColours.flatMap((recipe) => {
     const mix = mixColour(recipe, new Set(mixing.map(({ key }) => key)));
-    const slots = wheels.flatMap((wheel) => {
+    const found = wheels.map((wheel) => {
       const named = wheel.slots.filter(
         ({ label }) => normalisePaletteName(label) === normalisePaletteName(recipe.name),
       );
-      const chosen = named.length > 0 || mixing.length > 0 ? named : nearestSlot(wheel, recipe);
+      return named.length > 0 || mixing.length > 0 ? named : nearestSlot(wheel, recipe.name);
+    });
+    // Through the blue of another wheel no red would be seen.
+    const isFiltered = mixing.length === 0 && found.some((slots) => slots.length > 0);
+    const slots = wheels.flatMap((wheel, place) => {
+      const own = found[place] ?? [];
+      const chosen = own.length > 0 || !isFiltered ? own : nearestSlot(wheel, 'White');
       return chosen.map(({ value }) => preset(recipe.name, wheel, value));
     });
     return [...mixing.map((attribute) => preset(recipe.name, attribute, mix.get(attribute.key) ?? 0)), ...slots];
@@ -116,9 +122,11 @@ function colourPresets(attributes: DescribedAttribute[]): PresetValue[] {
 
 /**
  * Makers write more than the colour: "Open", "Color 1 Deep Red - Positioning", "UV (Congo Blue)". Of several that end with it
- * the shortest is the plainest; "Light Green" is no green where it has a palette of its own.
+ * the shortest is the plainest; "Light Green" is no green where it has a palette of its own. A tint that can be "Full Green"
+ * but never white is no wheel: no palette would take the green out again.
  */
-function nearestSlot({ slots }: DescribedAttribute, { name }: ColourRecipe): Slot[] {
+function nearestSlot({ slots }: DescribedAttribute, name: string): Slot[] {
+  if (!slots.some(({ label }) => endsWithColour(label, 'White'))) return [];
   const finer = autoPaletteColours.filter((other) => other.name !== name && endsWithColour(other.name, name));
   return slots
     .filter(({ label }) => endsWithColour(label, name) && !finer.some((other) => endsWithColour(label, other.name)))
