@@ -156,15 +156,16 @@ export class OutputEngine {
     const player = this.player as LayerPlayer;
     const update = player.play(show, gathered, programmerLive ? programmer : undefined, cuts, memory);
     const { isRearranged, hasMoved, finished } = update;
-    const released = newlyReleased(programmer, programmerLive, memory.tracking);
-    if (finished.length + released.length > 0)
-      memory.held?.finish(goalsOf(plan, finished, released, memory.tracking.travels));
     if (isRearranged || !memory.arrangement) {
       this.maker?.tracker.keepOnly(show.cueLists);
       memory.stack = stackLayers(memory.layers);
       memory.arrangement = arrange(plan, memory.layers, memory.stack, this.labels);
     }
     const { merged, arrangement } = memory;
+    const released = newlyReleased(programmer, programmerLive, memory.tracking);
+    if (finished.length + released.length > 0) {
+      memory.held?.finish(arrangement.free, goalsOf(plan, finished, released, memory.tracking.travels));
+    }
     const isOld = isRearranged || hasMoved || !merged.isCurrent;
     if (isOld) mergeLayers(plan, arrangement, merged.value, merged.source);
     merged.isCurrent = true;

@@ -34,12 +34,11 @@ export class HeldSlots {
   }
 
   /**
-   * What a finished fade leaves behind stands where it led, however long before its end the last picture was. Whatever
-   * something drives again is stored anew.
+   * What a finished fade leaves to nobody stands where it led, however long before its end the last picture was.
    */
-  finish(goals: Float64Array): void {
+  finish(free: Int32Array, goals: Float64Array): void {
     const { base, shown } = this;
-    for (let slot = 0; slot < goals.length; slot++) {
+    for (const slot of free) {
       const goal = goals[slot] as number;
       if (Number.isNaN(goal) || Number.isNaN(shown[slot] as number)) continue;
       // A movement over it rests where it ended.

@@ -98,7 +98,7 @@ function mergeMoment(moment: Moment<ValueMap>, options: EngineOptions): Picture 
   if (options.ltpValues) {
     const released = playbackState ? newlyReleased(programmer, programmerLive, playbackState) : [];
     for (const { targetId, key, value } of released) setNestedValue(goals, targetId, key, value);
-    finishFades(show, goals, held, playbackState?.travels ?? []);
+    finishFades(show, picture, goals, held, playbackState?.travels ?? []);
   }
   if (playbackState) playbackState.lit = litPicture(show, picture, playbackState.seen, held);
   return picture;

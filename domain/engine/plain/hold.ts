@@ -34,16 +34,17 @@ function forEachHoldable(show: Show, visit: (target: Target, key: string) => voi
 }
 
 /**
- * What a finished fade leaves behind stands where it led, however long before its end the last picture was. Whatever
- * something drives again is stored anew.
+ * What a finished fade leaves to nobody stands where it led, however long before its end the last picture was.
  */
 export function finishFades(
   show: Show,
+  picture: Picture,
   goals: ValueMap,
   { values, shown }: HeldValues,
   travels: readonly Travel<ValueMap>[],
 ): void {
   forEachHoldable(show, ({ id, fixture }, key) => {
+    if (picture.values[id]?.[key] !== undefined) return;
     // A lamp that still travels stays where it has come to.
     if (travels.some(({ from }) => from[id]?.[key] !== undefined)) return;
     const goal = goals[id]?.[key] ?? goals[fixture.id]?.[key];
