@@ -107,6 +107,15 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await page.click('[aria-label="2 Empty playback slot"]');
   await said(page, 'Recorded Cue');
   expect(await page.evaluate(`document.querySelector('.topbar-status').textContent`)).not.toContain('dark');
+  // A dark lamp shows a 0, and a 0 typed over it is a level as well.
+  await page.click(control('global:clear'));
+  await page.click(control('global:clear'));
+  await page.click(control('fixture:1:select'));
+  await page.click(dimmer);
+  await page.press('0', 'Enter');
+  await page.click(control('global:record'));
+  await page.click('[aria-label="3 Empty playback slot"]');
+  await said(page, 'Recorded Cue');
 
   await openShow(page, threeHeads());
   for (const number of [2, 3, 4]) await page.click(control(`fixture:${number}:select`));

@@ -126,6 +126,10 @@ function createCommit(value: number | undefined, rules: NumberRules, onCommit: (
   };
 }
 
+function readTyped({ value, validity }: HTMLInputElement): TypedNumber {
+  return { text: value, unreadable: validity.badInput };
+}
+
 /** The browser drops what no number can hold, but first what is selected: a slip of the hand would leave a 0. */
 function keepFromLetters(event: InputEvent<HTMLInputElement>): void {
   if (event.data && !/[\p{N}.,eE+-]/u.test(event.data)) event.preventDefault();
@@ -172,10 +176,14 @@ function EditedNumber({
     onReceive(value);
   });
 
+  // A 0 typed over a 0 is no change to React.
+  const begin = (event: InputEvent<HTMLInputElement>) => {
+    if (finishSame && !edit.current) setEdit({ typed: readTyped(event.currentTarget), before: null });
+  };
   const change = (event: ChangeEvent<HTMLInputElement>) => {
-    const typed = { text: event.currentTarget.value, unreadable: event.currentTarget.validity.badInput };
+    const typed = readTyped(event.currentTarget);
     const committed = onStep(typed, stepping.current);
-    const before = edit.current ? edit.current.before : finishSame ? null : shown;
+    const before = edit.current ? edit.current.before : shown;
     setEdit({ typed, before: committed ? typed.text : before });
   };
   const finish = (element: HTMLInputElement) => {
@@ -208,6 +216,7 @@ function EditedNumber({
       className={className}
       value={edit.current ? edit.current.typed.text : shown}
       data-exact={isHeld || exact === display ? undefined : exact}
+      onInput={begin}
       onChange={change}
       onBeforeInput={keepFromLetters}
       onFocus={(event) => {
