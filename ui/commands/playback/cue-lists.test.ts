@@ -200,6 +200,13 @@ test('an edited cue is the same in the list and among the cues of the show', () 
   const [, made] = showOf(app).cueLists;
   updateCueList(app, made?.id ?? '', { number: 7 }, 'Edit cue list 2');
   expect(showOf(app).cueLists[1]).toMatchObject({ number: 7, name: 'Cue List 7' });
+  // A handle that bears the list's name bears the new one; one with a name of its own keeps it.
+  editShow(app, (show) => {
+    holdOn(show, ONE, { label: listOf(app)?.name });
+    holdOn(show, TWO, { assignedType: 'cue-list', assignedId: 'list', label: 'Act 1' });
+  });
+  updateCueList(app, 'list', { name: 'Musical' }, 'Edit cue list 1');
+  expect([ONE, TWO].map((id) => playbackOf(app, id)?.label)).toEqual(['Musical', 'Act 1']);
 });
 
 test('the clock of a list runs from where it stands, with the cue that it has reached', () => {

@@ -12,6 +12,7 @@ import {
   runCueListOnTimecode,
 } from '../../../domain/cues/transport';
 import { darkenCueListHandles } from '../../../domain/playback/handles';
+import { heldCueList } from '../../../domain/playback/levels';
 import type { CueList, CueListStep } from '../../../domain/records/cues';
 import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
@@ -184,6 +185,8 @@ export function updateCueList(app: App, cueListId: string, fields: Partial<CueLi
       const { name, number } = cueList;
       if (name === cueListName(number)) cueList.name = cueListName(fields.number ?? number);
       Object.assign(cueList, fields);
+      const handles = show.playbacks.filter((handle) => heldCueList(show, handle) === cueList);
+      for (const handle of handles) if (handle.label === name) handle.label = cueList.name;
     },
     label,
   );
