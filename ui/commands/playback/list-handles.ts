@@ -3,26 +3,26 @@ import type { CueList } from '../../../domain/records/cues';
 import type { Playback, RuntimeLevels } from '../../../domain/records/playback';
 import type { Show } from '../../../domain/records/show';
 
-/** The handles through which a running cue list gives its light. One that a song plays needs none. */
-function handlesOfRunning(playbacks: readonly Playback[], { id, active, showCueDirectOutput }: CueList): Playback[] {
-  if (!active || showCueDirectOutput) return [];
+/** The handles through which a cue list gives its light. One that a song plays needs none. */
+function handlesOfList(playbacks: readonly Playback[], { id, showCueDirectOutput }: CueList): Playback[] {
+  if (showCueDirectOutput) return [];
   return playbacks.filter(({ assignedType, assignedId }) => assignedType === 'cue-list' && assignedId === id);
 }
 
-/** The handle that keeps a running list dark, which otherwise looks like a fault of the lamps. */
+/** The handle that keeps a list dark, which after a GO looks like a fault of the lamps. A release has lowered it. */
 export function loweredHandle(
   playbacks: readonly Playback[],
   levels: RuntimeLevels,
   cueList: CueList,
 ): number | undefined {
-  const handles = handlesOfRunning(playbacks, cueList);
+  const handles = handlesOfList(playbacks, cueList);
   return handles.every((playback) => playbackLevel(playback, levels) === 0) ? handles[0]?.handleNumber : undefined;
 }
 
 /** Whether the stage would lose the light of a running list with this handle. */
 export function givesLightAlone(show: Show, levels: RuntimeLevels, playback: Playback): boolean {
   const cueList = playbackCueList(show, playback);
-  if (!cueList) return false;
-  const lit = handlesOfRunning(show.playbacks, cueList).filter((handle) => playbackLevel(handle, levels) > 0);
+  if (!cueList?.active) return false;
+  const lit = handlesOfList(show.playbacks, cueList).filter((handle) => playbackLevel(handle, levels) > 0);
   return lit.length === 1 && lit[0] === playback;
 }
