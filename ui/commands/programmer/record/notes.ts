@@ -12,6 +12,7 @@ import type { Show } from '../../../../domain/records/show';
 import { baseFixtureId, byId, fixturePersonality } from '../../../../domain/show/show-index';
 import { whatIsMissing } from '../../../../domain/visualiser/display-colour';
 import type { App } from '../../../app/app';
+import { latestOutput } from '../latest-output';
 
 // Some of what is on stage plays otherwise once it is recorded. That is said together with the recording.
 
@@ -37,6 +38,7 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
   return (
     noteDarkLamps(app, values) +
     noteDimmerEffects(show, step.cue, values, handle) +
+    noteLampsLeftLit(app, step.cue.values, values) +
     noteFade(app, step, cueList.steps[place - 1])
   );
 }
@@ -52,6 +54,19 @@ export function noteDarkLamps(app: App, recorded: CueValues): string {
   const count = new Set(located.map(([targetId]) => baseFixtureId(targetId))).size;
   if (count === 0) return '';
   return ` (without untouched Locate values: ${counted(count, 'lamp')} ${count === 1 ? 'stays' : 'stay'} dark)`;
+}
+
+/** A look that is built on a dark stage leaves the lamps of earlier cues out, and there they shine on. */
+function noteLampsLeftLit(app: App, recorded: CueValues, tracked: CueValues): string {
+  const output = latestOutput(app);
+  const setsLevel = (targetId: string) => [targetId, baseFixtureId(targetId)].some((id) => recorded[id]?.dimmer);
+  const left = Object.keys(tracked).filter(
+    (id) => isLit(tracked, id) && !setsLevel(id) && output.value(id, 'dimmer') === 0,
+  );
+  const count = new Set(left.map(baseFixtureId)).size;
+  if (count === 0) return '';
+  const [stays, them] = count === 1 ? ['stays', 'it'] : ['stay', 'them'];
+  return `. ${counted(count, 'lamp')} ${stays} lit from earlier cues: record ${them} at 0 to darken ${them}`;
 }
 
 /** Whoever sets the Fade Time of the top bar may well mean the cue, and between cues that fade a cut is seldom wanted. */

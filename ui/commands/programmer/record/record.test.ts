@@ -3,6 +3,7 @@ import { makeList } from '../../../../domain/cues/test-lists';
 import { draftPalette } from '../../../../domain/palettes/editing';
 import type { Palette } from '../../../../domain/records/palettes';
 import { effect } from '../../../../domain/testing/records';
+import { OutputLoop } from '../../../app/output/output-loop';
 import { editShow, settle, type TestApp } from '../../../app/testing';
 import { deleteMarkedItems } from '../../modes/delete/delete-marked';
 import { markForDelete } from '../../modes/delete/marks';
@@ -237,6 +238,24 @@ describe('recording a cue', () => {
     app.timing.setState({ fadeTime: 3 });
     recordCueToCueList(app);
     expect(saidBy(app)).toBe('Recorded Cue 1 into Cue List 1. It has no fade yet: Fade Time is for palettes');
+  });
+
+  it('says which lamps shine on from earlier cues though the stage is dark there now', async () => {
+    const app = createDesk();
+    const loop = new OutputLoop(app);
+    for (const id of ['1', '2']) setProgrammerValue(app, id, 'dimmer', 50);
+    recordCueToCueList(app);
+    const listId = showOf(app).cueLists[0]?.id;
+    app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
+    setProgrammerValue(app, '3', 'dimmer', 50);
+    await settle();
+    recordCueToCueList(app, listId);
+    expect(saidBy(app)).toContain('List 1. 2 lamps stay lit from earlier cues: record them at 0 to darken them');
+    for (const id of ['1', '2']) setProgrammerValue(app, id, 'dimmer', 0);
+    await settle();
+    recordCueToCueList(app, listId);
+    expect(saidBy(app)).toBe('Recorded Cue 3 into Cue List 1');
+    loop.stop();
   });
 
   it('says that a cue cuts where the one before it fades', () => {
