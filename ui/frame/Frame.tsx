@@ -1,8 +1,7 @@
 import { movesSelectedControl } from '../../domain/control/targets';
-import { baseName } from '../../domain/core/paths';
 import { readShowSetting } from '../../domain/show/settings';
-import { defaultShowName } from '../../domain/show-file/defaults';
 import { useApp } from '../app/context';
+import { shownName } from '../app/files/show-path';
 import { useSlice } from '../app/store';
 import { midiLearn } from '../commands/control/learn';
 import { OnScreenKeyboard } from '../fields';
@@ -88,7 +87,7 @@ function Console() {
 /** Beside the menu that the host draws. While the top bar is away, the desk speaks here. */
 function WindowStrip() {
   const app = useApp();
-  const name = useSlice(app.show, ({ show, path }) => titleOf(show.name, path));
+  const name = useSlice(app.show, ({ show, path }) => shownName(show.name, path));
   const locked = useSlice(app.window, (state) => state.locked);
   const said = useSlice(app.status.store, ({ text }) => text);
   const { topBar } = useChrome();
@@ -100,10 +99,6 @@ function WindowStrip() {
     </div>
   );
 }
-
-/** A show that nobody has named goes by its file. */
-const titleOf = (name: string, path: string) =>
-  (name === defaultShowName && baseName(path).replace(/(\.kestrane)?\.json$/i, '')) || name;
 
 function Keyboard() {
   const app = useApp();

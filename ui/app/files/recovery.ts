@@ -5,7 +5,7 @@ import { recordUndoHistory } from '../history';
 import { markShowClean, markShowDirty } from '../unsaved';
 import { isPrimary } from '../window-context';
 import { askForShow, loadShow, originOf, replaceShow, warningText } from './open-show';
-import { readLastShowPath } from './show-path';
+import { readLastShowPath, shownName } from './show-path';
 
 /**
  * Once, when the primary window knows that no other holds a show: the last saved one comes back by itself, and newer
@@ -71,7 +71,8 @@ export async function restoreRecoveryVersion(app: App, candidateId: string, isSt
     app.dialogs.setState({ recovery: null });
     if (isStartup) markShowClean(app);
     else markShowDirty(app);
-    app.status.say(`${isStartup ? 'Restored saved' : 'Recovered'} ${show.name}${warningText(warnings)}`);
+    const name = shownName(show.name, reply.path ?? '');
+    app.status.say(`${isStartup ? 'Restored saved' : 'Recovered'} ${name}${warningText(warnings)}`);
   } catch (error) {
     app.status.say(`${isStartup ? 'Saved show restore' : 'Recovery'} failed: ${messageOf(error)}`);
   }
