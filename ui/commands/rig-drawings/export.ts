@@ -1,6 +1,7 @@
-import { messageOf } from '../../../domain/core/text';
+import { counted, messageOf } from '../../../domain/core/text';
 import type { RigSheet } from '../../../domain/records/rig-drawings';
 import { buildRigDrawingsPrintHtml } from '../../../domain/rig-drawings/print-document';
+import type { BridgeResult } from '../../../host/bridge/channels';
 import type { App } from '../../app/app';
 import { safeFileNamePart, saveExportFile } from '../../app/files/save-export-file';
 import { drawingDesk, selectedSheetOf } from './drawing-desk';
@@ -39,7 +40,12 @@ export async function exportRigPdf(app: App, all = false): Promise<void> {
   const show = safeFileNamePart(app.show.getState().show.name);
   const defaultName = sheets.length === 1 ? `${show}-${safeFileNamePart(first.name)}.pdf` : `${show}-Rig-Drawings.pdf`;
   const answer = await app.bridge.exportHtmlPdf(printDocument(app, sheets), { ...paperOf(first), defaultName });
-  if (!answer.ok && !answer.cancelled) app.status.say(answer.error || 'PDF export failed');
+  sayExported(app, answer, sheets.length, 'PDF');
+}
+
+function sayExported(app: App, { ok, cancelled, error }: BridgeResult, count: number, format: string): void {
+  if (ok) app.status.say(`Exported ${counted(count, 'sheet')} as ${format}`);
+  else if (!cancelled) app.status.say(error || `${format} export failed`);
 }
 
 export async function printRigDrawings(app: App): Promise<void> {
@@ -71,7 +77,7 @@ export async function exportRigPng(app: App, draw = drawSheetPng): Promise<void>
   try {
     const name = `${safeFileNamePart(app.show.getState().show.name)}-${safeFileNamePart(selected.name)}.png`;
     const answer = await saveExportFile(app, await draw(app, sheet.svg), name, 'image/png', ['png']);
-    if (!answer.ok && !answer.cancelled) app.status.say(answer.error || 'PNG export failed');
+    sayExported(app, answer, 1, 'PNG');
   } catch (error) {
     app.status.say(messageOf(error));
   }

@@ -160,6 +160,9 @@ it('exports what is up to date, and says what the host says', async () => {
   answer = { ok: false, error: 'The disk is full' };
   await exportRigPng(app, draw);
   expect(said()).toBe('The disk is full');
+  answer = { ok: true, path: '/crew.pdf' };
+  await exportRigPdf(app, true);
+  expect(said()).toBe('Exported 2 sheets as PDF');
 });
 
 it('takes the sheet of a position away with it', () => {
