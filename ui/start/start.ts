@@ -8,7 +8,7 @@ import {
   takeSharedTypes,
 } from '../app/files/fixture-library';
 import { checkRecovery } from '../app/files/recovery';
-import { keepShowPath } from '../app/files/show-path';
+import { keepShowPath, shownName } from '../app/files/show-path';
 import { storedForm } from '../app/files/stored-form';
 import { keepSettings } from '../app/keep-settings';
 import { startOutput } from '../app/output/start-output';
@@ -94,7 +94,8 @@ function followPanelWindow(app: App) {
 function answerPrepareToClose(app: App) {
   return app.bridge?.onPrepareToClose(async () => {
     const { show, path } = app.show.getState();
-    return { show: await app.showWriter.forHost(show, storedForm(app)), currentShowPath: path, showName: show.name };
+    const showName = shownName(show.name, path);
+    return { show: await app.showWriter.forHost(show, storedForm(app)), currentShowPath: path, showName };
   });
 }
 
