@@ -96,6 +96,17 @@ test('a cue that is chosen for an empty handle shows what it holds, and keeps it
   expect(show.cues).toMatchObject([look, { number: 2, name: 'Dim', values: { spot: { dimmer: { value: 30 } } } }]);
 });
 
+test('a raised handle replaces others from the moment when it is told to', () => {
+  const show = createShow();
+  edit(show, { contents: 'cue-list', assignedId: 'list' });
+  Object.assign(handle(show), { active: true, activatedAt: 1 });
+  edit(show, { priority: 'high' }, 1, 5);
+  expect(handle(show).activatedAt).toBe(1);
+  edit(show, { colourMode: 'replace' }, 1, 6);
+  edit(show, { priority: 'low' }, 1, 7);
+  expect(handle(show).activatedAt).toBe(6);
+});
+
 test('a pixel look of an older show becomes a cue', () => {
   const show = createShow();
   const { layoutId, bpm, layers } = show.pixelMapper;

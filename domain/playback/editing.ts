@@ -150,6 +150,8 @@ export function applyPlaybackDraft(
   if (!playback) return false;
   const before = show.playbacks.map((handle) => ({ ...handle }));
   const { handleNumber, priority, faderMode, colourMode, locked, releaseCueListOnFaderZero, contents } = draft;
+  // Whoever lets a raised handle replace others means those that came after it, too.
+  if (colourMode === 'replace' && playback.colourMode !== 'replace' && playback.active) playback.activatedAt = now;
   Object.assign(playback, { handleNumber, priority, faderMode, colourMode, locked, releaseCueListOnFaderZero });
   for (const timing of playbackTimings) playback[timing] = Math.max(0, draft[timing] || 0);
   playback.label = draft.name.trim();
