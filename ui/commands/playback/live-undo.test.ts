@@ -9,7 +9,7 @@ import { markForDelete } from '../modes/delete/marks';
 import { toggleDeleteMode } from '../modes/global-modes';
 import { resolvePlaybackMove } from '../modes/move/move';
 import { fadeOutPixelMap } from '../programmer/palettes/pixel-map';
-import { onBackCueList, onGoCueList, releaseCueList } from './cue-lists';
+import { jumpCueList, onBackCueList, onGoCueList, releaseCueList } from './cue-lists';
 import { applyPlaybackFaderLevel, commitPlaybackFaderLevel, setPlaybackFader } from './faders';
 import { setPlaybackFlash } from './flashes';
 import { createDesk, levelsOf, listOf, ONE, playbackOf, showOf, TWO } from './test-desk';
@@ -114,6 +114,17 @@ describe('undo takes back what has an entry, light included', () => {
     move(app, ONE, 0);
     undoShow(app);
     expect(levelsOf(app, ONE)).toEqual({ fader: 0, flash: 0 });
+  });
+
+  test('a jump, without the light of another cue that went out long ago', () => {
+    const app = createDesk();
+    go(app, 2);
+    releaseCueList(app, 'list');
+    const released = listOf(app)?.releaseState;
+    app.clock.advance(10_000);
+    jumpCueList(app, 'list', 'step-1');
+    undoShow(app);
+    expect([stepOf(app), listOf(app)?.releaseState]).toEqual([undefined, released]);
   });
 
   test('a deleted handle', () => {
