@@ -204,11 +204,12 @@ function groupedModelName(
   const { model } = personality;
   if (findGroup(show, `All ${model}`)) return model;
   const name = shortModelName(model);
-  const members = findGroup(show, `All ${name}`)?.fixtureIds;
-  if (!members) return modelNames(fixtures)(model);
+  const group = findGroup(show, `All ${name}`);
+  if (!group) return modelNames(fixtures)(model);
+  const members = new Set(group.fixtureIds);
   const personalities = snapshot(show.personalities);
   const isShared = fixtures.some(
-    (fixture) => members.includes(fixture.id) && !isSameFixtureType(fixture, personalities, personality),
+    (fixture) => members.has(fixture.id) && !isSameFixtureType(fixture, personalities, personality),
   );
   return isShared ? model : name;
 }
