@@ -275,6 +275,18 @@ describe('names of groups', () => {
     ]);
   });
 
+  it('stay when a later plan brings another model of the range', () => {
+    const lamps = ['Robin Pointe', 'Robin Spiider'].map((model, index) => testFixture(`r${index}`, { model }));
+    const show = { fixtures: lamps.slice(0, 1), groups: [] as Group[], patchLocations: [] };
+    createGroupsFromLocations(show, ['r0']);
+    show.fixtures = lamps;
+    createGroupsFromLocations(show, ['r0', 'r1']);
+    expect(show.groups.map(({ name, fixtureIds }) => `${name}: ${fixtureIds}`)).toEqual([
+      'All Robin: r0',
+      'All Robin Spiider: r1',
+    ]);
+  });
+
   it('tell the selected cells', () => {
     const segments = ['a', 'b', 'c'].map((id) => ({ id, name: id, attributes: [] }));
     const type = testPersonality('spot', '', { segments });

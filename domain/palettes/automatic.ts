@@ -152,7 +152,10 @@ export function createDefaultGroupsAndPalettes(
   const counts = { ...noDefaults };
   if (newFixtures.length === 0) return counts;
   const patched = snapshot(show.fixtures);
-  const name = groupedModelName(show, personality, patched);
+  const personalities = snapshot(show.personalities);
+  const name = groupedModelName(show, personality.model, patched, (fixture) =>
+    isSameFixtureType(fixture, personalities, personality),
+  );
   const fixtures = patched.filter((fixture) => fixture.personalityId === personality.id);
   addToGroup(show, `All ${name}`, fixtures, counts);
   addToGroup(show, `Odd ${name}`, fixtures.filter(isOdd), counts);
@@ -196,22 +199,18 @@ export function createDefaultGroupsAndPalettes(
 }
 
 /** As its groups call it already. Where one word would mean several models, each goes by its whole name. */
-function groupedModelName(
-  show: Pick<Show, 'groups' | 'personalities'>,
-  personality: Personality,
+export function groupedModelName(
+  show: Pick<Show, 'groups'>,
+  model: string,
   fixtures: readonly Fixture[],
+  isOfModel: (fixture: Fixture) => boolean,
 ): string {
-  const { model } = personality;
   if (findGroup(show, `All ${model}`)) return model;
   const name = shortModelName(model);
   const group = findGroup(show, `All ${name}`);
   if (!group) return modelNames(fixtures)(model);
   const members = new Set(group.fixtureIds);
-  const personalities = snapshot(show.personalities);
-  const isShared = fixtures.some(
-    (fixture) => members.has(fixture.id) && !isSameFixtureType(fixture, personalities, personality),
-  );
-  return isShared ? model : name;
+  return fixtures.some((fixture) => members.has(fixture.id) && !isOfModel(fixture)) ? model : name;
 }
 
 /**

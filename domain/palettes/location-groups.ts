@@ -1,9 +1,8 @@
 import { snapshot } from '../core/snapshot';
 import { normaliseIdentityText } from '../core/text';
-import { modelNames } from '../patch/fixture-types';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
-import { addToGroup, noDefaults } from './automatic';
+import { addToGroup, groupedModelName, noDefaults } from './automatic';
 import { normaliseGroupName } from './names';
 
 /** Groups by type, by location and by both, as far as these fixtures go. Changes the show; answers how many. */
@@ -12,18 +11,18 @@ export function createGroupsFromLocations(
   fixtureIds: readonly string[],
 ): { createdGroups: number; updatedGroups: number } {
   const wanted = new Set(fixtureIds);
-  const fixtures = snapshot(show.fixtures)
-    .filter(({ id }) => wanted.has(id))
-    .sort((a, b) => a.fixtureNumber - b.fixtureNumber);
+  const patched = snapshot(show.fixtures);
+  const fixtures = patched.filter(({ id }) => wanted.has(id)).sort((a, b) => a.fixtureNumber - b.fixtureNumber);
   const locations = new Map(snapshot(show.patchLocations).map(({ id, name }) => [id, name]));
   // Names that say the same but for gaps and letter case are one type.
+  const modelOf = ({ model, name }: Fixture) => normaliseIdentityText(model || name);
   const typeNames = new Map<string, string>();
-  const nameOfModel = modelNames(snapshot(show.fixtures));
-  const typeOf = ({ model, name }: Fixture) => {
-    const type = nameOfModel(model || name);
-    const key = normaliseIdentityText(type);
-    typeNames.set(key, typeNames.get(key) ?? type);
-    return typeNames.get(key) ?? type;
+  const typeOf = (fixture: Fixture) => {
+    const key = modelOf(fixture);
+    const isOfModel = (other: Fixture) => modelOf(other) === key;
+    const type = typeNames.get(key) ?? groupedModelName(show, fixture.model || fixture.name, patched, isOfModel);
+    typeNames.set(key, type);
+    return type;
   };
   const candidates = new Map<string, { name: string; fixtures: Set<Fixture> }>();
   const collect = (nameOf: (fixture: Fixture) => string | undefined) => {
