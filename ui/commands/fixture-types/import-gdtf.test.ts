@@ -125,8 +125,14 @@ describe('a fixture file', () => {
 
   it('still has the modes that were left out, and each can be taken later', async () => {
     const app = createTestApp();
-    await loadGdtfFromDisk(app, gdtfFile(['Basic', 'Dimmer'], ['Wide', 'Dimmer Pan'], ['Full', 'Dimmer Pan Tilt']));
-    gdtfImport(app).setState({ selectedModes: ['Wide'] });
+    const modes = gdtfFile(
+      ['Basic', 'Dimmer'],
+      ['Wide', 'Dimmer Pan'],
+      ['High', 'Dimmer Tilt'],
+      ['Full', 'Dimmer Pan Tilt'],
+    );
+    await loadGdtfFromDisk(app, modes);
+    gdtfImport(app).setState({ selectedModes: ['Wide', 'High'] });
     await importGdtfModes(app);
     const others = await readOtherModes(app, imported(app));
     expect(others.map(({ mode, footprint }) => [mode, footprint])).toEqual([

@@ -13,8 +13,9 @@ import { withKeptMedia } from '../../app/files/kept-media';
  * there, and on the stage they may be set to others.
  */
 export async function readOtherModes(app: App, types: readonly Personality[]): Promise<Personality[]> {
+  const lamps = new Map(types.map((type) => [personalityIdentityKey(type), type]));
   const modes = await Promise.all(
-    types.map((type) =>
+    [...lamps.values()].map((type) =>
       readModes(app, type).catch((error) => {
         console.warn(`The other modes of ${type.manufacturer} ${type.model} could not be read:`, messageOf(error));
         return [];
