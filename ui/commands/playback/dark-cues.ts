@@ -8,7 +8,7 @@ export function noteDarkCue(app: App, { assignedId, label }: Playback): void {
   const cue = byId(app.show.getState().show.cues).get(assignedId ?? '');
   if (!cue || cue.effects?.length || cue.pixelMapper) return;
   const output = latestOutput(app);
-  const isDark = (id: string) => !cue.values[id]?.dimmer?.value && output.value(id, 'dimmer') === 0;
+  const isDark = (id: string) => !cue.values[id]?.dimmer && output.value(id, 'dimmer') === 0;
   const lamps = Object.keys(cue.values);
   if (lamps.length > 0 && lamps.every(isDark)) {
     app.status.say(`${label} sets no dimmer, so its lamps stay dark. Set it and record again`);

@@ -34,9 +34,11 @@ test('a fader of a cue without a dimmer says why its lamps stay dark', async () 
     show.cues = [
       { ...cue, id: 'cue', values: { lamp: { red: { value: 100 } } } },
       { ...cue, id: 'lit', values: { lamp: { dimmer: { value: 100 } } } },
+      { ...cue, id: 'black', values: { lamp: { dimmer: { value: 0 } } } },
     ] as never;
     holdOn(show, TWO, { label: 'Red' });
     holdOn(show, THREE, { assignedType: 'cue', assignedId: 'lit', level: 0 });
+    holdOn(show, 'pb-1-4', { assignedType: 'cue', assignedId: 'black' });
   });
   const loop = new OutputLoop(app);
   const raise = async (id: string) => {
@@ -51,6 +53,7 @@ test('a fader of a cue without a dimmer says why its lamps stay dark', async () 
     return saidBy(app);
   };
   expect(await raise(TWO)).toContain('Red sets no dimmer');
+  expect(await raise('pb-1-4')).toBe('');
   expect(await raise(THREE)).toBe('');
   // Now another cue lights them.
   expect(await raise(TWO)).toBe('');
