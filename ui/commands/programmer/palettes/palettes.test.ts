@@ -54,6 +54,10 @@ describe('a press on a palette', () => {
     const app = desk((show) => {
       show.palettes = [{ ...red, recallScope: 'fixture' }];
     });
+    select(app, '1', '2');
+    press(app, 'Red');
+    expect(saidBy(app)).toBe('Recalled Red on 1 of 2 fixtures');
+    clearProgrammer(app);
     select(app, '2');
     press(app, 'Red');
     expect(saidBy(app)).toBe('Red has no values for the selected fixtures');

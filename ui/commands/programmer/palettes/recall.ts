@@ -1,3 +1,4 @@
+import { groupBy } from '../../../../domain/core/maps';
 import { playbackPageHandles } from '../../../../domain/playback/handles';
 import { attributeTargets } from '../../../../domain/programmer/attribute-values';
 import { type Fade, type FadeEntry, planRecall } from '../../../../domain/programmer/recall';
@@ -40,9 +41,11 @@ export function recallOnFixtures(app: App, palette: Palette): boolean {
   const { fade, overlap, direction } = timing;
   const plan = planRecall(show, palette, fixtures, timing, latestOutput(app, { preview: true }));
   // A colour that was mixed for other lamps says nothing to one with a colour wheel.
-  const keys = new Set(plan.entries.map(({ key }) => key));
   const following = new Set(
-    [...keys].flatMap((key) => attributeTargets(show, fixtures, key).map((own) => own.fixture)),
+    [...groupBy(plan.entries, ({ key }) => key)].flatMap(([key, entries]) => {
+      const given = new Set(entries.map(({ targetId }) => baseFixtureId(targetId)));
+      return attributeTargets(show, fixtures, key).flatMap(({ fixture: { id } }) => (given.has(id) ? [id] : []));
+    }),
   );
   if (following.size === 0 && palette.effects.length === 0 && !palette.pixelMapper) {
     app.status.say(`${palette.name} has no values for the selected fixtures`);
