@@ -1,6 +1,6 @@
-import type { Attribute } from '../records/fixture-types';
+import type { Attribute, Personality } from '../records/fixture-types';
 import { normalisedWords } from './attribute-names';
-import { type GeometryPlace, type GeometryPlaces, standsOver } from './geometry-places';
+import { type GeometryPlace, type GeometryPlaces, locateGeometries, standsOver } from './geometry-places';
 
 /** A dimmer itself, not its curve. */
 export const isDimmer = ({ group, gdtf, name }: Attribute) =>
@@ -42,4 +42,17 @@ export function dimmerKeys(dimmers: readonly Attribute[], places: GeometryPlaces
     keys.set(other.attribute, `dimmer-${leaders.length}`);
   }
   return keys;
+}
+
+/** In a lamp without cells: the channel that dims all its other dimmers, when one of those has all the light as well. */
+export function masterDimmerChannel({ attributes, metadata }: Personality): number | undefined {
+  const dimmers = attributes.filter(isDimmer);
+  if (dimmers.length < 2) return undefined;
+  const places = locateGeometries(metadata?.gdtfGeometries, metadata?.gdtfRootGeometry);
+  const [first, ...others] = placeDimmers(dimmers, places);
+  const isMaster =
+    first &&
+    others.every(({ place }) => standsOver(first.place, place)) &&
+    others.some(({ place }) => place.beams === first.place.beams);
+  return isMaster ? first.attribute.channel : undefined;
 }

@@ -1,6 +1,7 @@
 import { remember } from '../core/identity';
 import { clampNumber, isFiniteNumber } from '../core/numbers';
 import { segmentGeometryName } from '../gdtf/cell-layout';
+import { masterDimmerChannel } from '../gdtf/dimmers';
 import { lastNamePart } from '../gdtf/geometries';
 import type { Attribute, Personality } from '../records/fixture-types';
 import type { GdtfBeam } from '../records/gdtf';
@@ -54,6 +55,7 @@ function findBeams(personality: Personality, model?: GdtfFixtureModel): FixtureB
     });
   }
   const places: readonly Partial<ModelBeam>[] = beams.length > 0 ? beams : [{ name: model?.beamGeometry }];
+  const master = masterDimmerChannel(personality);
   return places.map(({ name, beam }, index) => ({
     id: `beam-${index + 1}`,
     name: name ?? 'Beam',
@@ -61,6 +63,7 @@ function findBeams(personality: Personality, model?: GdtfFixtureModel): FixtureB
     physical: physical(beam),
     attributes,
     fallbackAttributes: [],
+    masterDimmerChannel: master,
   }));
 }
 

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
+import { identityMatrix } from '../core/matrix';
 import { testAttribute, testFixture, testPersonality, testShow } from '../patch/test-records';
+import type { GdtfGeometry } from '../records/gdtf';
 import { fixturePersonality } from '../show/show-index';
 import { computeFixtureDisplayColour, sentTo, whatIsMissing } from './display-colour';
 
@@ -9,7 +11,20 @@ const cell = (id: string, first: number) => ({
   attributes: ['red', 'green', 'blue'].map((key, index) => testAttribute(key, first + index)),
 });
 
+const part = (name: string, type: string, ...children: GdtfGeometry[]): GdtfGeometry => ({
+  name,
+  type,
+  matrix: identityMatrix(),
+  children,
+});
+const partDimmer = (key: string, channel: number, geometry: string) =>
+  testAttribute(key, channel, { group: 'intensity', gdtf: { attributeName: 'Dimmer', geometry } });
+
 const types = [
+  testPersonality('head', '', {
+    attributes: [partDimmer('field', 1, 'Field'), partDimmer('flower', 2, 'Flower'), partDimmer('dimmer', 3, 'Head')],
+    metadata: { gdtfGeometries: [part('Head', 'Axis', part('Field', 'Geometry', part('Flower', 'Beam')))] },
+  }),
   testPersonality('dimmed', 'dimmer red green blue white'),
   testPersonality('bare', 'red green blue'),
   testPersonality('cmy', 'dimmer cyan magenta yellow cto:colour'),
@@ -43,6 +58,7 @@ it.each([
   ['cmy', [255, 0, 255, 255, 0], 'rgb(255, 0, 0)', 'rgb(255, 0, 0)', 100],
   ['cmy', [255, 0, 0, 0, 255], 'rgb(255, 189, 87)', 'rgb(255, 189, 87)', 100],
   ['lamp', [51], 'rgb(51, 51, 51)', 'rgb(255, 255, 255)', 20],
+  ['head', [255, 0, 51], 'rgb(51, 51, 51)', 'rgb(255, 255, 255)', 20],
   ['bar', [128, 255, 0, 0, 0, 0, 255], 'rgb(64, 0, 64)', 'rgb(127, 0, 127)', 50],
   ['wheel', [255, 15], 'rgb(255, 0, 0)', 'rgb(255, 0, 0)', 100],
 ])('a %s fixture with %j shines in %s, %s at full, at %i %%', (personalityId, channels, css, colour, intensity) => {

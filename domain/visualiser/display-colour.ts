@@ -10,6 +10,7 @@ import { isColourMixKey, isRgbKey, isSubtractiveKey } from '../fixtures/attribut
 import { fixtureBreakAddress } from '../fixtures/break-address';
 import { channelFunctionDmxRange } from '../fixtures/channel-functions';
 import { dmxBreakOf } from '../fixtures/shared-channels';
+import { masterDimmerChannel } from '../gdtf/dimmers';
 import type { Attribute, Personality } from '../records/fixture-types';
 import type { DmxFrame } from '../records/light';
 import type { Fixture } from '../records/patch';
@@ -64,9 +65,10 @@ export function sentTo(frames: ReadonlyMap<number, DmxFrame>, fixture: Fixture):
 }
 
 /** The light of each cell, or the one light of a fixture without cells; worked out once for each fixture type. */
-export const lampLights = memoised(({ attributes, segments = [] }: Personality): readonly LampLight[] => {
+export const lampLights = memoised((personality: Personality): readonly LampLight[] => {
+  const { attributes, segments = [] } = personality;
   const cells = segments.map((cell) => new LampLight(cell.attributes, attributes, cell.masterDimmerChannel));
-  return cells.length > 0 ? cells : [new LampLight(attributes)];
+  return cells.length > 0 ? cells : [new LampLight(attributes, noAttributes, masterDimmerChannel(personality))];
 });
 
 /**
