@@ -33,11 +33,13 @@ export function CountReadout({ of: what, count, blind = false }: CountReadoutPro
   );
 }
 
-/** The one place where the desk speaks. While a mode is on, it is the tape of that mode. */
+/** The one place where the desk speaks. While a mode is on, it is the tape of that mode. A press unfolds a long answer. */
 export function StatusLine({ children, output }: { children: string; output?: ReactNode }) {
   return (
     <div className="topbar-status" role="status">
-      <p key={children}>{children}</p>
+      <p key={children} tabIndex={-1}>
+        {children}
+      </p>
       {output && <span className="output">{output}</span>}
     </div>
   );

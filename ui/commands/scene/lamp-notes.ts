@@ -26,7 +26,10 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
   };
   const planned = new Set(fixtures.map(({ uuid }) => uuid));
   const unaddressed = new Set(fixtures.filter((lamp) => !readPatch(lamp)).map(({ uuid }) => uuid));
+  // All lamps of a first plan are new.
+  const isLater = show.fixtures.some(({ id, mvrUuid }) => before.has(id) && planned.has(mvrUuid));
   const notes: [string, Fixture[]][] = [
+    ['New', isLater ? show.fixtures.filter(({ id }) => !before.has(id)) : []],
     [
       'Other addresses than before',
       changed((then, now) => then.universe !== now.universe || then.address !== now.address),

@@ -61,7 +61,7 @@ it('says what a later plan has changed about lamps that hang already', async () 
   expect(await bring(['a', 1], ['b', 11])).toMatch(/^Imported/);
   expect(await bring(['a', 21])).toBe('Other addresses than before: 1. Not in this plan, still patched: 2');
   expect(await bring(['a', 21, 40], ['b', 11, 500, 'two'], ['c', 0])).toBe(
-    'Another type or mode than before: 2. Elsewhere than before: 2. No address in this plan, now on free ones: 3',
+    'New: 3. Another type or mode than before: 2. Elsewhere than before: 2. No address in this plan, now on free ones: 3',
   );
   expect(await bring(['a', 21, 40])).toBe('Not in this plan, still patched: 2-3');
 });
