@@ -54,8 +54,11 @@ const columns = [
   { key: 'notes', header: 'NOTES', weight: 0.2, optional: true },
 ] as const;
 
-/** Where on its position a lamp hangs: on which chord of a truss, or how many metres up a boom. */
-export type HangingPlace = TrussChord | number;
+/**
+ * Where on its position a lamp hangs: on which chord of a truss and how many metres along it, as the scale of the sheet
+ * counts them; or how many metres up a boom.
+ */
+export type HangingPlace = TrussChord | { chord: TrussChord; along: number } | number;
 
 /** As riggers measure it: above the finished floor. */
 export const heightText = (metres: number) => `${metres.toFixed(2)} m AFF`;
@@ -69,7 +72,8 @@ export function fixtureScheduleRow(
   place?: HangingPlace,
 ): ScheduleRow {
   const location = byId(show.patchLocations).get(fixture.locationId ?? '');
-  const hanging = normaliseHangingPosition(place ?? fixture.trussChord);
+  const { chord: own, along } = typeof place === 'object' ? place : { chord: place };
+  const hanging = normaliseHangingPosition(own ?? fixture.trussChord);
   const chord = isTrussLayoutType(location?.layoutType)
     ? `${hangingPositionOptions.find(({ value }) => value === hanging)?.label} chord`
     : '';
@@ -79,7 +83,7 @@ export function fixtureScheduleRow(
   return {
     id: `#${fixture.fixtureNumber}`,
     fixture: lines(`${fixture.manufacturer} ${fixture.model}`.trim(), mode),
-    position: lines(location?.name, side) || '-',
+    position: lines(location?.name, side, along === undefined ? '' : `at ${along.toFixed(2)} m`) || '-',
     address: `U${fixture.universe}/${fixture.address}`,
     gel: fixtureGelName(fixture) ?? '',
     notes: fixture.notes ?? '',
@@ -149,7 +153,7 @@ function layoutScheduleTable(
 
 function inOneLine(column: keyof ScheduleRow, text: string): string {
   const lines = text.split('\n');
-  return column === 'position' ? (lines.at(-1) ?? '') : lines.join(' · ');
+  return column === 'position' && lines.length > 1 ? lines.slice(1).join(' ') : lines.join(' · ');
 }
 
 interface SheetPanels {

@@ -1,12 +1,21 @@
-import type { PatchLocation } from '../records/patch';
+import { groupBy } from '../core/maps';
+import { shortModelName } from '../patch/fixture-types';
+import type { Fixture, PatchLocation } from '../records/patch';
 import type { RigSheet, RigShow } from '../records/rig-drawings';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { standsUpright } from '../stage/placement';
 import { isThere, isTrussLayoutType } from '../stage/trusses';
-import { heightText } from './fixture-lists';
+import { type HangingPlace, heightText } from './fixture-lists';
 import { freePlaces, nameWriter } from './free-places';
-import { alignFixturesToPosition, baseRotation, fixtureChord, positionGeometry, withEnds } from './hanging-positions';
+import {
+  alignFixturesToPosition,
+  baseRotation,
+  fixtureChord,
+  type PlacedFixture,
+  positionGeometry,
+  withEnds,
+} from './hanging-positions';
 import { type DrawnLabel, drawFixtureLabel, fixtureLabelLines } from './labels';
 import { drawLampNumbers } from './lamp-numbers';
 import { placeFixtures } from './placed-fixtures';
@@ -61,10 +70,20 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   // From below, the lamps of a boom hide each other.
   const heights = new Map(isBoom ? placed.map(({ fixture, world }) => [fixture.id, world.elevation]) : []);
 
+  const hanging = new Map<string, HangingPlace>(isBoom ? heights : chords);
+  if (position.layoutType === 'straight-truss') {
+    for (const { fixture, world } of aligned) {
+      hanging.set(fixture.id, { chord: chords.get(fixture.id) ?? 'middle', along: world.x - axis.start.x });
+    }
+  }
+
   // And one on top of a truss looks like one under it.
   const upright = new Set(
     isTruss ? placed.filter(({ entry }) => entry && standsUpright(entry)).map(({ fixture }) => fixture.id) : [],
   );
+
+  const turned = position.layoutType === 'circle-truss' ? new Set<string>() : turnedFromMost(aligned);
+  const typeNames = new Set(show.personalities.flatMap(({ model }) => [model, shortModelName(model)]));
 
   const draw = ({ box, toX, toY, mmPerMetre }: DrawingArea) => {
     const types = byId(show.personalities);
@@ -89,6 +108,8 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
         const height = heights.get(fixture.id);
         if (height !== undefined) lines.push({ role: 'height', text: heightText(height) });
         if (upright.has(fixture.id)) lines.push({ role: 'height', text: 'Stands upright' });
+        if (turned.has(fixture.id)) lines.push({ role: 'height', text: 'Other way round' });
+        if (isCalledByOtherType(fixture, typeNames)) lines.push({ role: 'height', text: `Type: ${fixture.model}` });
         const label = drawFixtureLabel(
           lines,
           isBoom ? 'beside' : chords.get(fixture.id) === 'front' ? 'above' : 'below',
@@ -150,13 +171,31 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     sheetNumber: show.patchLocations.indexOf(position) + 3,
     orientation: resolveOrientation(settings, right - left, 2 * half),
     fixtures: placed.map(({ fixture }) => fixture),
-    hanging: isBoom ? heights : chords,
+    hanging,
     extent: { left, right, low: centreZ - half, high: centreZ + half },
     leastWidth: length,
     wantedScale: settings.scaleMode === 'manual' ? settings.scale : undefined,
     clipId: clipIdOf('drawing-clip', id),
     draw,
   });
+}
+
+/** Most symbols look the same after half a turn. Only lamps of one model have the same front. */
+function turnedFromMost(lamps: readonly PlacedFixture[]): Set<string> {
+  const turned = [...groupBy(lamps, ({ fixture }) => fixture.model).values()].flatMap((alike) => {
+    const quarters = groupBy(alike, ({ world }) => ((Math.round(world.rotation / 90) % 4) + 4) % 4);
+    return [...quarters].flatMap(([quarter, those]) => {
+      const opposite = quarters.get((quarter + 2) % 4)?.length ?? 0;
+      return opposite > those.length || (opposite === those.length && quarter >= 2) ? those : [];
+    });
+  });
+  return new Set(turned.map(({ fixture }) => fixture.id));
+}
+
+/** An exchanged lamp keeps its name, and many have only that of their type. */
+function isCalledByOtherType({ name, model }: Fixture, typeNames: ReadonlySet<string>): boolean {
+  const called = name.replace(/ \d+$/, '');
+  return typeNames.has(called) && called !== model && called !== shortModelName(model);
 }
 
 const leastLabelSize = 1.5;

@@ -274,6 +274,21 @@ describe('the sheets of a position', () => {
     expect(upright.map((label) => />(#\d+)</.exec(label)?.[1]).sort()).toEqual(['#10', '#9']);
   });
 
+  it('say how far along a lamp hangs, whether the other way round, and what it is when its name says something else', () => {
+    const show = testRig();
+    for (const { fixtures } of show.visualiserLayouts) {
+      Object.assign(fixtures['lamp-9'] ?? {}, { rotation3D: { x: 0, y: 0, z: 0 } });
+    }
+    Object.assign(show.fixtures.find(({ id }) => id === 'lamp-10') ?? {}, { name: 'Cyc Flood 3' });
+    const { svg } = sheetOf(show, 'position-2');
+    const labels = svg.split('class="fixture-legend"').slice(1);
+    const saying = (text: string) =>
+      labels.filter((label) => label.includes(text)).map((label) => />(#\d+)</.exec(label)?.[1]);
+    expect(saying('Other way round')).toEqual(['#9']);
+    expect(saying('Type: ')).toEqual(['#10']);
+    expect(svg.match(/>at \d+\.\d\d m</g)).toHaveLength(12);
+  });
+
   it('draw its own truss once, from the front also when its layer is hidden', () => {
     const show = testRig();
     expect(sheetOf(show, 'position-2', 'vertical').svg).toContain('linked-position-truss');
