@@ -251,6 +251,7 @@ function ownRig(): Show {
       locationId: 'front',
       powerSourceId: 'mains',
       powerCircuit: '3',
+      powerBreakout: source.connector,
       classId: 'steel',
       layerId: 'layer-Set',
     };

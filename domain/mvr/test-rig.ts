@@ -92,7 +92,12 @@ export function describeRig(show: Show) {
       ...[fixture.fixtureNumber, fixture.name, fixture.model, fixture.mode, fixture.universe, fixture.address],
       ...[nameOf(layers, fixture.layerId), nameOf(classes, fixture.classId)],
       ...[nameOf(show.patchLocations, fixture.locationId), nameOf(show.powerSources, fixture.powerSourceId)],
-      ...[fixture.powerCircuit, placements[fixture.id]?.position3D, placements[fixture.id]?.rotation3D],
+      ...[
+        fixture.powerCircuit,
+        fixture.powerBreakout,
+        placements[fixture.id]?.position3D,
+        placements[fixture.id]?.rotation3D,
+      ],
     ]),
     types: show.personalities.map(({ sourceFile, model: name, mode, footprint }) => [
       sourceFile,

@@ -173,9 +173,9 @@ export function describeMovedStart(wanted: DmxBreakPatch, given: DmxBreakPatch |
 }
 
 /** The same for one fixture; nothing when it got its place. */
-export function describeMovedOn(wanted: DmxBreakPatch, { name, universe, address }: Fixture): string[] {
+export function describeMovedOn(wanted: DmxBreakPatch, { fixtureNumber, universe, address }: Fixture): string[] {
   if (isSamePlace(wanted, { universe, address })) return [];
-  return [`No room at ${wanted.universe}.${wanted.address}: ${name} is at ${universe}.${address}`];
+  return [`No room at ${wanted.universe}.${wanted.address}: fixture ${fixtureNumber} is at ${universe}.${address}`];
 }
 
 /** In one sentence; nothing when all fixtures got what they wanted. */

@@ -15,6 +15,7 @@ import {
   summariseMovedOn,
   universeSize,
 } from './addresses';
+import { fixtureDisplayLabel } from './fixture-types';
 import { matchUniverses, nextFreeFixtureNumber } from './patch-fixtures';
 
 /** A new list: one that is added to in the middle of a change would be copied, pictures and all, by everybody who reads it. */
@@ -86,7 +87,7 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
   status ??= summariseMovedOn(movedOn);
   const [only] = updated.values();
   return {
-    undoLabel: `Edit ${updated.size === 1 && only ? only.name : `${updated.size} fixtures`}`,
+    undoLabel: `Edit ${updated.size === 1 && only ? fixtureDisplayLabel(only) : `${updated.size} fixtures`}`,
     status,
     apply(draft) {
       for (const fixture of draft.fixtures) {

@@ -151,7 +151,7 @@ test.each([
   [
     'has no room, and a name of its type',
     ['f1'],
-    'No room at 1.10: Spot 1 is at 1.34. Still called Spot 1. Temporarily',
+    'No room at 1.10: fixture 1 is at 1.34. Still called Spot 1. Temporarily',
   ],
   ['are several', ['f1', 'f2'], '2 fixtures keep the name of their former type. Temporarily'],
 ])('an exchanged lamp that %s is said first', (_, ids, status) => {
@@ -213,7 +213,7 @@ describe('putting back', () => {
       show.fixtures.push(testFixture('new', { fixtureNumber: 2, address: 28, personalityId: 'rgb' }));
     });
     const edit = putBackFixtures(crowded, [replacement]);
-    expect(edit.status).toMatch('No room at 1.30: Lamp 3 is at 1.32. Put back 3');
+    expect(edit.status).toMatch('No room at 1.30: fixture 4 is at 1.32. Put back 3');
     const back = apply(crowded, edit);
     const places = back.fixtures.map(({ id, fixtureNumber, address }) => [id, fixtureNumber, address]);
     expect(places).toEqual([
@@ -265,8 +265,8 @@ describe('editing the patch', () => {
 
   it.each<[string[], Parameters<typeof updateFixtures>[2], unknown[], string?]>([
     [['f1'], { fixtureNumber: 2 }, [{ fixtureNumber: 4 }, {}, {}], 'Fixture 2 is taken: NAME is 4'],
-    [['f1'], { address: 511 }, [{ address: 1 }, {}, {}], 'No room at 1.511: NAME is at 1.1'],
-    [['f1'], { address: '22' }, [{ address: 24 }, {}, {}], 'No room at 1.22: NAME is at 1.24'],
+    [['f1'], { address: 511 }, [{ address: 1 }, {}, {}], 'No room at 1.511: fixture 1 is at 1.1'],
+    [['f1'], { address: '22' }, [{ address: 24 }, {}, {}], 'No room at 1.22: fixture 1 is at 1.24'],
     [
       ['f1', 'f2', 'f3'],
       { universe: 2 },
