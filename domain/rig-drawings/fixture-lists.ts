@@ -54,11 +54,12 @@ const columns = [
   { key: 'notes', header: 'NOTES', weight: 0.2, optional: true },
 ] as const;
 
-/**
- * Where on its position a lamp hangs: on which chord of a truss and how many metres along it, as the scale of the sheet
- * counts them; or how many metres up a boom.
- */
-export type HangingPlace = TrussChord | { chord: TrussChord; along: number } | number;
+/** Where on its position a lamp hangs or stands. */
+export interface HangingPlace {
+  chord?: TrussChord;
+  /** How far from where a rigger can put the end of a tape. */
+  measured?: readonly string[];
+}
 
 /** As riggers measure it: above the finished floor. */
 export const heightText = (metres: number) => `${metres.toFixed(2)} m AFF`;
@@ -72,18 +73,16 @@ export function fixtureScheduleRow(
   place?: HangingPlace,
 ): ScheduleRow {
   const location = byId(show.patchLocations).get(fixture.locationId ?? '');
-  const { chord: own, along } = typeof place === 'object' ? place : { chord: place };
-  const hanging = normaliseHangingPosition(own ?? fixture.trussChord);
+  const hanging = normaliseHangingPosition(place?.chord ?? fixture.trussChord);
   const chord = isTrussLayoutType(location?.layoutType)
     ? `${hangingPositionOptions.find(({ value }) => value === hanging)?.label} chord`
     : '';
-  const side = typeof place === 'number' ? heightText(place) : chord;
   const mode = byId(show.personalities).get(fixture.personalityId)?.mode?.trim() || fixture.mode;
   const lines = (...parts: (string | undefined)[]) => parts.filter(Boolean).join('\n');
   return {
     id: `#${fixture.fixtureNumber}`,
     fixture: lines(`${fixture.manufacturer} ${fixture.model}`.trim(), mode),
-    position: lines(location?.name, side, along === undefined ? '' : `at ${along.toFixed(2)} m`) || '-',
+    position: lines(location?.name, chord, ...(place?.measured ?? [])) || '-',
     address: `U${fixture.universe}/${fixture.address}`,
     gel: fixtureGelName(fixture) ?? '',
     notes: fixture.notes ?? '',
@@ -153,7 +152,7 @@ function layoutScheduleTable(
 
 function inOneLine(column: keyof ScheduleRow, text: string): string {
   const lines = text.split('\n');
-  return column === 'position' && lines.length > 1 ? lines.slice(1).join(' ') : lines.join(' · ');
+  return column === 'position' && lines.length > 1 ? lines.slice(1).join(', ') : lines.join(' · ');
 }
 
 interface SheetPanels {

@@ -9,6 +9,7 @@ import { turnedBy } from '../stage/location-objects';
 import { fixtureRotation3D, stageXFromPercent } from '../stage/placement';
 import { isThere } from '../stage/trusses';
 import { buildGdtfFixtureModel } from '../visualiser/gdtf-models';
+import { heightText } from './fixture-lists';
 import { freePlaces, nameWriter, type WriteName } from './free-places';
 import { drawFixtureElevation, fixtureElevationSize } from './front-views';
 import { alignFixturesToPosition, medianOrDefault, positionGeometry } from './hanging-positions';
@@ -122,7 +123,9 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     sheetNumber: show.patchLocations.indexOf(position) + 3,
     orientation: fixedOrientation(settings),
     fixtures: placed.map(({ fixture }) => fixture),
-    hanging: isBoom ? new Map(placed.map(({ fixture, world }) => [fixture.id, world.elevation])) : undefined,
+    hanging: isBoom
+      ? new Map(placed.map(({ fixture, world }) => [fixture.id, { measured: [heightText(world.elevation)] }]))
+      : undefined,
     extent: { left, right, low: bottom, high: top },
     clipId: clipIdOf('drawing-elevation-clip', id),
     draw,

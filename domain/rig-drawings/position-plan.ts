@@ -1,6 +1,5 @@
-import { groupBy } from '../core/maps';
 import { shortModelName } from '../patch/fixture-types';
-import type { Fixture, PatchLocation } from '../records/patch';
+import type { PatchLocation } from '../records/patch';
 import type { RigSheet, RigShow } from '../records/rig-drawings';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
@@ -8,18 +7,12 @@ import { standsUpright } from '../stage/placement';
 import { isThere, isTrussLayoutType } from '../stage/trusses';
 import { type HangingPlace, heightText } from './fixture-lists';
 import { freePlaces, nameWriter } from './free-places';
-import {
-  alignFixturesToPosition,
-  baseRotation,
-  fixtureChord,
-  type PlacedFixture,
-  positionGeometry,
-  withEnds,
-} from './hanging-positions';
+import { alignFixturesToPosition, baseRotation, fixtureChord, positionGeometry, withEnds } from './hanging-positions';
 import { type DrawnLabel, drawFixtureLabel, fixtureLabelLines } from './labels';
 import { drawLampNumbers } from './lamp-numbers';
 import { placeFixtures } from './placed-fixtures';
 import { buildPositionElevationSheet } from './position-elevation';
+import { isCalledByOtherType, placeOnStage, turnedFromMost } from './rigging-notes';
 import { resolveOrientation } from './sheet-frame';
 import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
 import { drawStageSides, planViewpoint, withinStageSides } from './stage-sides';
@@ -70,11 +63,17 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   // From below, the lamps of a boom hide each other.
   const heights = new Map(isBoom ? placed.map(({ fixture, world }) => [fixture.id, world.elevation]) : []);
 
-  const hanging = new Map<string, HangingPlace>(isBoom ? heights : chords);
-  if (position.layoutType === 'straight-truss') {
-    for (const { fixture, world } of aligned) {
-      hanging.set(fixture.id, { chord: chords.get(fixture.id) ?? 'middle', along: world.x - axis.start.x });
-    }
+  const hanging = new Map<string, HangingPlace>();
+  for (const { fixture, world } of aligned) {
+    // The scale of the sheet begins where a straight truss does.
+    const isMeasured = position.layoutType === 'straight-truss';
+    const measured = isMeasured ? [`at ${(world.x - axis.start.x).toFixed(2)} m`] : [];
+    hanging.set(fixture.id, { chord: chords.get(fixture.id), measured });
+  }
+  for (const { fixture, world } of isTruss ? [] : placed) {
+    const foot = isBoom ? { x: centreX, z: centreZ } : world;
+    const height = isBoom ? [heightText(world.elevation)] : [];
+    hanging.set(fixture.id, { measured: [...height, ...placeOnStage(show, foot)] });
   }
 
   // And one on top of a truss looks like one under it.
@@ -178,24 +177,6 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     clipId: clipIdOf('drawing-clip', id),
     draw,
   });
-}
-
-/** Most symbols look the same after half a turn. Only lamps of one model have the same front. */
-function turnedFromMost(lamps: readonly PlacedFixture[]): Set<string> {
-  const turned = [...groupBy(lamps, ({ fixture }) => fixture.model).values()].flatMap((alike) => {
-    const quarters = groupBy(alike, ({ world }) => ((Math.round(world.rotation / 90) % 4) + 4) % 4);
-    return [...quarters].flatMap(([quarter, those]) => {
-      const opposite = quarters.get((quarter + 2) % 4)?.length ?? 0;
-      return opposite > those.length || (opposite === those.length && quarter >= 2) ? those : [];
-    });
-  });
-  return new Set(turned.map(({ fixture }) => fixture.id));
-}
-
-/** An exchanged lamp keeps its name, and many have only that of their type. */
-function isCalledByOtherType({ name, model }: Fixture, typeNames: ReadonlySet<string>): boolean {
-  const called = name.replace(/ \d+$/, '');
-  return typeNames.has(called) && called !== model && called !== shortModelName(model);
 }
 
 const leastLabelSize = 1.5;

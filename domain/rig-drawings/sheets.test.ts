@@ -287,6 +287,11 @@ describe('the sheets of a position', () => {
     expect(saying('Other way round')).toEqual(['#9']);
     expect(saying('Type: ')).toEqual(['#10']);
     expect(svg.match(/>at \d+\.\d\d m</g)).toHaveLength(12);
+    // On the floor, from the stage: that is 12 m by 8 m, and the lamps are 4.2 m to both sides of its middle.
+    const floor = sheetOf(show, 'position-5').svg;
+    for (const text of ['1.80 m from SR edge', '1.80 m from SL edge', '0.10 m from front edge']) {
+      expect(floor).toContain(`>${text}<`);
+    }
   });
 
   it('draw its own truss once, from the front also when its layer is hidden', () => {
