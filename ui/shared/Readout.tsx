@@ -33,13 +33,11 @@ export function CountReadout({ of: what, count, blind = false }: CountReadoutPro
   );
 }
 
-/** The one place where the desk speaks. While a mode is on, it is the tape of that mode. A press unfolds a long answer. */
+/** The one place where the desk speaks. While a mode is on, it is the tape of that mode. */
 export function StatusLine({ children, output }: { children: string; output?: ReactNode }) {
   return (
     <div className="topbar-status" role="status">
-      <p key={children} tabIndex={-1}>
-        {children}
-      </p>
+      <p key={children}>{children}</p>
       {output && <span className="output">{output}</span>}
     </div>
   );
