@@ -43,6 +43,16 @@ test('a running cue is corrected, and its light follows in every window', async 
   };
 
   await first.click(control('workspace:cue-list'));
+  // A press on the last figure of a time selects the whole, also when it has left it selected.
+  const [x = 0, y = 0] = await first.evaluate<number[]>(`(() => {
+    const { right, top } = document.querySelector('.cue-fadeIn input').getBoundingClientRect();
+    return [right - 12, top + 20];
+  })()`);
+  await first.clickAt(x, y);
+  await first.press('Enter');
+  await first.clickAt(x, y);
+  await first.press('0', 'Enter');
+  await first.until(`document.querySelector('.cue-fadeIn input').value === '0.0'`);
   await first.click('.cue-list .go');
   await isLit(100);
   await first.click(control('global:edit'));
