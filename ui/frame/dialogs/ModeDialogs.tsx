@@ -5,7 +5,7 @@ import { useSlice } from '../../app/store';
 import type { RecordConflict } from '../../app/stores/dialogs';
 import type { ModesState } from '../../app/stores/modes';
 import { deleteMarkedItems } from '../../commands/modes/delete/delete-marked';
-import { cancelDeleteConfirmation, markedNames } from '../../commands/modes/delete/marks';
+import { cancelDeleteConfirmation, includesRunningCue, markedNames } from '../../commands/modes/delete/marks';
 import { cancelPlaybackMove, resolvePlaybackMove } from '../../commands/modes/move/move';
 import { cancelRecording, resolveRecordConflict } from '../../commands/modes/record-conflict';
 import { chooseGroupTargets } from '../../commands/programmer/record/group';
@@ -62,6 +62,7 @@ export function DeleteConfirmationDialog() {
   const app = useApp();
   const marks = useSlice(app.modes, (state) => state.deleteMarks);
   const playbacks = useSlice(app.show, ({ show }) => show.playbacks);
+  const isRunning = useSlice(app.show, ({ show }) => includesRunningCue(show, marks));
   const cueLists = new Set<string | undefined>(marks['cue-list']);
   const emptied = playbacks.filter(
     (playback) => playback.assignedType === 'cue-list' && cueLists.has(playback.assignedId),
@@ -74,7 +75,7 @@ export function DeleteConfirmationDialog() {
   return (
     <Dialog
       title={title}
-      subtitle={description}
+      subtitle={`${isRunning ? 'A running cue goes dark at once. ' : ''}${description}`}
       staysOnEscape
       onClose={() => cancelDeleteConfirmation(app)}
       actions={

@@ -3,13 +3,14 @@ import { makeList } from '../../../../domain/cues/test-lists';
 import { testFixture } from '../../../../domain/patch/test-records';
 import type { Personality } from '../../../../domain/records/fixture-types';
 import type { Show } from '../../../../domain/records/show';
+import { noDeleteMarks } from '../../../app/stores/modes';
 import type { TestApp } from '../../../app/testing';
 import { setPlaybackRuntimeLevel } from '../../playback/levels';
 import { createDesk, programmed, saidBy, showOf, testPalette } from '../../programmer/test-desk';
 import { setProgrammerValues } from '../../programmer/values';
 import { toggleDeleteMode, toggleModeLatch } from '../global-modes';
 import { deleteMarkedItems } from './delete-marked';
-import { markForDelete } from './marks';
+import { includesRunningCue, markForDelete } from './marks';
 
 type Marks = Partial<TestApp['modes'] extends { getState(): { deleteMarks: infer All } } ? All : never>;
 
@@ -156,6 +157,13 @@ describe('deleting', () => {
     });
     app.playback.setState({ selectedCueListId: 'a' });
     const [first, second] = showOf(app).cueLists[1]?.steps ?? [];
+    const goesDark = (marks: Marks) => includesRunningCue(showOf(app), { ...noDeleteMarks(), ...marks });
+    const asked = [
+      { 'cue-list': ['a'] },
+      { 'cue-list-step': [`b:${second?.id}`] },
+      { 'cue-list-step': [`b:${first?.id}`] },
+    ];
+    expect(asked.map(goesDark)).toEqual([true, false, true]);
     remove(app, { 'cue-list': ['a'] });
     expect([saidBy(app), app.playback.getState().selectedCueListId]).toEqual(['Deleted cue stack', null]);
     expect(pick(showOf(app).playbacks.slice(0, 2), 'assignedType', 'level')).toEqual([

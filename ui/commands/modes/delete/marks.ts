@@ -1,3 +1,5 @@
+import { currentStepIndex } from '../../../../domain/cues/cue-timing';
+import type { Show } from '../../../../domain/records/show';
 import type { App } from '../../../app/app';
 import { type ItemKind, type ModesState, noDeleteMarks } from '../../../app/stores/modes';
 import type { ShowState } from '../../../app/stores/show';
@@ -31,6 +33,16 @@ export function markedNames({ show, savedLayouts }: ShowState, marks: ModesState
     const ids = new Set(marks[kind as ItemKind]);
     const items = ids.size > 0 ? (list?.(show, savedLayouts) ?? []) : [];
     return items.filter(({ id }) => ids.has(id)).flatMap(nameOf);
+  });
+}
+
+/** The light of a running cue goes with it. */
+export function includesRunningCue({ cueLists }: Show, marks: ModesState['deleteMarks']): boolean {
+  return cueLists.some((cueList) => {
+    const step = cueList.steps[currentStepIndex(cueList)];
+    const isMarked =
+      marks['cue-list'].includes(cueList.id) || marks['cue-list-step'].includes(`${cueList.id}:${step?.id}`);
+    return cueList.active && isMarked;
   });
 }
 
