@@ -48,12 +48,13 @@ function expectedOutput(app: App): EngineResult {
 
 const rests = perApp(() => ({ cancel() {} }));
 
-/** Once the hand rests, says which of its lamps stay brighter than it wants. */
+/** Once the hand rests, says which of its lamps stay brighter than it wants, or that none of them hears it. */
 export function noteHeldLevels(app: App, fixtures: readonly Fixture[]): void {
   const rest = rests(app);
   rest.cancel();
   rest.cancel = app.clock.after(REST_MS, () => {
     const held = describeHeldLevels(app, fixtures, latestOutput(app));
-    if (held) app.status.say(`${held}. The highest level wins: record the lower one over it`);
+    if (app.programmer.getState().live.blind) app.status.say('Blind is on: no lamp shows what you set');
+    else if (held) app.status.say(`${held}. The highest level wins: record the lower one over it`);
   });
 }

@@ -67,6 +67,9 @@ describe('values set by hand', () => {
     select(app, '1', '3');
     setAttribute(app, 'dimmer', 10);
     expect(await rest()).toBe('Ready');
+    app.programmer.setState(({ live }) => ({ live: { ...live, blind: true } }));
+    setAttribute(app, 'dimmer', 90);
+    expect(await rest()).toBe('Blind is on: no lamp shows what you set');
     loop.stop();
   });
 
