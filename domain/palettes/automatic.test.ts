@@ -158,18 +158,21 @@ describe('after patching', () => {
   it('models of one range get groups of their own', () => {
     const spot = testPersonality('spot', 'dimmer', { model: 'Range Spot' });
     const wash = testPersonality('wash', 'dimmer', { model: 'Range Wash' });
+    const first = testPersonality('first', 'dimmer', { manufacturer: 'Acme', model: 'Range' });
     const patch = (show: ReturnType<typeof testShow>, personality: Personality, ...ids: string[]) =>
       produce(show, (draft) => {
         const fixtures = ids.map((id) => testFixture(id, { personalityId: personality.id }));
         draft.fixtures.push(...fixtures);
         createDefaultGroupsAndPalettes(draft, personality, fixtures);
       });
-    let show = patch(testShow({ personalities: [spot, wash] }), spot, 's1');
+    let show = patch(testShow({ personalities: [spot, wash, first] }), spot, 's1');
     show = patch(patch(patch(show, wash, 'w1'), spot, 's2'), wash, 'w2');
+    show = patch(patch(show, first, 'f1'), first, 'f2');
     const groups = show.groups.filter(({ name }) => name.startsWith('All'));
     expect(groups.map(({ name, fixtureIds }) => [name, ...fixtureIds])).toEqual([
       ['All Range', 's1', 's2'],
       ['All Range Wash', 'w1', 'w2'],
+      ['All Acme Range', 'f1', 'f2'],
     ]);
   });
 

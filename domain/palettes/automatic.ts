@@ -153,7 +153,7 @@ export function createDefaultGroupsAndPalettes(
   if (newFixtures.length === 0) return counts;
   const patched = snapshot(show.fixtures);
   const personalities = snapshot(show.personalities);
-  const name = groupedModelName(show, personality.model, patched, (fixture) =>
+  const name = groupedModelName(show, personality, patched, (fixture) =>
     isSameFixtureType(fixture, personalities, personality),
   );
   const fixtures = patched.filter((fixture) => fixture.personalityId === personality.id);
@@ -198,19 +198,20 @@ export function createDefaultGroupsAndPalettes(
   return counts;
 }
 
-/** As its groups call it already. Where one word would mean several models, each goes by its whole name. */
+/** As its groups call it already. Where a name would mean several models, or a group of it has another one, it is longer. */
 export function groupedModelName(
   show: Pick<Show, 'groups'>,
-  model: string,
+  { manufacturer, model }: Pick<Fixture, 'manufacturer' | 'model'>,
   fixtures: readonly Fixture[],
   isOfModel: (fixture: Fixture) => boolean,
 ): string {
-  if (findGroup(show, `All ${model}`)) return model;
-  const name = shortModelName(model);
-  const group = findGroup(show, `All ${name}`);
-  if (!group) return modelNames(fixtures)(model);
-  const members = new Set(group.fixtureIds);
-  return fixtures.some((fixture) => members.has(fixture.id) && !isOfModel(fixture)) ? model : name;
+  const isOfOthers = (name: string) => {
+    const members = new Set(findGroup(show, `All ${name}`)?.fixtureIds);
+    return fixtures.some((fixture) => members.has(fixture.id) && !isOfModel(fixture));
+  };
+  const names = [model, shortModelName(model), `${manufacturer} ${model}`].filter((name) => !isOfOthers(name));
+  const wanted = modelNames(fixtures)(model);
+  return names.find((name) => findGroup(show, `All ${name}`)) ?? (names.includes(wanted) ? wanted : names[0]) ?? model;
 }
 
 /**

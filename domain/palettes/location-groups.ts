@@ -20,7 +20,8 @@ export function createGroupsFromLocations(
   const typeOf = (fixture: Fixture) => {
     const key = modelOf(fixture);
     const isOfModel = (other: Fixture) => modelOf(other) === key;
-    const type = typeNames.get(key) ?? groupedModelName(show, fixture.model || fixture.name, patched, isOfModel);
+    const own = { ...fixture, model: fixture.model || fixture.name };
+    const type = typeNames.get(key) ?? groupedModelName(show, own, patched, isOfModel);
     typeNames.set(key, type);
     return type;
   };
