@@ -193,8 +193,9 @@ describe('recording a cue', () => {
     expect(await record(true)).toEqual(['Record over Main?', 'cue', true, 'Recorded Cue 5 to playback']);
   });
 
-  it('says what will not play as it looks now', () => {
+  it('says what will not play as it looks now', async () => {
     const app = createDesk();
+    const loop = new OutputLoop(app);
     const locate = () => {
       for (const id of ['1', '2']) setProgrammerValue(app, id, 'dimmer', 100, 'locate');
     };
@@ -212,6 +213,7 @@ describe('recording a cue', () => {
     // The lamps are lit from the cue before.
     locate();
     setProgrammerValue(app, '1', 'zoom', 40);
+    await settle();
     recordCueToCueList(app, showOf(app).cueLists[0]?.id);
     expect(saidBy(app)).toBe('Recorded Cue 2 into Cue List 1');
 
@@ -230,6 +232,7 @@ describe('recording a cue', () => {
     setProgrammerValue(app, '1', 'red', 100);
     recordCueToPlayback(app, 'pb-1-4');
     expect(saidBy(app)).toContain(`Its dimmer effect ${covered('the level of other cues')}`);
+    loop.stop();
   });
 
   it('says that the Fade Time of palettes is not the fade of a cue', () => {
