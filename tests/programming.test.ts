@@ -119,6 +119,12 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
 
   await openShow(page, threeHeads());
   for (const number of [2, 3, 4]) await page.click(control(`fixture:${number}:select`));
+  const heading = (text: string) =>
+    page.until(`document.querySelector('.highlight-tools b').textContent === '${text}'`);
+  await page.click(control('attribute:highlight:toggle'));
+  await heading('1 of 3 Selected');
+  await page.click(control('attribute:highlight:toggle'));
+  await heading('3 Selected');
   await page.click(control('attribute-bank:position'));
   await page.click(control('attribute:position:fan'));
   const pan = '[aria-label="Pan exact value"]';

@@ -120,10 +120,12 @@ function HighlightTools({ fan, canFan, hasActions }: HighlightToolsProps) {
   const highlighted = useSlice(app.programmer, (state) => state.highlightedFixtureId);
   const isOn = highlighted !== null;
   const rest = selected.length - SHOWN;
+  // What the hand does goes to the highlighted fixture alone.
+  const place = isOn ? `${selected.findIndex(({ id }) => id === highlighted) + 1} of ` : '';
   return (
     <div className="highlight-tools">
       <p>
-        <b>{selected.length} Selected</b>
+        <b>{`${place}${selected.length} Selected`}</b>
         <span className="caption">
           {selected.slice(0, SHOWN).map(({ id, fixtureNumber }) => (
             <span key={id} className={isOn ? (id === highlighted ? 'focus' : 'highlight-group') : undefined}>
