@@ -95,3 +95,21 @@ it('a list that is put at a time stands on its step as if it had played until th
   seekCueListToTime(list, -3, 50_000);
   expect(list).toMatchObject({ currentStepIndex: 0, paused: false, timecodePausedAt: 0, timecodeStartedAt: 50_000 });
 });
+
+it('the cue before a song shines until the song has reached its first one', () => {
+  const onSong = (timecodeStart: number) => ({ followMode: 'timecode' as const, timecodeStart });
+  const list = makeList([{}, {}, onSong(4), onSong(8), {}], { mode: 'timecode', active: true, currentStepIndex: 0 });
+  list.stepStartedAt = 1000;
+  list.timecodeRunning = true;
+  seekCueListToTime(list, 0, 5000);
+  expect(list).toMatchObject({ active: true, currentStepIndex: 0, stepStartedAt: 1000, timecodeRunning: true });
+  seekCueListToTime(list, 9, 14_000);
+  expect(list.currentStepIndex).toBe(3);
+  // From within the song its beginning looks as the list leads up to it.
+  seekCueListToTime(list, 1, 15_000);
+  expect(list).toMatchObject({ active: true, currentStepIndex: 1, stepStartedAt: 15_000, timecodePausedAt: 1 });
+  // What is off the stage stays so.
+  list.active = false;
+  seekCueListToTime(list, 0, 16_000);
+  expect(list.active).toBe(false);
+});

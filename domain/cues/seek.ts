@@ -1,6 +1,7 @@
 import type { CueList } from '../records/cues';
 import { reachedStepIndex, stepTimecodeStart } from './clock';
-import { releaseCueListRuntime, startStepAt } from './transport';
+import { currentStepIndex } from './cue-timing';
+import { firstTimecodeStepIndex, jumpToCueListStep, releaseCueListRuntime, startStepAt } from './transport';
 
 /**
  * Puts a list where a clock stands, on the step that it has reached there, or before all of them with -1. The step began when
@@ -32,5 +33,26 @@ export function placeCueList(cueList: CueList, reached: number, time: number, is
 /** Takes a list on timecode to a time of its clock, which goes on running or stays where it is put. */
 export function seekCueListToTime(cueList: CueList, time: number, now: number): void {
   const position = Math.max(0, time);
-  placeCueList(cueList, reachedStepIndex(cueList, position), position, cueList.timecodeRunning === true, now);
+  const reached = reachedStepIndex(cueList, position);
+  const before = reached < 0 ? cueBeforeSong(cueList) : undefined;
+  if (before === undefined) {
+    placeCueList(cueList, reached, position, cueList.timecodeRunning === true, now);
+    return;
+  }
+  if (before !== currentStepIndex(cueList)) jumpToCueListStep(cueList, before, now);
+  const clock = { timecodePausedAt: position, timecodeStartedAt: now };
+  Object.assign(cueList, { ...clock, manualTimecodeStep: false, nextStepIndex: undefined, paused: false });
+}
+
+/**
+ * The cue that shines until a song has reached its first one, where a list has cues of its own besides: the one that is on
+ * stage, or else the one that stands before the song's.
+ */
+export function cueBeforeSong(cueList: CueList): number | undefined {
+  const places = [currentStepIndex(cueList), firstTimecodeStepIndex(cueList) - 1];
+  const isOwn = (place: number) => {
+    const step = cueList.steps[place];
+    return step !== undefined && !step.release && stepTimecodeStart(step) === undefined;
+  };
+  return cueList.active ? places.find(isOwn) : undefined;
 }

@@ -4,7 +4,7 @@ import { normaliseAudioTimeline } from '../../../domain/audio/timeline';
 import { roundToThousandth } from '../../../domain/core/numbers';
 import { counted } from '../../../domain/core/text';
 import { cueListTimecodePosition, hasInternalClock, stepTimecodeStart } from '../../../domain/cues/clock';
-import { seekCueListToTime } from '../../../domain/cues/seek';
+import { cueBeforeSong, seekCueListToTime } from '../../../domain/cues/seek';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
 import type { AudioAsset, AudioTimeline, AudioTimelineSettings } from '../../../domain/records/audio';
 import type { CueList } from '../../../domain/records/cues';
@@ -111,6 +111,14 @@ export function seekCueListTimecode(
   // Music that goes along with its clock is played by the primary window. From two of them it would be an echo.
   const playsHere = isPrimary(app) || found.audioTimeline?.settings.runWithTimecode !== true;
   void playCueListAudio(app, cueListId, time, isRunning && playsHere);
+}
+
+/** To the beginning of the song. A list that has nothing else to show goes off the stage. */
+export function rewindSong(app: App, cueListId: string): void {
+  const cueList = findCueList(app, cueListId);
+  if (!cueList) return;
+  const { timecodeRunning = false } = cueList;
+  seekCueListTimecode(app, cueListId, 0, timecodeRunning, !timecodeRunning && cueBeforeSong(cueList) === undefined);
 }
 
 /** Asks for a song and gives it to the list, in place of the one that it had. */

@@ -5,7 +5,13 @@ import type { AudioTimeline } from '../../../../domain/records/audio';
 import type { CueList } from '../../../../domain/records/cues';
 import { useApp } from '../../../app/context';
 import { startLiveBuskRecording, stopLiveBuskRecording } from '../../../commands/audio/busk';
-import { cueListTime, recordCueOnSong, seekCueListTimecode, setTimelineView } from '../../../commands/audio/timeline';
+import {
+  cueListTime,
+  recordCueOnSong,
+  rewindSong,
+  seekCueListTimecode,
+  setTimelineView,
+} from '../../../commands/audio/timeline';
 import { classes, Field, IconKey, Key, PopoverKey, Select } from '../../../shared';
 import { useIsBusking } from '../use-list-time';
 import { formatSongTime } from './format';
@@ -37,12 +43,7 @@ export function SongHeader({ cueList, timeline }: SongHeaderProps) {
         disabled={isBusking}
         onClick={() => seekCueListTimecode(app, id, now(), !timecodeRunning)}
       />
-      <IconKey
-        icon={SkipBack}
-        label="Back to the start"
-        disabled={isBusking}
-        onClick={() => seekCueListTimecode(app, id, 0, timecodeRunning, !timecodeRunning)}
-      />
+      <IconKey icon={SkipBack} label="Back to the start" disabled={isBusking} onClick={() => rewindSong(app, id)} />
       <p>
         <b>{timeline.asset?.name ?? 'Song'}</b>
         <span className="caption">{isBusking ? 'Faders and flash keys become cues' : factsOf(timeline)}</span>
