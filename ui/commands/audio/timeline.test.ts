@@ -5,11 +5,11 @@ import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store
 import type { CueList } from '../../../domain/records/cues';
 import { undoShow } from '../../app/history';
 import { editShow, type TestApp } from '../../app/testing';
-import { releaseCueList } from '../playback/cue-lists';
+import { onGoCueList, releaseCueList } from '../playback/cue-lists';
 import { setPlaybackRuntimeLevel } from '../playback/levels';
 import { createDesk, holdOn, listOf, ONE, saidBy, showOf, THREE, TWO } from '../playback/test-desk';
 import { startLiveBuskRecording, stopLiveBuskRecording } from './busk';
-import { seekCueListTimecode, setCueListAudioTimeline, setTimelineView, snapAllCues } from './timeline';
+import { rewindSong, seekCueListTimecode, setCueListAudioTimeline, setTimelineView, snapAllCues } from './timeline';
 
 const song = (fields: object = {}) => normaliseAudioTimeline({ asset: { name: 'Song', duration: 60 }, ...fields });
 const list = (app: TestApp) => listOf(app) as CueList;
@@ -47,6 +47,25 @@ it('a seek takes the list to the cue of that time; a reset takes it off the stag
   seekCueListTimecode(app, 'list', 25, true, true);
   expect(list(app)).toMatchObject({ active: false, paused: false, timecodeRunning: false, timecodePausedAt: 0 });
   expect([list(app).timecodeStartedAt, list(app).stepStartedAt]).toEqual([undefined, undefined]);
+});
+
+it('a rewound song leaves the cue before it on stage, and GO says that it waits', () => {
+  const app = createDesk((show) => {
+    const steps = placed([undefined, 0.5, 20, undefined]);
+    Object.assign(show.cueLists[0] as CueList, { steps, mode: 'timecode', audioTimeline: song() });
+  });
+  setPlaybackRuntimeLevel(app, ONE, 'fader', 100);
+  onGoCueList(app, 'list');
+  expect(saidBy(app)).toBe('Cue list Go');
+  onGoCueList(app, 'list');
+  expect([saidBy(app), list(app).currentStepIndex]).toEqual(['Cue list Go. Its song waits for Play', 1]);
+  rewindSong(app, 'list');
+  expect(list(app)).toMatchObject({ active: true, currentStepIndex: 0, timecodePausedAt: 0 });
+  seekCueListTimecode(app, 'list', 25, true);
+  onGoCueList(app, 'list');
+  expect([saidBy(app), list(app).currentStepIndex]).toEqual(['Cue list Go. Its song waits for Play', 3]);
+  onGoCueList(app, 'list');
+  expect(saidBy(app)).toBe('Cue list Go');
 });
 
 it('all cues that are near a beat go there in one step', () => {

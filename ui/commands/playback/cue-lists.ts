@@ -1,4 +1,4 @@
-import { pauseCueListTimecode, startCueListTimecode } from '../../../domain/cues/clock';
+import { cueListTimecodePosition, pauseCueListTimecode, startCueListTimecode } from '../../../domain/cues/clock';
 import { createCueList, cueListName } from '../../../domain/cues/factories';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
 import { cueListStepDuration } from '../../../domain/cues/step-times';
@@ -48,12 +48,24 @@ function command(app: App, cueListId: string, verb: string | undefined, change: 
 }
 
 export function onGoCueList(app: App, cueListId: string): void {
+  const before = findCueList(app, cueListId);
   if (!command(app, cueListId, undefined, goCueList)) return;
   recordMacroAction(app, 'cueList.go', { cueListId });
   const cueList = findCueList(app, cueListId);
   const { playbacks } = app.show.getState().show;
   const lowered = cueList && loweredHandle(playbacks, app.playback.getState().levels, cueList);
-  app.status.say(lowered === undefined ? 'Cue list Go' : `Cue list Go. Playback ${lowered} is at 0%`);
+  if (lowered !== undefined) app.status.say(`Cue list Go. Playback ${lowered} is at 0%`);
+  else if (before && cueList && leavesSong(before, cueList, app.clock.now())) {
+    app.status.say('Cue list Go. Its song waits for Play');
+  } else app.status.say('Cue list Go');
+}
+
+/** GO takes a list off its clock, and the music stops with it. */
+function leavesSong(before: CueList, { manualTimecodeStep, steps, currentStepIndex }: CueList, now: number): boolean {
+  const { asset } = before.audioTimeline ?? {};
+  if (!asset || !manualTimecodeStep) return false;
+  const isPlaying = before.timecodeRunning === true && cueListTimecodePosition(before, now) < (asset.duration ?? 0);
+  return isPlaying || steps[currentStepIndex]?.followMode === 'timecode';
 }
 
 export function goCueListByNumber(app: App, number: number): void {
