@@ -78,6 +78,13 @@ describe('attributes of another type', () => {
     };
     const convert = (value: number) => createValueConversion(shutter(100), shutter(30))({ shutter: { value } }).shutter;
     expect([98, 2, 61].map((value) => convert(value)?.value)).toEqual([30, 0, 61]);
+    const wheel = (width: number) => {
+      const red = { label: 'Red', value: (width / 255) * 100, dmxFrom: width, dmxTo: 2 * width };
+      const gdtf = { channelSets: [{ ...red, physicalFrom: -0.5, physicalTo: 0.5 }] };
+      return testPersonality('x', '', { attributes: [testAttribute('wheel:colour', 1, { presets: [red], gdtf })] });
+    };
+    const turned = createValueConversion(wheel(10), wheel(20))({ wheel: { value: (15 / 255) * 100 } }).wheel;
+    expect(turned?.value).toBeCloseTo((30 / 255) * 100);
     const converted = createValueConversion(rgb, cmy)({ red: { value: 80, paletteId: 'p' } });
     expect(converted).toEqual({ red: { value: 80, paletteId: 'p' }, cyan: { value: 20, paletteId: 'p' } });
   });
