@@ -2,6 +2,7 @@ import { clampNumber } from '../core/numbers';
 import { normaliseIdentityText } from '../core/text';
 import {
   channelFunctionDmxRange,
+  chosenPresetValue,
   isChannelFunctionModeActive,
   isPercentInChannelFunction,
 } from '../fixtures/channel-functions';
@@ -56,5 +57,5 @@ export function valueOfFunction(attribute: Attribute, next: ChannelFunction, val
     own &&
     (next.channelSets?.find((set) => normaliseIdentityText(set.label) === normaliseIdentityText(own.label)) ??
       next.channelSets?.find((set) => set.imageUrl && set.imageUrl === own.imageUrl));
-  return clampNumber(same?.value ?? next.value ?? min, min, max);
+  return clampNumber(same ? chosenPresetValue(attribute, same.value) : (next.value ?? min), min, max);
 }

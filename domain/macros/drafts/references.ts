@@ -1,6 +1,7 @@
 import { effectLibrary } from '../../effects/library';
 import { isColourMixKey, virtualDimmerAttribute } from '../../fixtures/attributes';
 import { findPersonality } from '../../fixtures/built-in-types';
+import { chosenPresetValue } from '../../fixtures/channel-functions';
 import { drawerIds } from '../../layout/panel-kinds';
 import { nextFreeGroupNumber } from '../../palettes/names';
 import { allPersonalityAttributes } from '../../patch/attribute-targets';
@@ -36,11 +37,14 @@ export function describeAttributesForAi(show: Pick<Show, 'personalities'>, perso
   return isLitByColour ? [...attributes, describe(virtualDimmerAttribute)] : attributes;
 }
 
-function describe({ key, name, group, min, max, homeValue, locateValue, presets = [], gdtf }: Attribute) {
+function describe(attribute: Attribute) {
+  const { key, name, group, min, max, homeValue, locateValue, presets = [], gdtf } = attribute;
   const slots = gdtf?.channelSets?.length ? gdtf.channelSets : presets;
   return {
     ...{ key, name, group, min, max, homeValue, locateValue },
-    presets: slots.filter(({ label }) => label.trim() !== '').map(({ label, value }) => ({ label, value })),
+    presets: slots
+      .filter(({ label }) => label.trim() !== '')
+      .map(({ label, value }) => ({ label, value: chosenPresetValue(attribute, value) })),
   };
 }
 
