@@ -10,6 +10,7 @@ import { type LiveValues, readLiveAttributeValue } from './live-values';
 
 /** One attribute on its way. */
 export interface FadeEntry {
+  paletteId: string;
   targetId: string;
   key: string;
   from: number;
@@ -63,6 +64,7 @@ export function planRecall(
   const entries = fixtures.flatMap((fixture, index) =>
     Object.entries(valuesOf(fixture)).flatMap(([targetId, attributes]) =>
       Object.entries(attributes).map(([key, { value }]) => ({
+        paletteId: palette.id,
         targetId,
         key,
         from: readLiveAttributeValue(show, fixture, targetId, key, live),

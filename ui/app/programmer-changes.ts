@@ -1,8 +1,10 @@
 import { createEmptyProgrammer, withoutStacks } from '../../domain/programmer/empty';
+import type { FadeEntry } from '../../domain/programmer/recall';
 import type { Programmer } from '../../domain/records/programmer';
 import type { App } from './app';
 import { isHistoryOn, recordUndoHistory } from './history';
 import { produce } from './produce';
+import type { ProgrammerFade } from './stores/programmer';
 
 // The programmer has an undo of its own, for values. Value maps are never changed in place, so its stacks share them.
 
@@ -67,12 +69,13 @@ function swapValues(app: App, word: 'undo' | 'redo', from: Stack, to: Stack): vo
   setProgrammer(app, { ...live, values, [from]: live[from].slice(0, -1), [to]: [...live[to], live.values] });
 }
 
-/** Stops a palette that fades in where it is. */
-export function cancelProgrammerFade(app: App): void {
-  app.fades.programmer?.stop();
-  app.fades.programmer = null;
-  const { live, fadeActive } = app.programmer.getState();
-  if (fadeActive) app.programmer.setState({ programmer: live, fadeActive: false, arriving: [] });
+/** Stops what palettes fade in where it is: all of it, or the values that are taken. The others go on. */
+export function cancelProgrammerFade(app: App, isTaken: (entry: FadeEntry) => boolean = () => true): void {
+  app.fades.programmer = app.fades.programmer.filter((fade) => fade.leave(isTaken));
+  const { live, fadeActive, arriving } = app.programmer.getState();
+  if (!fadeActive) return;
+  if (app.fades.programmer.length === 0) app.programmer.setState({ programmer: live, fadeActive: false, arriving: [] });
+  else app.programmer.setState({ arriving: arriving.filter((entry) => !isTaken(entry)) });
 }
 
 export function cancelPixelMapFade(app: App): void {
@@ -80,9 +83,11 @@ export function cancelPixelMapFade(app: App): void {
   app.fades.pixelMap = null;
 }
 
-export function finishProgrammerFade(app: App, programmer: Programmer): void {
-  app.fades.programmer = null;
-  app.programmer.setState({ programmer, live: programmer, fadeActive: false, arriving: [] });
+/** Everybody sees where a fade has led. */
+export function finishProgrammerFade(app: App, programmer: Programmer, fade?: ProgrammerFade): void {
+  app.fades.programmer = app.fades.programmer.filter((other) => other !== fade);
+  const isLast = app.fades.programmer.length === 0;
+  app.programmer.setState({ programmer, live: programmer, ...(isLast && { fadeActive: false, arriving: [] }) });
 }
 
 /** An empty programmer, and nothing on its way into it. */

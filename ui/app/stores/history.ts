@@ -41,8 +41,8 @@ export interface UndoHistoryEntry {
   state: AppSnapshot;
   /** What has run on since then is no part of the step: it stays when the step is taken back. */
   since: Moment;
-  /** The palette that was fading into the programmer at that moment. */
-  fade: ProgrammerFade | null;
+  /** The palettes that were fading into the programmer at that moment. */
+  fades: readonly ProgrammerFade[];
   /** The fixture types that were saved since then. */
   savedTypeIds: readonly string[];
 }

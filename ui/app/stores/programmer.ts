@@ -25,24 +25,30 @@ export interface ProgrammerState {
 
 /** A fade of a palette, as long as it is under way. */
 interface PaletteFade {
-  /** Leaves everything where it is. */
-  stop(): void;
   /** Goes to the end at once. */
   finish(): void;
   /** When it began: it goes back with the steps up to there, and goes on when a later one is taken back. */
   begunAt: Moment;
+}
+
+export interface PixelMapFade extends PaletteFade {
+  /** Leaves everything where it is. */
+  stop(): void;
   /** What fades goes out. */
-  isLeaving?: boolean;
+  isLeaving: boolean;
 }
 
 export interface ProgrammerFade extends PaletteFade {
+  /** Leaves these values where they are. False when there are no others on their way. */
+  leave(isTaken: (entry: FadeEntry) => boolean): boolean;
   /** A programmer from the time of the fade, as it would be by now. */
   catchUp(programmer: Programmer): Programmer;
-  /** The same programmer once the fade is over, and the values that are still on their way there. */
-  atEnd(programmer: Programmer): { programmer: Programmer; moving: readonly FadeEntry[] };
+  /** The same programmer once the fade is over. */
+  atEnd(programmer: Programmer): Programmer;
 }
 
 export interface Fades {
-  programmer: ProgrammerFade | null;
-  pixelMap: PaletteFade | null;
+  /** A colour may still be on its way when a position follows. */
+  programmer: readonly ProgrammerFade[];
+  pixelMap: PixelMapFade | null;
 }

@@ -33,10 +33,10 @@ export function isSomethingToClear(app: App): boolean {
 
 /** Takes values and effects off the stage: all of them, or those of the selected fixtures. */
 export function clearProgrammer(app: App, scope: 'all' | 'selected' = 'all'): void {
-  cancelProgrammerFade(app);
   cancelPixelMapFade(app);
   const selected = new Set(selectedFixturesInOrder(app.show.getState().show).map((fixture) => fixture.id));
   const goes = (targetId: string) => scope === 'all' || selected.has(baseFixtureId(targetId));
+  cancelProgrammerFade(app, ({ targetId }) => goes(targetId));
   updateProgrammer(
     app,
     ({ values }) => {

@@ -46,7 +46,7 @@ export function clearProgrammerAttribute(app: App, attribute: string, fixtures: 
       (targetId) => ids.has(baseFixtureId(targetId)) && Object.hasOwn(values[targetId] ?? {}, attribute),
     );
   if (holding(app.programmer.getState().live.values).length === 0) return;
-  cancelProgrammerFade(app);
+  cancelProgrammerFade(app, ({ targetId, key }) => key === attribute && ids.has(baseFixtureId(targetId)));
   const { values } = app.programmer.getState().live;
   const edit = new ValueEdit(values);
   for (const targetId of holding(values)) edit.remove(targetId, attribute);

@@ -6,6 +6,7 @@ import type { Programmer, ProgrammerValues } from '../../../../domain/records/pr
 import type { App } from '../../../app/app';
 import { finishProgrammerFade, updateProgrammerLive } from '../../../app/programmer-changes';
 import { presentMoment } from '../../../app/run-on';
+import type { ProgrammerFade } from '../../../app/stores/programmer';
 import { runFrames } from './frames';
 
 /** One picture of a fade: these entries, so many seconds after its begin. */
@@ -25,13 +26,18 @@ type WriteValue = (edit: ValueEdit, entry: FadeEntry, value: number, fraction: n
  */
 export function fadeProgrammer(app: App, from: Programmer, fade: Fade, createWriter: () => WriteValue): void {
   const { entries, duration } = fade;
-  app.programmer.setState({ live: from, fadeActive: true, arriving: entries });
+  app.programmer.setState(({ arriving }) => ({
+    live: from,
+    fadeActive: true,
+    arriving: [...arriving, ...entries],
+  }));
   const begunAt = presentMoment(app);
   const hasEnded = ({ delay }: FadeEntry, seconds: number) => seconds >= delay + duration;
   /** The last picture of each entry that has ended, and the latest of the others. */
   const ended: Picture[] = [];
   let latest: Picture = { entries, seconds: 0, now: app.clock.now() };
 
+  let running: ProgrammerFade | undefined;
   const write = createWriter();
   const step = (seconds: number) => {
     const picture = { entries: latest.entries, seconds, now: app.clock.now() };
@@ -48,14 +54,18 @@ export function fadeProgrammer(app: App, from: Programmer, fade: Fade, createWri
       if (released !== before.released) programmer.released = released;
     });
     if (latest.entries.length > 0) return false;
-    finishProgrammerFade(app, next);
+    finishProgrammerFade(app, next, running);
     return true;
   };
   const stop = runFrames(app.clock, step);
   if (latest.entries.length === 0) return;
-  app.fades.programmer = {
+  running = {
     begunAt,
-    stop,
+    leave(isTaken) {
+      latest = { ...latest, entries: latest.entries.filter((entry) => !isTaken(entry)) };
+      if (latest.entries.length === 0) stop();
+      return latest.entries.length > 0;
+    },
     finish() {
       stop();
       step(Number.MAX_SAFE_INTEGER);
@@ -69,9 +79,10 @@ export function fadeProgrammer(app: App, from: Programmer, fade: Fade, createWri
     atEnd(programmer) {
       const edit = new ValueEdit(programmer.values);
       draw(edit, { ...latest, seconds: Number.MAX_SAFE_INTEGER }, duration, createWriter());
-      return { programmer: { ...programmer, values: edit.values }, moving: latest.entries };
+      return { ...programmer, values: edit.values };
     },
   };
+  app.fades.programmer = [...app.fades.programmer, running];
 }
 
 function draw(edit: ValueEdit, { entries, seconds, now }: Picture, duration: number, write: WriteValue): void {

@@ -124,6 +124,36 @@ describe('a press on a palette', () => {
     expect(programmed(app)).toEqual({ '1 zoom': 7 });
   });
 
+  it('arrives while another one follows, gives way on its own channels, and goes on when that one is undone', () => {
+    const app = desk((show) => {
+      show.palettes.push(testPalette('Left', { pan: 80 }, { type: 'position' }));
+    });
+    app.timing.setState({ fadeTime: 2 });
+    select(app, '1');
+    press(app, 'Red');
+    app.clock.advance(1010);
+    press(app, 'Left');
+    expect(valuesToRecord(app)).toMatchObject({ 1: { red: { value: 100 }, pan: { value: 80 } } });
+    app.clock.advance(1010);
+    expect(programmed(app)).toMatchObject({ '1 red': 100, '1 pan': 40 });
+    app.clock.advance(1000);
+    expect(programmed(app)).toMatchObject({ '1 red': 100, '1 pan': 80 });
+
+    press(app, 'Blue');
+    app.clock.advance(1010);
+    press(app, 'Red');
+    app.clock.advance(3000);
+    expect(programmed(app)).toMatchObject({ '1 red': 100, '1 blue': 100 });
+
+    press(app, 'Wide');
+    app.clock.advance(1010);
+    press(app, 'Left');
+    undoShow(app);
+    app.clock.advance(1010);
+    expect(programmed(app)).toMatchObject({ '1 zoom': 80 });
+    expect(app.programmer.getState()).toMatchObject({ fadeActive: false, arriving: [] });
+  });
+
   it('fades on while a later step is undone, and is whole when it is done again', () => {
     const app = desk();
     app.timing.setState({ fadeTime: 4 });

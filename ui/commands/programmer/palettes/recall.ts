@@ -52,12 +52,13 @@ export function recallOnFixtures(app: App, palette: Palette): boolean {
     return false;
   }
   recordUndoHistory(app, `Recall ${palette.name}`);
-  cancelProgrammerFade(app);
-  cancelPixelMapFade(app);
   app.programmer.setState({ recalledPaletteId: palette.id });
   recallValues(app, show, palette, plan);
   if (palette.effects.length > 0) startEffects(app, palette, fade);
-  if (palette.pixelMapper) fadeInPixelMap(app, palette.pixelMapper, fade);
+  if (palette.pixelMapper) {
+    cancelPixelMapFade(app);
+    fadeInPixelMap(app, palette.pixelMapper, fade);
+  }
   const over = ` over ${fade.toFixed(1)}s with ${overlap.toFixed(1)}s ${direction} overlap`;
   const some = following.size > 0 && following.size < fixtures.length;
   const on = some ? ` on ${following.size} of ${fixtures.length} fixtures` : '';
@@ -71,6 +72,13 @@ function recallValues(app: App, show: Show, palette: Palette, plan: Fade): void 
   for (const { targetId, key } of plan.entries) {
     incoming.set(targetId, Object.assign(incoming.get(targetId) ?? Object.create(null), { [key]: true }));
   }
+  // What another palette still brings goes on beside this one, except on the same channels.
+  cancelProgrammerFade(app, ({ targetId, key }) => {
+    const own = incoming.get(targetId) ?? {};
+    const left = { [key]: true };
+    removeRivals(show, targetId, left, own);
+    return Object.hasOwn(own, key) || !left[key];
+  });
   const startedAt = app.clock.now();
   fadeProgrammer(app, rememberValues(app.programmer.getState().live, 50), plan, () => {
     const begun = new Set<FadeEntry>();

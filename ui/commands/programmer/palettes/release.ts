@@ -34,8 +34,7 @@ export function releasePalette(app: App, palette: Palette): void {
   const { id, name } = palette;
   const timing = paletteTiming(app, palette, 'out');
   recordUndoHistory(app, `Release ${name}`);
-  cancelProgrammerFade(app);
-  cancelPixelMapFade(app);
+  cancelProgrammerFade(app, ({ paletteId }) => paletteId === id);
   const { show } = app.show.getState();
   const { live } = app.programmer.getState();
   const { held, leaving } = splitValues(show, palette, live);
@@ -53,7 +52,10 @@ export function releasePalette(app: App, palette: Palette): void {
     }
   }
   releaseEffects(app, id, timing.fade);
-  if (palette.pixelMapper) fadeOutPixelMap(app, timing.fade);
+  if (palette.pixelMapper) {
+    cancelPixelMapFade(app);
+    fadeOutPixelMap(app, timing.fade);
+  }
   app.output.setState({ clockNow: app.clock.now() / 1000 });
   app.programmer.setState({ recalledPaletteId: null });
   app.status.say(
@@ -117,6 +119,7 @@ function planRelease(
     const home = fixture && resolveAttributeDefinition(fixturePersonality(show, fixture), key)?.homeValue;
     const to = below.storableValue(targetId, key) ?? (fixture && below.storableValue(fixture.id, key)) ?? home ?? 0;
     return {
+      paletteId: palette.id,
       targetId,
       key,
       from: programmer.values[targetId]?.[key]?.value ?? to,

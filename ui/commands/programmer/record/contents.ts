@@ -14,7 +14,7 @@ export function valuesToRecord(app: App): CueValues {
   const { activeSources, valuesBeforeOptions, frames } = latestOutput(app);
   const mode = app.modes.getState().recordMode;
   const { live, arriving } = app.programmer.getState();
-  const { programmer, moving } = app.fades.programmer?.atEnd(live) ?? { programmer: live, moving: arriving };
+  const programmer = app.fades.programmer.reduce((before, fade) => fade.atEnd(before), live);
   const values = collectRecordValues({
     mode,
     fixtures,
@@ -26,7 +26,7 @@ export function valuesToRecord(app: App): CueValues {
   });
   // A blind programmer is not on stage.
   if (mode === 'stage' && live.blind) return values;
-  for (const { targetId, key, to } of moving) {
+  for (const { targetId, key, to } of arriving) {
     const recorded = values[targetId]?.[key];
     // What a hand has set since then is not on its way anywhere.
     const { source = 'palette' } = programmer.values[targetId]?.[key] ?? {};
