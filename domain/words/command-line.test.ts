@@ -21,7 +21,6 @@ test.each([
   ['release playback', { type: 'release-playback', number: 1 }],
   ['GO  CueList 2', { type: 'go-cuelist', number: 2 }],
   ['Go cue list 2', unknown('Unknown command: Go cue list 2')],
-  ['1 thru 4 at 50', unknown('Unknown command: 1 thru 4 at 50. Write "1 thru 4 dimmer 50%".')],
   ['1 thru 4 at home', unknown('Unknown command: 1 thru 4 at home')],
   ['  ', unknown('Empty command')],
 ])('"%s"', (text, command) => {

@@ -31,7 +31,7 @@ export function parseCommandLine(text: string, fixtures: Numbered): CommandLineC
   if (first === 'fixture' || /^\d/.test(first)) {
     const list = first === 'fixture' ? tokens.slice(1) : tokens;
     if (list.every(isListWord)) return { type: 'select', fixtureNumbers: parseFixtureNumberList(list, fixtures) };
-    return { type: 'unknown', reason: unknown.reason + suggestLevel(list) };
+    return unknown;
   }
   if (first === 'locate' || first === 'clear') return { type: first };
   switch (`${first} ${second}`) {
@@ -50,10 +50,12 @@ export function parseCommandLine(text: string, fixtures: Numbered): CommandLineC
   }
 }
 
-/** In "1 thru 4 at 50" the 50 is no fixture, and nothing says what is to be at 50. */
-function suggestLevel(words: readonly string[]): string {
-  const [, list = '', level] = /^(.+) at (\d+)%?$/.exec(words.join(' ')) ?? [];
-  return level && list.split(' ').every(isListWord) ? `. Write "${list} dimmer ${level}%".` : '';
+/** In "1 thru 4 at 50", and in "at 50", it is the dimmer that is to be at 50. */
+export function writeOutLevel(text: string): string {
+  const [, kind = '', list = '', level] =
+    /^(fixture |groups? )?(.* )?(?:at|@) ?(\d+)%?$/.exec(normaliseCommandText(text)) ?? [];
+  if (!level || !list.trim().split(' ').every(isListWord)) return text;
+  return `${kind === 'fixture ' ? '' : kind}${list}dimmer ${level}%`;
 }
 
 const listWords: ReadonlySet<string> = new Set(['+', 'and', '-', 'minus', 'thru', 'through']);

@@ -1,7 +1,7 @@
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
 import { playbackPageHandles } from '../../../domain/playback/handles';
 import type { Playback } from '../../../domain/records/playback';
-import { type CommandLineCommand, parseCommandLine } from '../../../domain/words/command-line';
+import { type CommandLineCommand, parseCommandLine, writeOutLevel } from '../../../domain/words/command-line';
 import { parseLightingPhrase, valueFor } from '../../../domain/words/lighting-phrase';
 import type { App } from '../../app/app';
 import { goCueListByNumber } from '../playback/cue-lists';
@@ -17,7 +17,7 @@ import { setProgrammerValues } from '../programmer/values';
 /** Does what was typed or said, or says why not. Dictation ends a command with a full stop. */
 export function runTypedCommand(app: App, text: string): void {
   const command = text.trim().replace(/[.!?]+$/, '');
-  if (command === '' || applyLightingPhrase(app, command)) return;
+  if (command === '' || applyLightingPhrase(app, writeOutLevel(command))) return;
   carryOut(app, parseCommandLine(command, app.show.getState().show.fixtures));
 }
 

@@ -28,6 +28,21 @@ describe('a typed command', () => {
     );
   });
 
+  test.each([
+    ['1 thru 3 - 2 at 50', '1 3'],
+    ['1 + 3 @50%', '1 3'],
+    ['fixture 2 at 50', '2'],
+    ['at 50', '4'],
+    ['group 7 at 50', '1 2'],
+  ])('"%s" dims fixtures %s', (text, numbers) => {
+    const app = createDesk((show) => {
+      show.groups = [{ id: 'front', number: 7, name: 'Front', fixtureIds: ['1', '2'] }];
+    });
+    select(app, '4');
+    runTypedCommand(app, text);
+    expect(programmed(app)).toEqual(Object.fromEntries(numbers.split(' ').map((id) => [`${id} dimmer`, 50])));
+  });
+
   it('tells why a lamp stays brighter than it was told', () => {
     const app = createDesk((show) => {
       const { cue } = makeStep(1, {}, { values: { 1: { dimmer: { value: 30 } } } });
