@@ -6,6 +6,7 @@ import { followInterfaceLock } from '../commands/lock/access';
 import { followUpdates } from '../commands/updates';
 import { runMenuCommand } from '../frame/commands';
 import { installShortcuts } from '../frame/shortcuts';
+import { installDecimalComma } from '../shared/page/decimal-comma';
 import { installDragToScroll } from '../shared/page/drag-to-scroll';
 import { installFieldSelection } from '../shared/page/field-selection';
 import { installFingerPresses } from '../shared/page/finger-presses';
@@ -32,6 +33,7 @@ export function installPage(app: App): () => void {
     installDragToScroll(document),
     installFingerPresses(document),
     installFieldSelection(document),
+    installDecimalComma(document),
     installBlurOnOutsidePointer(document, () => selectControl(app, undefined)),
     followScreenControls(app, document),
     measureDrawings(app),
