@@ -51,8 +51,18 @@ test('a first show: lamps are hung, given two looks, and played from a fader', a
   await page.until(`document.activeElement.type === 'search'`);
   await page.type('rgbw par');
   await page.until(`document.querySelectorAll('.mode-table [data-personality]').length === 1`);
-  await page.choose('Select');
-  await takeUp(page, 'Count');
+  // One press on the row chooses it, and a double click does no more.
+  const [x, y] = await page.evaluate<number[]>(`(() => {
+    const { left, top } = document.querySelector('.mode-table [data-personality] b').getBoundingClientRect();
+    return [left + 5, top + 5];
+  })()`);
+  for (const clickCount of [1, 2]) {
+    for (const type of ['mousePressed', 'mouseReleased']) {
+      await page.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount });
+    }
+  }
+  await page.until(`document.activeElement.closest('label')?.textContent.startsWith('Count')`);
+  await page.press('Control+a');
   await page.type('10');
   await page.press('Enter');
   await said(page, 'Patched 10 RGBW Par');

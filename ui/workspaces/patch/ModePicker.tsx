@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { type MouseEvent, type SyntheticEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { counted } from '../../../domain/core/text';
 import type { Personality } from '../../../domain/records/fixture-types';
 import { Cell, type Column, EmptyState, Field, Key, Row, RowsInSight, rowHeight, Table } from '../../shared';
@@ -19,12 +19,23 @@ export function ModePicker({ library, picked, onPick, onView }: ModePickerProps)
   const [filters, setFilters] = useState<PickerFilters>({ search: '', manufacturer: '', fixtureName: '' });
   const [region, setRegion] = useState<HTMLElement | null>(null);
   const search = useFirstField();
+  const wasPicked = useRef(false);
   const modes = useMemo(() => pickerModes(library, filters), [library, filters]);
   const manufacturers = useMemo(() => libraryManufacturers(library), [library]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another list begins at its top
   useEffect(() => void region?.scrollTo({ top: 0 }), [region, filters]);
 
+  // A press on a row chooses it. A double click takes back only what was chosen before it.
+  const choosing = (pick: () => void, isPicked: boolean) => ({
+    onMouseDown: (event: MouseEvent) => event.detail > 1 && event.preventDefault(),
+    onClick: ({ detail }: MouseEvent) => {
+      if (detail > 1) return;
+      wasPicked.current = isPicked;
+      if (!isPicked) pick();
+    },
+    onDoubleClick: () => wasPicked.current && pick(),
+  });
   const filter = (name: keyof PickerFilters) => ({
     type: 'search',
     value: filters[name],
@@ -68,7 +79,7 @@ export function ModePicker({ library, picked, onPick, onView }: ModePickerProps)
                     selected={isPicked}
                     data-place={place}
                     data-personality={mode.id}
-                    onDoubleClick={onView && (() => onPick(mode))}
+                    {...(onView && choosing(() => onPick(mode), isPicked))}
                   >
                     <Cell className="mode-image">
                       <FixtureThumbnail personality={mode} />
@@ -79,7 +90,7 @@ export function ModePicker({ library, picked, onPick, onView }: ModePickerProps)
                     </Cell>
                     <Cell>{mode.mode}</Cell>
                     <Cell figure>{`${mode.footprint}ch`}</Cell>
-                    <Cell className="mode-keys" onDoubleClick={(event) => event.stopPropagation()}>
+                    <Cell className="mode-keys" onClick={stay} onDoubleClick={stay}>
                       {onView && (
                         <Key look="quiet" onClick={() => onView(mode)}>
                           View
@@ -103,6 +114,8 @@ export function ModePicker({ library, picked, onPick, onView }: ModePickerProps)
     </div>
   );
 }
+
+const stay = (event: SyntheticEvent) => event.stopPropagation();
 
 const columns: readonly Column[] = [
   { heading: <span className="mode-image">Image</span>, width: 52 },
