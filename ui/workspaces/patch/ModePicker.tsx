@@ -28,6 +28,8 @@ export function ModePicker({ library, picked, onPick, onView }: ModePickerProps)
 
   // A press on a row chooses it. A double click takes back only what was chosen before it.
   const choosing = (pick: () => void, isPicked: boolean) => ({
+    // The second press leaves the hand in the field that the first one has opened.
+    'data-command': '',
     onMouseDown: (event: MouseEvent) => event.detail > 1 && event.preventDefault(),
     onClick: ({ detail }: MouseEvent) => {
       if (detail > 1) return;
