@@ -72,10 +72,10 @@ function swapValues(app: App, word: 'undo' | 'redo', from: Stack, to: Stack): vo
 /** Stops what palettes fade in where it is: all of it, or the values that are taken. The others go on. */
 export function cancelProgrammerFade(app: App, isTaken: (entry: FadeEntry) => boolean = () => true): void {
   app.fades.programmer = app.fades.programmer.filter((fade) => fade.leave(isTaken));
-  const { live, fadeActive, arriving } = app.programmer.getState();
+  const { live, fadeActive } = app.programmer.getState();
   if (!fadeActive) return;
   if (app.fades.programmer.length === 0) app.programmer.setState({ programmer: live, fadeActive: false, arriving: [] });
-  else app.programmer.setState({ arriving: arriving.filter((entry) => !isTaken(entry)) });
+  else app.programmer.setState({ arriving: stillArriving(app) });
 }
 
 export function cancelPixelMapFade(app: App): void {
@@ -86,9 +86,11 @@ export function cancelPixelMapFade(app: App): void {
 /** Everybody sees where a fade has led. */
 export function finishProgrammerFade(app: App, programmer: Programmer, fade?: ProgrammerFade): void {
   app.fades.programmer = app.fades.programmer.filter((other) => other !== fade);
-  const isLast = app.fades.programmer.length === 0;
-  app.programmer.setState({ programmer, live: programmer, ...(isLast && { fadeActive: false, arriving: [] }) });
+  const fadeActive = app.fades.programmer.length > 0;
+  app.programmer.setState({ programmer, live: programmer, fadeActive, arriving: stillArriving(app) });
 }
+
+const stillArriving = (app: App) => app.fades.programmer.flatMap((fade) => fade.moving());
 
 /** An empty programmer, and nothing on its way into it. */
 export function resetProgrammer(app: App): void {

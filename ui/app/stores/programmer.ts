@@ -39,6 +39,8 @@ export interface PixelMapFade extends PaletteFade {
 }
 
 export interface ProgrammerFade extends PaletteFade {
+  /** What has not arrived yet. */
+  moving(): readonly FadeEntry[];
   /** Leaves these values where they are. False when there are no others on their way. */
   leave(isTaken: (entry: FadeEntry) => boolean): boolean;
   /** A programmer from the time of the fade, as it would be by now. */

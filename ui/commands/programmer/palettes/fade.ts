@@ -61,6 +61,7 @@ export function fadeProgrammer(app: App, from: Programmer, fade: Fade, createWri
   if (latest.entries.length === 0) return;
   running = {
     begunAt,
+    moving: () => latest.entries,
     leave(isTaken) {
       latest = { ...latest, entries: latest.entries.filter((entry) => !isTaken(entry)) };
       if (latest.entries.length === 0) stop();

@@ -154,6 +154,21 @@ describe('a press on a palette', () => {
     expect(app.programmer.getState()).toMatchObject({ fadeActive: false, arriving: [] });
   });
 
+  it('is not recorded any more once it is undone, though another one still fades in', () => {
+    const app = desk((show) => {
+      show.palettes.push(testPalette('Dark', { red: 0 }));
+    });
+    select(app, '1');
+    press(app, 'Red');
+    app.timing.setState({ fadeTime: 4 });
+    app.clock.advance(1000);
+    press(app, 'Wide');
+    app.clock.advance(1000);
+    press(app, 'Dark');
+    undoShow(app);
+    expect(valuesToRecord(app)).toMatchObject({ 1: { red: { value: 100 }, zoom: { value: 80 } } });
+  });
+
   it('fades on while a later step is undone, and is whole when it is done again', () => {
     const app = desk();
     app.timing.setState({ fadeTime: 4 });
