@@ -211,6 +211,7 @@ describe('the body', () => {
       'wiring-object',
     ],
     [beams, 450, undefined, 'beam'],
+    ['<Beam PowerConsumption="1000"/><Beam PowerConsumption="1000"/>', 1000, undefined, 'beam'],
     [
       `<Beam Name="Cell" PowerConsumption="40"/>
         <Geometry Name="Bar">${'<GeometryReference Geometry="Cell"/>'.repeat(3)}</Geometry>

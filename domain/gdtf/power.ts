@@ -44,7 +44,11 @@ export function readGdtfPower(fixtureType: XmlElement): GdtfPower | undefined {
 }
 
 const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => sum + number, 0);
+/** Watts that programs write for each light source of which nobody has said anything. */
+const unsaidPower = 1000;
+
 const beamPower = (beam: XmlElement) => readPositive(beam, 'PowerConsumption') ?? 0;
+const saidPower = (beam: XmlElement) => (beamPower(beam) === unsaidPower ? 0 : beamPower(beam));
 
 /**
  * What the light sources take together. A file may describe one of them and refer to it twenty times, and have a body for
@@ -67,14 +71,15 @@ function readBeamPower(fixtureType: XmlElement): number {
     const references = [...descendantElements(body, 'GeometryReference')].map((reference) =>
       powerOf(bodies.get(readText(reference, 'Geometry'))),
     );
-    const watts = sumOf([...beams.map(beamPower), ...references]);
+    const watts = sumOf([...beams.map(saidPower), ...references]);
     known.set(body, watts);
     return watts;
   };
   const ofModes = descendantsWithin(fixtureType, 'DMXModes', 'DMXMode').map((mode) =>
     powerOf(bodies.get(readText(mode, 'Geometry'))),
   );
-  return Math.max(0, ...ofModes) || sumOf(descendantsWithin(fixtureType, 'Geometries', 'Beam').map(beamPower));
+  const beams = descendantsWithin(fixtureType, 'Geometries', 'Beam');
+  return Math.max(0, ...ofModes) || sumOf(beams.map(saidPower)) || Math.max(0, ...beams.map(beamPower));
 }
 
 const isInput = (element: XmlElement) => /\b((power|mains|ac)[\s_-]*)?in(put)?\b/i.test(readText(element, 'Name'));
