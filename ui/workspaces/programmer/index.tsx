@@ -57,7 +57,8 @@ function AttributeEditorWorkspace({ panel }: WorkspaceProps) {
         active={bank}
         onSelect={(activeBank) => app.programmer.setState({ activeBank })}
       />
-      <div className="control-list">
+      {/* Each bank begins at its top. */}
+      <div key={bank} className="control-list">
         <HighlightTools
           fan={bank === 'position' ? fan : undefined}
           canFan={fixtures.length > 1 && controls.length > 0}
