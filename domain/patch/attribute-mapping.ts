@@ -11,6 +11,7 @@ import { channelFunctionDmxRange, chosenPresetValue } from '../fixtures/channel-
 import { openShutter } from '../fixtures/shutters';
 import type { Attribute, AttributePreset, CelledType } from '../records/fixture-types';
 import type { AttributeMapping, MappingReason } from '../records/patch';
+import { createColourConversion } from './wheel-colours';
 
 interface AttributeMappingResult {
   mappings: AttributeMapping[];
@@ -179,6 +180,7 @@ export function createValueConversion(source: CelledType, target: CelledType) {
         ? (value: number, white: number) => 100 - clampPercent(value + (rgbKeys.includes(sourceKey) ? white : 0))
         : createPresetConversion(findAttributeByKey(source, sourceKey), findAttributeByKey(target, targetKey)),
   }));
+  const convertColour = createColourConversion(source, target);
   return <T extends StoredValue>(values: Readonly<ValuesByKey<T>>): ValuesByKey<T> => {
     let converted: ValuesByKey<T> | undefined;
     for (const { sourceKey, targetKey, convert } of steps) {
@@ -188,6 +190,11 @@ export function createValueConversion(source: CelledType, target: CelledType) {
       if (sourceKey === targetKey && value === entry.value) continue;
       converted ??= growingCopy(values);
       converted[targetKey] = value === entry.value ? entry : { ...entry, value };
+    }
+    const colour = convertColour(values);
+    if (colour) {
+      converted ??= growingCopy(values);
+      for (const [key, value] of colour.levels) converted[key] = { ...(values[colour.from] as T), value };
     }
     return converted ?? values;
   };
