@@ -181,6 +181,12 @@ test('a recording into a cue waits for the answer, and tells when the cue is gon
   expect(saidBy(app)).toBe('Cue target not found');
 });
 
+test('says which cue follows by itself', () => {
+  const app = createDesk();
+  updateCueListStep(app, 'list', 'step-2', { followMode: 'after-previous' });
+  expect(saidBy(app)).toBe('The cue after 2 starts by itself');
+});
+
 test('an edited cue is the same in the list and among the cues of the show', () => {
   const app = createDesk();
   const cue = listOf(app)?.steps[0]?.cue;

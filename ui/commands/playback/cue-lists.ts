@@ -1,7 +1,7 @@
 import { cueListTimecodePosition, pauseCueListTimecode, startCueListTimecode } from '../../../domain/cues/clock';
 import { createCueList, cueListName } from '../../../domain/cues/factories';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
-import { cueListStepDuration } from '../../../domain/cues/step-times';
+import { cueListStepDuration, followsAutomatically } from '../../../domain/cues/step-times';
 import { storeCue } from '../../../domain/cues/steps';
 import {
   advanceCueList,
@@ -235,4 +235,8 @@ export function updateCueListStep(app: App, cueListId: string, stepId: string, f
   const step = findCueList(app, cueListId)?.steps.find(({ id }) => id === stepId);
   updateCueListSteps(app, cueListId, [{ stepId, fields }], `Edit cue ${step?.cue.number}`);
   if (fields.delayTime) app.status.say(DELAY_HINT);
+  // "After Previous" sounds as if it were about this one.
+  if (step && fields.followMode && followsAutomatically({ ...step, ...fields })) {
+    app.status.say(`The cue after ${step.cue.number} starts by itself`);
+  }
 }
