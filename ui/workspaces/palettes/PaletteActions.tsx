@@ -8,6 +8,7 @@ import { recordPalette } from '../../commands/programmer/record/palette';
 import { IconKey, Key } from '../../shared';
 import { GridSettingsKey } from '../tiles/GridSettingsKey';
 import { PalettePresetsKey } from './PalettePresetsKey';
+import { PaletteTypeField } from './PaletteTypeField';
 import { paletteTypeName } from './palette-types';
 import { usePaletteType } from './use-palette-type';
 
@@ -16,7 +17,7 @@ const spreadHint = 'Spread between two palettes across the selected fixtures';
 /** Keys of its panel's header, and of the workspace itself. */
 export function PaletteActions({ panel }: { panel?: ControlWindow }) {
   const app = useApp();
-  const [type] = usePaletteType(panel);
+  const [type, selectType] = usePaletteType(panel);
   const [grid, change] = useTileGrid('palettes', panel);
   const isSpreading = useSlice(app.programmer, (state) => state.spreadActive);
   const hasStart = useSlice(app.programmer, (state) => state.spreadStartPaletteId !== null);
@@ -39,6 +40,7 @@ export function PaletteActions({ panel }: { panel?: ControlWindow }) {
         onClick={() => recordPalette(app, type)}
       />
       <GridSettingsKey label="Palette grid settings" grid={grid} onChange={change}>
+        {panel && <PaletteTypeField value={type} onChange={selectType} />}
         <PalettePresetsKey type={type} />
       </GridSettingsKey>
     </>

@@ -1,13 +1,10 @@
 import { Sparkles } from 'lucide-react';
-import type { PaletteType } from '../../../domain/records/palettes';
-import { paletteTypes } from '../../../domain/show/items';
-import { CheckBox, Field, Select } from '../../shared';
+import { CheckBox } from '../../shared';
 import { TileGridSettings } from '../tiles/TileGridSettings';
 import type { PanelSettingsProps } from '../workspace';
 import { PalettePresetsKey } from './PalettePresetsKey';
 import { PaletteSwitcherSettings } from './PaletteSwitcherSettings';
-
-const paletteTypeOptions = paletteTypes.map((type) => ({ value: type, label: type }));
+import { PaletteTypeField } from './PaletteTypeField';
 
 export function PalettePanelSettings(props: PanelSettingsProps) {
   const { panel, change, isInGrid } = props;
@@ -21,13 +18,7 @@ export function PalettePanelSettings(props: PanelSettingsProps) {
         onChange={(showPaletteSwitcher) => change({ showPaletteSwitcher })}
       />
       {panel.showPaletteSwitcher && <PaletteSwitcherSettings panel={panel} change={change} />}
-      <Field label="Palette type">
-        <Select<PaletteType>
-          value={type}
-          options={paletteTypeOptions}
-          onChange={(paletteType) => change({ paletteType })}
-        />
-      </Field>
+      <PaletteTypeField value={type} onChange={(paletteType) => change({ paletteType })} />
       {isInGrid && <PalettePresetsKey type={type} icon={Sparkles} />}
     </>
   );
