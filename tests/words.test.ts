@@ -59,8 +59,8 @@ test('what an operator types happens, and what the console does not understand c
     ['drm special at full', set('dimmer full', 1, 'Drum Special')],
     ['all lights off', set('dimmer out', 9, 'all fixtures')],
     ['trumpet red', 'AI understood red, but no fixtures matched'],
+    ['1 thru 4 at 50', set('dimmer 50%', 4, 'Mover 1, Mover 2 and Mover 3')],
     ['1 thru 4 - 2', 'Selected 3 fixture(s)'],
-    ['1 thru 4 at 50', 'Unknown command: 1 thru 4 at 50. Write "1 thru 4 dimmer 50%".'],
     // There is no such handle, and the answer from before is not one to this.
     ['release playback 99', ''],
     ['play something nice', 'Unknown command: play something nice'],
