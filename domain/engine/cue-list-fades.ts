@@ -107,7 +107,8 @@ export function begins(
   { phase, startedAt }: Phase,
   fade: Pick<CueListFade<unknown>, 'phase' | 'startedAt'>,
 ): boolean {
-  const isAgain = !cueList.showCuePlayback && startedAt > fade.startedAt + (followsClock(cueList) ? clockJitter : 0);
+  const shift = Math.abs(startedAt - fade.startedAt);
+  const isAgain = !cueList.showCuePlayback && shift > (followsClock(cueList) ? clockJitter : 0);
   return phase !== fade.phase || isAgain;
 }
 
