@@ -1,6 +1,6 @@
 import { createEmptyProgrammer, withoutStacks } from '../../domain/programmer/empty';
 import type { FadeEntry } from '../../domain/programmer/recall';
-import type { Programmer } from '../../domain/records/programmer';
+import type { Programmer, ProgrammerValues } from '../../domain/records/programmer';
 import type { App } from './app';
 import { isHistoryOn, recordUndoHistory } from './history';
 import { produce } from './produce';
@@ -28,7 +28,7 @@ export function updateProgrammer(
 ): void {
   if (options.history !== false) recordUndoHistory(app, options.label ?? label);
   const before = app.programmer.getState().live;
-  setProgrammer(app, produce(options.undo === false ? before : rememberValues(before), recipe));
+  setProgrammer(app, produce(options.undo === false ? before : rememberValues(app), recipe));
 }
 
 /** Takes over a programmer as it is. */
@@ -46,8 +46,15 @@ export function updateProgrammerLive(app: App, recipe: ProgrammerRecipe): Progra
 }
 
 /** The programmer with its present values on top of the undo stack. */
-export function rememberValues(programmer: Programmer, depth = 20): Programmer {
-  return { ...programmer, undoStack: [...programmer.undoStack, programmer.values].slice(-depth), redoStack: [] };
+export function rememberValues(app: App, depth = 20): Programmer {
+  const { live } = app.programmer.getState();
+  return { ...live, undoStack: [...live.undoStack, valuesToKeep(app)].slice(-depth), redoStack: [] };
+}
+
+/** Nobody wants to come back to a palette that is half-way in. */
+function valuesToKeep(app: App): ProgrammerValues {
+  const { live } = app.programmer.getState();
+  return app.fades.programmer.reduce((before, fade) => fade.atEnd(before), live).values;
 }
 
 export const undoProgrammer = (app: App): void => swapValues(app, 'undo', 'undoStack', 'redoStack');
@@ -58,7 +65,6 @@ type Stack = 'undoStack' | 'redoStack';
 /** Takes the newest values of one stack, and puts the present ones on the other. */
 function swapValues(app: App, word: 'undo' | 'redo', from: Stack, to: Stack): void {
   if (!isHistoryOn(app)) return;
-  cancelProgrammerFade(app);
   const { live } = app.programmer.getState();
   const values = live[from].at(-1);
   if (!values) {
@@ -66,7 +72,9 @@ function swapValues(app: App, word: 'undo' | 'redo', from: Stack, to: Stack): vo
     return;
   }
   recordUndoHistory(app, `Programmer ${word}`);
-  setProgrammer(app, { ...live, values, [from]: live[from].slice(0, -1), [to]: [...live[to], live.values] });
+  const kept = valuesToKeep(app);
+  cancelProgrammerFade(app);
+  setProgrammer(app, { ...live, values, [from]: live[from].slice(0, -1), [to]: [...live[to], kept] });
 }
 
 /** Stops what palettes fade in where it is: all of it, or the values that are taken. The others go on. */

@@ -43,8 +43,8 @@ export interface ProgrammerFade extends PaletteFade {
   moving(): readonly FadeEntry[];
   /** Leaves these values where they are. False when there are no others on their way. */
   leave(isTaken: (entry: FadeEntry) => boolean): boolean;
-  /** A programmer from the time of the fade, as it would be by now. */
-  catchUp(programmer: Programmer): Programmer;
+  /** A programmer from a moment of the fade, as it would be by now. */
+  catchUp(programmer: Programmer, since: Moment): Programmer;
   /** The same programmer once the fade is over. */
   atEnd(programmer: Programmer): Programmer;
 }

@@ -36,7 +36,6 @@ export function clearProgrammer(app: App, scope: 'all' | 'selected' = 'all'): vo
   cancelPixelMapFade(app);
   const selected = new Set(selectedFixturesInOrder(app.show.getState().show).map((fixture) => fixture.id));
   const goes = (targetId: string) => scope === 'all' || selected.has(baseFixtureId(targetId));
-  cancelProgrammerFade(app, ({ targetId }) => goes(targetId));
   updateProgrammer(
     app,
     ({ values }) => {
@@ -44,6 +43,7 @@ export function clearProgrammer(app: App, scope: 'all' | 'selected' = 'all'): vo
     },
     CLEAR,
   );
+  cancelProgrammerFade(app, ({ targetId }) => goes(targetId));
   updateShow(
     app,
     (show) => {

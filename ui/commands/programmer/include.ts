@@ -28,7 +28,7 @@ function includeIntoProgrammer(app: App, name: string, { values, effects = [], p
   if (hasValues) {
     const { live } = app.programmer.getState();
     const included = includeValues(app.show.getState().show, live.values, values, now);
-    setProgrammer(app, { ...rememberValues(live, 50), values: included });
+    setProgrammer(app, { ...rememberValues(app, 50), values: included });
   }
   if (effects.length > 0 || pixelMapper) {
     const startedAt = now / 1000;

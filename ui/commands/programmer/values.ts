@@ -46,7 +46,6 @@ export function clearProgrammerAttribute(app: App, attribute: string, fixtures: 
       (targetId) => ids.has(baseFixtureId(targetId)) && Object.hasOwn(values[targetId] ?? {}, attribute),
     );
   if (holding(app.programmer.getState().live.values).length === 0) return;
-  cancelProgrammerFade(app, ({ targetId, key }) => key === attribute && ids.has(baseFixtureId(targetId)));
   const { values } = app.programmer.getState().live;
   const edit = new ValueEdit(values);
   for (const targetId of holding(values)) edit.remove(targetId, attribute);
@@ -55,5 +54,6 @@ export function clearProgrammerAttribute(app: App, attribute: string, fixtures: 
   };
   const name = nameOf(app, attribute);
   updateProgrammer(app, recipe, `Clear ${name}`);
+  cancelProgrammerFade(app, ({ targetId, key }) => key === attribute && ids.has(baseFixtureId(targetId)));
   app.status.say(`Cleared ${name} from ${fixtures.length} selected fixture(s)`);
 }

@@ -17,6 +17,11 @@ interface Picture {
   now: number;
 }
 
+interface LastPicture extends Picture {
+  /** The number of its moment: states from later ones know of it. */
+  moment: number;
+}
+
 /** Puts one value of a fade into the programmer. `fraction` is how far it has come, 1 at its end. */
 type WriteValue = (edit: ValueEdit, entry: FadeEntry, value: number, fraction: number, now: number) => void;
 
@@ -33,9 +38,11 @@ export function fadeProgrammer(app: App, from: Programmer, fade: Fade, createWri
   }));
   const begunAt = presentMoment(app);
   const hasEnded = ({ delay }: FadeEntry, seconds: number) => seconds >= delay + duration;
-  /** The last picture of each entry that has ended, and the latest of the others. */
-  const ended: Picture[] = [];
+  /** Of the entries that have ended, and the latest picture of the others. */
+  const ended: LastPicture[] = [];
   let latest: Picture = { entries, seconds: 0, now: app.clock.now() };
+  const end = (picture: Picture) =>
+    picture.entries.length > 0 && ended.push({ ...picture, moment: presentMoment(app).number });
 
   let running: ProgrammerFade | undefined;
   const write = createWriter();
@@ -45,7 +52,7 @@ export function fadeProgrammer(app: App, from: Programmer, fade: Fade, createWri
     const edit = new ValueEdit(before.values);
     draw(edit, picture, duration, write);
     const ending = picture.entries.filter((entry) => hasEnded(entry, seconds));
-    if (ending.length > 0) ended.push({ ...picture, entries: ending });
+    end({ ...picture, entries: ending });
     latest = { ...picture, entries: picture.entries.filter((entry) => !hasEnded(entry, seconds)) };
     // Without a fade nothing has led anywhere: the lamps stay as they are.
     const released = duration > 0 ? noteReleased(before, edit.values, ending, picture.now) : before.released;
@@ -63,6 +70,8 @@ export function fadeProgrammer(app: App, from: Programmer, fade: Fade, createWri
     begunAt,
     moving: () => latest.entries,
     leave(isTaken) {
+      // Whoever takes back what has stopped them finds them at their end.
+      end({ ...latest, entries: latest.entries.filter(isTaken), seconds: Number.MAX_SAFE_INTEGER });
       latest = { ...latest, entries: latest.entries.filter((entry) => !isTaken(entry)) };
       if (latest.entries.length === 0) stop();
       return latest.entries.length > 0;
@@ -71,10 +80,11 @@ export function fadeProgrammer(app: App, from: Programmer, fade: Fade, createWri
       stop();
       step(Number.MAX_SAFE_INTEGER);
     },
-    catchUp(programmer) {
+    catchUp(programmer, since) {
       const edit = new ValueEdit(programmer.values);
       const writeAgain = createWriter();
-      for (const picture of [...ended, latest]) draw(edit, picture, duration, writeAgain);
+      const missed = ended.filter(({ moment }) => moment >= since.number);
+      for (const picture of [...missed, latest]) draw(edit, picture, duration, writeAgain);
       return { ...programmer, values: edit.values };
     },
     atEnd(programmer) {

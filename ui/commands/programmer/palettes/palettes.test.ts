@@ -154,6 +154,39 @@ describe('a press on a palette', () => {
     expect(app.programmer.getState()).toMatchObject({ fadeActive: false, arriving: [] });
   });
 
+  it.each([
+    ['another one', (app: TestApp) => press(app, 'Narrow'), undoShow],
+    ['another one', (app: TestApp) => press(app, 'Narrow'), undoProgrammer],
+    ['Clear', clearProgrammer, undoShow],
+  ])('arrives when %s has stopped it and is taken back', (_, act, takeBack) => {
+    const app = desk((show) => {
+      show.palettes.push(testPalette('Narrow', { zoom: 10 }, { type: 'beam' }));
+    });
+    app.timing.setState({ fadeTime: 2, fixtureOffset: 1 });
+    select(app, '1', '2');
+    press(app, 'Wide');
+    app.clock.advance(510);
+    act(app);
+    app.clock.advance(510);
+    takeBack(app);
+    app.clock.advance(3000);
+    expect(programmed(app)).toEqual({ '1 zoom': 80, '2 zoom': 80 });
+  });
+
+  it('stays cleared where it had arrived while a later step is undone', () => {
+    const app = desk();
+    app.timing.setState({ fadeTime: 2, fixtureOffset: 1 });
+    select(app, '1', '2');
+    press(app, 'Wide');
+    app.clock.advance(1010);
+    select(app, '1');
+    clearProgrammer(app, 'selected');
+    app.clock.advance(510);
+    editShow(app, (show) => Object.assign(show, { name: 'Later' }));
+    undoShow(app);
+    expect(programmed(app)).toEqual({ '2 zoom': 40 });
+  });
+
   it('is not recorded any more once it is undone, though another one still fades in', () => {
     const app = desk((show) => {
       show.palettes.push(testPalette('Dark', { red: 0 }));

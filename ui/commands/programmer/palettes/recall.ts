@@ -72,6 +72,7 @@ function recallValues(app: App, show: Show, palette: Palette, plan: Fade): void 
   for (const { targetId, key } of plan.entries) {
     incoming.set(targetId, Object.assign(incoming.get(targetId) ?? Object.create(null), { [key]: true }));
   }
+  const from = rememberValues(app, 50);
   // What another palette still brings goes on beside this one, except on the same channels.
   cancelProgrammerFade(app, ({ targetId, key }) => {
     const own = incoming.get(targetId) ?? {};
@@ -80,7 +81,7 @@ function recallValues(app: App, show: Show, palette: Palette, plan: Fade): void 
     return Object.hasOwn(own, key) || !left[key];
   });
   const startedAt = app.clock.now();
-  fadeProgrammer(app, rememberValues(app.programmer.getState().live, 50), plan, () => {
+  fadeProgrammer(app, from, plan, () => {
     const begun = new Set<FadeEntry>();
     return (edit, entry, value, _fraction, now) => {
       const { targetId, key } = entry;

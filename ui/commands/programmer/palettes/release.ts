@@ -34,13 +34,13 @@ export function releasePalette(app: App, palette: Palette): void {
   const { id, name } = palette;
   const timing = paletteTiming(app, palette, 'out');
   recordUndoHistory(app, `Release ${name}`);
+  const live = rememberValues(app, 50);
   cancelProgrammerFade(app, ({ paletteId }) => paletteId === id);
   const { show } = app.show.getState();
-  const { live } = app.programmer.getState();
   const { held, leaving } = splitValues(show, palette, live);
   if (held.length + leaving.length > 0) {
     const kept = holdValues(app, show, live, held);
-    const from = { ...rememberValues(live, 50), values: kept };
+    const from = { ...live, values: kept };
     const plan = planRelease(app, show, palette, { ...live, values: kept }, leaving, timing);
     if (leaving.length === 0) setProgrammer(app, from);
     else {
