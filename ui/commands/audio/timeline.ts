@@ -101,6 +101,7 @@ export function seekCueListTimecode(
       detachCueListFromShowCue(show, cueList, now);
       Object.assign(cueList, { mode: 'timecode', timecodeSource: 'internal', timecodeClockId: undefined });
       cueList.timecodeRunning = isRunning;
+      if (reset) cueList.active = false;
       seekCueListToTime(cueList, time, now);
       if (!reset) return;
       Object.assign(cueList, { active: false, paused: false, timecodePausedAt: 0 });
