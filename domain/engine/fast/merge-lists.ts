@@ -147,7 +147,7 @@ export class MergeLists {
     this.kind[entry] = (isReplacing ? replaces : 0) | (layer.fadesToFader ? fadesToFader : 0);
     this.label[entry] = labelOf(layer, place);
     this.fadeFrom[entry] = layer.fadeFrom ? (layer.fadeFrom[slot] as number) : Number.NaN;
-    if (isLeaving(layer) && !(flag & intensity)) {
+    if (layer.travels || (isLeaving(layer) && !(flag & intensity))) {
       this.value[entry] = from;
       this.blend[entry] = 1 - done;
       this.fadeFrom[entry] = to;
