@@ -41,8 +41,9 @@ let isLevelDue = false;
 let isPageAsked = false;
 
 setInterval(() => {
-  const moment = host.movedUntil();
-  if (sender && moment !== keptMoment) keepMoment(moment);
+  // Other windows only look.
+  const moment = sender && host.movedUntil();
+  if (moment !== keptMoment) keepMoment(moment);
   keptMoment = moment;
 }, momentPeriod);
 
