@@ -173,7 +173,7 @@ test('a first show: lamps are hung, given two looks, and played from a fader', a
   await next.choose('Open Show');
   await expect.poll(() => next.shellText()).toContain('Winter play.kestrane.json');
   await next.press('W', 'Enter');
-  await said(next, 'Opened');
+  await said(next, 'Opened Winter play from');
   await shines(green);
   await next.click(control('playback-handle:2:timed-flash'));
   await play(next);

@@ -1,7 +1,7 @@
 import { movesSelectedControl } from '../../domain/control/targets';
 import { readShowSetting } from '../../domain/show/settings';
+import { shownName } from '../../domain/show-file/file-name';
 import { useApp } from '../app/context';
-import { shownName } from '../app/files/show-path';
 import { useSlice } from '../app/store';
 import { midiLearn } from '../commands/control/learn';
 import { OnScreenKeyboard } from '../fields';

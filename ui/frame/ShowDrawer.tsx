@@ -1,6 +1,7 @@
 import { ArchiveRestore, FilePlus2, FolderOpen, Package, Save } from 'lucide-react';
 import { useRef } from 'react';
 import { allStoredCues } from '../../domain/patch/transfer-values';
+import { showFileName } from '../../domain/show-file/file-name';
 import type { App } from '../app/app';
 import { useApp } from '../app/context';
 import { packageCurrentShow } from '../app/files/package-show';
@@ -77,9 +78,5 @@ const localTime = (time: string) => new Date(time).toLocaleString();
 function fileLine(app: App, name: string, path: string): string {
   if (!app.page.isTablet) return path || 'Unsaved show file';
   if (!path) return 'Not yet saved to Files';
-  const file = path
-    .split('/')
-    .at(-1)
-    ?.replace(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}-/i, '');
-  return `On My iPad › Kestrane › Shows › ${file || `${name}.kestrane.json`}`;
+  return `On My iPad › Kestrane › Shows › ${showFileName(path) || `${name}.kestrane.json`}`;
 }

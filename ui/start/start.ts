@@ -1,3 +1,4 @@
+import { shownName } from '../../domain/show-file/file-name';
 import { followActiveView } from '../app/active-view';
 import type { App } from '../app/app';
 import { autosave } from '../app/files/autosave';
@@ -8,7 +9,7 @@ import {
   takeSharedTypes,
 } from '../app/files/fixture-library';
 import { checkRecovery } from '../app/files/recovery';
-import { keepShowPath, shownName } from '../app/files/show-path';
+import { keepShowPath } from '../app/files/show-path';
 import { storedForm } from '../app/files/stored-form';
 import { keepSettings } from '../app/keep-settings';
 import { startOutput } from '../app/output/start-output';

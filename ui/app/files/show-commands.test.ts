@@ -61,6 +61,14 @@ describe('saving', () => {
     expect(await saveCurrentShow(app)).toBe(true);
   });
 
+  it('names a show that nobody has named by its file, also on sheets', async () => {
+    const { app, dirty } = start({ saveShow: async () => ({ ok: true, path: '/home/Musical.kestrane.json' }) });
+    expect(app.show.getState().show.rigDrawings.sheets[0]?.svg).not.toBe('');
+    await saveCurrentShow(app);
+    const { name, rigDrawings } = app.show.getState().show;
+    expect([name, rigDrawings.sheets[0]?.svg, dirty.at(-1)]).toEqual(['Musical', '', false]);
+  });
+
   it('closes the drawer only when nobody types in it any more', async () => {
     const { app } = start({ saveShow: async () => ({ ok: true, path: '/tour' }) });
     let leave = () => {};

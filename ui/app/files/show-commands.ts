@@ -1,5 +1,7 @@
 import { messageOf } from '../../../domain/core/text';
 import type { Show } from '../../../domain/records/show';
+import { clearRigSheetRenders } from '../../../domain/rig-drawings/drawings';
+import { shownName } from '../../../domain/show-file/file-name';
 import { createNewShow } from '../../../domain/show-file/new-show';
 import type { App } from '../app';
 import { recordUndoHistory } from '../history';
@@ -63,8 +65,10 @@ async function finishSave(
   const present = app.show.getState();
   if (present.show === saved) {
     dropCues(app, unused);
+    takeFileName(app);
     markShowClean(app);
   } else if (present.show.id === saved.id && present.origin === origin) {
+    takeFileName(app);
     markShowDirty(app);
   }
   closeDrawer(app);
@@ -78,6 +82,15 @@ function dropCues(app: App, ids: readonly string[]): void {
   recordUndoHistory(app, 'Remove unused cues after save');
   const cues = show.cues.filter((cue) => !unused.has(cue.id));
   app.show.setState({ show: { ...show, cues }, lastChange: 'cleanup' });
+}
+
+/** The host has written a show that nobody had named under its file's name. Sheets that say another one are drawn anew. */
+function takeFileName(app: App): void {
+  const { show, path } = app.show.getState();
+  const name = shownName(show.name, path);
+  if (name === show.name) return;
+  const rigDrawings = clearRigSheetRenders(show.rigDrawings);
+  app.show.setState({ show: { ...show, name, rigDrawings }, lastChange: 'cleanup' });
 }
 
 export async function openShowFromHost(app: App): Promise<void> {

@@ -1,5 +1,3 @@
-import { baseName } from '../../../domain/core/paths';
-import { defaultShowName } from '../../../domain/show-file/defaults';
 import type { App } from '../app';
 import { readText, writeText } from '../storage/page-storage';
 
@@ -25,7 +23,3 @@ export function keepShowPath(app: App): () => void {
     for (const stop of stops) stop();
   };
 }
-
-/** A show that nobody has named goes by its file. */
-export const shownName = (name: string, path: string): string =>
-  (name === defaultShowName && baseName(path).replace(/(\.kestrane)?\.json$/i, '')) || name;
