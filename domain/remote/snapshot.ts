@@ -135,6 +135,8 @@ export interface RemoteCueList extends Named {
   currentCue: string;
   /** Empty when there is none. */
   nextCue: string;
+  /** The number of the playback that keeps it dark. */
+  loweredHandle?: number;
   audioTimeline?: RemoteAudioTimeline;
   steps: { id: string; number: number; name: string }[];
 }

@@ -4,7 +4,8 @@ import { type Child, h } from '../dom/pieces';
 import { field, icon, key, selector, slider, slotLabel } from './parts';
 
 export function cueListCard(cueList: RemoteCueList, clocks: MavrinStateSnapshot['timecodeClocks']): Child {
-  const { id: cueListId, name, currentCue, nextCue, mode, timecodeClockId = '', audioTimeline, steps } = cueList;
+  const { id: cueListId, name, currentCue, nextCue, loweredHandle, mode, timecodeClockId = '' } = cueList;
+  const { audioTimeline, steps } = cueList;
   const sources = [
     { value: 'internal', label: 'Internal' },
     ...clocks.map(({ id, name, source }) => ({ value: id, label: `${name} · ${source.toUpperCase()}` })),
@@ -12,7 +13,11 @@ export function cueListCard(cueList: RemoteCueList, clocks: MavrinStateSnapshot[
   return h(
     'section.card.list',
     { key: cueListId, 'aria-label': name },
-    h('h3', name),
+    h(
+      'div.head',
+      h('h3', name),
+      loweredHandle !== undefined && h('p.dark', { role: 'status' }, `Playback ${loweredHandle} is at 0%.`),
+    ),
     h(
       'dl',
       h('div', { class: { 'runs-now': currentCue } }, h('dt', 'Current:'), h('dd', currentCue || 'None')),

@@ -110,6 +110,7 @@ test('songs that can not be played are off, and what would lose something is ask
     id: 'list',
     name: 'List',
     mode: 'manual',
+    loweredHandle: 1,
     steps: [{ id: 's', number: 4.5, name: 'Breath' }],
   } as RemoteCueList;
   const page = cuesPage(view({ showCues: [showCue], cueLists: [cueList] }));
@@ -122,6 +123,7 @@ test('songs that can not be played are off, and what would lose something is ask
   expect(disabled('Recalculate starts')).toEqual([true]);
   expect(disabled('Add Song')).toEqual([false]);
   expect(textsOf(page, 'button')).toContain('Listen for TC');
+  expect(textsOf(page, 'p')).toContain('Playback 1 is at 0%.');
   expect(controlOf(page, 'Jump to cue 4.5').control).toEqual({
     press: { type: 'cue.jump', cueListId: 'list', stepId: 's' },
     ask: 'Jump to cue 4.5?',

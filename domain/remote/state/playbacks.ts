@@ -2,6 +2,7 @@ import { memoised } from '../../core/identity';
 import { ownValue } from '../../core/maps';
 import { cueListTimecodePosition } from '../../cues/clock';
 import { adjacentCueListSteps, cueListStepLabel, nextCueListStepIndex } from '../../cues/transport';
+import { loweredHandle } from '../../playback/list-handles';
 import { isGroupFullySelected } from '../../programmer/selection';
 import type { CueList, CueListStep } from '../../records/cues';
 import { byId } from '../../show/show-index';
@@ -57,7 +58,7 @@ function cueListWindow(cueList: CueList): RemotePlayback['cueListWindow'] {
   };
 }
 
-export function remoteCueLists({ show, desk }: StateInputs): RemoteCueList[] {
+export function remoteCueLists({ show, levels, desk }: StateInputs): RemoteCueList[] {
   return show.cueLists.map((cueList) => {
     const { id, number, name, mode, active, paused, timecodeSource, timecodeClockId, steps } = cueList;
     return {
@@ -71,6 +72,7 @@ export function remoteCueLists({ show, desk }: StateInputs): RemoteCueList[] {
       timecodeClockId,
       currentCue: currentCue(cueList),
       nextCue: cueListStepLabel(steps[nextCueListStepIndex(cueList) ?? -1]),
+      loweredHandle: loweredHandle(show.playbacks, levels, cueList),
       audioTimeline: remoteAudioTimeline(cueList, desk.now),
       steps: remoteSteps(steps),
     };

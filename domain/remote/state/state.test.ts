@@ -174,6 +174,9 @@ describe('what phones see', () => {
     });
     expect(state.playbacks[2]).not.toHaveProperty('cueListWindow');
     expect(cue?.steps).toHaveLength(3);
+    expect(cue?.loweredHandle).toBeUndefined();
+    const [dark] = snapshot({ show, levels: { a: { fader: 0, flash: 0 } } }).cueLists;
+    expect(dark?.loweredHandle).toBe(2);
   });
 
   it.each([

@@ -13,6 +13,7 @@ import {
 } from '../../../domain/cues/transport';
 import { darkenCueListHandles } from '../../../domain/playback/handles';
 import { heldCueList } from '../../../domain/playback/levels';
+import { loweredHandle } from '../../../domain/playback/list-handles';
 import type { CueList, CueListStep } from '../../../domain/records/cues';
 import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
@@ -20,7 +21,6 @@ import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
 import { stopCueListAudio } from './audio';
-import { loweredHandle } from './list-handles';
 
 // The transport of cue lists. Whoever takes a list in hand takes it off the show cue that plays it. GO is a thing of the
 // moment; everything else can be undone.

@@ -1,6 +1,7 @@
 import { Pause, Play, SkipBack, Square } from 'lucide-react';
 import { currentStepIndex } from '../../../domain/cues/cue-timing';
 import { cueListStepLabel, nextCueListStepIndex } from '../../../domain/cues/transport';
+import { loweredHandle, unseenList } from '../../../domain/playback/list-handles';
 import type { CueList } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
@@ -12,7 +13,6 @@ import {
   releaseCueList,
   resumeCueList,
 } from '../../commands/playback/cue-lists';
-import { loweredHandle } from '../../commands/playback/list-handles';
 import { FitText, Key } from '../../shared';
 import { CueListTimecodeField } from './CueListTimecodeField';
 import { isTimelineOpen } from './song/AudioTimelineToggle';
@@ -56,22 +56,26 @@ function CueStatus({ cueList }: { cueList: CueList }) {
   const { steps, active } = cueList;
   const current = active ? steps[currentStepIndex(cueList)] : undefined;
   const next = steps[nextCueListStepIndex(cueList) ?? -1];
-  const lowered = useLoweredHandle(cueList);
+  const notice = useNotice(cueList);
   return (
     <div className="cue-status">
       <div className={current && 'current'}>
         <FitText>{current ? `Current: ${cueListStepLabel(current)}` : 'No current cue'}</FitText>
       </div>
       <span className="next">
-        {lowered !== undefined && <b>Playback {lowered} is at 0%. </b>}
+        {notice && <b>{notice} </b>}
         {next ? `Next: ${cueListStepLabel(next)}` : 'No next cue'}
       </span>
     </div>
   );
 }
 
-function useLoweredHandle(cueList: CueList): number | undefined {
+/** Why the stage shows something else than the cue. */
+function useNotice(cueList: CueList): string | undefined {
   const app = useApp();
   const playbacks = useSlice(app.show, ({ show }) => show.playbacks);
-  return useSlice(app.playback, ({ levels }) => loweredHandle(playbacks, levels, cueList));
+  const lowered = useSlice(app.playback, ({ levels }) => loweredHandle(playbacks, levels, cueList));
+  const unseen = useSlice(app.show, ({ show }) => unseenList(show, cueList)?.name);
+  if (lowered !== undefined) return `Playback ${lowered} is at 0%.`;
+  return unseen && `${unseen} is on.`;
 }

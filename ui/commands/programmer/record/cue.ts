@@ -6,6 +6,7 @@ import { snapshotRunningEffects } from '../../../../domain/effects/snapshots';
 import { stopAbandonedCueLists } from '../../../../domain/playback/abandoned-lists';
 import { upsertExecutor } from '../../../../domain/playback/executors';
 import { emptyHandle } from '../../../../domain/playback/handles';
+import { givesLightAlone } from '../../../../domain/playback/list-handles';
 import type { Cue, CueList, RecordMode } from '../../../../domain/records/cues';
 import type { Playback } from '../../../../domain/records/playback';
 import type { Show } from '../../../../domain/records/show';
@@ -18,7 +19,6 @@ import { endRecordMode } from '../../modes/global-modes';
 import { askRecordOver, cancelRecording } from '../../modes/record-conflict';
 import { pauseAudioOfStoppedLists } from '../../playback/audio';
 import { takeStoredLevels } from '../../playback/levels';
-import { givesLightAlone } from '../../playback/list-handles';
 import { pixelMapperSnapshot, showsPixelMap, valuesToRecord } from './contents';
 import { noteCueOnHandle, noteDarkLamps, noteStep } from './notes';
 

@@ -1,7 +1,7 @@
-import { playbackCueList, playbackLevel } from '../../../domain/engine/playbacks';
-import type { CueList } from '../../../domain/records/cues';
-import type { Playback, RuntimeLevels } from '../../../domain/records/playback';
-import type { Show } from '../../../domain/records/show';
+import { playbackCueList, playbackLevel } from '../engine/playbacks';
+import type { CueList } from '../records/cues';
+import type { Playback, RuntimeLevels } from '../records/playback';
+import type { Show } from '../records/show';
 
 /** The handles through which a cue list gives its light. One that a song plays needs none. */
 function handlesOfList(playbacks: readonly Playback[], { id, showCueDirectOutput }: CueList): Playback[] {
@@ -18,6 +18,10 @@ export function loweredHandle(
   const handles = handlesOfList(playbacks, cueList);
   return handles.every((playback) => playbackLevel(playback, levels) === 0) ? handles[0]?.handleNumber : undefined;
 }
+
+/** Another list that is on without any fader: its light would seem to come from nowhere. */
+export const unseenList = ({ cueLists, playbacks }: Pick<Show, 'cueLists' | 'playbacks'>, shown: CueList) =>
+  cueLists.find((list) => list.active && list !== shown && handlesOfList(playbacks, list).length === 0);
 
 /** Whether the stage would lose the light of a running list with this handle. */
 export function givesLightAlone(show: Show, levels: RuntimeLevels, playback: Playback): boolean {
