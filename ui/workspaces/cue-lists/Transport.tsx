@@ -76,6 +76,6 @@ function useNotice(cueList: CueList): string | undefined {
   const playbacks = useSlice(app.show, ({ show }) => show.playbacks);
   const lowered = useSlice(app.playback, ({ levels }) => loweredHandle(playbacks, levels, cueList));
   const unseen = useSlice(app.show, ({ show }) => unseenList(show, cueList)?.name);
-  if (lowered !== undefined) return `Playback ${lowered} is at 0%.`;
-  return unseen && `${unseen} is on.`;
+  if (unseen) return `${unseen} is on.`;
+  return lowered === undefined ? undefined : `Playback ${lowered} is at 0%.`;
 }
