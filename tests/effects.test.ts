@@ -118,7 +118,6 @@ test('a circle runs on ten heads, is slowed down, bent, recorded, and played fro
   await page.press('Control+Shift+z');
   await page.until(`${highest} > 0.5`);
 
-  await page.click('[aria-label="Close Effects"]');
   await page.click(control('global:record'));
   await page.click('[aria-label="2 Empty playback slot"]');
   await said(page, 'to playback');

@@ -26,6 +26,8 @@ function enterMode(app: App, mode: GlobalMode, status: string): void {
   }
   restoreMoveBatch(app);
   app.modes.setState({ ...noMode(), globalMode: mode });
+  // Effects take no recording, and they cover the playbacks that do.
+  if (mode === 'record' && app.layout.getState().drawer === 'effects') app.layout.setState({ drawer: null });
   app.status.say(status);
 }
 

@@ -23,8 +23,10 @@ const numbers = (app: TestApp) => showOf(app).fixtures.map(({ fixtureNumber }) =
 describe('a mode', () => {
   it('ends with a second press on its key, and does not begin while the interface is locked', () => {
     const app = createDesk();
+    app.layout.setState({ drawer: 'effects' });
     toggleGlobalMode(app, 'record');
     expect([mode(app), saidBy(app)]).toEqual(['record', 'Record mode: select a target']);
+    expect(app.layout.getState().drawer).toBeNull();
     pressFixture(app, '1');
     expect(saidBy(app)).toBe('Record mode: select a palette, group, or playback target');
     toggleGlobalMode(app, 'record');
