@@ -1,3 +1,4 @@
+import { roundToHundredth } from '../core/numbers';
 import { shortModelName } from '../patch/fixture-types';
 import type { PatchLocation } from '../records/patch';
 import type { RigSheet, RigShow } from '../records/rig-drawings';
@@ -12,7 +13,7 @@ import { type DrawnLabel, drawFixtureLabel, fixtureLabelLines } from './labels';
 import { drawLampNumbers } from './lamp-numbers';
 import { placeFixtures } from './placed-fixtures';
 import { buildPositionElevationSheet } from './position-elevation';
-import { isCalledByOtherType, placeOnStage, turnedFromMost } from './rigging-notes';
+import { isCalledByOtherType, measuredFrom, placeOnStage, turnedFromMost, wayFromMiddle } from './rigging-notes';
 import { resolveOrientation } from './sheet-frame';
 import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
 import { drawStageSides, planViewpoint, withinStageSides } from './stage-sides';
@@ -64,16 +65,18 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   const heights = new Map(isBoom ? placed.map(({ fixture, world }) => [fixture.id, world.elevation]) : []);
 
   const hanging = new Map<string, HangingPlace>();
-  for (const { fixture, world } of aligned) {
+  const origins = measuredFrom(show, position);
+  for (const [index, { fixture, world }] of aligned.entries()) {
     // The scale of the sheet begins where a straight truss does.
     const isMeasured = position.layoutType === 'straight-truss';
-    const measured = isMeasured ? [`at ${(world.x - axis.start.x).toFixed(2)} m`] : [];
+    const along = length / 2 + wayFromMiddle(origins[0], world.x - centreX, placed[index]);
+    const measured = isMeasured ? [`at ${roundToHundredth(along).toFixed(2)} m`] : [];
     hanging.set(fixture.id, { chord: chords.get(fixture.id), measured });
   }
   for (const { fixture, world } of isTruss ? [] : placed) {
     const foot = isBoom ? { x: centreX, z: centreZ } : world;
     const height = isBoom ? [heightText(world.elevation)] : [];
-    hanging.set(fixture.id, { measured: [...height, ...placeOnStage(show, foot)] });
+    hanging.set(fixture.id, { measured: [...height, ...placeOnStage(origins, foot)] });
   }
 
   // And one on top of a truss looks like one under it.

@@ -45,6 +45,7 @@ describe('stale sheets', () => {
     ['the name of the show', () => ({ name: 'New' }), [false, false, false]],
     ['notes', (show) => ({ rigDrawings: drawings(show, { notes: 'x' }) }), [true, true, true]],
     ['a moved lamp', () => ({ visualiserLayout: { 'rear-lamp': { x: 9, y: 2, rotation: 0 } } }), [false, true, true]],
+    ['a stage, from which no truss is measured', (show) => ({ sceneObjects: withStage(show) }), [false, false, true]],
     ['a hidden truss', (show) => ({ sceneObjects: show.sceneObjects.with(0, hidden(show)) }), [true, false, true]],
   ])('follow %s', (_, change, stale) => {
     const show = drawnShow();
@@ -57,6 +58,7 @@ describe('stale sheets', () => {
     expect(undone.rigDrawings.sheets.some((entry) => entry.stale)).toBe(false);
   });
 
+  const withStage = (show: Show) => [...show.sceneObjects, ...normaliseSceneObjects([{ id: 'stage', kind: 'stage' }])];
   const hidden = (show: Show) => ({ ...(show.sceneObjects[0] as Show['sceneObjects'][number]), visible: false });
 
   it('are all those without a drawing', () => {

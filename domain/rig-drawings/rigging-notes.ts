@@ -1,23 +1,58 @@
 import { groupBy } from '../core/maps';
 import { shortModelName } from '../patch/fixture-types';
-import type { Fixture } from '../records/patch';
+import type { Fixture, PatchLocation } from '../records/patch';
+import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
+import { sceneObjectLocalPoint, sceneObjectPlacement } from '../stage/location-objects';
+import { isTrussLayoutType } from '../stage/trusses';
 import type { PlacedFixture } from './hanging-positions';
 
 // What a rigger has to know of a lamp and can't see in its drawing.
 
-export const stagesOf = ({ sceneObjects }: Pick<Show, 'sceneObjects'>) =>
-  sceneObjects.filter(({ kind }) => kind === 'stage');
+/** What the lamps of a position are measured from: their own truss, or the stage. */
+export function measuredFrom(
+  { sceneObjects }: Pick<Show, 'sceneObjects'>,
+  { layoutType, sceneObjectId }: PatchLocation,
+): SceneObject[] {
+  const isTruss = isTrussLayoutType(layoutType);
+  return sceneObjects.filter(({ id, kind }) => (isTruss ? id === sceneObjectId : kind === 'stage'));
+}
 
-/** How far it is to the nearest edges of the stage that something stands on. */
-export function placeOnStage(show: Pick<Show, 'sceneObjects'>, { x, z }: { x: number; z: number }): string[] {
-  const stages = stagesOf(show).map(sceneObjectWorldBounds);
-  const stage = stages.find(({ minX, maxX, minZ, maxZ }) => x >= minX && x <= maxX && z >= minZ && z <= maxZ);
-  if (!stage) return [];
-  const [right, left] = [x - stage.minX, stage.maxX - x];
+/** Metres along a truss, which may slope, for so many metres across the sheet. */
+export function wayFromMiddle(truss: SceneObject | undefined, across: number, placed?: PlacedFixture): number {
+  if (!truss || !placed) return across;
+  const { x, elevation: y, z } = placed.world;
+  return Math.sign(across) * Math.abs(sceneObjectLocalPoint(truss, { x, y, z }).x);
+}
+
+/** Only these have edges that run across the stage or down it. */
+const hasStraightEdges = (stage: SceneObject) =>
+  stage.properties?.shape !== 'circular' &&
+  Math.abs(Math.sin((sceneObjectPlacement(stage).rotation / 90) * Math.PI)) < 0.02;
+
+/** Decks stand so close, in metres. */
+const gap = 0.05;
+
+/** How far it is to the nearest edges of the stage that something stands on. It may consist of many decks. */
+export function placeOnStage(stages: readonly SceneObject[], { x, z }: { x: number; z: number }): string[] {
+  const decks = stages.filter(hasStraightEdges).map(sceneObjectWorldBounds);
+  const across = decks.filter(({ minZ, maxZ }) => z >= minZ && z <= maxZ);
+  const down = decks.filter(({ minX, maxX }) => x >= minX && x <= maxX);
+  if (!across.some((deck) => down.includes(deck))) return [];
+  const right = wayToEdge(across, ({ minX, maxX }) => [-maxX, -minX], -x);
+  const left = wayToEdge(across, ({ minX, maxX }) => [minX, maxX], x);
+  const front = wayToEdge(down, ({ minZ, maxZ }) => [minZ, maxZ], z);
   const side = right <= left ? `${right.toFixed(2)} m from SR edge` : `${left.toFixed(2)} m from SL edge`;
-  return [side, `${(stage.maxZ - z).toFixed(2)} m from front edge`];
+  return [side, `${front.toFixed(2)} m from front edge`];
+}
+
+function wayToEdge<Deck>(decks: readonly Deck[], spanOf: (deck: Deck) => [number, number], from: number): number {
+  const edge = decks
+    .map(spanOf)
+    .sort(([a], [b]) => a - b)
+    .reduce((reached, [start, end]) => (start <= reached + gap ? Math.max(reached, end) : reached), from);
+  return edge - from;
 }
 
 /** Most symbols look the same after half a turn. Only lamps of one model have the same front. */

@@ -294,6 +294,29 @@ describe('the sheets of a position', () => {
     }
   });
 
+  it('measure alike along a truss that slopes, and on a stage of many decks', () => {
+    const show = testRig();
+    const measured = () =>
+      ['position-2', 'position-5'].map((id) => sheetOf(show, id).svg.match(/>(at [\d.]+ m|[\d.]+ m from \w+ edge)</g));
+    const before = measured();
+    const matrices = sceneObjectMatrices(show);
+    for (const truss of show.sceneObjects) {
+      if (truss.id === 'truss-2') setSceneObjectRotationAxis(truss, 'z', 30);
+    }
+    followSceneObjectMoves(show, matrices);
+    const [stage, ...others] = show.sceneObjects;
+    const decks = [-4, 0, 4].flatMap((x) =>
+      [-2, 2].map((z) => ({
+        ...(stage as (typeof others)[0]),
+        id: `deck ${x} ${z}`,
+        dimensions: { width: 4, height: 0.6, depth: 4 },
+        matrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, -0.6, z, 1],
+      })),
+    );
+    show.sceneObjects = [...decks, ...others];
+    expect(measured()).toEqual(before);
+  });
+
   it('draw its own truss once, from the front also when its layer is hidden', () => {
     const show = testRig();
     expect(sheetOf(show, 'position-2', 'vertical').svg).toContain('linked-position-truss');

@@ -8,7 +8,7 @@ import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { activePlacements } from '../stage/shown-layout';
-import { stagesOf } from './rigging-notes';
+import { measuredFrom } from './rigging-notes';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
@@ -81,8 +81,7 @@ export function rigSheetFingerprint(show: RigShow, positionId: string): string {
     }),
     wholeRig ? listMark(show.patchLocations) : position && recordMark(position),
     ...drawingSceneObjects(show, positionId).map(objectMark),
-    // Lamps on the floor are measured from its edges.
-    ...stagesOf(show).map(objectMark),
+    ...(position ? measuredFrom(show, position) : []).map(objectMark),
     listMark(show.powerSources),
     markOf(settings),
   ];
