@@ -135,11 +135,12 @@ test('neither other pages nor a second start take its place, a page that crashes
 });
 
 test('when the browser dies, its windows come back; when the host dies, the browser ends', async () => {
-  // It fails once more when it is started again.
+  // It fails three times when it is started again.
   const program = path.join(temporaryFolder(), 'browser');
   const script = `#!/bin/sh
     echo >> "$0.starts"
-    [ $(wc -l < "$0.starts") = 2 ] || exec "${findBrowser()}" "$@"`;
+    case $(wc -l < "$0.starts") in 2|3|4) exit 1;; esac
+    exec "${findBrowser()}" "$@"`;
   writeFileSync(program, script, { mode: 0o755 });
   const application = await startApplication({ environment: { KESTRANE_BROWSER: program } });
   // Nor does anybody read the log any more.

@@ -32,8 +32,6 @@ import { BrowserWindow } from './window';
 
 const LOOK_FOR_DISPLAYS_EVERY = 1000;
 const SHOW_LIMIT = 30_000;
-/** So often a browser that does not start is tried again. */
-const ATTEMPTS = 3;
 
 /** Starts the browser and answers once it can open windows. */
 export async function startShell(start: ShellStart): Promise<Shell> {
@@ -264,15 +262,16 @@ class BrowserShell implements Shell {
     for (const window of lost) this.inTurn(() => this.revive(window));
   }
 
-  /** A browser that has just ended may well end once more while it starts. */
+  /** However long the browser does not start: without its windows the application would end, and the light with it. */
   private async revive(window: BrowserWindow) {
-    for (let attempt = 1; !window.closed && !window.isAttached && !this.quitting; attempt++) {
+    const failures = new Deaths();
+    while (!window.closed && !window.isAttached && !this.quitting) {
       try {
         await this.givePage(window);
       } catch (error) {
-        if (attempt < ATTEMPTS) continue;
-        this.release(window);
-        throw error;
+        console.error(`Window "${window.id}" waits for the browser:`, error);
+        await pause(failures.restAfterOneMore(), undefined, { ref: false });
+        continue;
       }
       await this.show(window);
       return;
