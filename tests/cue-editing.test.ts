@@ -55,7 +55,8 @@ test('a running cue is corrected, and its light follows in every window', async 
   await first.until(`document.querySelector('.cue-fadeIn input').value === '0.0'`);
   // Half of the world writes its decimals with a comma.
   await first.clickAt(x, y);
-  await first.press('0', ',', '2', 'Enter');
+  await first.type('0,2');
+  await first.press('Enter');
   await first.until(`document.querySelector('.cue-fadeIn input').value === '0.2'`);
   await first.click('.cue-list .go');
   await isLit(100);

@@ -4,9 +4,10 @@ export function installDecimalComma(page: Document): () => void {
   const sign = parts.find(({ type }) => type === 'decimal')?.value;
   const write = (event: InputEvent) => {
     const { data, target } = event;
-    if (data !== ',' || sign === ',' || !(target instanceof HTMLInputElement) || target.type !== 'number') return;
+    if (!data?.includes(',') || sign === ',' || !(target instanceof HTMLInputElement) || target.type !== 'number')
+      return;
     event.preventDefault();
-    page.execCommand('insertText', false, '.');
+    page.execCommand('insertText', false, data.replace(',', '.'));
   };
   page.addEventListener('beforeinput', write, true);
   return () => page.removeEventListener('beforeinput', write, true);
