@@ -31,6 +31,7 @@ describe('a typed command', () => {
   test.each([
     ['1 thru 3 - 2 at 50', '1 3'],
     ['1 + 3 @50%', '1 3'],
+    ['1 + 2 + 3 - 2 at 50', '1 3'],
     ['fixture 2 at 50', '2'],
     ['at 50', '4'],
     ['group 7 at 50', '1 2'],
