@@ -86,6 +86,27 @@ describe('attributes of another type', () => {
     const turn = createValueConversion(wheel(10), wheel(20));
     const turned = [10, 15, 18].map((raw) => turn({ wheel: { value: (raw / 255) * 100 } }).wheel?.value ?? 0);
     expect(turned.map((value) => Math.round((value / 100) * 255))).toEqual([30, 30, 36]);
+    // A wheel that turns slower and slower stops at both ends of its channel, and only three values have a name.
+    const turning = (fastest: number) => {
+      const names = [
+        ['Stop', 0],
+        ['Fastest', fastest],
+        ['Stop', 255],
+      ] as const;
+      const presets = names.map(([label, raw]) => ({ label, value: (raw / 255) * 100, dmxFrom: raw, dmxTo: raw }));
+      const own = { presets, gdtf: { channelSets: presets } };
+      return testPersonality('x', '', { attributes: [testAttribute('spin:gobo', 1, own)] });
+    };
+    const spun = [55, 155].map((fastest) =>
+      [155, 255].map((raw) => {
+        const { spin } = createValueConversion(turning(55), turning(fastest))({ spin: { value: (raw / 255) * 100 } });
+        return Math.round(((spin?.value ?? 0) / 100) * 255);
+      }),
+    );
+    expect(spun).toEqual([
+      [155, 255],
+      [205, 255],
+    ]);
     const converted = createValueConversion(rgb, cmy)({ red: { value: 80, paletteId: 'p' } });
     expect(converted).toEqual({ red: { value: 80, paletteId: 'p' }, cyan: { value: 20, paletteId: 'p' } });
   });
