@@ -6,7 +6,8 @@ import type { Show } from '../../../../domain/records/show';
 import { noDeleteMarks } from '../../../app/stores/modes';
 import type { TestApp } from '../../../app/testing';
 import { setPlaybackRuntimeLevel } from '../../playback/levels';
-import { createDesk, programmed, saidBy, showOf, testPalette } from '../../programmer/test-desk';
+import { recallPalette } from '../../programmer/palettes/recall';
+import { createDesk, programmed, saidBy, select, showOf, testPalette } from '../../programmer/test-desk';
 import { setProgrammerValues } from '../../programmer/values';
 import { toggleDeleteMode, toggleModeLatch } from '../global-modes';
 import { deleteMarkedItems } from './delete-marked';
@@ -25,6 +26,17 @@ const pick = <Item, Key extends keyof Item>(items: readonly Item[], ...keys: Key
   items.map((item) => keys.map((key) => item[key]));
 
 describe('deleting', () => {
+  it('a fixture ends what a palette still brings to it alone', () => {
+    const app = createDesk();
+    app.timing.setState({ fadeTime: 2 });
+    select(app, '1', '2');
+    recallPalette(app, testPalette('Wide', { zoom: 80 }, { type: 'beam' }));
+    app.clock.advance(1000);
+    remove(app, { fixture: ['1'] });
+    app.clock.advance(2000);
+    expect(programmed(app)).toEqual({ '2 zoom': 80 });
+  });
+
   it('a fixture takes it and its cells out of everything that names them', () => {
     const effect = { id: 'e', fixtureIds: ['bar.a', '1'] };
     const values = { 1: { red: { value: 1 } }, 'bar.a': { red: { value: 1 } }, 2: { red: { value: 1 } } };

@@ -8,7 +8,7 @@ import type { Show } from '../../../../domain/records/show';
 import { baseFixtureId } from '../../../../domain/show/show-index';
 import { mirrorActiveLayout } from '../../../../domain/stage/location-objects';
 import type { App } from '../../../app/app';
-import { updateProgrammer } from '../../../app/programmer-changes';
+import { cancelProgrammerFade, updateProgrammer } from '../../../app/programmer-changes';
 
 /** Takes fixtures and their cells out of everything that names them. Changes the show. */
 export function removeFixtures(show: Show, ids: ReadonlySet<string>): void {
@@ -53,8 +53,9 @@ function withoutReplacements(exchange: FixtureExchange, ids: ReadonlySet<string>
   return left.length > 0 ? [{ ...exchange, fixtureId: left[0], replacementFixtureIds: left }] : [];
 }
 
-/** The programmer lets go of them. */
+/** The programmer lets go of them, and no palette brings them back. */
 export function forgetFixtures(app: App, ids: ReadonlySet<string>): void {
+  cancelProgrammerFade(app, ({ targetId }) => ids.has(baseFixtureId(targetId)));
   const targets = Object.keys(app.programmer.getState().live.values).filter((id) => ids.has(baseFixtureId(id)));
   if (targets.length === 0) return;
   const forget = ({ values }: { values: Record<string, unknown> }) => {
