@@ -212,6 +212,7 @@ describe('the body', () => {
     ],
     [beams, 450, undefined, 'beam'],
     ['<Beam PowerConsumption="1000"/><Beam PowerConsumption="1000"/>', 1000, undefined, 'beam'],
+    ['<Beam PowerConsumption="1000" LampType="Halogen"/>'.repeat(4), 4000, undefined, 'beam'],
     [
       `<Beam Name="Cell" PowerConsumption="40"/>
         <Geometry Name="Bar">${'<GeometryReference Geometry="Cell"/>'.repeat(3)}</Geometry>

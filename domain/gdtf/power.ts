@@ -48,7 +48,9 @@ const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => su
 const unsaidPower = 1000;
 
 const beamPower = (beam: XmlElement) => readPositive(beam, 'PowerConsumption') ?? 0;
-const saidPower = (beam: XmlElement) => (beamPower(beam) === unsaidPower ? 0 : beamPower(beam));
+/** Bulbs of 1 kW are usual, and whoever says that it is a bulb has thought of it. */
+const isBulb = (beam: XmlElement) => ['Tungsten', 'Halogen'].includes(readText(beam, 'LampType'));
+const saidPower = (beam: XmlElement) => (beamPower(beam) === unsaidPower && !isBulb(beam) ? 0 : beamPower(beam));
 
 /**
  * What the light sources take together. A file may describe one of them and refer to it twenty times, and have a body for
