@@ -51,7 +51,7 @@ describe('the output loop', () => {
     loop.stop();
   });
 
-  it('shows each step of a palette fade on the stage, and its end in the interface', async () => {
+  it('shows each step of a palette fade on the stage, and one a second in the interface', async () => {
     const { app, loop, dimmer, wire, shown } = await restingDesk();
     app.programmer.setState({ fadeActive: true });
     await settle();
@@ -64,9 +64,16 @@ describe('the output loop', () => {
       expect(wire()).toBe(Math.round(value * 2.55));
     }
     expect(shown()).toBe(0);
+    app.clock.advance(1000);
+    expect(shown()).toBe(153);
+    updateProgrammerLive(app, (programmer) => {
+      programmer.values = dimmer(80).values;
+    });
+    await settle();
     app.programmer.setState({ fadeActive: false });
     await settle();
-    expect(shown()).toBe(153);
+    app.clock.advance(100);
+    expect(shown()).toBe(204);
     loop.stop();
   });
 

@@ -16,6 +16,8 @@ const musicFramePeriod = 1000 / 60;
 const levelsPeriod = musicFramePeriod;
 const clockPeriod = 200;
 const interfacePeriod = 100;
+/** While palettes fade, one of which may follow the other for minutes. */
+const fadingPeriod = 1000;
 
 interface OutputLoopOptions {
   createWorker?: () => OutputWorker | undefined;
@@ -218,8 +220,8 @@ export class OutputLoop {
     if (this.pageCalculates) this.options.onPageResult?.(result);
     for (const run of this.awaited.splice(0)) run();
     this.pending = result;
-    if (this.app.programmer.getState().fadeActive) return;
-    const wait = interfacePeriod - (this.app.clock.monotonic() - this.flushedAt);
+    const { fadeActive } = this.app.programmer.getState();
+    const wait = fadeActive ? fadingPeriod : interfacePeriod - (this.app.clock.monotonic() - this.flushedAt);
     if (wait <= 0) this.flush();
     else this.cancelFlush ??= this.app.clock.after(wait, () => this.flush());
   }
