@@ -44,6 +44,7 @@ describe('stale sheets', () => {
   it.each<[string, (show: Show) => Partial<Show>, boolean[]]>([
     ['the name of the show', () => ({ name: 'New' }), [false, false, false]],
     ['notes', (show) => ({ rigDrawings: drawings(show, { notes: 'x' }) }), [true, true, true]],
+    ['a renamed type', (show) => ({ fixtures: show.fixtures.with(0, renamed(show)) }), [true, false, true]],
     ['a moved lamp', () => ({ visualiserLayout: { 'rear-lamp': { x: 9, y: 2, rotation: 0 } } }), [false, true, true]],
     ['a stage, from which no truss is measured', (show) => ({ sceneObjects: withStage(show) }), [false, false, true]],
     ['a hidden truss', (show) => ({ sceneObjects: show.sceneObjects.with(0, hidden(show)) }), [true, false, true]],
@@ -58,6 +59,7 @@ describe('stale sheets', () => {
     expect(undone.rigDrawings.sheets.some((entry) => entry.stale)).toBe(false);
   });
 
+  const renamed = (show: Show) => ({ ...(show.fixtures[0] as Show['fixtures'][number]), model: 'New' });
   const withStage = (show: Show) => [...show.sceneObjects, ...normaliseSceneObjects([{ id: 'stage', kind: 'stage' }])];
   const hidden = (show: Show) => ({ ...(show.sceneObjects[0] as Show['sceneObjects'][number]), visible: false });
 
