@@ -93,7 +93,7 @@ function noteDimmerEffects(
   const isBlack = !isColoured && targets.length > 0 && targets.every((id) => isLeftBlack(show, recorded, id));
   const colour = isBlack ? ' has no colour of its own' : '';
   const level = targets.some((id) => isLit(recorded, id)) ? 'the recorded level' : 'the level of other cues';
-  const covered = handle.colourMode === 'replace' ? '' : ` shows only above ${level}, unless Edit sets Replace (LTP)`;
+  const covered = handle.colourMode === 'replace' ? '' : ` shows only above ${level}; Replace (LTP) shows all of it`;
   const said = [colour, covered].filter(Boolean).join(' and');
   return said && `. Its dimmer effect${said}`;
 }

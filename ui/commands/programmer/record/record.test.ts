@@ -222,7 +222,7 @@ describe('recording a cue', () => {
       show.effects = [effect('dimmer-chase', ['1'])];
     });
     recordCueToPlayback(app, 'pb-1-2');
-    const covered = (level: string) => `shows only above ${level}, unless Edit sets Replace (LTP)`;
+    const covered = (level: string) => `shows only above ${level}; Replace (LTP) shows all of it`;
     const black = 'Its dimmer effect has no colour of its own';
     expect(saidBy(app)).toContain(`${black} and ${covered('the recorded level')}`);
     editShow(app, ({ playbacks }) => Object.assign(playbacks[2] ?? {}, { colourMode: 'replace' }));
