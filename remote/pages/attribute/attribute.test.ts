@@ -127,8 +127,9 @@ test('the colour is that of the lamps, however they mix it', () => {
   expect(mix(['red', 100], ['green', 50])).toBeUndefined();
 });
 
-test('the pad follows the finger that went down on it, and no other', () => {
+test('the pad follows the finger that went down on it, and no other, and none once it has left the page', () => {
   class Pad extends EventTarget {
+    isConnected = true;
     classList = { add() {}, remove() {} };
     matches = () => true;
     setPointerCapture() {}
@@ -149,7 +150,10 @@ test('the pad follows the finger that went down on it, and no other', () => {
   touch('pointermove', 1, 30);
   touch('pointerup', 1);
   touch('pointermove', 1, 40);
-  expect(sent.map((command) => 'pan' in command && command.pan)).toEqual([0.2, 0.3]);
+  touch('pointerdown', 1, 50);
+  pad.isConnected = false;
+  touch('pointermove', 1, 60);
+  expect(sent.map((command) => 'pan' in command && command.pan)).toEqual([0.2, 0.3, 0.5]);
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });

@@ -23,7 +23,8 @@ export function servePad(page: Document, desk: Desk): void {
   };
 
   const aim = ({ clientX, clientY, pointerId }: PointerEvent) => {
-    if (!pad || pointerId !== finger) return;
+    // It leaves the page when somebody else clears the selection.
+    if (!pad?.isConnected || pointerId !== finger) return;
     const { left, top, width, height } = pad.getBoundingClientRect();
     const part = (distance: number, length: number) => Math.min(1, Math.max(0, distance / length));
     send(part(clientX - left, width), part(clientY - top, height));
