@@ -8,6 +8,7 @@ interface PopoverKeyProps {
   /** Accessible name of what opens. */
   label: string;
   minWidth: number;
+  inLine?: 'left' | 'right';
   className: string;
   /** Draws the key, and hands it these properties. */
   trigger(props: TriggerProps): ReactNode;
@@ -15,7 +16,7 @@ interface PopoverKeyProps {
 }
 
 /** A key that opens a small dialog beside it. */
-export function PopoverKey({ label, minWidth, className, trigger, children }: PopoverKeyProps) {
+export function PopoverKey({ label, minWidth, inLine, className, trigger, children }: PopoverKeyProps) {
   const key = useRef<HTMLButtonElement>(null);
   const [open, setOpen] = useState(false);
   const close = () => setOpen(false);
@@ -26,6 +27,7 @@ export function PopoverKey({ label, minWidth, className, trigger, children }: Po
         <Popover
           trigger={key}
           minWidth={minWidth}
+          inLine={inLine}
           className={classes('menu', className)}
           role="dialog"
           aria-label={label}

@@ -16,6 +16,7 @@ export function WordsKey() {
     <PopoverKey
       label="Command line"
       minWidth={440}
+      inLine="left"
       className="command-line"
       trigger={(key) => (
         <IconKey

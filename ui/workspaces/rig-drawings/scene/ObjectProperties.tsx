@@ -211,12 +211,17 @@ function Properties({ primary, selectedIds, layoutId }: PropertiesProps) {
             disabled={disabled}
             onCommit={(drawingVisible) => set({ drawingVisible })}
           />
-          <Key icon={areLocked ? LockOpen : Lock} onClick={() => toggleSelectedLocks(app)}>
-            {areLocked ? 'Unlock' : 'Lock'}
-          </Key>
-          <Key icon={isAnyHidden ? Eye : EyeOff} onClick={() => setSceneObjectsVisible(app, selectedIds, isAnyHidden)}>
-            {isAnyHidden ? 'Show' : 'Hide'}
-          </Key>
+          <div className="scene-keys">
+            <Key icon={areLocked ? LockOpen : Lock} onClick={() => toggleSelectedLocks(app)}>
+              {areLocked ? 'Unlock' : 'Lock'}
+            </Key>
+            <Key
+              icon={isAnyHidden ? Eye : EyeOff}
+              onClick={() => setSceneObjectsVisible(app, selectedIds, isAnyHidden)}
+            >
+              {isAnyHidden ? 'Show' : 'Hide'}
+            </Key>
+          </div>
           <Field label="Notes">
             <CommitTextArea value={primary.notes ?? ''} disabled={disabled} onCommit={(notes) => set({ notes })} />
           </Field>
