@@ -171,6 +171,17 @@ it('show the colour of a wheel on a lamp that mixes its colours, and the other w
   expect(createValueConversion(wash, spot)({ dimmer: { value: 50 } })).toEqual({ dimmer: { value: 50 } });
 });
 
+it.each([
+  ['red green blue white', [0, 0, 0, 100], 'dimmer red green blue', { red: 100, green: 100, blue: 100 }],
+  ['red green blue white', [100, 0, 0, 100], 'dimmer red green blue', { red: 100, green: 50, blue: 50 }],
+  ['dimmer', [60], 'dimmer red green blue', { dimmer: 60, red: 100, green: 100, blue: 100 }],
+  ['red green blue', [0, 0, 80], 'white', { white: 80 }],
+])('keep white light: %s at %o on %s', (from, levels, to, expected) => {
+  const values = Object.fromEntries(from.split(' ').map((key, index) => [key, { value: levels[index] ?? 0 }]));
+  const converted = createValueConversion(testPersonality('a', from), testPersonality('b', to))(values);
+  for (const [key, value] of Object.entries(expected)) expect(converted[key]?.value).toBe(value);
+});
+
 it('keep a lamp lit whose light comes about in another way', () => {
   const shutter = (home: number, ...labels: string[]) => {
     const channelSets = labels.map((label, index) => ({ label, value: index * 50, dmxFrom: index * 128, dmxTo: 255 }));

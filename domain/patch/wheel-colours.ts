@@ -18,20 +18,34 @@ interface ConvertedColour {
   levels: ReadonlyMap<string, number>;
 }
 
-/** Shows the colours of a wheel on a lamp that mixes its colours, and the other way round. */
+/** Shows the colours of a wheel on a lamp that mixes its colours, and the other way round. White stays white. */
 export function createColourConversion(
   source: CelledType,
   target: CelledType,
 ): (values: Values) => ConvertedColour | undefined {
   const mixed = findMixingKeys(source);
   const mixing = findMixingKeys(target);
-  if (mixed.length > 0 === mixing.length > 0) return () => undefined;
+  if (mixing.length > 0 && mixed.length > 0) {
+    const losesWhite = mixed.includes('white') && !mixing.includes('white') && mixing.includes('red');
+    return (values) =>
+      losesWhite && ownValue(values, 'white') ? { from: 'white', levels: lightOf(values) } : undefined;
+  }
   if (mixing.length > 0) {
     const wheels = findWheels(source);
+    const isAlwaysWhite = wheels.length === 0 && isDarkAtHome(target);
     return (values) => {
       const turned = wheels.filter(({ attribute }) => ownValue(values, attribute.key));
       const [first] = turned;
-      return first && { from: first.attribute.key, levels: mixColour(mixing, colourBehind(turned, values)) };
+      if (first) return { from: first.attribute.key, levels: mixColour(mixing, colourBehind(turned, values)) };
+      const from = ['dimmer', 'white'].find((key) => ownValue(values, key));
+      return isAlwaysWhite && from ? { from, levels: mixColour(mixing, white) } : undefined;
+    };
+  }
+  if (mixed.length > 0 && colourAttributes(target).some(({ key }) => key === 'white')) {
+    return (values) => {
+      const from = [...rgbKeys, 'white'].find((key) => ownValue(values, key));
+      const brightest = Math.max(...lightOf(values).values());
+      return from ? { from, levels: new Map([['white', brightest]]) } : undefined;
     };
   }
   const wheels = findWheels(target);
@@ -42,10 +56,28 @@ export function createColourConversion(
   };
 }
 
+const white: RgbPercent = { red: 100, green: 100, blue: 100 };
+
+const colourAttributes = ({ attributes, segments = [] }: CelledType) =>
+  [attributes, ...segments.map((cell) => cell.attributes)].flat().filter(({ key }) => isColourMixKey(key));
+
+/** Such a lamp shines only once somebody has given it a colour. */
+const isDarkAtHome = (type: CelledType) => {
+  const emitters = colourAttributes(type).filter(({ key }) => rgbKeys.includes(key) || key === 'white');
+  return emitters.length > 0 && emitters.every(({ homeValue }) => homeValue < 1);
+};
+
+/** Red, green and blue, with the white that shines beside them. */
+function lightOf(values: Values): Map<string, number> {
+  const read = (key: string) => ownValue(values, key)?.value ?? 0;
+  const sums = rgbKeys.map((key) => read(key) + read('white'));
+  const most = Math.max(100, ...sums);
+  return new Map(rgbKeys.map((key, index) => [key, ((sums[index] ?? 0) / most) * 100]));
+}
+
 /** None for lamps that can't mix all colours. */
-function findMixingKeys({ attributes, segments = [] }: CelledType): string[] {
-  const all = [attributes, ...segments.map((cell) => cell.attributes)].flat().map(({ key }) => key);
-  const keys = [...new Set(all)].filter(isColourMixKey);
+function findMixingKeys(type: CelledType): string[] {
+  const keys = [...new Set(colourAttributes(type).map(({ key }) => key))];
   const mixesAll = rgbKeys.every((key) => keys.includes(key) || keys.includes(filterOfLight.get(key) ?? ''));
   return mixesAll ? keys : [];
 }
@@ -71,7 +103,7 @@ const slotAt = ({ slots }: Wheel, value: number) => slots.findLast((slot) => slo
 
 /** The light goes through all wheels. */
 function colourBehind(wheels: readonly Wheel[], values: Values): RgbPercent {
-  const light = { red: 100, green: 100, blue: 100 };
+  const light = { ...white };
   for (const wheel of wheels) {
     const filter = slotAt(wheel, values[wheel.attribute.key]?.value ?? 0)?.colour;
     if (!filter) continue;
@@ -91,8 +123,8 @@ function mixColour(keys: readonly string[], { red, green, blue }: RgbPercent): M
 function mixedColour(values: Values): RgbPercent | undefined {
   const read = (keys: readonly string[]) => keys.flatMap((key) => ownValue(values, key)?.value ?? []);
   const [red = 0, green = 0, blue] = read(rgbKeys);
-  const white = ownValue(values, 'white')?.value ?? 0;
-  if (blue !== undefined) return atFull({ red: red + white, green: green + white, blue: blue + white });
+  const own = ownValue(values, 'white')?.value ?? 0;
+  if (blue !== undefined) return atFull({ red: red + own, green: green + own, blue: blue + own });
   const [cyan = 0, magenta = 0, yellow] = read(['cyan', 'magenta', 'yellow']);
   return yellow === undefined ? undefined : atFull(cmyToRgbPercent(cyan, magenta, yellow));
 }
@@ -101,7 +133,7 @@ function mixedColour(values: Values): RgbPercent | undefined {
 function turnWheels(wheels: readonly Wheel[], light: RgbPercent, values: Values): Map<string, number> {
   const levels = wheels.map((wheel, place): [string, number] => {
     const { attribute, slots } = wheel;
-    const wanted = place === 0 ? light : { red: 100, green: 100, blue: 100 };
+    const wanted = place === 0 ? light : white;
     const distance = ({ colour }: Wheel['slots'][0]) =>
       Math.hypot(colour.red - wanted.red, colour.green - wanted.green, colour.blue - wanted.blue);
     const nearest = slots.reduce((best, slot) => (distance(slot) < distance(best) ? slot : best));
