@@ -176,7 +176,8 @@ it.each([
   ['red green blue white', [100, 0, 0, 100], 'dimmer red green blue', { red: 100, green: 50, blue: 50 }],
   ['dimmer', [60], 'dimmer red green blue', { dimmer: 60, red: 100, green: 100, blue: 100 }],
   ['red green blue', [0, 0, 80], 'white', { white: 80 }],
-])('keep white light: %s at %o on %s', (from, levels, to, expected) => {
+  ['dimmer cyan magenta yellow', [50, 0, 100, 100], 'dimmer red green blue white', { red: 100, blue: 0, white: 0 }],
+])('keep the colour of light: %s at %o on %s', (from, levels, to, expected) => {
   const values = Object.fromEntries(from.split(' ').map((key, index) => [key, { value: levels[index] ?? 0 }]));
   const converted = createValueConversion(testPersonality('a', from), testPersonality('b', to))(values);
   for (const [key, value] of Object.entries(expected)) expect(converted[key]?.value).toBe(value);

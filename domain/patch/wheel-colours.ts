@@ -1,6 +1,6 @@
 import { cmyToRgbPercent, filterOfLight, hexToRgbPercent, type RgbPercent } from '../core/colour';
 import { ownValue } from '../core/maps';
-import { isColourMixKey, rgbKeys } from '../fixtures/attributes';
+import { isColourMixKey, isRgbKey, isSubtractiveKey, rgbKeys } from '../fixtures/attributes';
 import { chosenPresetValue } from '../fixtures/channel-functions';
 import type { Attribute, CelledType } from '../records/fixture-types';
 
@@ -27,8 +27,15 @@ export function createColourConversion(
   const mixing = findMixingKeys(target);
   if (mixing.length > 0 && mixed.length > 0) {
     const losesWhite = mixed.includes('white') && !mixing.includes('white') && mixing.includes('red');
-    return (values) =>
-      losesWhite && ownValue(values, 'white') ? { from: 'white', levels: lightOf(values) } : undefined;
+    if (losesWhite)
+      return (values) => (ownValue(values, 'white') ? { from: 'white', levels: lightOf(values) } : undefined);
+    // At home they shine on many lamps, and into every colour.
+    const more = mixing.filter((key) => !(mixed.includes(key) || isRgbKey(key) || isSubtractiveKey(key)));
+    const off = new Map(more.map((key) => [key, 0]));
+    return (values) => {
+      const from = off.size > 0 && mixed.find((key) => ownValue(values, key));
+      return from ? { from, levels: off } : undefined;
+    };
   }
   if (mixing.length > 0) {
     const wheels = findWheels(source);
