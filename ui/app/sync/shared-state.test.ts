@@ -180,6 +180,8 @@ describe('several windows on one show', () => {
   });
 
   it('counts an edit as unsaved that comes from another window after the save', async () => {
+    rename(first, 'Tour');
+    await pass(clock, 100);
     rename(second, 'Later');
     expect(await saveCurrentShow(first)).toBe(true);
     expect(dirty.at(-1)).toBe(false);
