@@ -161,6 +161,11 @@ test('a phone lights the lamps from the stage, and no light stays on when its fi
   await phone.tap('.transport .key', 'Go');
   await shines(RED, 255);
   await shines(DIMMER, 102);
+  await phone.tap('nav button', 'Attribute');
+  await phone.tap('.banks button', 'Dimmer');
+  await phone.tap('[aria-label="Dimmer"] .key', 'Min');
+  await phone.shows(`and ${LAMPS - 1} more stay at 40%: Demo Cues. The highest level wins.`, '[aria-label="Dimmer"]');
+  await phone.tap('.summary .key', 'Clear Programmer');
 
   await phone.tap('nav button', 'Playbacks');
   // As in WebKit, where a finger beside the handle leaves a slider alone.

@@ -198,6 +198,8 @@ export interface MavrinStateSnapshot {
   highlightedFixtureId: string | null;
   /** The id of the phone that has chosen them; null when it was the desk. */
   choosingPhone: string | null;
+  /** Which of the chosen lamps stay brighter than their hand wants, and what holds them. */
+  heldLevels?: string;
   /** The values of `availableAttributes` by their keys. */
   programmerAverage: Record<string, number>;
   universes: RemoteUniverse[];

@@ -11,6 +11,7 @@ export interface DeskState {
   activePageId: string;
   highlightedFixtureId: string | null;
   choosingPhone: string | null;
+  heldLevels?: string;
   /** Milliseconds since 1970, by which everything moves. */
   now: number;
 }

@@ -41,6 +41,7 @@ export function buildMavrinState(inputs: StateInputs): MavrinStateSnapshot {
     selectedFixtureIds: selectedFixturesInOrder(show).map(({ id }) => id),
     highlightedFixtureId: desk.highlightedFixtureId,
     choosingPhone: desk.choosingPhone,
+    heldLevels: desk.heldLevels,
     programmerAverage: Object.fromEntries(availableAttributes.map(({ key, value }) => [key, value])),
     universes: remoteUniverses(inputs),
   };

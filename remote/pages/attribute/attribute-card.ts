@@ -123,6 +123,9 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
         'div.presets',
         presets.map((preset) => presetKey(preset, set(preset.value))),
       ),
+    id === 'dimmer' &&
+      show.heldLevels &&
+      h('p.dark', { key: 'held', role: 'status' }, `${show.heldLevels}. The highest level wins.`),
   );
 }
 

@@ -10,7 +10,10 @@ import type { App } from '../../app/app';
 import { watch } from '../../app/store';
 import type { Workers } from '../../app/workers';
 import { drawingUrl } from '../../shared/page/fit-drawing';
+import { describeHeldLevels } from '../programmer/held-levels';
+import { latestOutput } from '../programmer/latest-output';
 import { choosingPhone } from './chooser';
+import { attributeFixtures } from './targets';
 
 /** Milliseconds from one picture to the next. */
 const PERIOD = 100;
@@ -86,6 +89,7 @@ function readInputs(app: App) {
     ...{ interfaceLocked, outputStatus, activePageId, highlightedFixtureId, now: app.clock.now() },
     unsentUniverses: unsentUniverses(show),
     choosingPhone: choosingPhone(app),
+    heldLevels: describeHeldLevels(app, attributeFixtures(app), latestOutput(app)),
   };
   return { show, programmer, levels, pictures: picturesOf(show.buttonDrawings), output: displayed.engine, desk };
 }

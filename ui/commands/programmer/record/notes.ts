@@ -22,7 +22,9 @@ export function noteCueOnHandle(app: App, playbackId: string): string {
   const handle = byId(show.playbacks).get(playbackId);
   const cue = byId(show.cues).get(handle?.assignedId ?? '');
   if (!cue) return '';
-  return noteDarkLamps(app, cue.values) + noteDimmerEffects(show, cue, cue.values, handle);
+  const isMixed = mixesColour(show, cue, handle);
+  const colour = isMixed ? '. Its colour mixes with that of other cues; Replace (LTP) shows it alone' : '';
+  return noteDarkLamps(app, cue.values) + (noteDimmerEffects(show, cue, cue.values, handle, isMixed) || colour);
 }
 
 /** The same of a step. What earlier steps have lit goes on there. */
@@ -76,6 +78,18 @@ function noteFade(app: App, step: CueListStep, before: CueListStep | undefined):
   return before && fadeInOf(before) ? '. It has no fade yet; the cue before it has one' : '';
 }
 
+/** Where colours add up, red over a blue cue is magenta. */
+function mixesColour({ cueLists, cues }: Show, { id, values }: Cue, handle: Playback | undefined): boolean {
+  if (handle?.colourMode === 'replace') return false;
+  const colours = Object.entries(values).flatMap(([targetId, inner]) =>
+    Object.entries(inner).flatMap(([key, { value }]) => (isColourMixKey(key) ? { targetId, key, value } : [])),
+  );
+  const isOther = (cue: Cue) =>
+    cue.id !== id &&
+    colours.some(({ targetId, key, value }) => (cue.values[targetId]?.[key]?.value ?? value) !== value);
+  return cues.some(isOther) || cueLists.some(({ steps }) => steps.some(({ cue }) => isOther(cue)));
+}
+
 /**
  * Where the highest level wins, an effect can't take a lamp below the level that was recorded with it, or that another cue
  * holds. What its lamps shine in may come from that cue as well, and is gone with it.
@@ -85,6 +99,7 @@ function noteDimmerEffects(
   { effects = [] }: Cue,
   recorded: CueValues,
   handle: Playback | undefined,
+  isMixed = false,
 ): string {
   const dimming = effects.filter((effect) => drivenBy(effect).includes('dimmer'));
   if (!handle || dimming.length === 0) return '';
@@ -93,7 +108,9 @@ function noteDimmerEffects(
   const isBlack = !isColoured && targets.length > 0 && targets.every((id) => isLeftBlack(show, recorded, id));
   const colour = isBlack ? ' has no colour of its own' : '';
   const level = targets.some((id) => isLit(recorded, id)) ? 'the recorded level' : 'the level of other cues';
-  const covered = handle.colourMode === 'replace' ? '' : ` shows only above ${level}; Replace (LTP) shows all of it`;
+  const mixed = isMixed ? ', and its colour mixes' : '';
+  const covered =
+    handle.colourMode === 'replace' ? '' : ` shows only above ${level}${mixed}; Replace (LTP) shows all of it`;
   const said = [colour, covered].filter(Boolean).join(' and');
   return said && `. Its dimmer effect${said}`;
 }

@@ -232,6 +232,14 @@ describe('recording a cue', () => {
     setProgrammerValue(app, '1', 'red', 100);
     recordCueToPlayback(app, 'pb-1-4');
     expect(saidBy(app)).toContain(`Its dimmer effect ${covered('the level of other cues')}`);
+    setProgrammerValue(app, '1', 'red', 0);
+    recordCueToPlayback(app, 'pb-1-5');
+    expect(saidBy(app)).toContain('above the level of other cues, and its colour mixes; Replace');
+    editShow(app, (show) => {
+      show.effects = [];
+    });
+    recordCueToPlayback(app, 'pb-1-6');
+    expect(saidBy(app)).toContain('. Its colour mixes with that of other cues; Replace (LTP) shows it alone');
     loop.stop();
   });
 
