@@ -50,7 +50,7 @@ console.log(`loop.gap ${gap.toFixed(0)} ms`);
 let slowest = 0;
 for (const [place, name] of Object.keys(endless).entries()) {
   const run = runMacroById(app, place + 4);
-  await new Promise((resolve) => setTimeout(resolve, 300));
+  await new Promise((resolve) => setTimeout(resolve, 100));
   const id = macroRuns(app).find(({ macroId, state }) => macroId === macros[place + 3]?.id && state === 'running')?.id;
   const asked = performance.now();
   if (!id || !cancelMacroRun(app, id)) throw new Error(`"${name}" did not run`);
