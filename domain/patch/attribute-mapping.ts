@@ -181,6 +181,10 @@ export function createValueConversion(source: CelledType, target: CelledType) {
         : createPresetConversion(findAttributeByKey(source, sourceKey), findAttributeByKey(target, targetKey)),
   }));
   const convertColour = createColourConversion(source, target);
+  const openings = target.attributes.flatMap((attribute) => {
+    const value = openShutter(attribute, attribute.homeValue);
+    return value === attribute.homeValue ? [] : [{ key: attribute.key, value }];
+  });
   return <T extends StoredValue>(values: Readonly<ValuesByKey<T>>): ValuesByKey<T> => {
     let converted: ValuesByKey<T> | undefined;
     for (const { sourceKey, targetKey, convert } of steps) {
@@ -195,6 +199,13 @@ export function createValueConversion(source: CelledType, target: CelledType) {
     if (colour) {
       converted ??= growingCopy(values);
       for (const [key, value] of colour.levels) converted[key] = { ...(values[colour.from] as T), value };
+    }
+    // Whoever recorded light on a lamp that is open at home said nothing of its shutter.
+    const light = ownValue(values, 'dimmer');
+    for (const { key, value } of light ? openings : []) {
+      if (ownValue(converted ?? values, key)) continue;
+      converted ??= growingCopy(values);
+      converted[key] = { ...(light as T), value };
     }
     return converted ?? values;
   };

@@ -218,6 +218,8 @@ it('keep a lamp lit whose light comes about in another way', () => {
     shutter: level(50),
   });
   expect(give(cells, { 'a.c1': { dimmer: level(70) } })).toMatchObject({ dimmer: level(70) });
+  const open = testPersonality('led', 'dimmer red green blue');
+  expect(give(open, { a: { dimmer: level(70) } })).toMatchObject({ dimmer: level(70), shutter: level(50) });
 });
 
 describe('recorded values', () => {
