@@ -62,6 +62,11 @@ export function TimingFields({ draft, change }: DraftProps) {
           ))}
         </tbody>
       </table>
+      {(draft.faderFadeIn > 0 || draft.faderFadeOut > 0) && (
+        <p className="editor-note">
+          A hand moves the fader at once. Fade To Fader takes colours and positions along with it.
+        </p>
+      )}
     </section>
   );
 }
