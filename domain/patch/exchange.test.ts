@@ -194,6 +194,18 @@ describe('putting back', () => {
     expect(back.cues[2]?.values.f2?.red).toEqual({ value: 30 });
   });
 
+  it('leaves the originals their colours when only the light of a replacement without any was changed', () => {
+    const look = { f1: { dimmer: { value: 80 }, red: { value: 100 }, blue: { value: 0 } } };
+    const show = rig(lamps(1), { cues: [cue(look)] });
+    const there = apply(show, exchange(show, ['f1'], { personality: testPersonality('lamp', 'dimmer') }));
+    const id = there.fixtures[0]?.id ?? '';
+    const dimmed = produce(there, ({ cues }) => {
+      Object.assign(cues[0]?.values[id] ?? {}, { dimmer: { value: 50 } });
+    });
+    const back = apply(dimmed, putBackFixtures(dimmed, [id]));
+    expect(back.cues[0]?.values).toEqual({ f1: { ...look.f1, dimmer: { value: 50 } } });
+  });
+
   it('carries the programmer along, its undo steps included', () => {
     const held = (value: number) => ({ f2: { red: { value, source: 'manual', updatedAt: 1 } as ProgrammerValue } });
     const programmer: Programmer = { blind: false, values: held(5), undoStack: [held(6), {}], redoStack: [] };

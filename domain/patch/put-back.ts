@@ -80,6 +80,8 @@ export function putBackFixtures(show: Show, fixtureIds: readonly string[]): Exch
   };
 }
 
+const isLight = ([key]: [string, unknown]) => key === 'dimmer';
+
 /**
  * The originals kept their values while they were away. Only what was changed on the replacements since then is brought
  * back to them: else a single replacement would give all of them its own looks. Where types or rules have changed and nobody
@@ -103,18 +105,28 @@ function createValueReturn(
     if (dropped.length === 0) return undefined;
     const unchanged = give(values)?.added;
     const keeping = new Set(knowsGiven ? [] : Object.keys(values).map(baseFixtureId));
+    const dimmed = createRecord<Record<string, T>>();
     const changed = createRecord<Record<string, T>>();
     for (const target of dropped) {
       const before = unchanged?.get(target);
       const entries = Object.entries(values[target] ?? {});
       const own = entries.filter(([key, value]) => canonicalJson(value) !== canonicalJson(ownValue(before, key)));
-      if (own.length > 0) changed[target] = createRecord(own);
+      const [light, rest] = [own.filter(isLight), own.filter((entry) => !isLight(entry))];
+      if (light.length > 0) dimmed[target] = createRecord(light);
+      if (rest.length > 0) changed[target] = createRecord(rest);
     }
     const added = new Map<string, Record<string, T>>();
-    for (const [target, returned] of bringBack(changed)?.added ?? []) {
-      if (keeping.has(baseFixtureId(target))) continue;
-      added.set(target, createRecord([...Object.entries(ownValue(values, target) ?? {}), ...Object.entries(returned)]));
+    const add = (target: string, returned: [string, T][]) => {
+      if (keeping.has(baseFixtureId(target))) return;
+      const own = added.get(target) ?? ownValue(values, target) ?? {};
+      added.set(target, createRecord([...Object.entries(own), ...returned]));
+    };
+    // Light brings white and an open shutter along, for lamps that have no look of their own there.
+    for (const [target, returned] of bringBack(dimmed)?.added ?? []) {
+      const entries = Object.entries(returned);
+      add(target, ownValue(values, target) ? entries.filter(isLight) : entries);
     }
+    for (const [target, returned] of bringBack(changed)?.added ?? []) add(target, Object.entries(returned));
     return { dropped, added };
   };
 }
