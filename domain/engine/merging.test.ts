@@ -74,6 +74,18 @@ describe('merging', () => {
     expect(moved.after(0).value('f1', 'pan')).toBe(44);
   });
 
+  it('leads a fade-to-fader playback down to what lies below it by then', () => {
+    const desk = twoPlaybacks({ pan: 20, red: 20 }, { pan: 80, red: 80 }, {}, { level: 0, faderMode: 'fade-to-fader' });
+    desk.after(0);
+    desk.fader('pb1', 100);
+    desk.after(1);
+    const [, above] = desk.show.cues;
+    desk.change({ cues: [cue(cueValues({ f1: { pan: 60, red: 60 } }), { id: 'cue0' }), ...(above ? [above] : [])] });
+    desk.fader('pb1', 50);
+    const result = desk.after(1);
+    expect(['pan', 'red'].map((key) => result.value('f1', key))).toEqual([70, 70]);
+  });
+
   it('lets a fade-to-fader list follow any fader, also down', () => {
     const list = cueList('list', [step('s0', cue(cueValues({ f1: { pan: 100 } })))], { faderMode: 'fade-to-fader' });
     const playbacks = [playback('pb', { assignedType: 'cue-list', assignedId: 'list', level: 0 })];

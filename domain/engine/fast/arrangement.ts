@@ -27,7 +27,7 @@ export interface PlayedLayer {
   falling: boolean;
   label: number;
   presetLabel: number;
-  /** Where a fade-to-fader crossfade starts. */
+  /** Where a fade-to-fader crossfade starts when nothing lies below. */
   fadeFrom?: Float64Array;
   /** The cue list whose picture this is. */
   shownBy?: string;
@@ -274,7 +274,8 @@ function labelArrangement({ flags, start }: Plan, arrangement: Arrangement, labe
   for (const { layer, slot, label, first, end } of arrangement.others) {
     for (let place = first; place < end; place++) {
       const at = slot[place] as number;
-      base[at] = start[at] as number;
+      const held = layer.fadesToFader && layer.fadeFrom ? (layer.fadeFrom[at] as number) : Number.NaN;
+      if (source[at] === nobody) base[at] = Number.isNaN(held) ? (start[at] as number) : held;
       if (!layer.travels) source[at] = label[place] as number;
     }
   }

@@ -31,7 +31,7 @@ export function goalsOf(
       } else {
         const below = goals[at] as number;
         const captured = fadeFrom ? (fadeFrom[at] as number) : Number.NaN;
-        const start = !Number.isNaN(captured) ? captured : Number.isNaN(below) ? (home[at] as number) : below;
+        const start = !Number.isNaN(below) ? below : Number.isNaN(captured) ? (home[at] as number) : captured;
         goals[at] = start + (goal - start) * level;
       }
     }

@@ -270,7 +270,7 @@ export class MergeLists {
         shown = below + (goal - below) * (this.blend[entry] as number);
       } else if (kind & fadesToFader) {
         const below = Number.isNaN(mix) ? (this.plan.start[slot] as number) : mix;
-        const start = Number.isNaN(captured) ? below : captured;
+        const start = Number.isNaN(mix) && !Number.isNaN(captured) ? captured : below;
         shown = start + (goal - start) * (this.level[entry] as number);
       }
       if (Number.isNaN(mix) || kind & (replaces | leaves)) mix = shown;

@@ -73,7 +73,7 @@ function fadeColours({ flags, start: home }: Plan, run: Run, value: Float64Array
     const goal = start + ((to[place] as number) - start) * (progress[timing[place] as number] as number);
     const below = value[at] as number;
     const isFirst = !Number.isFinite(below);
-    const under = fadeStart(fadeFrom, at, isFirst ? (home[at] as number) : below);
+    const under = isFirst ? fadeStart(fadeFrom, at, home[at] as number) : below;
     const shown = under + (goal - under) * level;
     if (isFirst || replaces || ((flags[at] as number) & filter ? shown < below : shown > below)) value[at] = shown;
   }
@@ -91,7 +91,7 @@ function setOthers(run: Run, value: Float64Array): void {
 
 function fadeOthers({ flags }: Plan, run: Run, value: Float64Array): void {
   const { slot, from, to, timing, first, end } = run;
-  const { progress, level, fadeFrom, snapsGobos } = run.layer;
+  const { progress, level, snapsGobos } = run.layer;
   for (let place = first; place < end; place++) {
     const at = slot[place] as number;
     const start = from[place] as number;
@@ -101,7 +101,7 @@ function fadeOthers({ flags }: Plan, run: Run, value: Float64Array): void {
       value[at] = snapsGobos ? (done > 0 ? goal : start) : start + (goal - start) * done;
       continue;
     }
-    const under = fadeStart(fadeFrom, at, value[at] as number);
+    const under = value[at] as number;
     value[at] = under + (start + ((to[place] as number) - start) * done - under) * level;
   }
 }

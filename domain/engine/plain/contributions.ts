@@ -257,7 +257,7 @@ export function fadeGoals(show: Show, { layers, fadedOut }: GatheredLayers<Value
   const lead = ({ faderMode, fadeFrom, level }: Layer<ValueMap>, { target, key, attribute, value }: GivenValue) => {
     let goal = value;
     if (faderMode === 'fade-to-fader') {
-      const start = fadeFrom?.[target.id]?.[key] ?? goals[target.id]?.[key] ?? attribute.homeValue;
+      const start = goals[target.id]?.[key] ?? fadeFrom?.[target.id]?.[key] ?? attribute.homeValue;
       // A gobo wheel does not fade: it stays until something else turns it.
       if (!isGoboWheel(attribute)) goal = start + (value - start) * level;
       else if (!(level > 0)) return;
