@@ -96,6 +96,15 @@ it('a list that is put at a time stands on its step as if it had played until th
   expect(list).toMatchObject({ currentStepIndex: 0, paused: false, timecodePausedAt: 0, timecodeStartedAt: 50_000 });
 });
 
+it('a cue that has just begun goes on when its clock is set back a little, and begins again after a seek', () => {
+  const list = makeList([{ timecodeStart: 1 }], { mode: 'timecode', active: true, currentStepIndex: 0 });
+  list.stepStartedAt = 5000;
+  seekCueListToTime(list, 1, 5100);
+  expect([list.stepStartedAt, list.timecodePausedAt]).toEqual([5000, 1]);
+  seekCueListToTime(list, 1, 9000);
+  expect(list.stepStartedAt).toBe(9000);
+});
+
 it('the cue before a song shines until the song has reached its first one', () => {
   const onSong = (timecodeStart: number) => ({ followMode: 'timecode' as const, timecodeStart });
   const list = makeList([{}, {}, onSong(4), onSong(8), {}], { mode: 'timecode', active: true, currentStepIndex: 0 });

@@ -3,12 +3,16 @@ import { reachedStepIndex, stepTimecodeStart } from './clock';
 import { currentStepIndex } from './cue-timing';
 import { firstTimecodeStepIndex, jumpToCueListStep, releaseCueListRuntime, startStepAt } from './transport';
 
+/** Milliseconds by which a clock that follows music is set back when the sound begins late. */
+const lateSound = 250;
+
 /**
  * Puts a list where a clock stands, on the step that it has reached there, or before all of them with -1. The step began when
  * the clock passed its start, however late the list is placed.
  */
 export function placeCueList(cueList: CueList, reached: number, time: number, isRunning: boolean, now: number): void {
   const step = cueList.steps[reached];
+  const begun = cueList.active && cueList.currentStepIndex === reached ? cueList.stepStartedAt : undefined;
   cueList.manualTimecodeStep = false;
   cueList.completedLoops = 0;
   cueList.nextStepIndex = undefined;
@@ -18,7 +22,9 @@ export function placeCueList(cueList: CueList, reached: number, time: number, is
   cueList.paused = !isRunning;
   cueList.stepStartedAt = undefined;
   if (step) {
-    const startedAt = now - (time - (stepTimecodeStart(step) ?? 0)) * 1000;
+    const onClock = now - (time - (stepTimecodeStart(step) ?? 0)) * 1000;
+    // Light that comes up already doesn't go back for it.
+    const startedAt = begun !== undefined && Math.abs(onClock - begun) < lateSound ? Math.min(onClock, begun) : onClock;
     startStepAt(cueList, startedAt);
     if (step.release) {
       releaseCueListRuntime(cueList, startedAt, { stepIndex: Math.max(0, reached - 1), timingStep: step });
