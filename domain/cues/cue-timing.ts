@@ -129,6 +129,9 @@ export function clampCueListStepIndex(cueList: CueList, index: number): number {
   return Math.max(0, Math.min(isFiniteNumber(index) ? index : 0, cueList.steps.length - 1));
 }
 
+/** Milliseconds by which the start of a step may wander while its list follows a clock, or music whose sound begins late. */
+export const clockJitter = 250;
+
 /** A list that follows timecode waits for the start of its step. */
 function isStepReached(cueList: CueList, step: CueListStep, time: number): boolean {
   if (cueList.manualTimecodeStep || cueList.mode !== 'timecode' || !Number.isFinite(step.timecodeStart)) return true;

@@ -1,10 +1,7 @@
 import type { CueList } from '../records/cues';
 import { reachedStepIndex, stepTimecodeStart } from './clock';
-import { currentStepIndex } from './cue-timing';
+import { clockJitter, currentStepIndex } from './cue-timing';
 import { firstTimecodeStepIndex, jumpToCueListStep, releaseCueListRuntime, startStepAt } from './transport';
-
-/** Milliseconds by which a clock that follows music is set back when the sound begins late. */
-const lateSound = 250;
 
 /**
  * Puts a list where a clock stands, on the step that it has reached there, or before all of them with -1. The step began when
@@ -24,7 +21,8 @@ export function placeCueList(cueList: CueList, reached: number, time: number, is
   if (step) {
     const onClock = now - (time - (stepTimecodeStart(step) ?? 0)) * 1000;
     // Light that comes up already doesn't go back for it.
-    const startedAt = begun !== undefined && Math.abs(onClock - begun) < lateSound ? Math.min(onClock, begun) : onClock;
+    const isSetBack = begun !== undefined && onClock > begun && onClock - begun < clockJitter;
+    const startedAt = isSetBack ? begun : onClock;
     startStepAt(cueList, startedAt);
     if (step.release) {
       releaseCueListRuntime(cueList, startedAt, { stepIndex: Math.max(0, reached - 1), timingStep: step });

@@ -1,4 +1,11 @@
-import { activeCueListState, type CueListStepState, elapsedMs, layeredTiming, stepElapsedMs } from '../cues/cue-timing';
+import {
+  activeCueListState,
+  type CueListStepState,
+  clockJitter,
+  elapsedMs,
+  layeredTiming,
+  stepElapsedMs,
+} from '../cues/cue-timing';
 import type { CueList } from '../records/cues';
 import type { RuntimeLevels } from '../records/playback';
 import type { Show } from '../records/show';
@@ -6,9 +13,6 @@ import { cueListPixels, lowerPixels } from './cue-list-pixels';
 import type { Inputs } from './gather/moment';
 import { isCueListPlayback, playbackLevel } from './playbacks';
 import type { CueListFade, CueListShown, LastPicture, LeavingLight, PlaybackTracking, ShownPixels } from './records';
-
-/** Milliseconds by which the start of a step may wander while its list follows a clock. */
-const clockJitter = 250;
 
 /** Milliseconds. A step that had begun so long before the last picture was brought back by undo, and fades in from now on. */
 const leastDelay = 250;

@@ -1,6 +1,7 @@
 import { createRecord, ownValue } from '../core/maps';
 import { clampPercent } from '../core/numbers';
 import {
+  cmyKeys,
   findAttributeByKey,
   isColourMixKey,
   needsVirtualDimmer,
@@ -30,8 +31,6 @@ const synonyms = new Map([
   ['horizontal', 'pan'],
   ['vertical', 'tilt'],
 ]);
-
-const cmyKeys = ['cyan', 'magenta', 'yellow'];
 
 /** "ColorAdd_R1" gives "coloradd", "r", "1". */
 function attributeNameWords(text: string): string[] {

@@ -1,6 +1,6 @@
 import { cmyToRgbPercent, filterOfLight, hexToRgbPercent, type RgbPercent } from '../core/colour';
 import { ownValue } from '../core/maps';
-import { isColourMixKey, isRgbKey, isSubtractiveKey, rgbKeys } from '../fixtures/attributes';
+import { cmyKeys, isColourMixKey, isRgbKey, isSubtractiveKey, rgbKeys } from '../fixtures/attributes';
 import { chosenPresetValue } from '../fixtures/channel-functions';
 import type { Attribute, CelledType } from '../records/fixture-types';
 
@@ -132,7 +132,7 @@ function mixedColour(values: Values): RgbPercent | undefined {
   const [red = 0, green = 0, blue] = read(rgbKeys);
   const own = ownValue(values, 'white')?.value ?? 0;
   if (blue !== undefined) return atFull({ red: red + own, green: green + own, blue: blue + own });
-  const [cyan = 0, magenta = 0, yellow] = read(['cyan', 'magenta', 'yellow']);
+  const [cyan = 0, magenta = 0, yellow] = read(cmyKeys);
   return yellow === undefined ? undefined : atFull(cmyToRgbPercent(cyan, magenta, yellow));
 }
 

@@ -32,7 +32,9 @@ interface LiveBuskRecording {
 const running = perApp((): { recording?: LiveBuskRecording } => ({}));
 
 /** The list that is recorded in this window. */
-export const buskRecording = perApp(() => createStore<{ cueListId: string | null }>(() => ({ cueListId: null })));
+export const buskRecording = perApp(() =>
+  createStore<{ buskRecordingCueListId: string | null }>(() => ({ buskRecordingCueListId: null })),
+);
 
 export function startLiveBuskRecording(app: App, cueListId: string, time: number): void {
   stopLiveBuskRecording(app);
@@ -60,7 +62,7 @@ export function startLiveBuskRecording(app: App, cueListId: string, time: number
     ],
   };
   running(app).recording = recording;
-  buskRecording(app).setState({ cueListId });
+  buskRecording(app).setState({ buskRecordingCueListId: cueListId });
   // The music plays here from now on. From the primary window as well, it would be an echo.
   if (!isPrimary(app)) stopClock(app, cueListId, time);
   void playCueListAudio(app, cueListId, time, true);
@@ -131,6 +133,6 @@ function endWithList(app: App, recording: LiveBuskRecording): void {
 function end(app: App, { cueListId, stops }: LiveBuskRecording): void {
   running(app).recording = undefined;
   for (const stop of stops) stop();
-  buskRecording(app).setState({ cueListId: null });
+  buskRecording(app).setState({ buskRecordingCueListId: null });
   if (audioElementSource(cueListId)) audioElementFor(cueListId)?.pause();
 }

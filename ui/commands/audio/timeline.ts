@@ -31,7 +31,7 @@ export function cueListTime(app: App, cueList: CueList): number {
   return leads ? music.time : cueListTimecodePosition(cueList, app.clock.now());
 }
 
-const isBusking = (app: App, cueListId: string) => buskRecording(app).getState().cueListId === cueListId;
+const isBusking = (app: App, cueListId: string) => buskRecording(app).getState().buskRecordingCueListId === cueListId;
 
 type TimelineChange = (timeline: AudioTimeline) => AudioTimeline;
 

@@ -20,7 +20,7 @@ export function followMusic(app: App): () => void {
     for (const cueList of show.cueLists) {
       if (!cueList.audioTimeline?.asset) continue;
       // Somebody plays along to it: it goes on while the list stands still.
-      if (cueList.id === buskRecording(app).getState().cueListId) continue;
+      if (cueList.id === buskRecording(app).getState().buskRecordingCueListId) continue;
       if (hasEndedWithRelease(cueList)) rewind(cueList.id);
       else if (isPrimary(app)) {
         const wasSong = byId(before.cueLists).get(cueList.id)?.showCuePlayback !== undefined;

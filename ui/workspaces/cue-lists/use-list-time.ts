@@ -9,7 +9,7 @@ import { useElementVisible } from '../../shared/page/element-visible';
 /** Whether somebody in this window plays along to the list. */
 export function useIsBusking({ id }: CueList): boolean {
   const app = useApp();
-  return useSlice(buskRecording(app), ({ cueListId }) => cueListId === id);
+  return useSlice(buskRecording(app), ({ buskRecordingCueListId }) => buskRecordingCueListId === id);
 }
 
 /**

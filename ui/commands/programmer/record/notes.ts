@@ -4,6 +4,7 @@ import { effectDefinitionById, effectDrivenAttributes } from '../../../../domain
 import { resolveEffectTargets } from '../../../../domain/effects/targets';
 import { trackedStepValues } from '../../../../domain/engine/tracking';
 import { isColourMixKey } from '../../../../domain/fixtures/attributes';
+import { allStoredCues } from '../../../../domain/patch/transfer-values';
 import type { Cue, CueList, CueListStep, CueValues } from '../../../../domain/records/cues';
 import type { EffectInstance } from '../../../../domain/records/effects';
 import type { Attribute } from '../../../../domain/records/fixture-types';
@@ -79,7 +80,7 @@ function noteFade(app: App, step: CueListStep, before: CueListStep | undefined):
 }
 
 /** Where colours add up, red over a blue cue is magenta. */
-function mixesColour({ cueLists, cues }: Show, { id, values }: Cue, handle: Playback | undefined): boolean {
+function mixesColour(show: Show, { id, values }: Cue, handle: Playback | undefined): boolean {
   if (handle?.colourMode === 'replace') return false;
   const colours = Object.entries(values).flatMap(([targetId, inner]) =>
     Object.entries(inner).flatMap(([key, { value }]) => (isColourMixKey(key) ? { targetId, key, value } : [])),
@@ -87,7 +88,7 @@ function mixesColour({ cueLists, cues }: Show, { id, values }: Cue, handle: Play
   const isOther = (cue: Cue) =>
     cue.id !== id &&
     colours.some(({ targetId, key, value }) => (cue.values[targetId]?.[key]?.value ?? value) !== value);
-  return cues.some(isOther) || cueLists.some(({ steps }) => steps.some(({ cue }) => isOther(cue)));
+  return [...allStoredCues(show)].some(isOther);
 }
 
 /**
