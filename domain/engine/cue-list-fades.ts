@@ -10,9 +10,16 @@ import type { CueList } from '../records/cues';
 import type { RuntimeLevels } from '../records/playback';
 import type { Show } from '../records/show';
 import { cueListPixels, lowerPixels } from './cue-list-pixels';
-import type { Inputs } from './gather/moment';
 import { isCueListPlayback, playbackLevel } from './playbacks';
-import type { CueListFade, CueListShown, LastPicture, LeavingLight, PlaybackTracking, ShownPixels } from './records';
+import type {
+  CueListFade,
+  CueListShown,
+  Inputs,
+  LastPicture,
+  LeavingLight,
+  PlaybackTracking,
+  ShownPixels,
+} from './records';
 
 /** Milliseconds. A step that had begun so long before the last picture was brought back by undo, and fades in from now on. */
 const leastDelay = 250;

@@ -1,9 +1,21 @@
 import type { CueListStepState, FullTiming } from '../cues/cue-timing';
 import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../records/cues';
-import type { EffectPhaseState, ValueMap } from '../records/light';
+import type { ChannelSource, EffectPhaseState, ValueMap } from '../records/light';
 import type { PixelMapperSnapshot } from '../records/pixel-mapper';
-import type { Inputs } from './gather/moment';
-import type { SeenPicture } from './plain/hold';
+import type { RuntimeLevels } from '../records/playback';
+import type { Programmer } from '../records/programmer';
+import type { Show } from '../records/show';
+
+/** What a calculation is made from. */
+export interface Inputs {
+  show: Show;
+  programmer: Programmer;
+  /** False while the programmer is blind and this is not its preview. */
+  programmerLive: boolean;
+  runtimeLevels: RuntimeLevels;
+  /** Seconds. */
+  time: number;
+}
 
 /** What a cue list gave to the output. */
 export interface CueListShown<Values = ValueMap> {
@@ -120,6 +132,13 @@ export interface PlaybackTracking<Values> {
   travels: Travel<Values>[];
   /** Milliseconds: when the programmer last let go of something that has been looked at. */
   releasedAt: number;
+}
+
+/** What lies over the layers: the last whole picture, and the fixtures that have light from effects or pixels in it. */
+export interface SeenPicture {
+  values: ValueMap;
+  sources: Record<string, Record<string, ChannelSource>>;
+  litFromAbove: ReadonlySet<string>;
 }
 
 export interface LtpPlaybackState extends PlaybackTracking<ValueMap> {

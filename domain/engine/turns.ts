@@ -4,9 +4,8 @@ import type { CueList } from '../records/cues';
 import type { Playback } from '../records/playback';
 import { priorityRank } from './attributes';
 import { begins, phaseOf, releasedShare } from './cue-list-fades';
-import type { Inputs } from './gather/moment';
 import { isCueListPlayback, playbackCue, playbackLevel } from './playbacks';
-import type { LastPicture, PlaybackTracking, Travel, Turn } from './records';
+import type { Inputs, LastPicture, PlaybackTracking, Travel, Turn } from './records';
 
 /**
  * Whatever begins or ends first meets the light of that very moment, once as everything stood until then, and once as it

@@ -1,21 +1,9 @@
 import { activeCueListState, type CueListStepState } from '../../cues/cue-timing';
 import type { CueList } from '../../records/cues';
-import type { Playback, RuntimeLevels } from '../../records/playback';
-import type { Programmer } from '../../records/programmer';
+import type { Playback } from '../../records/playback';
 import type { Show } from '../../records/show';
 import { isCueListPlayback, playbackCueList } from '../playbacks';
-import type { PlaybackTracking } from '../records';
-
-/** What a calculation is made from. */
-export interface Inputs {
-  show: Show;
-  programmer: Programmer;
-  /** False while the programmer is blind and this is not its preview. */
-  programmerLive: boolean;
-  runtimeLevels: RuntimeLevels;
-  /** Seconds. */
-  time: number;
-}
+import type { Inputs, PlaybackTracking } from '../records';
 
 /** Everything that one calculation looks at. `Values` is how the calculation keeps the values of many targets. */
 export interface Moment<Values> extends Inputs {

@@ -10,7 +10,7 @@ import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
 import { leastLeap, travels, valueInTheDark } from '../attributes';
 import { drivenAttributes, outputKeys } from '../effect-outputs';
-import type { Travel } from '../records';
+import type { SeenPicture, Travel } from '../records';
 import { darkLimit, dimmedBy, isLight } from './contributions';
 import { copyTargetValues, isDriven, isHeld, type Picture, setNestedValue } from './values';
 
@@ -131,11 +131,6 @@ export function heldPicture(held: HeldValues): ValueMap {
     for (const [key, value] of Object.entries(values)) setNestedValue(copy, targetId, key, value);
   }
   return copy;
-}
-
-/** What lies over the layers: the last whole picture, and the fixtures that have light from effects or pixels in it. */
-export interface SeenPicture extends Pick<Picture, 'values' | 'sources'> {
-  litFromAbove: ReadonlySet<string>;
 }
 
 export function seePicture(show: Show, merged: Picture, picture: Picture, effects: EffectInstance[]): SeenPicture {
