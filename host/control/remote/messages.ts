@@ -1,10 +1,12 @@
 import { isRecord } from '../../../domain/core/maps';
-import type { Fields } from '../../../domain/core/read';
 import { messageOf } from '../../../domain/core/text';
 import { mayCommand, passesLock } from '../../../domain/remote/permissions';
+import { acceptPhone, requestPairing } from './admission';
+import { relayCommand } from './commands';
 import type { PhoneConnection } from './connection';
-import { findByToken, type PairedDevice } from './devices';
-import type { Pairing } from './pairing';
+import type { PhoneDesk } from './desk';
+import { findByToken } from './devices';
+import { withShowState } from './show-state';
 
 const NOT_PAIRED = 'Pair this device before controlling Kestrane.';
 const LOCKED = 'Kestrane is locked. Unlock the desktop interface to edit settings.';
@@ -13,21 +15,6 @@ const UNKNOWN = 'Device is not paired with this Kestrane instance.';
 const NO_PAIRING = 'New Mavrin pairing is disabled.';
 const LATE = 'This phone was out of reach. What was pressed meanwhile is gone.';
 const EXPIRED = 'Pairing token expired. Refresh Mavrin in Kestrane settings.';
-
-/** Nobody has more fingers. */
-const MOST_PRESSED = 100;
-
-/** What a phone's messages can reach. */
-export interface PhoneDesk {
-  pairing: Pairing;
-  settings: Readonly<{ allowPairing: boolean }>;
-  devices(): readonly PairedDevice[];
-  isLocked(): boolean;
-  accept(phone: PhoneConnection, device: PairedDevice): void;
-  sendState(phone: PhoneConnection): void;
-  requestPairing(phone: PhoneConnection, name: unknown, type: unknown): void;
-  relay(device: PairedDevice, message: Fields): void;
-}
 
 /**
  * Before it is paired a phone says two short things. Whoever has so many in one piece, or such long ones, only keeps the
@@ -72,8 +59,8 @@ function handleClientMessage(desk: PhoneDesk, phone: PhoneConnection, message: u
     return;
   }
   if (type === 'auth.resume') {
-    const device = findByToken(desk.devices(), message.authToken);
-    if (device) desk.accept(phone, device);
+    const device = findByToken(desk.devices, message.authToken);
+    if (device) acceptPhone(desk, phone, device);
     else phone.send({ type: 'auth.rejected', message: UNKNOWN });
     return;
   }
@@ -81,26 +68,18 @@ function handleClientMessage(desk: PhoneDesk, phone: PhoneConnection, message: u
     const { pairingToken, pairingCode, deviceName, deviceType } = message;
     if (!desk.settings.allowPairing) phone.send({ type: 'pair.rejected', message: NO_PAIRING });
     else if (!desk.pairing.allows(pairingToken, pairingCode)) phone.send({ type: 'pair.rejected', message: EXPIRED });
-    else desk.requestPairing(phone, deviceName, deviceType);
+    else requestPairing(desk, phone, deviceName, deviceType);
     return;
   }
-  const device = desk.devices().find(({ id }) => id === phone.deviceId);
+  const device = desk.devices.find(({ id }) => id === phone.deviceId);
   if (phone.deviceId === null) refuse(phone, NOT_PAIRED);
   else if (type === 'state.request') {
-    if (device) desk.sendState(phone);
+    if (device) phone.sendState(withShowState(desk, { type: 'state' }));
     else refuse(phone, NOT_PAIRED);
-  } else if (desk.isLocked() && !passesLock(type)) refuse(phone, LOCKED);
+  } else if (desk.showState.interfaceLocked && !passesLock(type)) refuse(phone, LOCKED);
   else if (!device || !mayCommand(device.permission, type)) refuse(phone, DENIED);
   else {
-    notePress(phone, message);
-    desk.relay(device, message);
+    relayCommand(desk, phone, device, message);
     phone.send({ type: 'command.accepted', commandType: type });
   }
-}
-
-/** So that a flash ends also when its phone doesn't come back. */
-function notePress({ pressed }: PhoneConnection, { type, playbackId, value }: Fields): void {
-  if ((type !== 'playback.flash' && type !== 'playback.release') || typeof playbackId !== 'string') return;
-  if (type === 'playback.release' || !(Number(value) > 0)) pressed.delete(playbackId);
-  else if (pressed.size < MOST_PRESSED) pressed.add(playbackId);
 }
