@@ -49,8 +49,8 @@ function print(name: string, work: () => void): void {
 
 print('options', () => {
   const form = openFixtureOptions(app, ids);
-  const records = { pan: { value: 50, invert: true }, dimmer: { value: 0, curve: 'ease-in' as const } };
-  saveFixtureOptions(app, { ...form, keys: ['pan', 'dimmer'], records, freezeFixture: true });
+  const overrides = { pan: { value: 50, invert: true }, dimmer: { value: 0, curve: 'ease-in' as const } };
+  saveFixtureOptions(app, { ...form, overridden: ['pan', 'dimmer'], overrides, fixtureFrozen: true });
 });
 print('clone', () => cloneFixture(app, ids[0] ?? '', { count: 500, universe: 1, address: 1 }));
 print('exchange', () => exchangeFixtures(app, ids, { personalityId: other.id, mode: 'temporary' }));

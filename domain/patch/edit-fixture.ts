@@ -16,11 +16,14 @@ export interface AttributeOverride extends FixtureAttributeOption {
   value: number;
 }
 
+/** What fixtures do otherwise than their type says, while it is edited. */
 export interface OverridesDraft {
   /** The attributes that are listed, by their keys. */
   overridden: readonly string[];
   /** Also of attributes that were taken out of the list: they come back as they were. */
   overrides: Readonly<Record<string, AttributeOverride>>;
+  swapPanTilt: boolean;
+  fixtureFrozen: boolean;
 }
 
 /** A fixture while it is edited. Nothing of it is in the show yet. */
@@ -28,8 +31,6 @@ export interface FixtureDraft
   extends Pick<Fixture, 'name' | 'fixtureNumber' | 'universe' | 'address' | 'personalityId'>,
     OverridesDraft {
   dmxBreaks: Readonly<Record<string, DmxBreakPatch>>;
-  swapPanTilt: boolean;
-  fixtureFrozen: boolean;
 }
 
 /** What comes of one of the lamp's attributes at this moment. */

@@ -23,10 +23,10 @@ it('opens with what the first fixture has, and offers what any of them has', () 
   );
   expect(readFixtureOptions(show, ['spot', 'gone', 'par'], live)).toMatchObject({
     fixtureIds: ['spot', 'par'],
-    keys: ['dimmer', 'red'],
-    records: { dimmer: { ...option, value: 70 }, red: { value: 90 } },
+    overridden: ['dimmer', 'red'],
+    overrides: { dimmer: { ...option, value: 70 }, red: { value: 90 } },
     swapPanTilt: true,
-    freezeFixture: false,
+    fixtureFrozen: false,
   });
   const { attributes } = readFixtureOptions(show, ['spot', 'par'], live);
   expect(attributes.map(({ key }) => key)).toEqual(['dimmer', 'pan', 'red', 'tilt']);
@@ -37,8 +37,12 @@ it('gives each fixture what its type has, in place of all that it had', () => {
   const show = rig(old, old);
   const form = {
     ...readFixtureOptions(show, ['spot', 'par'], live),
-    keys: ['pan', 'red'],
-    records: { pan: { value: 20, invert: true, freezeValue: 3 }, red: { value: 40, frozen: true }, tilt: { value: 1 } },
+    overridden: ['pan', 'red'],
+    overrides: {
+      pan: { value: 20, invert: true, freezeValue: 3 },
+      red: { value: 40, frozen: true },
+      tilt: { value: 1 },
+    },
     swapPanTilt: true,
   };
   const saved = (fields: Partial<typeof form>) => {
@@ -59,20 +63,23 @@ it('gives each fixture what its type has, in place of all that it had', () => {
     { attributeOptions: { red: { frozen: true, freezeValue: 40 } }, swapPanTilt: undefined },
   ]);
   expect(saved({})[0]?.attributeOptions?.pan).toEqual({ invert: true });
-  expect(saved({ freezeFixture: true })[0]).toMatchObject({
+  expect(saved({ fixtureFrozen: true })[0]).toMatchObject({
     fixtureFrozen: true,
     freezeValues: { dimmer: 70, pan: 20, red: 40 },
   });
-  expect(saved({ keys: [] }).map(({ attributeOptions }) => Object.keys(attributeOptions ?? {}))).toEqual([[], []]);
+  expect(saved({ overridden: [] }).map(({ attributeOptions }) => Object.keys(attributeOptions ?? {}))).toEqual([
+    [],
+    [],
+  ]);
 });
 
 it('leaves a frozen attribute where it stands, however often it is saved', () => {
   let show = rig({ attributeOptions: { dimmer: { invert: true } } });
   for (const _ of [1, 2]) {
     const form = readFixtureOptions(show, ['spot'], live);
-    const records = { dimmer: { ...form.records.dimmer, value: 70, frozen: true } };
+    const overrides = { dimmer: { ...form.overrides.dimmer, value: 70, frozen: true } };
     const draft = structuredClone(show);
-    saveFixtureOptions(show, { ...form, records }, live).apply?.(draft);
+    saveFixtureOptions(show, { ...form, overrides }, live).apply?.(draft);
     expect(draft.fixtures[0]?.attributeOptions).toEqual({ dimmer: { invert: true, frozen: true, freezeValue: 30 } });
     show = draft;
   }

@@ -6,20 +6,14 @@ import type { ShowEdit } from '../show/show-edit';
 import { byId } from '../show/show-index';
 import { isAttributeOptionConfigured } from './attribute-options';
 import { allPersonalityAttributes } from './attribute-targets';
-import type { AttributeOverride } from './edit-fixture';
+import type { AttributeOverride, OverridesDraft } from './edit-fixture';
 import { freezeValueFor, valuesToFreeze } from './fixture-options';
 
 /** The options of several fixtures, as they are edited together. */
-export interface FixtureOptionsForm {
+export interface FixtureOptionsForm extends OverridesDraft {
   fixtureIds: readonly string[];
   /** All that the fixtures have, by name. */
   attributes: readonly Attribute[];
-  /** The attributes with options. */
-  keys: readonly string[];
-  /** An attribute that was taken off the list keeps its record, in case it comes back. */
-  records: Readonly<Record<string, AttributeOverride>>;
-  swapPanTilt: boolean;
-  freezeFixture: boolean;
 }
 
 /** What comes of an attribute at this moment, in percent. */
@@ -53,7 +47,7 @@ export function readFixtureOptions(
   for (const { attributeOptions } of fixtures) {
     for (const [key, option] of Object.entries(attributeOptions ?? {})) if (!stored.has(key)) stored.set(key, option);
   }
-  const keys = [...stored].flatMap(([key, option]) => {
+  const overridden = [...stored].flatMap(([key, option]) => {
     const attribute = attributes.get(key);
     return attribute && isAttributeOptionConfigured(option, attribute) ? [key] : [];
   });
@@ -66,10 +60,10 @@ export function readFixtureOptions(
   return {
     fixtureIds: ids,
     attributes: [...attributes.values()].sort((a, b) => a.name.localeCompare(b.name)),
-    keys,
-    records: createRecord(keys.map((key) => [key, recordOf(key)])),
+    overridden,
+    overrides: createRecord(overridden.map((key) => [key, recordOf(key)])),
     swapPanTilt: Boolean(first?.swapPanTilt),
-    freezeFixture: Boolean(first?.fixtureFrozen),
+    fixtureFrozen: Boolean(first?.fixtureFrozen),
   };
 }
 
@@ -88,7 +82,7 @@ export function saveFixtureOptions(show: Show, form: FixtureOptionsForm, liveVal
       fixture.id,
       type
         ? optionsOf(fixture, allPersonalityAttributes(type), form, liveValue)
-        : { fixtureFrozen: form.freezeFixture },
+        : { fixtureFrozen: form.fixtureFrozen },
     );
   }
   const fixtures = updated.size === 1 ? 'fixture' : 'fixtures';
@@ -109,24 +103,24 @@ export function saveFixtureOptions(show: Show, form: FixtureOptionsForm, liveVal
 function optionsOf(
   fixture: Fixture,
   attributes: readonly Attribute[],
-  { keys, records, swapPanTilt, freezeFixture }: FixtureOptionsForm,
+  { overridden, overrides, swapPanTilt, fixtureFrozen }: FixtureOptionsForm,
   liveValue: LiveValues,
 ): Partial<Fixture> {
   const own = new Map(attributes.map((attribute) => [attribute.key, attribute]));
-  const listed = keys.flatMap((key) => {
-    const record = ownValue(records, key);
-    return record ? [[key, record] as const] : [];
+  const listed = overridden.flatMap((key) => {
+    const override = ownValue(overrides, key);
+    return override ? [[key, override] as const] : [];
   });
-  const options = listed.flatMap(([key, record]) => {
+  const options = listed.flatMap(([key, override]) => {
     const attribute = own.get(key);
-    return attribute ? [[key, optionOf(record, attribute)] as const] : [];
+    return attribute ? [[key, optionOf(override, attribute)] as const] : [];
   });
   const fields: Partial<Fixture> = {
     attributeOptions: createRecord(options),
     swapPanTilt: (swapPanTilt && own.has('pan') && own.has('tilt')) || undefined,
-    fixtureFrozen: freezeFixture,
+    fixtureFrozen,
   };
-  if (freezeFixture) {
+  if (fixtureFrozen) {
     const live = (key: string) => liveValue(fixture.id, key);
     const given = listed.map(([key, { value }]) => [key, value] as const);
     fields.freezeValues = valuesToFreeze(fixture, own.keys(), live, given);

@@ -12,11 +12,11 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { liveValuesOf, saveFixture } from '../../commands/patch/edit-fixture';
 import { NumberField } from '../../fields';
-import { CheckBox, Field, IconKey, Select } from '../../shared';
+import { Field, IconKey, Select } from '../../shared';
 import type { SelectOption } from '../../shared/Select';
 import { ItemForm } from '../ItemForm';
 import type { ItemEditorProps } from '../item-editor-props';
-import { AttributeOverrides } from './AttributeOverrides';
+import { AddAttribute, AttributeOverrides, LampOverrides } from './AttributeOverrides';
 import './fixture-editor.css';
 
 /** Who a fixture is, where it is patched, and what it does otherwise than its type. */
@@ -31,6 +31,7 @@ export function FixtureEditor({ item: fixture, close }: ItemEditorProps<'fixture
   const change = (fields: Partial<FixtureDraft>) => setDraft((last) => ({ ...last, ...fields }));
   const type = findPersonality(draft.personalityId, personalities);
   const types = useTypeOptions(fixture);
+  const overrides = { draft, attributes: allPersonalityAttributes(type), live, change };
   return (
     <ItemForm
       title={title}
@@ -76,17 +77,12 @@ export function FixtureEditor({ item: fixture, close }: ItemEditorProps<'fixture
       </div>
       <section className="item-contents">
         <h3>Attribute overrides</h3>
-        <CheckBox
-          label="Swap Pan/Tilt where both attributes are available"
-          checked={draft.swapPanTilt}
-          onChange={(swapPanTilt) => change({ swapPanTilt })}
-        />
-        <CheckBox
-          label="Freeze whole fixture"
-          checked={draft.fixtureFrozen}
-          onChange={(fixtureFrozen) => change({ fixtureFrozen })}
-        />
-        <AttributeOverrides draft={draft} attributes={allPersonalityAttributes(type)} live={live} change={change} />
+        <LampOverrides draft={draft} change={change} />
+        <AddAttribute {...overrides} aria-label="Add attribute" className="input add-override" />
+        <AttributeOverrides label="Attribute overrides" {...overrides} />
+        {draft.overridden.length === 0 && (
+          <p className="caption">Add an attribute to configure its patched-fixture overrides.</p>
+        )}
       </section>
     </ItemForm>
   );
