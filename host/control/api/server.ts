@@ -1,11 +1,10 @@
 import { createHash, timingSafeEqual } from 'node:crypto';
-import { once } from 'node:events';
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import { asList, asText } from '../../../domain/core/read';
 import { messageOf } from '../../../domain/core/text';
 import type { ControlApiStatus } from '../../bridge/channels';
 import { type Clock, systemClock, wait } from '../../clock';
-import { HTTP_LIMITS, type Listen, listenOn, MOST_CONNECTIONS, pathOf } from '../http';
+import { closeServer, createPublicServer, type Listen, listenOn, pathOf } from '../http';
 import { explainPort, portOr } from '../port';
 import { Strangers } from '../strangers';
 import type { SendAction } from './action-relay';
@@ -126,9 +125,7 @@ export function createControlApiServer(options: ControlApiServerOptions) {
 
   async function start(): Promise<void> {
     const { port, lanEnabled } = settings;
-    const starting = createServer(HTTP_LIMITS, receive);
-    starting.maxConnections = MOST_CONNECTIONS;
-    starting.on('connection', (socket) => strangers.meet(socket));
+    const starting = createPublicServer(strangers, receive);
     try {
       settings = { ...settings, port: await listen(starting, port, hostOf(lanEnabled)) };
     } catch (reason) {
@@ -144,11 +141,7 @@ export function createControlApiServer(options: ControlApiServerOptions) {
     streams.end();
     const stopping = server;
     server = null;
-    if (!stopping) return;
-    const closed = once(stopping, 'close');
-    stopping.close();
-    stopping.closeAllConnections();
-    await closed;
+    if (stopping) await closeServer(stopping);
   }
 
   let isStateNew = false;

@@ -1,9 +1,8 @@
-import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { finiteOr, textOr } from '../../../domain/core/read';
 import type { OscMapping } from '../../bridge/channels';
 import { APPLICATION_NAME } from '../../settings/build';
+import { closeServer, listenOn } from '../http';
 
 interface QueryServiceOptions {
   port: number;
@@ -37,16 +36,9 @@ export async function startQueryService(options: QueryServiceOptions): Promise<Q
       })
       .end(body);
   });
-  await once(server.listen(options.port, options.address), 'listening');
+  const port = await listenOn(server, options.port, options.address);
   server.on('error', options.onError);
-  return {
-    port: (server.address() as AddressInfo).port,
-    close: () =>
-      new Promise((resolve) => {
-        server.close(() => resolve());
-        server.closeAllConnections();
-      }),
-  };
+  return { port, close: () => closeServer(server) };
 }
 
 export function describeHost(address: string, port: number) {

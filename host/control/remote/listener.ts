@@ -1,8 +1,7 @@
-import { once } from 'node:events';
-import { createServer, type Server } from 'node:http';
+import type { Server } from 'node:http';
 import { messageOf } from '../../../domain/core/text';
 import { answer } from '../api/messages';
-import { HTTP_LIMITS, MOST_CONNECTIONS } from '../http';
+import { closeServer, createPublicServer } from '../http';
 import type { PhoneDesk } from './desk';
 import { connectPhone, disconnectPhone, watchForSilence } from './phones';
 import { serve } from './routes';
@@ -16,14 +15,12 @@ export function createListener(desk: PhoneDesk) {
 
   async function start(): Promise<void> {
     if (server) return;
-    const starting = createServer(HTTP_LIMITS, (request, response) => {
+    const starting = createPublicServer(desk.strangers, (request, response) => {
       response.on('error', () => {});
       serve(desk, request, response).catch((reason) => {
         if (!response.headersSent) answer(response, 500, { ok: false, error: messageOf(reason) });
       });
     });
-    starting.maxConnections = MOST_CONNECTIONS;
-    starting.on('connection', (socket) => desk.strangers.meet(socket));
     starting.on('upgrade', (request, socket, head) => connectPhone(desk, request, socket, head));
     const { port } = desk.settings;
     await desk.listen(starting, port, '0.0.0.0');
@@ -45,11 +42,7 @@ export function createListener(desk: PhoneDesk) {
     const stopping = server;
     server = null;
     desk.running = false;
-    if (!stopping) return;
-    const closed = once(stopping, 'close');
-    stopping.close();
-    stopping.closeAllConnections();
-    await closed;
+    if (stopping) await closeServer(stopping);
   }
 
   async function followSettings(): Promise<void> {
