@@ -7,7 +7,6 @@ import type { Fixture, FixtureExchange } from '../records/patch';
 import type { Show } from '../records/show';
 import { baseFixtureId } from '../show/show-index';
 import { ChannelMap, describeMovedOn, highestOf, summariseMovedOn } from './addresses';
-import type { StoredValue } from './attribute-mapping';
 import { exchangeOriginalFixtures, exchangeReplacementIds } from './exchange';
 import { type ExchangeEdit, replaceFixtures } from './exchange-fixtures';
 import { nextFreeNumber } from './patch-fixtures';
@@ -19,6 +18,7 @@ import {
   type TargetValues,
   type ValueChange,
 } from './transfer-values';
+import type { StoredValue } from './value-conversion';
 
 /** The originals of temporary exchanges come back for all their replacements, even if only one of these is named. */
 export function putBackFixtures(show: Show, fixtureIds: readonly string[]): ExchangeEdit {

@@ -8,7 +8,7 @@ import type { Fixture } from '../records/patch';
 import type { Programmer, ProgrammerValues } from '../records/programmer';
 import type { Show } from '../records/show';
 import { baseFixtureId, byId } from '../show/show-index';
-import { createValueConversion, type StoredValue } from './attribute-mapping';
+import { createValueConversion, type StoredValue } from './value-conversion';
 
 // What was recorded for some fixtures (the sources) goes on to others (the targets): the replacements of an exchange,
 // the originals that come back, or copies. Lists of different length are spread over each other.

@@ -5,11 +5,12 @@ import type { Attribute, Personality } from '../records/fixture-types';
 import type { Palette } from '../records/palettes';
 import type { PixelMapperCell } from '../records/pixel-mapper';
 import type { Show } from '../records/show';
-import { createValueConversion, mapPersonalityAttributes } from './attribute-mapping';
+import { mapPersonalityAttributes } from './attribute-mapping';
 import { allCellTargetIds, cellTargetIds, expandFixtureValuesToCells, zeroWhiteAmberUv } from './attribute-targets';
 import { interpolateLayoutPosition, remapFixtureReferences } from './remap-references';
 import { testAttribute, testFixture, testPersonality, testShow } from './test-records';
 import { changedValues, createValueTransfer, remapStoredValues } from './transfer-values';
+import { createValueConversion } from './value-conversion';
 
 const rgb = testPersonality('rgb', 'dimmer red green blue');
 const cmy = testPersonality('cmy', 'dimmer cyan magenta yellow');
