@@ -1,6 +1,8 @@
 import { messageOf } from '../../../domain/core/text';
 import type { FileChoice, FileVerdict, FolderEntry, FolderListing } from '../page-messages';
 import type { FileDialogOptions } from '../types';
+import { createFileList } from './file-list';
+import { askFolderName } from './folder-name';
 import { showMessageBox } from './message-box';
 import { icon, make, openDialog } from './surface';
 
@@ -13,22 +15,22 @@ export interface FileSystem {
   cancel(): void;
 }
 
-const FOLDER =
-  'M20 20a2 2 0 0 0 2-2V8a2 2 0 0 0-2-2h-7.9a2 2 0 0 1-1.7-.9l-.8-1.2A2 2 0 0 0 7.9 3H4a2 2 0 0 0-2 2v13a2 2 0 0 0 2 2Z';
-const FILE = ['M15 2H6a2 2 0 0 0-2 2v16a2 2 0 0 0 2 2h12a2 2 0 0 0 2-2V7Z', 'M14 2v4a2 2 0 0 0 2 2h4'];
 const UP = ['m18 15-6-6-6 6'];
 
 export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions, files: FileSystem): () => void {
   const isSave = kind === 'save';
   const filters = options.filters?.length ? options.filters : [{ name: 'All files', extensions: ['*'] }];
   let listing: FolderListing | null = null;
-  let shown: FolderEntry[] = [];
-  let rows: HTMLElement[] = [];
-  let current = -1;
 
   const trail = make('div');
   const places = make('nav', { className: 'places', ariaLabel: 'Places' });
-  const list = make('div', { className: 'list', tabIndex: 0, role: 'listbox', ariaLabel: 'Files' });
+  const list = createFileList(
+    (entry) => {
+      if (isSave && entry && !entry.isFolder) name.value = entry.name;
+      refreshConfirm();
+    },
+    () => void submit(),
+  );
   const name = make('input', {
     value: isSave ? proposedName(options.defaultPath) : '',
     spellcheck: false,
@@ -66,7 +68,7 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
           isSave && key('key', '', () => void makeFolder(), 'New Folder'),
         ),
         places,
-        list,
+        list.element,
       ),
       make(
         'div',
@@ -116,48 +118,14 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
     const { extensions } = chosenFilter();
     const fits = ({ name: file }: FolderEntry) =>
       extensions.includes('*') || extensions.some((ending) => file.toLowerCase().endsWith(`.${ending.toLowerCase()}`));
-    shown = (listing?.entries ?? []).filter((entry) => entry.isFolder || fits(entry));
-    rows = shown.map((entry, index) =>
-      make(
-        'div',
-        {
-          className: 'row',
-          role: 'option',
-          title: entry.name,
-          onclick: () => select(index),
-          ondblclick: () => void submit(),
-        },
-        entry.isFolder ? icon(FOLDER) : icon(...FILE),
-        make('b', {}, entry.name),
-        make('small', { className: 'modified' }, entry.isFolder ? '' : date(entry.modified)),
-        make('small', {}, entry.isFolder ? '' : size(entry.size)),
-      ),
-    );
-    const empty = make(
-      'p',
-      { className: 'nothing' },
+    list.show(
+      (listing?.entries ?? []).filter((entry) => entry.isFolder || fits(entry)),
       listing?.entries.length ? 'No file of this kind is here.' : 'This folder is empty.',
     );
-    list.replaceChildren(...(rows.length > 0 ? rows : [empty]));
-    list.scrollTop = 0;
-    current = -1;
-    refreshConfirm();
-  }
-
-  function select(index: number) {
-    rows[current]?.classList.remove('current');
-    rows[current]?.removeAttribute('aria-selected');
-    current = Math.max(0, Math.min(index, rows.length - 1));
-    rows[current]?.classList.add('current');
-    rows[current]?.setAttribute('aria-selected', 'true');
-    rows[current]?.scrollIntoView({ block: 'nearest' });
-    const entry = shown[current];
-    if (isSave && entry && !entry.isFolder) name.value = entry.name;
-    refreshConfirm();
   }
 
   function refreshConfirm() {
-    confirm.disabled = !isSave && current < 0;
+    confirm.disabled = !isSave && !list.marked();
   }
 
   /** A hand that knows the dialog presses Enter before a busy computer has read the folder. */
@@ -169,7 +137,7 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
 
   /** The folder or file under the mark, or in a save dialog the name typed. */
   async function submit(replace = false): Promise<void> {
-    const entry = shown[current];
+    const entry = list.marked();
     if (entry?.isFolder && !name.matches(':focus')) return open(joined(entry.name));
     const file = isSave ? name.value.trim() : (entry?.name ?? '');
     if (!listing || (!isSave && !file)) return;
@@ -221,36 +189,12 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
     return filters[Math.max(0, filter.selectedIndex)] ?? { name: '', extensions: ['*'] };
   }
 
-  let typed = '';
-  let typedAt = 0;
   function press(event: KeyboardEvent) {
     const inField = name.matches(':focus') || filter.matches(':focus');
     if (event.key === 'ArrowUp' && event.altKey) return void goUp();
     if (inField || event.ctrlKey || event.metaKey || event.altKey) return;
     if (event.key === 'Backspace') return void goUp();
-    if (!list.matches(':focus')) return;
-    const page = Math.max(1, Math.floor(list.clientHeight / (rows[0]?.offsetHeight || 40)) - 1);
-    const steps: Record<string, number> = {
-      ArrowDown: 1,
-      ArrowUp: -1,
-      PageDown: page,
-      PageUp: -page,
-      Home: -1e9,
-      End: 1e9,
-    };
-    const step = steps[event.key];
-    if (step !== undefined) {
-      event.preventDefault();
-      select(current < 0 && step < 0 ? 0 : current + step);
-    } else if (event.key === 'Enter') {
-      event.preventDefault();
-      void submit();
-    } else if (event.key.length === 1) {
-      typed = event.timeStamp - typedAt < 800 ? typed + event.key : event.key;
-      typedAt = event.timeStamp;
-      const found = shown.findIndex((entry) => entry.name.toLowerCase().startsWith(typed.toLowerCase()));
-      if (found >= 0) select(found);
-    }
+    if (list.element.matches(':focus')) list.press(event);
   }
 
   const close = openDialog(dialog, files.cancel, press);
@@ -260,60 +204,12 @@ export function showFileDialog(kind: 'open' | 'save', options: FileDialogOptions
     const ending = filters.flatMap(({ extensions }) => extensions).find((one) => name.value.endsWith(`.${one}`));
     name.setSelectionRange(0, name.value.length - (ending ? ending.length + 1 : 0));
   } else {
-    list.focus();
+    list.element.focus();
   }
   return close;
-}
-
-function askFolderName(create: (name: string) => Promise<string>): Promise<string | null> {
-  return new Promise((resolve) => {
-    const input = make('input', { value: 'New Folder', spellcheck: false, autocomplete: 'off' });
-    const problem = make('p', { className: 'problem', role: 'alert' });
-    const finish = (folder: string | null) => {
-      close();
-      resolve(folder);
-    };
-    const dialog = make(
-      'dialog',
-      { ariaLabel: 'New Folder' },
-      make('header', {}, make('h2', {}, 'New Folder')),
-      make(
-        'form',
-        {
-          className: 'actions',
-          onsubmit: (event: SubmitEvent) => {
-            event.preventDefault();
-            create(input.value.trim()).then(finish, (error) => {
-              problem.textContent = messageOf(error);
-            });
-          },
-        },
-        make('div', { className: 'fields' }, make('label', {}, 'Name', input)),
-        problem,
-        make('button', { type: 'button', className: 'key', onclick: () => finish(null) }, 'Cancel'),
-        make('button', { className: 'key primary' }, 'Create'),
-      ),
-    );
-    const close = openDialog(dialog, () => finish(null));
-    input.select();
-  });
 }
 
 const proposedName = (defaultPath = '') => defaultPath.split(/[\\/]/).at(-1) ?? '';
 
 const filterName = ({ name, extensions }: { name: string; extensions: string[] }) =>
   extensions.includes('*') ? name : `${name} (${extensions.map((ending) => `.${ending}`).join(', ')})`;
-
-const dates = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium' });
-const times = new Intl.DateTimeFormat(undefined, { timeStyle: 'short' });
-
-function date(time: number): string {
-  const isToday = new Date(time).toDateString() === new Date().toDateString();
-  return isToday ? `Today ${times.format(time)}` : dates.format(time);
-}
-
-function size(bytes: number): string {
-  if (bytes < 1000) return `${bytes} B`;
-  const [value, unit] = bytes < 1e6 ? [bytes / 1e3, 'kB'] : bytes < 1e9 ? [bytes / 1e6, 'MB'] : [bytes / 1e9, 'GB'];
-  return `${value < 10 ? value.toFixed(1) : Math.round(value)} ${unit}`;
-}
