@@ -1,20 +1,7 @@
-import type { MavrinCommand } from '../domain/remote/commands';
-import type { Desk, Flash } from './desk';
+import type { Desk } from './desk';
+import type { Control } from './dom/control';
 import { controlAt, fillSlider, inHand } from './dom/draw';
 import type { Screen } from './screen';
-
-/** What a control of the page does. */
-export type Control =
-  /** A key for the desk. Fingers press it as they go down. `ask` is a question to be answered first. */
-  | { press: MavrinCommand; ask?: string; after?(): void }
-  /** Lit as long as a finger is on it. */
-  | { flash: Flash }
-  /** A slider, in the percent of its scale. */
-  | { slide(value: number): readonly MavrinCommand[]; letGo?(value: number): void }
-  /** A field whose text is finished. */
-  | { commit(text: string, isChecked: boolean): MavrinCommand | undefined }
-  /** Changes only what this phone shows. A fold answers a finger that goes down, the rest one that comes up. */
-  | { choose(): void; isFold?: boolean };
 
 type Field = HTMLInputElement;
 const isTyped = (target: EventTarget | null): target is Field =>

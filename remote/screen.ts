@@ -1,5 +1,3 @@
-import type { MavrinDevice } from '../domain/remote/devices';
-import type { MavrinStateSnapshot } from '../domain/remote/snapshot';
 import { type Choices, type PageId, readChoices, storeChoices } from './choices';
 import type { Connection } from './connection';
 import { draw, setControl } from './dom/draw';
@@ -11,18 +9,6 @@ import { views } from './pages/views';
 
 /** Milliseconds in which the desk answers a press. A picture from before would undo it on the screen for a moment. */
 const ANSWER_TIME = 260;
-
-/** What a view is made of. */
-export interface View {
-  show: MavrinStateSnapshot;
-  choices: Choices;
-  /** The other phones that the desk knows. */
-  others: readonly MavrinDevice[];
-  /** Shows at once and is remembered. */
-  choose(change: Partial<Choices>): void;
-  /** Counts from the next picture until the page closes. */
-  keep(change: Partial<Choices>): void;
-}
 
 /** Draws the page that is chosen, but never under a finger. */
 export class Screen {

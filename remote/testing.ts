@@ -3,7 +3,7 @@ import type { Choices } from './choices';
 import type { Child, Piece } from './dom/pieces';
 import { piecesOf, textOf } from './dom/pieces';
 import { emptyShow } from './pages/empty-show';
-import type { View } from './screen';
+import type { View } from './pages/view';
 
 // Small shows for tests, and what a view makes of them.
 

@@ -1,4 +1,4 @@
-import type { Control } from '../controls';
+import type { Control } from './control';
 import { type Child, type Piece, piecesOf } from './pieces';
 
 const SVG = 'http://www.w3.org/2000/svg';

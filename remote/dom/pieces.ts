@@ -1,4 +1,4 @@
-import type { Control } from '../controls';
+import type { Control } from './control';
 
 // Views say what the page should show as plain records, and `draw` writes what has changed. Texts come from shows of
 // strangers: here they can only become text.

@@ -1,8 +1,8 @@
 import { type Child, h } from '../dom/pieces';
-import type { View } from '../screen';
 import { cueListCard } from './cue-lists';
 import { key } from './parts';
 import { showCueCard } from './show-cues';
+import type { View } from './view';
 
 export function cuesPage({ show }: View): Child {
   return h(

@@ -1,7 +1,7 @@
 import type { ChannelSource } from '../../domain/records/light';
 import { type Child, h } from '../dom/pieces';
-import type { View } from '../screen';
 import { field, selector } from './parts';
+import type { View } from './view';
 
 const CHANNELS = Array.from({ length: 512 }, (_, index) => index + 1);
 

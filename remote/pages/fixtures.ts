@@ -1,7 +1,7 @@
 import type { RemoteFixture, RemoteGroup } from '../../domain/remote/snapshot';
 import { type Child, h } from '../dom/pieces';
-import type { View } from '../screen';
 import { fixtureLabel, fixtureNumber, foldingSection, key, ofFixture, selectedFixtures, slotLabel } from './parts';
+import type { View } from './view';
 
 export function fixturesPage(view: View): Child {
   const { fixtures, groups, highlightedFixtureId: focus } = view.show;

@@ -1,7 +1,7 @@
 import type { RemoteFixture } from '../../domain/remote/snapshot';
 import { type Child, h } from '../dom/pieces';
-import type { View } from '../screen';
 import { fixtureLabel, key, ofFixture, selectedFixtures, slotLabel } from './parts';
+import type { View } from './view';
 
 export function macrosPage(view: View): Child {
   const fixtures = selectedFixtures(view).filter(({ fixtureMacros }) => fixtureMacros.length > 0);

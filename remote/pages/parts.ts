@@ -1,7 +1,7 @@
 import type { MavrinCommand } from '../../domain/remote/commands';
 import type { RemoteFixture } from '../../domain/remote/snapshot';
 import { type Child, h, type Piece, type Props } from '../dom/pieces';
-import type { View } from '../screen';
+import type { View } from './view';
 
 // What several pages are made of.
 

@@ -1,8 +1,8 @@
 import { groupBy } from '../../domain/core/maps';
 import type { RemoteFixture } from '../../domain/remote/snapshot';
 import { type Child, h } from '../dom/pieces';
-import type { View } from '../screen';
 import { field, fixtureNumber, key, numberField, selectedFixtures } from './parts';
+import type { View } from './view';
 
 /** Read with a lamp's menu open: addresses first. */
 export function patchPage(view: View): Child {

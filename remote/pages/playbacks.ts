@@ -1,8 +1,8 @@
 import { labelFromId } from '../../domain/core/text';
 import type { RemotePlayback } from '../../domain/remote/snapshot';
 import { type Child, h } from '../dom/pieces';
-import type { View } from '../screen';
 import { icon, key, slider, slotLabel } from './parts';
+import type { View } from './view';
 
 export function playbacksPage({ show, choices, choose }: View): Child {
   const { playbackPages: pages, playbacks } = show;

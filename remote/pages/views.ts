@@ -1,6 +1,5 @@
 import type { PageId } from '../choices';
 import type { Child } from '../dom/pieces';
-import type { View } from '../screen';
 import { attributePage } from './attribute/attribute-page';
 import { cuesPage } from './cues';
 import { dmxPage } from './dmx';
@@ -8,6 +7,7 @@ import { fixturesPage } from './fixtures';
 import { macrosPage } from './macros';
 import { patchPage } from './patch';
 import { playbacksPage } from './playbacks';
+import type { View } from './view';
 
 export const views: Readonly<Record<PageId, (view: View) => Child>> = {
   patch: patchPage,

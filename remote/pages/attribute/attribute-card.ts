@@ -3,8 +3,8 @@ import { labelFromId } from '../../../domain/core/text';
 import type { MavrinCommand } from '../../../domain/remote/commands';
 import type { RemoteAttribute, RemotePreset } from '../../../domain/remote/snapshot';
 import { type Child, h } from '../../dom/pieces';
-import type { View } from '../../screen';
 import { icon, key, numberField, slider } from '../parts';
+import type { View } from '../view';
 import { functionId, rangeOf } from './functions';
 
 /** How far the fine slider reaches from its middle. */
