@@ -1,16 +1,15 @@
-import { Check, Plus, SlidersVertical, X } from 'lucide-react';
-import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { clampPercent } from '../../../domain/core/numbers';
+import { Plus, SlidersVertical, X } from 'lucide-react';
+import { useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { changeRow, type ValueRow } from '../../../domain/cues/value-rows';
-import type { AttributeFamily } from '../../../domain/records/fixture-types';
-import { DraftNumberField } from '../../fields';
-import { CheckBox, type Column, Key, RowsInSight, rowHeight, Select, Table } from '../../shared';
+import { CheckBox, type Column, Key, RowsInSight, rowHeight, Table } from '../../shared';
 import { NewValue } from './NewValue';
 import { StackSection, useStackRegion } from './Stack';
 import './stored-values.css';
+import { useRowSelection } from './use-row-selection';
 import { useValueFilters } from './use-value-filters';
 import { useAttributeOptions, useValueTargets } from './use-value-targets';
 import { type ChangeRow, ValueRowLine } from './ValueRowLine';
+import { ValueTools } from './ValueTools';
 
 interface StoredValueRowsProps {
   rows: readonly ValueRow[];
@@ -36,25 +35,8 @@ export function StoredValueRows({
   const targets = useValueTargets();
   const attributes = useAttributeOptions();
   const [isAdding, setAdding] = useState(false);
-  const [selection, setSelection] = useState<ReadonlySet<string>>(new Set());
-  const [bulkValue, setBulkValue] = useState<number | undefined>(0);
   const [filters, visible] = useValueFilters(rows, targets, attributes);
-
-  const selectedCount = useMemo(() => countSelected(rows, selection), [rows, selection]);
-  const selectedVisible = useMemo(() => countSelected(visible, selection), [visible, selection]);
-  const areAllSelected = visible.length > 0 && selectedVisible === visible.length;
-  const selectAll = () => {
-    const ids = new Set(selection);
-    for (const { id } of visible)
-      if (areAllSelected) ids.delete(id);
-      else ids.add(id);
-    setSelection(ids);
-  };
-  const canSet = selectedCount > 0 && !Number.isNaN(bulkValue);
-  const setValues = () => {
-    const value = clampPercent(bulkValue);
-    if (canSet) onChange(rows.map((row) => (selection.has(row.id) ? changeRow(row, { value }) : row)));
-  };
+  const selection = useRowSelection(rows, visible);
 
   // The lines are memoised, so what they call must stay the same.
   const latest = useRef({ rows, onChange });
@@ -63,23 +45,15 @@ export function StoredValueRows({
     const { rows: all, onChange: hand } = latest.current;
     hand(all.flatMap((row) => (row.id === id ? (change(row) ?? []) : row)));
   }, []);
-  const selectLine = useCallback((id: string, isSelected: boolean) => {
-    setSelection((last) => {
-      const ids = new Set(last);
-      if (isSelected) ids.add(id);
-      else ids.delete(id);
-      return ids;
-    });
-  }, []);
 
   const columns: Column[] = [
     {
       heading: (
         <CheckBox
           aria-label="Select all visible attributes"
-          checked={areAllSelected}
-          some={selectedVisible > 0 && !areAllSelected}
-          onChange={selectAll}
+          checked={selection.isWhole}
+          some={selection.isPart}
+          onChange={selection.toggleVisible}
         />
       ),
       width: 40,
@@ -110,47 +84,12 @@ export function StoredValueRows({
         </Key>
       }
     >
-      <div className="value-tools">
-        <Select
-          aria-label="Fixtures"
-          isOneOfMany
-          value={filters.owner}
-          options={filters.owners}
-          onChange={filters.setOwner}
-        />
-        <Select<AttributeFamily | 'all'>
-          aria-label="Attribute type"
-          value={filters.type}
-          options={filters.types}
-          onChange={filters.setType}
-        />
-        <Select
-          aria-label="Attribute"
-          disabled={filters.attributes.length <= 1}
-          value={filters.attribute}
-          options={filters.attributes}
-          onChange={filters.setAttribute}
-        />
-        <div className="bulk">
-          <b className={selectedCount === 0 ? 'none' : undefined}>{`${selectedCount} selected`}</b>
-          <DraftNumberField
-            aria-label="Value for selected attributes"
-            min={0}
-            max={100}
-            value={bulkValue}
-            onChange={setBulkValue}
-            onEnter={setValues}
-          />
-          <Key icon={Check} disabled={!canSet} onClick={setValues}>
-            Set Value
-          </Key>
-          {selectedCount > 0 && (
-            <Key look="quiet" onClick={() => setSelection(new Set())}>
-              Clear
-            </Key>
-          )}
-        </div>
-      </div>
+      <ValueTools
+        filters={filters}
+        selectedCount={selection.count}
+        onSet={(value) => onChange(rows.map((row) => (selection.has(row.id) ? changeRow(row, { value }) : row)))}
+        onClear={selection.clear}
+      />
       {isAdding && (
         <NewValue
           rows={rows}
@@ -193,7 +132,7 @@ export function StoredValueRows({
                   showTiming={showTiming}
                   showSource={showSource}
                   onChange={changeLine}
-                  onSelect={selectLine}
+                  onSelect={selection.select}
                 />
               );
             }}
@@ -205,6 +144,3 @@ export function StoredValueRows({
 }
 
 const times = ['Fade in', 'Fade out', 'Delay in', 'Delay out'];
-
-const countSelected = (rows: readonly ValueRow[], selection: ReadonlySet<string>) =>
-  selection.size === 0 ? 0 : rows.filter(({ id }) => selection.has(id)).length;

@@ -12,7 +12,7 @@ import { attributeOption } from './use-value-targets';
 
 type TypeFilter = AttributeFamily | 'all';
 
-interface ValueFilters {
+export interface ValueFilters {
   /** "all", "group:<id>" or "fixture:<id>". */
   owner: string;
   owners: readonly SelectOption<string>[];
