@@ -1,14 +1,6 @@
 import { Copy, Eye, EyeOff, Lock, LockOpen, Replace, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { capitalise } from '../../../../domain/core/text';
-import type { Dimensions, SceneObject, SceneObjectKind } from '../../../../domain/records/scene';
-import {
-  type Axis,
-  sceneObjectPosition,
-  sceneObjectRotation,
-  setSceneObjectAxis,
-  setSceneObjectRotationAxis,
-} from '../../../../domain/stage/edit-objects';
+import type { SceneObject, SceneObjectKind } from '../../../../domain/records/scene';
 import { sceneObjectKindLabel, sceneObjectKinds } from '../../../../domain/stage/objects';
 import { useApp } from '../../../app/context';
 import { setSceneObjectsVisible } from '../../../app/show-changes';
@@ -22,12 +14,12 @@ import {
 import { primarySceneObject, sceneEditor, selectedSceneObjects } from '../../../commands/scene/editor';
 import { replaceSceneModel } from '../../../commands/scene/library';
 import { distributeLocationFixtures } from '../../../commands/visualiser/fixtures';
-import { ColourField, CommitCheckBox, CommitSelect, CommitTextArea, TextField } from '../../../fields';
+import { CommitCheckBox, CommitSelect, CommitTextArea, TextField } from '../../../fields';
 import { Field, IconKey, Key } from '../../../shared';
 import { ImportFileKey } from '../../patch/library/ImportFileKey';
 import { ClassificationFields } from './ClassificationFields';
-import { SceneNumber } from './SceneNumber';
-import { TransparencyField } from './TransparencyField';
+import { KindProperties } from './KindProperties';
+import { ObjectShape } from './ObjectShape';
 import './properties.css';
 
 interface ObjectPropertiesProps {
@@ -50,9 +42,6 @@ export function ObjectProperties({ otherwise, layoutId }: ObjectPropertiesProps)
   );
 }
 
-const axes: readonly Axis[] = ['x', 'y', 'z'];
-const sizes: readonly (keyof Dimensions)[] = ['width', 'height', 'depth'];
-
 interface PropertiesProps extends Pick<ObjectPropertiesProps, 'layoutId'> {
   primary: SceneObject;
   selectedIds: readonly string[];
@@ -65,11 +54,9 @@ function Properties({ primary, selectedIds, layoutId }: PropertiesProps) {
   const isDeleting = useSlice(app.modes, ({ globalMode }) => globalMode === 'delete');
   const selected = selectedSceneObjects({ sceneObjects: objects }, selectedIds);
   const several = selected.length > 1;
-  const { locked: disabled, kind, dimensions = { width: 1, height: 1, depth: 1 } } = primary;
+  const { locked: disabled, kind } = primary;
   const areLocked = selected.every(({ locked }) => locked);
   const isAnyHidden = selected.some(({ visible }) => visible === false);
-  const position = sceneObjectPosition(primary);
-  const rotation = sceneObjectRotation(primary);
   const set = (fields: Partial<SceneObject>, label?: string) =>
     editSelectedSceneObjects(app, (object) => Object.assign(object, fields), label);
   return (
@@ -133,70 +120,7 @@ function Properties({ primary, selectedIds, layoutId }: PropertiesProps) {
             onClass={(classId) => set({ classId: classId || undefined }, 'Class scene object')}
           />
         </section>
-        <section>
-          <div className="scene-three">
-            {axes.map((axis) => (
-              <SceneNumber
-                key={axis}
-                label={`${axis.toUpperCase()} m`}
-                step={0.05}
-                decimals={3}
-                value={position[axis]}
-                disabled={disabled}
-                onCommit={(metres) =>
-                  editSelectedSceneObjects(app, (object) => setSceneObjectAxis(object, axis, metres))
-                }
-              />
-            ))}
-            {axes.map((axis) => (
-              <SceneNumber
-                key={axis}
-                label={`Rotate ${axis.toUpperCase()} °`}
-                step={1}
-                decimals={2}
-                value={rotation[axis]}
-                disabled={disabled}
-                onCommit={(angle) =>
-                  editSelectedSceneObjects(app, (object) => setSceneObjectRotationAxis(object, axis, angle))
-                }
-              />
-            ))}
-            {sizes.map((size) => (
-              <SceneNumber
-                key={size}
-                label={size}
-                min={0.01}
-                step={0.05}
-                value={dimensions[size]}
-                disabled={disabled}
-                onCommit={(metres) =>
-                  editSelectedSceneObjects(app, (object) => {
-                    object.dimensions = { width: 1, height: 1, depth: 1, ...object.dimensions, [size]: metres };
-                  })
-                }
-              />
-            ))}
-          </div>
-          <div className="scene-halves">
-            <div className="field">
-              <span>Colour</span>
-              <ColourField
-                title="Colour"
-                value={primary.colour ?? '#64717a'}
-                disabled={disabled}
-                onCommit={(colour) => set({ colour })}
-              />
-            </div>
-            <TransparencyField
-              value={primary.transparency}
-              disabled={disabled}
-              onCommit={(transparency) => set({ transparency })}
-            />
-          </div>
-          <Field label="Material">
-            <TextField value={primary.material ?? ''} disabled={disabled} onCommit={(material) => set({ material })} />
-          </Field>
-        </section>
+        <ObjectShape object={primary} set={set} />
         <KindProperties object={primary} />
         <footer>
           <CommitCheckBox
@@ -260,73 +184,5 @@ function Distribute({
         Distribute Lights By Type
       </Key>
     </fieldset>
-  );
-}
-
-const shapes = ['rectangular', 'circular', 'thrust', 'runway'];
-const decks: readonly SceneObjectKind[] = ['stage', 'platform'];
-const cloths: readonly SceneObjectKind[] = ['drape', 'leg', 'border', 'tab', 'cyc'];
-
-/** What only stages or only cloths have. */
-function KindProperties({ object }: { object: SceneObject }) {
-  const app = useApp();
-  const { kind, properties = {}, locked: disabled } = object;
-  const set = (name: string) => (value: string | number) =>
-    editSelectedSceneObjects(app, (edited) => {
-      edited.properties = { ...edited.properties, [name]: value };
-    });
-  const number = (name: string, missing: number) => {
-    const value = properties[name];
-    return typeof value === 'number' ? value : missing;
-  };
-  const text = (name: string, missing: string) => String(properties[name] ?? missing);
-  if (decks.includes(kind)) {
-    return (
-      <section className="scene-kind">
-        <Field label="Stage shape">
-          <CommitSelect<string>
-            value={text('shape', 'rectangular')}
-            disabled={disabled}
-            options={shapes.map((value) => ({ value, label: capitalise(value) }))}
-            onCommit={set('shape')}
-          />
-        </Field>
-        <SceneNumber
-          label="Deck thickness m"
-          min={0.01}
-          step={0.01}
-          value={number('deckThickness', 0.12)}
-          disabled={disabled}
-          onCommit={set('deckThickness')}
-        />
-        <Field label="Edge style">
-          <TextField value={text('edgeStyle', 'square')} disabled={disabled} onCommit={set('edgeStyle')} />
-        </Field>
-      </section>
-    );
-  }
-  if (!cloths.includes(kind)) return null;
-  return (
-    <section className="scene-kind">
-      <SceneNumber
-        label="Bottom height m"
-        min={0}
-        step={0.05}
-        value={number('bottomHeight', 0)}
-        disabled={disabled}
-        onCommit={set('bottomHeight')}
-      />
-      <SceneNumber
-        label="Pleating %"
-        min={0}
-        max={200}
-        value={number('pleatingPercentage', 50)}
-        disabled={disabled}
-        onCommit={set('pleatingPercentage')}
-      />
-      <Field label="Fabric">
-        <TextField value={text('fabric', '')} disabled={disabled} onCommit={set('fabric')} />
-      </Field>
-    </section>
   );
 }
