@@ -1,5 +1,6 @@
 import type { FadeEntry } from '../../../domain/programmer/recall';
 import type { AttributeFamily } from '../../../domain/records/fixture-types';
+import type { Fixture } from '../../../domain/records/patch';
 import type { Programmer } from '../../../domain/records/programmer';
 import type { Moment } from '../run-on';
 
@@ -16,6 +17,8 @@ export interface ProgrammerState {
   /** What fades in here or in another window, and where to. */
   arriving: readonly FadeEntry[];
   highlightedFixtureId: string | null;
+  /** Those that a hand at the Attribute Editor holds: they stay its own, whoever selects others meanwhile. */
+  heldFixtures: readonly Fixture[] | null;
   activeBank: AttributeFamily;
   recalledPaletteId: string | null;
   spreadActive: boolean;

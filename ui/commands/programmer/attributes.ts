@@ -18,7 +18,7 @@ import { noteHeldLevels } from './held-levels';
 import { clearProgrammerAttribute, setProgrammerValues } from './values';
 
 // What the controls of the Attribute Editor do. They act on the selection; while Highlight is on, on the highlighted
-// fixture alone.
+// fixture alone. A drag goes on with those with which it began.
 
 let last: { selected: readonly Fixture[]; highlighted: string | null; fixtures: readonly Fixture[] } | undefined;
 
@@ -32,10 +32,27 @@ export function editedFixtures(show: Show, highlighted: string | null): readonly
   return last.fixtures;
 }
 
-export function editedTargets(app: App, key: string) {
-  const { show } = app.show.getState();
-  return attributeTargets(show, editedFixtures(show, app.programmer.getState().highlightedFixtureId), key);
+/** A hand sets to work at the editor. */
+export function holdFixtures(app: App): void {
+  const { highlightedFixtureId } = app.programmer.getState();
+  app.programmer.setState({ heldFixtures: editedFixtures(app.show.getState().show, highlightedFixtureId) });
 }
+
+export function letGoOfFixtures(app: App): void {
+  app.programmer.setState({ heldFixtures: null });
+}
+
+function fixturesAtHand(app: App): readonly Fixture[] {
+  const { show } = app.show.getState();
+  const { heldFixtures, highlightedFixtureId } = app.programmer.getState();
+  if (!heldFixtures) return editedFixtures(show, highlightedFixtureId);
+  // Somebody may have deleted one of them.
+  const patched = byId(show.fixtures);
+  return heldFixtures.filter(({ id }) => patched.has(id));
+}
+
+export const editedTargets = (app: App, key: string) =>
+  attributeTargets(app.show.getState().show, fixturesAtHand(app), key);
 
 export interface MoveOptions extends ProgrammerChangeOptions {
   /** The value is a figure that somebody has entered, and not the place of a slider. */
@@ -84,9 +101,8 @@ const areApart = (app: App, key: string) =>
 
 export function pickColour(app: App, colour: RgbPercent, options?: ProgrammerChangeOptions): void {
   const { show } = app.show.getState();
-  const { highlightedFixtureId, live } = app.programmer.getState();
-  const fixtures = editedFixtures(show, highlightedFixtureId);
-  const changes = colourAttributeValues(show, fixtures, live.values, colour);
+  const { values } = app.programmer.getState().live;
+  const changes = colourAttributeValues(show, fixturesAtHand(app), values, colour);
   setProgrammerValues(app, changes, { label: 'Colour picker', ...options });
 }
 
@@ -98,10 +114,9 @@ export function setAttribute(app: App, key: string, value: number): void {
 function setEdited(app: App, changes: readonly ValueChange[], options?: ProgrammerChangeOptions): void {
   setProgrammerValues(app, changes, options);
   if (!changes.some(({ attribute }) => attribute === 'dimmer')) return;
-  noteHeldLevels(app, editedFixtures(app.show.getState().show, app.programmer.getState().highlightedFixtureId));
+  noteHeldLevels(app, fixturesAtHand(app));
 }
 
 export function clearAttribute(app: App, key: string): void {
-  const { show } = app.show.getState();
-  clearProgrammerAttribute(app, key, editedFixtures(show, app.programmer.getState().highlightedFixtureId));
+  clearProgrammerAttribute(app, key, fixturesAtHand(app));
 }

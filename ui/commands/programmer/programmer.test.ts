@@ -4,7 +4,7 @@ import { effect } from '../../../domain/testing/records';
 import { OutputLoop } from '../../app/output/output-loop';
 import { undoProgrammer } from '../../app/programmer-changes';
 import { editShow, settle } from '../../app/testing';
-import { moveAttribute, setAttribute, whenTyped } from './attributes';
+import { holdFixtures, letGoOfFixtures, moveAttribute, pickColour, setAttribute, whenTyped } from './attributes';
 import { clearProgrammer, pressClear } from './clear';
 import { keepHighlightSelected, stepHighlight, toggleHighlight } from './highlight';
 import { includePalette } from './include';
@@ -40,6 +40,20 @@ describe('values set by hand', () => {
     expect(saidBy(app)).toContain('All move by the same amount');
     moveAttribute(app, 'dimmer', 70, whenTyped);
     expect(programmed(app)).toEqual({ '1 dimmer': 70, '2 dimmer': 70 });
+  });
+
+  it('stay with the lamps with which a drag began', () => {
+    const app = createDesk();
+    select(app, '1', '2');
+    holdFixtures(app);
+    select(app, '3');
+    moveAttribute(app, 'dimmer', 60);
+    pickColour(app, { red: 100, green: 0, blue: 0 });
+    expect(programmed(app)).toMatchObject({ '1 dimmer': 60, '2 dimmer': 60, '2 red': 100 });
+    expect(programmed(app)).not.toHaveProperty('3 dimmer');
+    letGoOfFixtures(app);
+    moveAttribute(app, 'dimmer', 20);
+    expect(programmed(app)).toMatchObject({ '1 dimmer': 60, '3 dimmer': 20 });
   });
 
   it('below what a cue gives to the lamps are explained once the hand rests', async () => {

@@ -24,6 +24,7 @@ export function leaveLastShow(app: App): () => void {
       app.programmer.setState({
         arriving: [],
         highlightedFixtureId: null,
+        heldFixtures: null,
         recalledPaletteId: null,
         spreadActive: false,
         spreadStartPaletteId: null,

@@ -18,7 +18,7 @@ import { FramingControls } from './FramingControls';
 import { LiveValues } from './LiveValues';
 import './programmer.css';
 import { SegmentSelector } from './SegmentSelector';
-import { useAttributes } from './use-editor';
+import { useAttributes, useHeldFixtures } from './use-editor';
 import { useFan } from './use-fan';
 
 export const workspace: WorkspaceParts = { component: AttributeEditorWorkspace, panelActions: EditorActions };
@@ -28,6 +28,7 @@ function AttributeEditorWorkspace({ panel }: WorkspaceProps) {
   const app = useApp();
   const { fixtures, bank, banks, controls, choices, programmed, sharing, animations } = useAttributes();
   const fan = useFan();
+  const hold = useHeldFixtures();
   const hasPicker = bank === 'colour' && mixesColour(controls);
   const blades = bank === 'beam' ? controls.filter(isFramingBladeAttribute) : [];
   const rows = controls.filter(
@@ -58,7 +59,7 @@ function AttributeEditorWorkspace({ panel }: WorkspaceProps) {
         onSelect={(activeBank) => app.programmer.setState({ activeBank })}
       />
       {/* Each bank begins at its top. */}
-      <div key={bank} className="control-list">
+      <div key={bank} className="control-list" onPointerDownCapture={hold}>
         <HighlightTools
           fan={bank === 'position' ? fan : undefined}
           canFan={fixtures.length > 1 && controls.length > 0}

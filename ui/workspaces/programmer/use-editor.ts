@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { type PointerEvent, useMemo, useRef } from 'react';
 import { animationSystemsByImage } from '../../../domain/programmer/animation-presets';
 import {
   attributeBank,
@@ -15,12 +15,37 @@ import type { Fixture } from '../../../domain/records/patch';
 import { baseFixtureId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
-import { editedFixtures } from '../../commands/programmer/attributes';
+import { editedFixtures, holdFixtures, letGoOfFixtures } from '../../commands/programmer/attributes';
 
 export function useEditedFixtures() {
   const app = useApp();
   const highlighted = useSlice(app.programmer, (state) => state.highlightedFixtureId);
-  return useSlice(app.show, ({ show }) => editedFixtures(show, highlighted));
+  const held = useSlice(app.programmer, (state) => state.heldFixtures);
+  const edited = useSlice(app.show, ({ show }) => editedFixtures(show, highlighted));
+  return held ?? edited;
+}
+
+/** What is dragged in the editor belongs to the fixtures that were edited when the first finger went down. */
+export function useHeldFixtures() {
+  const app = useApp();
+  const fingers = useRef(new Set<number>()).current;
+  return ({ button, isPrimary, pointerId }: PointerEvent) => {
+    if (button !== 0) return;
+    if (isPrimary) {
+      fingers.clear();
+      holdFixtures(app);
+    }
+    fingers.add(pointerId);
+    const end = (event: globalThis.PointerEvent) => {
+      if (event.pointerId !== pointerId) return;
+      removeEventListener('pointerup', end);
+      removeEventListener('pointercancel', end);
+      fingers.delete(pointerId);
+      if (fingers.size === 0) letGoOfFixtures(app);
+    };
+    addEventListener('pointerup', end);
+    addEventListener('pointercancel', end);
+  };
 }
 
 /** What the edited fixtures can do, and which of it the programmer holds. */
