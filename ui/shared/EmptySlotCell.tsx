@@ -13,7 +13,12 @@ interface EmptySlotCellProps extends Omit<ComponentProps<'button'>, 'slot' | 'on
 const titles: Record<Mode, string> = { none: 'Empty', record: 'Record into', move: 'Move to', edit: 'Edit' };
 
 export function EmptySlotCell({ slot, interactive, mode, onSelect, ...button }: EmptySlotCellProps) {
-  if (!interactive) return <div className="slot">{slot}</div>;
+  if (!interactive)
+    return (
+      <div className="slot" data-slot={slot}>
+        {slot}
+      </div>
+    );
   const title = `${titles[mode]} slot ${slot}`;
   return (
     <button type="button" title={title} aria-label={title} {...button} className="slot" onClick={() => onSelect(slot)}>
