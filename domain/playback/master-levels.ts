@@ -2,8 +2,10 @@
 
 import { clampNumber } from '../core/numbers';
 import { masterOwnLevel } from '../engine/masters';
+import { playbackLevel } from '../engine/playbacks';
 import type { Master, MasterType, Playback, RuntimeLevels } from '../records/playback';
 import type { Show } from '../records/show';
+import { byId } from '../show/show-index';
 import { createMaster, isMasterType, masterMaximumLevel } from './masters';
 
 /** The part of the master's scale that the handle's fader covers, in percent of the master. */
@@ -16,6 +18,15 @@ function masterHandleLevel(handle: Playback, type: MasterType, runtimeLevels: Ru
   const { min, max } = masterHandleRange(handle, type);
   const live = Object.hasOwn(runtimeLevels, handle.id) ? runtimeLevels[handle.id]?.fader : undefined;
   return min + ((live ?? handle.level) / 100) * (max - min);
+}
+
+/** What a playback reads wherever it is shown: its own level, or that which it gives to its master. */
+export function readLevel({ masters }: Pick<Show, 'masters'>, handle: Playback, runtimeLevels: RuntimeLevels): number {
+  const level = playbackLevel(handle, runtimeLevels);
+  const master = handle.assignedType === 'master' && byId(masters).get(handle.assignedId ?? '');
+  if (!master) return level;
+  const { min, max } = masterHandleRange(handle, master.type);
+  return min + (level / 100) * (max - min);
 }
 
 /** Where the handle's fader stands for a level of its master. */

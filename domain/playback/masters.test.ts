@@ -6,6 +6,7 @@ import {
   masterControlLevel,
   masterLevelToFader,
   parseMasterLevelTarget,
+  readLevel,
   setOwnMasterLevel,
   tappedTempo,
 } from './master-levels';
@@ -37,6 +38,14 @@ test('a stored master keeps only what exists, within its range', () => {
     colourTransition: { toPaletteId: 'p', startedAt: 1, duration: 2 },
   });
   expect(normaliseMaster({ level: 150 }, 4, references)).toMatchObject({ name: 'Intensity Master 5', level: 100 });
+});
+
+test('a playback reads what it gives to its master', () => {
+  const masters = [{ id: 'fast', type: 'speed' }] as Master[];
+  const read = (fields: Partial<Playback>) => readLevel({ masters }, handle('a', { level: 50, ...fields }), {});
+  const held = { assignedType: 'master', assignedId: 'fast' } as const;
+  expect([read(held), read({ ...held, masterMin: 20, masterMax: 80 })]).toEqual([100, 50]);
+  expect([read({ assignedType: 'cue' }), read({ ...held, assignedId: 'gone' })]).toEqual([50, 50]);
 });
 
 test('a controller shows the master as it was touched last', () => {

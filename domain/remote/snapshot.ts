@@ -101,6 +101,8 @@ export interface RemotePlayback
   buttonImageUrl?: string;
   hideButtonText: boolean;
   level: number;
+  /** What it makes of its master, which has a scale of its own. */
+  masterLevel?: number;
   active: boolean;
   /** Only where it plays a cue list. */
   cueListWindow?: {

@@ -70,6 +70,7 @@ test.each([
   [{ assignedType: 'cue-list', level: 0 }, 'Cue List • 0%', ['Go', 'Go'], 1],
   [{ assignedType: 'cue-list', level: 30 }, 'Cue List • 30%', ['Off', 'Go'], 0],
   [{ assignedType: 'cue', level: 0 }, 'Cue • 0%', ['On', 'Flash'], 1],
+  [{ assignedType: 'master', level: 50, masterLevel: 100 }, 'Master • 100%', ['Off', 'Flash'], 0],
   [{ assignedType: null, level: 0.4 }, 'Empty • 0%', ['Off', 'Flash'], 0],
 ] as const)('a playback that is %o', (fields, kind, keys, value) => {
   const page = playbacksPage(

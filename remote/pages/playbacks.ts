@@ -40,7 +40,7 @@ export function playbacksPage({ show, choices, choose }: View): Child {
 }
 
 function playbackCard(playback: RemotePlayback): Child {
-  const { id, handleNumber, label, level, assignedType, buttonImageUrl, cueListWindow } = playback;
+  const { id, handleNumber, label, level, masterLevel = level, assignedType, buttonImageUrl, cueListWindow } = playback;
   const isCueList = assignedType === 'cue-list';
   const isOn = level > 0;
   const isFree = !assignedType || assignedType === 'empty';
@@ -53,7 +53,7 @@ function playbackCard(playback: RemotePlayback): Child {
       buttonImageUrl && h('img', { src: buttonImageUrl, alt: '', draggable: 'false' }),
       !playback.hideButtonText && slotLabel(`${handleNumber}. ${label}`),
     ),
-    h('p.kind', `${assignedType ? labelFromId(assignedType) : 'Empty'} • `, h('b', `${Math.round(level)}%`)),
+    h('p.kind', `${assignedType ? labelFromId(assignedType) : 'Empty'} • `, h('b', `${Math.round(masterLevel)}%`)),
     cueListWindow && cueWindow(cueListWindow),
     slider({
       value: level,

@@ -3,6 +3,7 @@ import { ownValue } from '../../core/maps';
 import { cueListTimecodePosition } from '../../cues/clock';
 import { adjacentCueListSteps, cueListStepLabel, nextCueListStepIndex } from '../../cues/transport';
 import { loweredHandle } from '../../playback/list-handles';
+import { readLevel } from '../../playback/master-levels';
 import { isGroupFullySelected } from '../../programmer/selection';
 import type { CueList, CueListStep } from '../../records/cues';
 import { byId } from '../../show/show-index';
@@ -41,6 +42,7 @@ export function remotePlaybacks({ show, levels, pictures }: StateInputs): Remote
       buttonImageUrl: ownValue(pictures, playback.buttonDrawingId ?? ''),
       hideButtonText: Boolean(playback.buttonDrawingId) && playback.hideButtonText !== false,
       level,
+      masterLevel: assignedType === 'master' ? readLevel(show, playback, levels) : undefined,
       active: playback.active || level > 0,
       cueListWindow: cueList && cueListWindow(cueList),
     };

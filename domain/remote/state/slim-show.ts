@@ -19,6 +19,7 @@ export const remoteShowFields: SentFields = {
   macros: 'record',
   playbackPages: 'record',
   playbacks: 'record',
+  masters: 'record',
   dmxUniverses: 'record',
   patchLocations: 'record',
   grandMaster: 'value',

@@ -3,6 +3,7 @@ import { makeList } from '../../cues/test-lists';
 import { slimShowForEngine } from '../../engine/engine-show';
 import { calculateFirstOutput } from '../../engine-worker/client';
 import { testAttribute, testFixture, testPersonality } from '../../patch/test-records';
+import { createMaster } from '../../playback/masters';
 import type { ChannelFunction } from '../../records/fixture-types';
 import type { Programmer } from '../../records/programmer';
 import type { Show } from '../../records/show';
@@ -153,7 +154,10 @@ describe('what phones see', () => {
         { id: 'one', number: 1, name: 'One' },
       ];
       const listed = { assignedType: 'cue-list', assignedId: 'list', flashLevel: 10, level: 0, active: false };
+      draft.masters = [createMaster('speed', 1, 0)];
+      const speed = { assignedType: 'master', assignedId: draft.masters[0]?.id, level: 50 };
       draft.playbacks = [
+        handle('speed', { pageId: 'two', handleNumber: 2, ...speed }),
         handle('lost', { pageId: 'gone', handleNumber: 1, ...listed, assignedId: 'gone' }),
         handle('b', { pageId: 'two', handleNumber: 1, assignedType: 'empty', level: 0, active: false }),
         handle('a', { pageId: 'one', handleNumber: 2, ...listed, buttonDrawingId: 'd', hideButtonText: undefined }),
@@ -161,10 +165,11 @@ describe('what phones see', () => {
     });
     const state = snapshot({ show, levels: { a: { fader: 70 } }, pictures: { d: 'data:svg' } });
     expect(state.playbackPages.map(({ id }) => id)).toEqual(['one', 'two']);
-    expect(state.playbacks.map(({ id, level, active }) => [id, level, active])).toEqual([
-      ['a', 70, true],
-      ['b', 0, false],
-      ['lost', 10, true],
+    expect(state.playbacks.map(({ id, level, masterLevel, active }) => [id, level, active, masterLevel])).toEqual([
+      ['a', 70, true, undefined],
+      ['b', 0, false, undefined],
+      ['speed', 50, true, 100],
+      ['lost', 10, true, undefined],
     ]);
     const [cue] = state.cueLists;
     expect(state.playbacks[0]).toMatchObject({
@@ -172,7 +177,7 @@ describe('what phones see', () => {
       hideButtonText: true,
       cueListWindow: { currentCue: cue?.currentCue, nextCue: cue?.nextCue, active: true },
     });
-    expect(state.playbacks[2]).not.toHaveProperty('cueListWindow');
+    expect(state.playbacks[3]).not.toHaveProperty('cueListWindow');
     expect(cue?.steps).toHaveLength(3);
     expect(cue?.loweredHandle).toBeUndefined();
     const [dark] = snapshot({ show, levels: { a: { fader: 0, flash: 0 } } }).cueLists;

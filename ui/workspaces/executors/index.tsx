@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { playbackLevel } from '../../../domain/engine/playbacks';
 import { contentsName } from '../../../domain/playback/contents';
+import { readLevel } from '../../../domain/playback/master-levels';
 import type { ControlWindow } from '../../../domain/records/layout';
 import type { Executor, Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
@@ -91,7 +92,9 @@ const ExecutorTile = memo(function ExecutorTile({ executor, playback, isTarget }
   const app = useApp();
   const { number, name, action, buttonDrawingId } = executor;
   const isMacro = playback.assignedType === 'macro';
-  const level = useSlice(app.playback, ({ levels }) => Math.round(playbackLevel(playback, levels)));
+  const masters = useSlice(app.show, ({ show }) => show.masters);
+  const isUp = useSlice(app.playback, ({ levels }) => Math.round(playbackLevel(playback, levels)) > 0);
+  const level = useSlice(app.playback, ({ levels }) => Math.round(readLevel({ masters }, playback, levels)));
   const contents = useSlice(app.show, ({ show }) => contentsName(show, playback));
   const drawings = useSlice(app.show, ({ show }) => show.buttonDrawings);
   const hold = useHold((isHeld) => pressFlashExecutor(app, number, isHeld ? 100 : 0));
@@ -100,7 +103,7 @@ const ExecutorTile = memo(function ExecutorTile({ executor, playback, isTarget }
       kind="executor"
       number={number}
       name={name}
-      active={level > 0}
+      active={isUp}
       target={isTarget}
       {...control(`Executor ${number} ${name}`, 'executor:<number>:fire', { number })}
       data-touch-drag-scroll-ignore={action === 'flash'}

@@ -1,6 +1,5 @@
 import { useEffect, useMemo, useRef } from 'react';
-import { playbackLevel } from '../../../domain/engine/playbacks';
-import { masterHandleRange } from '../../../domain/playback/master-levels';
+import { readLevel } from '../../../domain/playback/master-levels';
 import type { Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
@@ -43,15 +42,9 @@ export function LiveFader({ playback }: { playback: Playback }) {
   return <PlaybackFader playbackId={id} handleNumber={handleNumber} label={label} value={value} {...commands} />;
 }
 
-/** What the playback gives: its own level, or that of its master. */
 export function LiveLevel({ playback }: { playback: Playback }) {
   const app = useApp();
-  const master = useSlice(app.show, ({ show }) =>
-    playback.assignedType === 'master' ? byId(show.masters).get(playback.assignedId ?? '') : undefined,
-  );
-  const range = master ? masterHandleRange(playback, master.type) : { min: 0, max: 100 };
-  const level = useSlice(app.playback, ({ levels }) =>
-    Math.round(range.min + (playbackLevel(playback, levels) / 100) * (range.max - range.min)),
-  );
+  const masters = useSlice(app.show, ({ show }) => show.masters);
+  const level = useSlice(app.playback, ({ levels }) => Math.round(readLevel({ masters }, playback, levels)));
   return <>{`${level}%`}</>;
 }
