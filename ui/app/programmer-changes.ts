@@ -1,5 +1,6 @@
 import { createEmptyProgrammer, withoutStacks } from '../../domain/programmer/empty';
 import type { FadeEntry } from '../../domain/programmer/recall';
+import { ValueEdit } from '../../domain/programmer/values';
 import type { Programmer, ProgrammerValues } from '../../domain/records/programmer';
 import type { App } from './app';
 import { isHistoryOn, recordUndoHistory } from './history';
@@ -48,13 +49,16 @@ export function updateProgrammerLive(app: App, recipe: ProgrammerRecipe): Progra
 /** The programmer with its present values on top of the undo stack. */
 export function rememberValues(app: App, depth = 20): Programmer {
   const { live } = app.programmer.getState();
-  return { ...live, undoStack: [...live.undoStack, valuesToKeep(app)].slice(-depth), redoStack: [] };
+  return { ...live, undoStack: [...live.undoStack, arrivedValues(app)].slice(-depth), redoStack: [] };
 }
 
-/** Nobody wants to come back to a palette that is half-way in. */
-function valuesToKeep(app: App): ProgrammerValues {
-  const { live } = app.programmer.getState();
-  return app.fades.programmer.reduce((before, fade) => fade.atEnd(before), live).values;
+/** What is to be kept: nobody wants to come back to a palette that is half-way in. */
+export function arrivedValues(app: App): ProgrammerValues {
+  const { values } = app.programmer.getState().live;
+  if (app.fades.programmer.length === 0) return values;
+  const edit = new ValueEdit(values);
+  for (const fade of app.fades.programmer) fade.arrive(edit);
+  return edit.values;
 }
 
 export const undoProgrammer = (app: App): void => swapValues(app, 'undo', 'undoStack', 'redoStack');
@@ -72,7 +76,7 @@ function swapValues(app: App, word: 'undo' | 'redo', from: Stack, to: Stack): vo
     return;
   }
   recordUndoHistory(app, `Programmer ${word}`);
-  const kept = valuesToKeep(app);
+  const kept = arrivedValues(app);
   cancelProgrammerFade(app);
   setProgrammer(app, { ...live, values, [from]: live[from].slice(0, -1), [to]: [...live[to], kept] });
 }
@@ -91,9 +95,9 @@ export function cancelPixelMapFade(app: App): void {
   app.fades.pixelMap = null;
 }
 
-/** Everybody sees where a fade has led. */
-export function finishProgrammerFade(app: App, programmer: Programmer, fade?: ProgrammerFade): void {
-  app.fades.programmer = app.fades.programmer.filter((other) => other !== fade);
+/** Everybody sees where these fades have led. */
+export function finishProgrammerFades(app: App, programmer: Programmer, fades: ReadonlySet<ProgrammerFade>): void {
+  app.fades.programmer = app.fades.programmer.filter((fade) => !fades.has(fade));
   const fadeActive = app.fades.programmer.length > 0;
   app.programmer.setState({ programmer, live: programmer, fadeActive, arriving: stillArriving(app) });
 }

@@ -1,4 +1,5 @@
 import type { FadeEntry } from '../../../domain/programmer/recall';
+import type { ValueEdit } from '../../../domain/programmer/values';
 import type { AttributeFamily } from '../../../domain/records/fixture-types';
 import type { Fixture } from '../../../domain/records/patch';
 import type { Programmer } from '../../../domain/records/programmer';
@@ -48,8 +49,8 @@ export interface ProgrammerFade extends PaletteFade {
   leave(isTaken: (entry: FadeEntry) => boolean): boolean;
   /** A programmer from a moment of the fade, as it would be by now. */
   catchUp(programmer: Programmer, since: Moment): Programmer;
-  /** The same programmer once the fade is over. */
-  atEnd(programmer: Programmer): Programmer;
+  /** Puts its values into the programmer as they will be once it is over. */
+  arrive(edit: ValueEdit): void;
 }
 
 export interface Fades {

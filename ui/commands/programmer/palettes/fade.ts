@@ -4,10 +4,11 @@ import type { Fade, FadeEntry } from '../../../../domain/programmer/recall';
 import { ValueEdit } from '../../../../domain/programmer/values';
 import type { Programmer, ProgrammerValues } from '../../../../domain/records/programmer';
 import type { App } from '../../../app/app';
-import { finishProgrammerFade, updateProgrammerLive } from '../../../app/programmer-changes';
+import { perApp } from '../../../app/per-app';
+import { finishProgrammerFades, updateProgrammerLive } from '../../../app/programmer-changes';
 import { presentMoment } from '../../../app/run-on';
 import type { ProgrammerFade } from '../../../app/stores/programmer';
-import { runFrames } from './frames';
+import { keepMoving } from './frames';
 
 /** One picture of a fade: these entries, so many seconds after its begin. */
 interface Picture {
@@ -24,6 +25,52 @@ interface LastPicture extends Picture {
 
 /** Puts one value of a fade into the programmer. `fraction` is how far it has come, 1 at its end. */
 type WriteValue = (edit: ValueEdit, entry: FadeEntry, value: number, fraction: number, now: number) => void;
+
+/** A fade as the loop sees it that moves all of them. */
+interface Moving {
+  startedAt: number;
+  /** What it is to the rest of the window. */
+  fade: ProgrammerFade;
+  /** Puts the next picture into the programmer. Answers with the entries that have arrived. */
+  draw(edit: ValueEdit, seconds: number, now: number): readonly FadeEntry[];
+}
+
+/** A macro can bring hundreds of palettes, one for each lamp: one timer moves them, and one change for each picture. */
+const loops = perApp(() => ({ fades: new Set<Moving>(), stop: () => {} }));
+
+function startMoving(app: App, moving: Moving): void {
+  const loop = loops(app);
+  loop.fades.add(moving);
+  if (loop.fades.size > 1) return;
+  loop.stop = keepMoving(app.clock, () => {
+    const now = app.clock.monotonic();
+    move(app, [...loop.fades], ({ startedAt }) => (now - startedAt) / 1000);
+    return false;
+  });
+}
+
+function stopMoving(app: App, moving: Moving): void {
+  const { fades, stop } = loops(app);
+  if (fades.delete(moving) && fades.size === 0) stop();
+}
+
+/** The next picture of these fades. */
+function move(app: App, all: readonly Moving[], secondsOf: (moving: Moving) => number): void {
+  const now = app.clock.now();
+  const before = app.programmer.getState().live;
+  const edit = new ValueEdit(before.values);
+  const arrived = all.flatMap((moving) => moving.draw(edit, secondsOf(moving), now));
+  const released = noteReleased(before, edit.values, arrived, now);
+  const next = updateProgrammerLive(app, (programmer) => {
+    programmer.values = edit.values;
+    if (released !== before.released) programmer.released = released;
+  });
+  const over = all.filter(({ fade }) => fade.moving().length === 0);
+  if (over.length === 0) return;
+  for (const moving of over) stopMoving(app, moving);
+  const fades = new Set(over.map(({ fade }) => fade));
+  finishProgrammerFades(app, next, fades);
+}
 
 /**
  * Moves values of the programmer from a given state on. The stage follows every step, the interface the end. Whatever
@@ -44,41 +91,19 @@ export function fadeProgrammer(app: App, from: Programmer, fade: Fade, createWri
   const end = (picture: Picture) =>
     picture.entries.length > 0 && ended.push({ ...picture, moment: presentMoment(app).number });
 
-  let running: ProgrammerFade | undefined;
   const write = createWriter();
-  const step = (seconds: number) => {
-    const picture = { entries: latest.entries, seconds, now: app.clock.now() };
-    const before = app.programmer.getState().live;
-    const edit = new ValueEdit(before.values);
-    draw(edit, picture, duration, write);
-    const ending = picture.entries.filter((entry) => hasEnded(entry, seconds));
-    end({ ...picture, entries: ending });
-    latest = { ...picture, entries: picture.entries.filter((entry) => !hasEnded(entry, seconds)) };
-    // Without a fade nothing has led anywhere: the lamps stay as they are.
-    const released = duration > 0 ? noteReleased(before, edit.values, ending, picture.now) : before.released;
-    const next = updateProgrammerLive(app, (programmer) => {
-      programmer.values = edit.values;
-      if (released !== before.released) programmer.released = released;
-    });
-    if (latest.entries.length > 0) return false;
-    finishProgrammerFade(app, next, running);
-    return true;
-  };
-  const stop = runFrames(app.clock, step);
-  if (latest.entries.length === 0) return;
-  running = {
+  const running: ProgrammerFade = {
     begunAt,
     moving: () => latest.entries,
     leave(isTaken) {
       // Whoever takes back what has stopped them finds them at their end.
       end({ ...latest, entries: latest.entries.filter(isTaken), seconds: Number.MAX_SAFE_INTEGER });
       latest = { ...latest, entries: latest.entries.filter((entry) => !isTaken(entry)) };
-      if (latest.entries.length === 0) stop();
+      if (latest.entries.length === 0) stopMoving(app, moving);
       return latest.entries.length > 0;
     },
     finish() {
-      stop();
-      step(Number.MAX_SAFE_INTEGER);
+      move(app, [moving], () => Number.MAX_SAFE_INTEGER);
     },
     catchUp(programmer, since) {
       const edit = new ValueEdit(programmer.values);
@@ -87,13 +112,27 @@ export function fadeProgrammer(app: App, from: Programmer, fade: Fade, createWri
       for (const picture of [...missed, latest]) draw(edit, picture, duration, writeAgain);
       return { ...programmer, values: edit.values };
     },
-    atEnd(programmer) {
-      const edit = new ValueEdit(programmer.values);
+    arrive(edit) {
       draw(edit, { ...latest, seconds: Number.MAX_SAFE_INTEGER }, duration, createWriter());
-      return { ...programmer, values: edit.values };
     },
   };
+  const moving: Moving = {
+    startedAt: app.clock.monotonic(),
+    fade: running,
+    draw(edit, seconds, now) {
+      const picture = { entries: latest.entries, seconds, now };
+      draw(edit, picture, duration, write);
+      const ending = picture.entries.filter((entry) => hasEnded(entry, seconds));
+      end({ ...picture, entries: ending });
+      latest = { ...picture, entries: picture.entries.filter((entry) => !hasEnded(entry, seconds)) };
+      // Without a fade nothing has led anywhere: the lamps stay as they are.
+      return duration > 0 ? ending : [];
+    },
+  };
+  move(app, [moving], () => 0);
+  if (latest.entries.length === 0) return;
   app.fades.programmer = [...app.fades.programmer, running];
+  startMoving(app, moving);
 }
 
 function draw(edit: ValueEdit, { entries, seconds, now }: Picture, duration: number, write: WriteValue): void {

@@ -4,6 +4,7 @@ import { createPlaybackHandle } from '../../../../domain/show-file/defaults';
 import { redoShow, undoShow } from '../../../app/history';
 import { OutputLoop } from '../../../app/output/output-loop';
 import { undoProgrammer } from '../../../app/programmer-changes';
+import { watch } from '../../../app/store';
 import { editShow, settle, type TestApp } from '../../../app/testing';
 import { followRecalledPalette } from '../../watchers/tidy';
 import { clearProgrammer } from '../clear';
@@ -122,6 +123,28 @@ describe('a press on a palette', () => {
     expect(programmed(app)).toEqual({ '1 zoom': 7, '2 zoom': 40 });
     app.clock.advance(1020);
     expect(programmed(app)).toEqual({ '1 zoom': 7 });
+  });
+
+  it('moves together with all others, as a macro brings them lamp by lamp', () => {
+    const app = desk();
+    app.timing.setState({ fadeTime: 2 });
+    for (const lamp of ['1', '2', '3', '4']) {
+      select(app, lamp);
+      press(app, 'Wide');
+      app.clock.advance(10);
+    }
+    let changes = 0;
+    const stop = watch(
+      app.programmer,
+      ({ live }) => live,
+      () => changes++,
+    );
+    app.clock.advance(1000);
+    stop();
+    expect(changes).toBeLessThanOrEqual(31);
+    app.clock.advance(1100);
+    expect(programmed(app)).toEqual({ '1 zoom': 80, '2 zoom': 80, '3 zoom': 80, '4 zoom': 80 });
+    expect(app.programmer.getState()).toMatchObject({ fadeActive: false, arriving: [] });
   });
 
   it('arrives while another one follows, gives way on its own channels, and goes on when that one is undone', () => {

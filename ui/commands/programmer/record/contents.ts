@@ -3,6 +3,7 @@ import type { CueValues } from '../../../../domain/records/cues';
 import type { PixelMapperSnapshot } from '../../../../domain/records/pixel-mapper';
 import type { Show } from '../../../../domain/records/show';
 import type { App } from '../../../app/app';
+import { arrivedValues } from '../../../app/programmer-changes';
 import { latestOutput } from '../latest-output';
 
 /**
@@ -14,7 +15,7 @@ export function valuesToRecord(app: App): CueValues {
   const { activeSources, valuesBeforeOptions, frames } = latestOutput(app);
   const mode = app.modes.getState().recordMode;
   const { live, arriving } = app.programmer.getState();
-  const programmer = app.fades.programmer.reduce((before, fade) => fade.atEnd(before), live);
+  const programmer = { ...live, values: arrivedValues(app) };
   const values = collectRecordValues({
     mode,
     fixtures,
