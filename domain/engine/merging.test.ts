@@ -86,6 +86,26 @@ describe('merging', () => {
     expect(['pan', 'red'].map((key) => result.value('f1', key))).toEqual([70, 70]);
   });
 
+  it.each([
+    ['rgb-spot', 'red', 90, [60, 50, 40]],
+    ['cmy', 'cyan', 10, [40, 50, 60]],
+  ])('draws a fade-to-fader playback out from under another look: %s', (type, key, held, expected) => {
+    const [below, , above] = expected as [number, number, number];
+    const desk = twoPlaybacks({ [key]: below }, { [key]: above }, { level: 0, faderMode: 'fade-to-fader' });
+    desk.change({ fixtures: [fixture('f1', type, 1)] });
+    const at = (id: string, level: number) => {
+      desk.fader(id, level);
+      return desk.after(0.1).value('f1', key) ?? Number.NaN;
+    };
+    at('pb1', 0);
+    desk.programmer = programmer({ f1: { [key]: held } });
+    desk.after(1);
+    desk.programmer = programmer();
+    at('pb0', 100);
+    // Where it came from no longer counts.
+    expect([at('pb1', 100), at('pb0', 50), at('pb0', 0)]).toEqual(expected);
+  });
+
   it('lets a fade-to-fader list follow any fader, also down', () => {
     const list = cueList('list', [step('s0', cue(cueValues({ f1: { pan: 100 } })))], { faderMode: 'fade-to-fader' });
     const playbacks = [playback('pb', { assignedType: 'cue-list', assignedId: 'list', level: 0 })];

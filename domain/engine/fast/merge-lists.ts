@@ -257,24 +257,32 @@ export class MergeLists {
     const flag = this.plan.flags[slot] as number;
     const { mixedLabels } = this;
     let mix = Number.NaN;
+    let start = 0;
+    let startLeft = 0;
     for (let entry = this.head[slot] as number; entry > 0; entry = this.next[entry] as number) {
       const kind = this.kind[entry] as number;
       const goal = this.value[entry] as number;
       const captured = this.fadeFrom[entry] as number;
       const label = this.label[entry] as number;
-      let shown = goal;
       // A lamp travels only to something.
       if (label === nobody && Number.isNaN(mix)) continue;
-      if (kind & leaves) {
-        const below = Number.isNaN(mix) ? captured : mix;
-        shown = below + (goal - below) * (this.blend[entry] as number);
-      } else if (kind & fadesToFader) {
-        const below = Number.isNaN(mix) ? (this.plan.start[slot] as number) : mix;
-        const start = Number.isNaN(mix) && !Number.isNaN(captured) ? captured : below;
-        shown = start + (goal - start) * (this.level[entry] as number);
+      let whole = goal;
+      if (Number.isNaN(mix)) {
+        start = Number.isNaN(captured) ? (this.plan.start[slot] as number) : captured;
+        startLeft = 1;
+        mix = start;
+      } else if (!(kind & (replaces | leaves))) {
+        const below = mix + (goal - start) * startLeft;
+        whole = flag & filter ? Math.min(below, goal) : Math.max(below, goal);
       }
-      if (Number.isNaN(mix) || kind & (replaces | leaves)) mix = shown;
-      else mix = flag & filter ? Math.min(mix, shown) : Math.max(mix, shown);
+      if (kind & (leaves | fadesToFader)) {
+        const left = (kind & leaves ? this.blend : this.level)[entry] as number;
+        mix += (whole - mix) * left;
+        startLeft *= 1 - left;
+      } else {
+        mix = whole;
+        startLeft = 0;
+      }
       if (label === nobody) continue;
       if (kind & replaces) mixedLabels.restart();
       mixedLabels.add(label);

@@ -7,7 +7,7 @@ export function mergeLayers(plan: Plan, arrangement: Arrangement, value: Float64
   source.set(arrangement.source);
   for (const run of arrangement.intensity) mergeIntensity(run, value, source);
   for (const run of arrangement.colour) {
-    if (run.layer.fadesToFader) fadeColours(plan, run, value);
+    if (arrangement.faderStart) fadeColours(plan, run, value, arrangement.faderStart);
     else if (isLeaving(run.layer)) leave(run, value);
     else mixColours(plan, run, value);
   }
@@ -64,18 +64,35 @@ function leave({ layer, slot, from, to, timing, first, end }: Run, value: Float6
   }
 }
 
-function fadeColours({ flags, start: home }: Plan, run: Run, value: Float64Array): void {
-  const { slot, from, to, timing, first, end } = run;
-  const { progress, level, fadeFrom, replaces } = run.layer;
+/** Between faders that crossfade. What the lowest one started from gives way to the next look. */
+function fadeColours(
+  { flags, start: home }: Plan,
+  { layer, slot, from, to, timing, first, end }: Run,
+  value: Float64Array,
+  { start, left: startLeft }: NonNullable<Arrangement['faderStart']>,
+): void {
+  const { progress, level, fadeFrom, fadesToFader, replaces, travels } = layer;
+  const leaves = isLeaving(layer);
   for (let place = first; place < end; place++) {
     const at = slot[place] as number;
-    const start = from[place] as number;
-    const goal = start + ((to[place] as number) - start) * (progress[timing[place] as number] as number);
-    const below = value[at] as number;
-    const isFirst = !Number.isFinite(below);
-    const under = isFirst ? fadeStart(fadeFrom, at, home[at] as number) : below;
-    const shown = under + (goal - under) * level;
-    if (isFirst || replaces || ((flags[at] as number) & filter ? shown < below : shown > below)) value[at] = shown;
+    const begun = from[place] as number;
+    const goal = to[place] as number;
+    const done = progress[timing[place] as number] as number;
+    const isFirst = !Number.isFinite(value[at] as number);
+    if (isFirst && travels) continue;
+    let whole = leaves ? begun : begun + (goal - begun) * done;
+    if (isFirst) {
+      start[at] = leaves ? goal : fadeStart(fadeFrom, at, home[at] as number);
+      startLeft[at] = 1;
+      value[at] = start[at] as number;
+    } else if (!leaves && !replaces) {
+      const below = (value[at] as number) + (whole - (start[at] as number)) * (startLeft[at] as number);
+      whole = (flags[at] as number) & filter ? Math.min(below, whole) : Math.max(below, whole);
+    }
+    const left = leaves ? 1 - done : level;
+    const isPart = leaves || fadesToFader;
+    value[at] = isPart ? (value[at] as number) + (whole - (value[at] as number)) * left : whole;
+    startLeft[at] = isPart ? (startLeft[at] as number) * (1 - left) : 0;
   }
 }
 

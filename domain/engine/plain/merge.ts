@@ -42,8 +42,7 @@ function withoutYielding(group: EngineContribution[]): EngineContribution[] {
 const isWhole = ({ travels }: EngineContribution) => !travels;
 
 /** What leaves uncovers what lies below it. */
-const uncover = ({ from, left }: NonNullable<EngineContribution['leaving']>, below: number) =>
-  below + (from - below) * left;
+const uncover = ({ from, left }: { from: number; left: number }, below: number) => below + (from - below) * left;
 
 function mergeGroup(show: Show, picture: Picture, targetId: string, key: string, group: EngineContribution[]): void {
   const attribute = targetAttribute(show, targetId, key);
@@ -113,16 +112,24 @@ export function mergeColourContribution(
 function mergeColours(show: Show, picture: Picture, targetId: string, key: string): void {
   const home = targetAttribute(show, targetId, key)?.homeValue ?? 0;
   let mix: number | undefined;
+  // What the lowest fader started from is nobody's look: as much of it as is left gives way to the next one.
+  let start = home;
+  let startLeft = 0;
   let label = '';
   const sorted = (picture.mergeLists[targetId]?.[key] ?? []).toSorted(byRank);
   for (const { value, level, faderMode, fadeFromValue, colourMode, source, leaving, travels } of sorted) {
     // A lamp travels only to something.
     if (travels && mix === undefined) continue;
-    const start = mix ?? fadeFromValue ?? home;
-    const candidate = faderMode === 'fade-to-fader' ? start + (value - start) * level : value;
-    if (leaving) mix = uncover(leaving, mix ?? leaving.to);
-    else if (mix === undefined || colourMode === 'replace') mix = candidate;
-    else mix = mixColourValues(key, mix, candidate);
+    let whole = leaving?.from ?? value;
+    if (mix === undefined) {
+      start = leaving?.to ?? fadeFromValue ?? home;
+      startLeft = 1;
+    } else if (!leaving && colourMode !== 'replace') {
+      whole = mixColourValues(key, mix + (value - start) * startLeft, value);
+    }
+    const left = leaving?.left ?? (faderMode === 'fade-to-fader' ? level : undefined);
+    mix = left === undefined ? whole : uncover({ from: whole, left }, mix ?? start);
+    startLeft *= 1 - (left ?? 1);
     if (travels) continue;
     label = label === '' || colourMode === 'replace' ? source : `${label} + ${source}`;
   }
