@@ -1,4 +1,3 @@
-import { roundToHundredth } from '../core/numbers';
 import { shortModelName } from '../patch/fixture-types';
 import type { PatchLocation } from '../records/patch';
 import type { RigSheet, RigShow } from '../records/rig-drawings';
@@ -13,7 +12,14 @@ import { type DrawnLabel, drawFixtureLabel, fixtureLabelLines } from './labels';
 import { drawLampNumbers } from './lamp-numbers';
 import { placeFixtures } from './placed-fixtures';
 import { buildPositionElevationSheet } from './position-elevation';
-import { isCalledByOtherType, measuredFrom, placeOnStage, turnedFromMost, wayFromMiddle } from './rigging-notes';
+import {
+  isCalledByOtherType,
+  measuredFrom,
+  placeOnStage,
+  placesAlongTruss,
+  turnedFromMost,
+  wayFromMiddle,
+} from './rigging-notes';
 import { resolveOrientation } from './sheet-frame';
 import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
 import { drawStageSides, planViewpoint, withinStageSides } from './stage-sides';
@@ -66,12 +72,12 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
 
   const hanging = new Map<string, HangingPlace>();
   const origins = measuredFrom(show, position);
-  for (const [index, { fixture, world }] of aligned.entries()) {
-    // The scale of the sheet begins where a straight truss does.
-    const isMeasured = position.layoutType === 'straight-truss';
-    const along = length / 2 + wayFromMiddle(origins[0], world.x - centreX, placed[index]);
-    const measured = isMeasured ? [`at ${roundToHundredth(along).toFixed(2)} m`] : [];
-    hanging.set(fixture.id, { chord: chords.get(fixture.id), measured });
+  const ways = aligned.map(
+    ({ world }, index) => length / 2 + wayFromMiddle(origins[0], world.x - centreX, placed[index]),
+  );
+  const places = position.layoutType === 'straight-truss' ? placesAlongTruss(length, ways, placed) : [];
+  for (const [index, { fixture }] of aligned.entries()) {
+    hanging.set(fixture.id, { chord: chords.get(fixture.id), measured: places.slice(index, index + 1) });
   }
   for (const { fixture, world } of isTruss ? [] : placed) {
     const foot = isBoom ? { x: centreX, z: centreZ } : world;

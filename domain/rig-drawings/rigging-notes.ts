@@ -1,4 +1,5 @@
 import { groupBy } from '../core/maps';
+import { roundToHundredth } from '../core/numbers';
 import { shortModelName } from '../patch/fixture-types';
 import type { Fixture, PatchLocation } from '../records/patch';
 import type { SceneObject } from '../records/scene';
@@ -25,6 +26,23 @@ export function wayFromMiddle(truss: SceneObject | undefined, across: number, pl
   const { x, elevation: y, z } = placed.world;
   return Math.sign(across) * Math.abs(sceneObjectLocalPoint(truss, { x, y, z }).x);
 }
+
+/**
+ * What a rigger measures for lamps that hang so many metres from where a straight truss and the scale of its sheet begin.
+ * A truss that lies elsewhere than its lamps has no such places; how far they hang from each other is right all the same.
+ */
+export function placesAlongTruss(length: number, ways: readonly number[], lamps: readonly PlacedFixture[]): string[] {
+  const metres = ways.map(roundToHundredth);
+  if (metres.every((way) => way >= 0 && way <= roundToHundredth(length))) return metres.map((way) => `at ${text(way)}`);
+  if (metres.length === 1) return [];
+  const first = metres.indexOf(Math.min(...metres));
+  const number = lamps[first]?.fixture.fixtureNumber;
+  return metres.map((way, index) =>
+    index === first ? 'Measured from here' : `${text(way - (metres[first] ?? 0))} from #${number}`,
+  );
+}
+
+const text = (metres: number) => `${metres.toFixed(2)} m`;
 
 /** Only these have edges that run across the stage or down it. */
 const hasStraightEdges = (stage: SceneObject) =>
