@@ -5,12 +5,8 @@ import type { Cue } from '../records/cues';
 import type { Attribute, Personality } from '../records/fixture-types';
 import type { Group, Palette } from '../records/palettes';
 import { createPatchLocation } from '../stage/locations';
-import {
-  countPaletteImport,
-  createDefaultGroupsAndPalettes,
-  mergeGeneratedPalette,
-  palettePresetsByFamily,
-} from './automatic';
+import { createDefaultGroupsAndPalettes } from './automatic';
+import { countPaletteImport, mergeGeneratedPalette, palettePresetsByFamily } from './generated-palettes';
 import { buildGroupFromInput, describeFixtureSelection, shortenAutoGroupNames, suggestGroupName } from './group-names';
 import { createGroupsFromLocations } from './location-groups';
 import type { PresetFamily } from './presets';

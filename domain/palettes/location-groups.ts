@@ -2,14 +2,14 @@ import { snapshot } from '../core/snapshot';
 import { normaliseIdentityText } from '../core/text';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
-import { addToGroup, groupedModelName, noDefaults } from './automatic';
+import { addToGroup, type GroupsCount, groupedModelName } from './default-groups';
 import { normaliseGroupName } from './names';
 
 /** Groups by type, by location and by both, as far as these fixtures go. Changes the show; answers how many. */
 export function createGroupsFromLocations(
   show: Pick<Show, 'fixtures' | 'groups' | 'patchLocations'>,
   fixtureIds: readonly string[],
-): { createdGroups: number; updatedGroups: number } {
+): GroupsCount {
   const wanted = new Set(fixtureIds);
   const patched = snapshot(show.fixtures);
   const fixtures = patched.filter(({ id }) => wanted.has(id)).sort((a, b) => a.fixtureNumber - b.fixtureNumber);
@@ -40,7 +40,7 @@ export function createGroupsFromLocations(
   collect(locationOf);
   collect((fixture) => locationOf(fixture)?.trim() && `${locationOf(fixture)} ${typeOf(fixture)}`);
 
-  const counts = { ...noDefaults };
+  const counts = { createdGroups: 0, updatedGroups: 0 };
   for (const { name, fixtures: members } of candidates.values()) addToGroup(show, name, [...members], counts);
-  return { createdGroups: counts.createdGroups, updatedGroups: counts.updatedGroups };
+  return counts;
 }

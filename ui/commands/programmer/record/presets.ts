@@ -2,7 +2,7 @@ import {
   countPaletteImport,
   mergeGeneratedPalette,
   palettePresetsByFamily,
-} from '../../../../domain/palettes/automatic';
+} from '../../../../domain/palettes/generated-palettes';
 import { paletteKey } from '../../../../domain/palettes/names';
 import type { PresetFamily } from '../../../../domain/palettes/presets';
 import { updatePaletteReferences } from '../../../../domain/palettes/references';

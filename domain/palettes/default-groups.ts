@@ -1,0 +1,77 @@
+import { createId } from '../core/ids';
+import { snapshot } from '../core/snapshot';
+import { isSameFixtureType, modelNames, shortModelName } from '../patch/fixture-types';
+import type { Personality } from '../records/fixture-types';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
+import { nextFreeGroupNumber, normaliseGroupName } from './names';
+
+export interface GroupsCount {
+  createdGroups: number;
+  updatedGroups: number;
+}
+
+/** One of all fixtures of the type, and two of every other one. Changes the show. */
+export function createTypeGroups(
+  show: Pick<Show, 'fixtures' | 'groups' | 'personalities'>,
+  personality: Personality,
+  counts: GroupsCount,
+): void {
+  const patched = snapshot(show.fixtures);
+  const personalities = snapshot(show.personalities);
+  const name = groupedModelName(show, personality, patched, (fixture) =>
+    isSameFixtureType(fixture, personalities, personality),
+  );
+  const fixtures = patched.filter((fixture) => fixture.personalityId === personality.id);
+  const odd = new Set(fixtures.filter(({ fixtureNumber }) => fixtureNumber % 2 === 1));
+  addToGroup(show, `All ${name}`, fixtures, counts);
+  addToGroup(show, `Odd ${name}`, [...odd], counts);
+  addToGroup(
+    show,
+    `Even ${name}`,
+    fixtures.filter((fixture) => !odd.has(fixture)),
+    counts,
+  );
+}
+
+/** As its groups call it already. Where a name would mean several models, or a group of it has another one, it is longer. */
+export function groupedModelName(
+  show: Pick<Show, 'groups'>,
+  { manufacturer, model }: Pick<Fixture, 'manufacturer' | 'model'>,
+  fixtures: readonly Fixture[],
+  isOfModel: (fixture: Fixture) => boolean,
+): string {
+  const isOfOthers = (name: string) => {
+    const members = new Set(findGroup(show, `All ${name}`)?.fixtureIds);
+    return fixtures.some((fixture) => members.has(fixture.id) && !isOfModel(fixture));
+  };
+  const names = [model, shortModelName(model), `${manufacturer} ${model}`].filter((name) => !isOfOthers(name));
+  const wanted = modelNames(fixtures)(model);
+  return names.find((name) => findGroup(show, `All ${name}`)) ?? (names.includes(wanted) ? wanted : names[0]) ?? model;
+}
+
+/** Makes the group when there is none of that name. Changes the show. */
+export function addToGroup(
+  show: Pick<Show, 'groups'>,
+  name: string,
+  fixtures: readonly Fixture[],
+  counts: GroupsCount,
+): void {
+  if (fixtures.length === 0) return;
+  const ids = fixtures.map((fixture) => fixture.id);
+  const group = findGroup(show, name);
+  if (!group) {
+    show.groups.push({ id: createId('group'), number: nextFreeGroupNumber(show.groups), name, fixtureIds: ids });
+    counts.createdGroups++;
+    return;
+  }
+  const members = new Set(group.fixtureIds);
+  const missing = ids.filter((id) => !members.has(id));
+  if (missing.length === 0) return;
+  group.fixtureIds.push(...missing);
+  counts.updatedGroups++;
+}
+
+function findGroup(show: Pick<Show, 'groups'>, name: string): Show['groups'][0] | undefined {
+  return show.groups.find((entry) => normaliseGroupName(entry.name) === normaliseGroupName(name));
+}

@@ -1,0 +1,120 @@
+import { createId } from '../core/ids';
+import { createRecord, groupBy } from '../core/maps';
+import { snapshot } from '../core/snapshot';
+import { findPersonality } from '../fixtures/built-in-types';
+import { allCellTargetIds } from '../patch/attribute-targets';
+import type { CueValue, CueValues } from '../records/cues';
+import type { Personality } from '../records/fixture-types';
+import type { Palette } from '../records/palettes';
+import type { Fixture } from '../records/patch';
+import type { Show } from '../records/show';
+import { nextFreePaletteNumber, paletteKey } from './names';
+import { type PresetFamily, typePresets } from './presets';
+
+export interface GeneratedPalette {
+  type: PresetFamily;
+  name: string;
+  values: CueValues;
+}
+
+/** The palettes of one kind that the fixtures can do by themselves. */
+export function palettePresetsByFamily(
+  show: Pick<Show, 'personalities'>,
+  type: PresetFamily,
+  fixtures: readonly Fixture[],
+): GeneratedPalette[] {
+  return generatePalettes(show, type, fixtures, () => true);
+}
+
+/** `wants` tells which fixtures get values; a palette that gets none is listed all the same. */
+export function generatePalettes(
+  show: Pick<Show, 'personalities'>,
+  type: PresetFamily,
+  fixtures: readonly Fixture[],
+  wants: (key: string, fixtureId: string) => boolean,
+): GeneratedPalette[] {
+  const palettes = new Map<string, GeneratedPalette>();
+  const presetsOf = rememberTypePresets(snapshot(show.personalities), type);
+  for (const { id, personalityId } of fixtures) {
+    for (const { key, name, values } of presetsOf(personalityId)) {
+      let palette = palettes.get(key);
+      if (!palette) {
+        palette = { type, name, values: createRecord() };
+        palettes.set(key, palette);
+      }
+      if (!wants(key, id)) continue;
+      for (const { attribute, value, targets } of values) {
+        for (const suffix of targets) {
+          const target = id + suffix;
+          palette.values[target] ??= createRecord<CueValue>();
+          palette.values[target][attribute] = { value };
+        }
+      }
+    }
+  }
+  return [...palettes.values()];
+}
+
+/** Reads a type once, however many fixtures it has. Targets are what follows the fixture's id. */
+function rememberTypePresets(personalities: readonly Personality[], family: PresetFamily) {
+  const read = (personalityId: string) => {
+    const personality = findPersonality(personalityId, personalities);
+    const presets = typePresets(personality, family);
+    return [...groupBy(presets, ({ name }) => paletteKey(family, name))].map(([key, values]) => ({
+      key,
+      name: values[0]?.name ?? '',
+      values: values.map((preset) => ({
+        ...preset,
+        targets: allCellTargetIds({ id: '' }, personality, preset.attribute),
+      })),
+    }));
+  };
+  const known = new Map<string, ReturnType<typeof read>>();
+  return (personalityId: string) => {
+    const presets = known.get(personalityId) ?? read(personalityId);
+    known.set(personalityId, presets);
+    return presets;
+  };
+}
+
+/**
+ * Adds a generated palette to the one that the operator knows by that name, or as a new one. Generated values replace
+ * those of the same attributes. Changes the show; true when the palette is new.
+ */
+export function mergeGeneratedPalette(show: Pick<Show, 'palettes'>, { type, name, values }: GeneratedPalette): boolean {
+  const key = paletteKey(type, name);
+  const existing = show.palettes.find((palette) => paletteKey(palette.type, palette.name) === key);
+  if (!existing) {
+    const palette: Palette = {
+      id: createId('palette'),
+      number: nextFreePaletteNumber(show.palettes, type),
+      name,
+      type,
+      mode: 'individual',
+      recallScope: 'global',
+      values,
+      effects: [],
+      updatedAt: Date.now(),
+      effectAction: 'start-stop',
+    };
+    show.palettes.push(palette);
+    return true;
+  }
+  existing.name = name;
+  existing.updatedAt = Date.now();
+  for (const [target, generated] of Object.entries(values)) {
+    const own = Object.hasOwn(existing.values, target) ? existing.values[target] : undefined;
+    if (own) Object.assign(own, generated);
+    else existing.values[target] = generated;
+  }
+  return false;
+}
+
+export function countPaletteImport(
+  show: Pick<Show, 'palettes'>,
+  palettes: readonly Pick<GeneratedPalette, 'type' | 'name'>[],
+): { created: number; updated: number } {
+  const keys = new Set(show.palettes.map((palette) => paletteKey(palette.type, palette.name)));
+  const updated = palettes.filter(({ type, name }) => keys.has(paletteKey(type, name))).length;
+  return { created: palettes.length - updated, updated };
+}
