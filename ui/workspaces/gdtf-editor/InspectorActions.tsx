@@ -1,4 +1,4 @@
-import { Check, ClipboardPaste, Copy, CopyPlus, Grid3x3, Plus, Table, Trash2, X } from 'lucide-react';
+import { Check, ClipboardPaste, Copy, CopyPlus, Grid3x3, type LucideIcon, Plus, Table, Trash2, X } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { addArrangedObjects, addFixtureMacro, addSelectedKind } from '../../../domain/gdtf-document/batches';
 import { allowedChildren, isGeometryKind } from '../../../domain/gdtf-document/child-rules';
@@ -41,8 +41,18 @@ export function InspectorActions({ node, parent }: InspectorActionsProps) {
     node.tag === 'DMXMode' ? node : node.tag === 'FTMacros' && parent?.tag === 'DMXMode' ? parent : undefined;
   const isRoot = node.tag === 'FixtureType' || node.tag === 'GDTF';
   const document = () => store.getState().document;
-  const toggle = (next: OpenPanel) => openPanel(panel === next ? undefined : next);
   const close = () => openPanel(undefined);
+  const opener = (own: OpenPanel, icon: LucideIcon, text: string) => (
+    <Key
+      icon={icon}
+      title={text}
+      aria-expanded={panel === own}
+      className={classes(panel === own && 'active')}
+      onClick={() => openPanel(panel === own ? undefined : own)}
+    >
+      {text}
+    </Key>
+  );
   const chooser = (
     <Field label="Object type">
       <Select
@@ -59,39 +69,9 @@ export function InspectorActions({ node, parent }: InspectorActionsProps) {
           Add fixture macro
         </Key>
       )}
-      {canAdd && !(mode && kind === 'FTMacro') && (
-        <Key
-          icon={Plus}
-          title={`Add ${label}`}
-          aria-expanded={panel === 'add'}
-          className={classes(panel === 'add' && 'active')}
-          onClick={() => toggle('add')}
-        >
-          {`Add ${label}`}
-        </Key>
-      )}
-      {canAdd && (
-        <Key
-          icon={Table}
-          title={`Add ${label} rows`}
-          aria-expanded={panel === 'table'}
-          className={classes(panel === 'table' && 'active')}
-          onClick={() => toggle('table')}
-        >
-          {`Add ${label} rows`}
-        </Key>
-      )}
-      {isGeometryKind(node.tag) && (
-        <Key
-          icon={Grid3x3}
-          title="Arrange geometry"
-          aria-expanded={panel === 'arrange'}
-          className={classes(panel === 'arrange' && 'active')}
-          onClick={() => toggle('arrange')}
-        >
-          Arrange geometry
-        </Key>
-      )}
+      {canAdd && !(mode && kind === 'FTMacro') && opener('add', Plus, `Add ${label}`)}
+      {canAdd && opener('table', Table, `Add ${label} rows`)}
+      {isGeometryKind(node.tag) && opener('arrange', Grid3x3, 'Arrange geometry')}
       <i className="break" />
       <IconKey
         icon={Copy}

@@ -75,7 +75,6 @@ export function HandleKeys({ playback, hideFlash, hideTimedFlash }: HandleKeysPr
           icon={Timer}
           label="Timed flash"
           aria-label={`Timed flash ${name}`}
-          className="timed-flash"
           {...target('timed-flash', 'timed flash')}
           onClick={() => timedFlashPlayback(app, id)}
         />

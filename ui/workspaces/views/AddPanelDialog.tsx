@@ -14,7 +14,6 @@ export function AddPanelDialog({ area, onClose }: { area: GridRectangle; onClose
       title="Add Panel"
       subtitle={`Choose the panel for this ${area.w} x ${area.h} grid area.`}
       closeLabel="Cancel adding panel"
-      className="add-panel-dialog"
       onClose={onClose}
     >
       <PanelTypeKeys

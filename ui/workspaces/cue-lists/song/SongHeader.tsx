@@ -67,7 +67,7 @@ export function SongHeader({ cueList, timeline }: SongHeaderProps) {
       <PopoverKey
         label="Timeline settings"
         minWidth={428}
-        className="list-setting song-setting"
+        className="list-setting"
         trigger={(props) => <IconKey icon={Settings} look="quiet" label="Timeline settings" {...props} />}
       >
         {(close) => <SongSettings cueList={cueList} timeline={timeline} onClose={close} />}
