@@ -1,5 +1,6 @@
 import type { WindowContext } from '../../host/bridge/channels';
 import type { App } from './app';
+import { watch } from './store';
 
 /** The window a page is before the host has told more, and for good when there is no host. */
 export const loneWindow = (windowId: string): WindowContext => ({
@@ -14,6 +15,21 @@ export const loneWindow = (windowId: string): WindowContext => ({
 /** The one window that sends the output, autosaves and serves the remotes. */
 export function isPrimary(app: App): boolean {
   return app.window.getState().context?.isPrimary ?? false;
+}
+
+/** Does something whenever this is the primary window, and for as long. `begin` answers with the way to end it. */
+export function whilePrimary(app: App, begin: () => (() => void) | undefined): () => void {
+  let end: (() => void) | undefined;
+  const follow = (isOn: boolean) => {
+    end?.();
+    end = isOn ? begin() : undefined;
+  };
+  follow(isPrimary(app));
+  const stopWatching = watch(app.window, () => isPrimary(app), follow);
+  return () => {
+    stopWatching();
+    end?.();
+  };
 }
 
 export function setWindowContext(app: App, context: WindowContext | null): void {

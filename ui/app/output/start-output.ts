@@ -1,7 +1,6 @@
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import type { App } from '../app';
-import { watch } from '../store';
-import { isPrimary } from '../window-context';
+import { whilePrimary } from '../window-context';
 import { hearControllers } from './controllers';
 import { OutputLoop } from './output-loop';
 import { Sending } from './sending';
@@ -22,27 +21,26 @@ export function startOutput(app: App): () => void {
     },
   });
 
-  const follow = (sends: boolean) => {
-    sending?.stop();
-    sending = undefined;
-    const worker = sends && app.bridge && app.startWorker?.('dmx-sender');
-    if (!worker || !app.bridge) return;
+  const stopSending = whilePrimary(app, () => {
+    const worker = app.bridge && app.startWorker?.('dmx-sender');
+    if (!worker || !app.bridge) return undefined;
     sending = new Sending(app, app.bridge, worker, engine, loop);
     sending.pulse(running);
     const latest = sharedOutputSnapshotStore.getSnapshot();
     if (latest) sending.take(latest.snapshot);
-  };
-  follow(isPrimary(app));
-  const stopWatching = watch(app.window, () => isPrimary(app), follow);
+    return () => {
+      sending?.stop();
+      sending = undefined;
+    };
+  });
   const stopHearing = app.bridge && engine && hearControllers(app, app.bridge, engine);
   const stopSharing = app.bridge && app.startWorker && shareSendStatus(app);
   const stopLeaving = engine && app.page.onLeaving(() => engine.postMessage({ type: 'leaving' }));
   return () => {
-    stopWatching();
     stopHearing?.();
     stopSharing?.();
     stopLeaving?.();
     loop.stop();
-    sending?.stop();
+    stopSending();
   };
 }

@@ -4,27 +4,19 @@ import type { ActionScope } from '../../../domain/macros/actions/action';
 import { actionCatalog } from '../../../domain/macros/catalogue';
 import type { ControlApiActionRequest } from '../../../host/bridge/channels';
 import type { App } from '../../app/app';
-import { watch } from '../../app/store';
-import { isPrimary } from '../../app/window-context';
+import { whilePrimary } from '../../app/window-context';
 import { dispatchAction } from './dispatch';
 
 /** Other programs ask the host for actions, and the host asks the primary window. */
 export function serveActions(app: App): (() => void) | undefined {
   const { bridge } = app;
   if (!bridge) return undefined;
-  let stopServing: (() => void) | undefined;
-  const follow = (serves: boolean) => {
-    stopServing?.();
-    stopServing = serves ? bridge.onControlApiAction((request) => void answer(app, request)) : undefined;
+  return whilePrimary(app, () => {
+    const stop = bridge.onControlApiAction((request) => void answer(app, request));
     // A host that has no such service has no use for the catalogue.
-    if (serves) bridge.setControlApiCatalog([...actionCatalog]).catch(() => {});
-  };
-  follow(isPrimary(app));
-  const stopWatching = watch(app.window, () => isPrimary(app), follow);
-  return () => {
-    stopWatching();
-    stopServing?.();
-  };
+    bridge.setControlApiCatalog([...actionCatalog]).catch(() => {});
+    return stop;
+  });
 }
 
 async function answer(app: App, { requestId, actionId, input, scopes }: ControlApiActionRequest): Promise<void> {

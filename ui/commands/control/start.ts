@@ -1,6 +1,6 @@
 import type { App } from '../../app/app';
 import { watch } from '../../app/store';
-import { isPrimary } from '../../app/window-context';
+import { whilePrimary } from '../../app/window-context';
 import { moveFadersAhead } from './ahead';
 import { controllers, controllerTraffic } from './controllers';
 import { followDesk } from './feedback';
@@ -10,19 +10,17 @@ import { followOsc } from './osc';
 
 /** Controllers drive the desk through the primary window. */
 export function startControllers(app: App): () => void {
-  let stopOsc: (() => void) | undefined;
-  const follow = (drives: boolean) => {
-    stopOsc?.();
-    stopOsc = drives ? followOsc(app) : undefined;
-    if (drives) void connectMidi(app, true);
+  const drive = () => {
+    const stopOsc = followOsc(app);
+    void connectMidi(app, true);
+    return stopOsc;
   };
-  follow(isPrimary(app));
   // Any window can learn, from a controller that may not have been opened there yet.
   const connectToLearn = (learns: boolean) => {
     if (learns && !controllers(app).getState().midiConnected) void connectMidi(app);
   };
   const stops = [
-    watch(app.window, () => isPrimary(app), follow),
+    whilePrimary(app, drive),
     watch(midiLearn(app), ({ active }) => active, connectToLearn),
     followDesk(app),
     moveFadersAhead(app),
@@ -30,7 +28,6 @@ export function startControllers(app: App): () => void {
   ];
   return () => {
     for (const stop of stops) stop();
-    stopOsc?.();
     closeMidi(app);
   };
 }

@@ -3,7 +3,7 @@ import type { MavrinEvent } from '../../../host/bridge/channels';
 import type { App } from '../../app/app';
 import { readSettings } from '../../app/storage/settings';
 import { watch } from '../../app/store';
-import { isPrimary } from '../../app/window-context';
+import { whilePrimary } from '../../app/window-context';
 import { handleMavrinCommand } from './commands';
 import { configureRemote, remoteServer, remoteSettings, takeStatus } from './server';
 import { showStateToPhones } from './show-state';
@@ -12,11 +12,7 @@ import { showStateToPhones } from './show-state';
 export function startRemote(app: App): (() => void) | undefined {
   const { bridge } = app;
   if (!bridge) return undefined;
-  let stopServing: (() => void) | undefined;
-  const follow = (serves: boolean) => {
-    stopServing?.();
-    stopServing = undefined;
-    if (!serves) return;
+  return whilePrimary(app, () => {
     app.services.setState(readSettings(app.storage).services);
     const stops = [
       bridge.onMavrinEvent((event) => handleMavrinEvent(app, event)),
@@ -26,17 +22,11 @@ export function startRemote(app: App): (() => void) | undefined {
       }),
       followPhones(app),
     ];
-    stopServing = () => {
+    void configureRemote(app);
+    return () => {
       for (const stop of stops) stop();
     };
-    void configureRemote(app);
-  };
-  follow(isPrimary(app));
-  const stopWatching = watch(app.window, () => isPrimary(app), follow);
-  return () => {
-    stopWatching();
-    stopServing?.();
-  };
+  });
 }
 
 function handleMavrinEvent(app: App, event: MavrinEvent): void {
