@@ -19,7 +19,7 @@ export function NetworkInterfaces() {
   );
   return (
     <details className="output-interfaces" open={innerHeight >= 800}>
-      <summary>
+      <summary className="folds">
         <h3>Network Interfaces</h3>
         <span className="caption">{`${count('discoveryEnabled')} discovery, ${count('outputEnabled')} output`}</span>
       </summary>

@@ -45,7 +45,7 @@ function RigPosition({ position, isOnly }: { position: PatchLocation; isOnly: bo
   const count = useSlice(app.show, ({ show }) => show.fixtures.filter(({ locationId }) => locationId === id).length);
   return (
     <details className="rig-position" onToggle={(event) => open(event.currentTarget.open)}>
-      <summary>
+      <summary className="folds">
         <b>{name}</b>
         <span className="rig-position-count">{counted(count, 'fixture')}</span>
       </summary>

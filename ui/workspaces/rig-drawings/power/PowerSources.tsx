@@ -146,7 +146,7 @@ function SourceRow({ row, sources, top, isSelected, isDeleting, isMarked, ...on 
       {hasChildren ? (
         <button
           type="button"
-          className="power-fold"
+          className="power-fold folds"
           title={title}
           aria-label={`${title} for ${name}`}
           aria-expanded={expanded}

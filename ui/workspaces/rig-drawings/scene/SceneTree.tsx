@@ -207,6 +207,7 @@ const Row = memo(function Row({ row, isReached, isSelected, height, top, onPress
       {...own}
       role="treeitem"
       tabIndex={-1}
+      className={classes(own.className, 'folds')}
       aria-level={kind === 'layer' ? 1 : 2}
       aria-expanded={isOpen}
       style={style}
