@@ -3,11 +3,9 @@ import { join } from 'node:path';
 import { events } from '../bridge/channels';
 import type { RequestHandlers } from '../bridge/requests';
 import type { Documents } from '../documents/document-thread';
-import type { RuntimeShutdown } from '../runtime-shutdown';
 import { APPLICATION_VERSION, GDTF_SHARE_ADDRESS, isProductionBuild, MAKER_SERVICES } from '../settings/build';
 import { loadServiceSettings } from '../settings/service-settings';
-import type { Shell, ShellWindow } from '../shell/types';
-import type { Windows } from '../windows/windows';
+import type { ShellWindow } from '../shell/types';
 import { aiServiceRequests } from './ai-service';
 import { importAudioAsset, loadAudioAsset, offerAudioAsset } from './audio-assets';
 import { inspectAudioInputChannels } from './audio-inputs';
@@ -16,25 +14,14 @@ import { openEmbeddedMedia } from './embedded-media';
 import { createGdtfShareClient } from './gdtf-share';
 import { gdtfShareRequests } from './gdtf-share-requests';
 import { exportHtmlPdf, printHtmlDocument } from './printing';
-import { safeFetch } from './safe-fetch';
 import { SongServers } from './song-servers';
 import { SpeechRecognition } from './speech';
-import { FeedUpdates } from './updates/feed-updates';
 import { runAfterExit } from './updates/installers';
-import { UpdateManager } from './updates/manager';
-import { createMenuCheck } from './updates/menu-check';
-import { updatePlatform } from './updates/service';
+import { createUpdates, type UpdatesOptions } from './updates/updates';
 import { createUsageTelemetry, type UsageEvent } from './usage-telemetry';
 
-interface ServicesOptions {
-  shell: Shell;
-  windows: Windows;
+interface ServicesOptions extends Omit<UpdatesOptions, 'runAfterExit'> {
   documents: Documents;
-  shutdown: RuntimeShutdown;
-  userData: string;
-  /** Asks about unsaved changes and then stops everything that runs; false when the operator wants to stay. */
-  prepareToEnd(): Promise<boolean>;
-  end(): Promise<void>;
 }
 
 /** Beside the built host: helper programs in `bin/`, and the program that outlives it. */
@@ -42,7 +29,7 @@ const BUILT = import.meta.dirname;
 
 /** What a window asks of the machine besides shows and light: printing, files, helper programs, updates. */
 export function createServices(options: ServicesOptions) {
-  const { shell, windows, documents, shutdown, userData, prepareToEnd, end } = options;
+  const { shell, windows, documents, shutdown, userData } = options;
   const maker = MAKER_SERVICES;
   const ownerFor = (sender: ShellWindow) => (windows.has(sender) ? sender : windows.primary());
 
@@ -56,39 +43,9 @@ export function createServices(options: ServicesOptions) {
     ? createUsageTelemetry({ userData, appVersion: APPLICATION_VERSION, baseAddress: usageAddress })
     : null;
 
-  const afterExit = (...commands: string[][]) => runAfterExit(join(BUILT, 'after-exit-worker.js'), commands);
-  const facility = new FeedUpdates({
-    feedAddress: process.env.KESTRANE_UPDATE_FEED_URL || maker.updateFeed,
-    platform: updatePlatform(),
-    version: APPLICATION_VERSION,
-    publicKey: maker.updateKey,
-    folder: join(userData, 'updates'),
-    fetch: safeFetch,
-    runAfterExit: afterExit,
-  });
-  shutdown.add(() => facility.cancel());
-  const manager = new UpdateManager({
-    version: APPLICATION_VERSION,
-    isPackaged: isProductionBuild(),
-    serviceAddress: maker.updates,
-    facility,
-    tell: (state) => windows.sendToAll(events.onUpdateEvent.channel, state),
-    prepareInstall: prepareToEnd,
-    // The window first gets its answer.
-    quit: () => void setTimeout(end, 200),
-    startAnew: async (reason) => {
-      await shell
-        .showMessageBox(windows.focusedOrPrimary(), {
-          type: 'error',
-          title: 'Update Installation Failed',
-          message: reason,
-          detail: 'Kestrane now starts again without the update.',
-          buttons: ['OK'],
-        })
-        .catch(() => {});
-      await afterExit().catch((error) => console.error('Kestrane could not start itself again:', error));
-      await end();
-    },
+  const updates = createUpdates({
+    ...options,
+    runAfterExit: (...commands) => runAfterExit(join(BUILT, 'after-exit-worker.js'), commands),
   });
 
   const songServers = new SongServers({ shell, userData, owner: () => windows.focusedOrPrimary() });
@@ -142,24 +99,12 @@ export function createServices(options: ServicesOptions) {
     ...gdtfShare,
     ...aiService,
 
-    checkForUpdates: () => manager.check(),
-    downloadUpdate: () => manager.download(),
-    installUpdate: () => manager.install(),
+    ...updates.requests,
   } satisfies Partial<RequestHandlers>;
-
-  const menuCheck = createMenuCheck({
-    shell,
-    manager,
-    version: APPLICATION_VERSION,
-    owner: () => windows.focusedOrPrimary(),
-  });
 
   return {
     requests,
-    /** Absent when the build names no update service. */
-    checkForUpdates: maker.updates
-      ? () => void menuCheck().catch((error) => console.warn('Could not check for updates:', error))
-      : undefined,
+    checkForUpdates: updates.checkFromMenu,
     /** Never fails, and waits for the network no longer than the limit. */
     recordUsage: async (event: UsageEvent['eventType'], timeLimit?: number): Promise<void> => {
       await usage?.recordAndFlush(event, timeLimit);
