@@ -96,16 +96,7 @@ export function* placeMvrFixtures(show: Show, rig: PlacedRig): Steps<void> {
   }
   const fixtures = before.map((fixture) => changed.get(fixture.id) ?? fixture);
   const addressed = [...fixtures, ...added.filter((fixture) => !withoutAddress.has(fixture))];
-  if (withoutAddress.size > 0) {
-    const channels = new ChannelMap(addressed, known);
-    let from = { universe: 1, address: 1 };
-    for (const fixture of withoutAddress) {
-      const { footprint } = findPersonality(fixture.personalityId, known);
-      from = channels.firstFree(from, footprint, highestUniverse) ?? from;
-      Object.assign(fixture, from);
-      channels.add(fixture);
-    }
-  }
+  if (withoutAddress.size > 0) giveAddresses(withoutAddress, new ChannelMap(addressed, known), known);
   if (added.length > 0 || fixtures.some((fixture, place) => fixture !== before[place])) {
     show.fixtures = [...fixtures, ...added];
   }
@@ -113,6 +104,17 @@ export function* placeMvrFixtures(show: Show, rig: PlacedRig): Steps<void> {
   matchUniverses(show);
   yield;
   createGroupsFromLocations(show, [...placements.keys()]);
+}
+
+/** One after the other where there is room. */
+function giveAddresses(fixtures: Iterable<Fixture>, channels: ChannelMap, types: readonly Personality[]): void {
+  let from = { universe: 1, address: 1 };
+  for (const fixture of fixtures) {
+    const { footprint } = findPersonality(fixture.personalityId, types);
+    from = channels.firstFree(from, footprint, highestUniverse) ?? from;
+    Object.assign(fixture, from);
+    channels.add(fixture);
+  }
 }
 
 /** Lamps have the numbers of the plan. One whose number is taken gets one that no other lamp of the plan has. */
