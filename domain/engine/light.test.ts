@@ -184,6 +184,28 @@ describe('light that comes from colour alone', () => {
     expect(cyan()).toEqual([0, 255, 0]);
   });
 
+  it.each([
+    ['rgb', { red: 100, green: 0, blue: 0 }, 100, [255, 128, 128], [255, 255, 255]],
+    ['cmy', { cyan: 0, magenta: 100, yellow: 100 }, 100, [0, 128, 128], [0, 0, 0]],
+    ['rgb', { red: 100, green: 0, blue: 0 }, 0, [64, 0, 0], [0, 0, 0]],
+  ])('leads a released %s lamp back to the white of a dimmer that stays: %o over %i', (type, red, below, half, end) => {
+    const looks = { white: { dimmer: below }, red: { dimmer: 100, ...red } };
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', type, 1)],
+      cueLists: Object.entries(looks).map(([id, look]) =>
+        cueList(id, [step(id, cue(cueValues({ f1: look }), { id }))]),
+      ),
+    });
+    desk.goTo('white', 0);
+    desk.after(1);
+    desk.goTo('red', 0);
+    desk.after(1);
+    const releaseState = { behaviour: 'timed', stepIndex: 0, startedAt: desk.now, duration: 2 } as const;
+    desk.changeCueList('red', { active: false, releaseState });
+    expect([bytes(desk.after(1), 3), bytes(desk.after(1), 3)]).toEqual([half, end]);
+  });
+
   it('is not preset in the dark, since it would come one cue early', () => {
     const steps = ['red', 'green'].map((key) => step(key, cue(cueValues({ f1: { [key]: 100 } }))));
     const desk = new Desk({

@@ -182,6 +182,8 @@ export interface EngineContribution {
   blockLower?: boolean;
   /** Gives way to all that stays. */
   yields?: boolean;
+  /** Neither on its way out nor a light that is off. */
+  stays?: boolean;
   /** On its way out: from where, where to when nothing lies below, and how much of it is left, 0..1. */
   leaving?: { from: number; to: number; left: number };
   /** Where a lit lamp travels from. It gives nothing itself. */

@@ -1,4 +1,4 @@
-import { type Arrangement, isLeaving, labelOf, type PlayedLayer, takesPart } from './arrangement';
+import { type Arrangement, isLeaving, labelOf, type PlayedLayer, takesPart, uncovered } from './arrangement';
 import { type LabelTable, nobody } from './labels';
 import { filter, gobo, intensity, type Plan } from './plan';
 import { sheetIndex } from './sheet';
@@ -56,7 +56,7 @@ export class MergeLists {
   private activatedAt = new Float64Array(initialRoom);
   private stack: readonly PlayedLayer[] = [];
   private indexed?: readonly IndexedLayer[];
-  private limits: Pick<Arrangement, 'floor' | 'givers'> = {};
+  private limits: Pick<Arrangement, 'floor' | 'givers' | 'white'> = {};
   private readonly mixedLabels = new MixedLabels();
   /** How much of each colour was written over its merge, 0..1. */
   private readonly written: Float64Array;
@@ -150,7 +150,7 @@ export class MergeLists {
     if (layer.travels || (isLeaving(layer) && !(flag & intensity))) {
       this.value[entry] = from;
       this.blend[entry] = 1 - done;
-      this.fadeFrom[entry] = to;
+      this.fadeFrom[entry] = uncovered(this.limits, slot, to);
       this.kind[entry] = (this.kind[entry] as number) | leaves;
       // Where a lamp travels from gives nothing itself.
       if (layer.travels) {

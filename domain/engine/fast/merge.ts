@@ -1,4 +1,4 @@
-import { type Arrangement, isLeaving, type Run } from './arrangement';
+import { type Arrangement, isLeaving, type Run, uncovered } from './arrangement';
 import { filter, gobo, type Plan } from './plan';
 
 /** The merged values of this moment, with the labels of their winners. */
@@ -7,13 +7,13 @@ export function mergeLayers(plan: Plan, arrangement: Arrangement, value: Float64
   source.set(arrangement.source);
   for (const run of arrangement.intensity) mergeIntensity(run, value, source);
   for (const run of arrangement.colour) {
-    if (arrangement.faderStart) fadeColours(plan, run, value, arrangement.faderStart);
-    else if (isLeaving(run.layer)) leave(run, value);
+    if (arrangement.faderStart) fadeColours(plan, run, value, arrangement, arrangement.faderStart);
+    else if (isLeaving(run.layer)) leave(run, value, arrangement);
     else mixColours(plan, run, value);
   }
   for (const run of arrangement.others) {
     if (run.layer.fadesToFader) fadeOthers(plan, run, value);
-    else if (isLeaving(run.layer)) leave(run, value);
+    else if (isLeaving(run.layer)) leave(run, value, arrangement);
     else setOthers(run, value);
   }
   // A finished fade may overshoot by a rounding error.
@@ -52,13 +52,17 @@ function mixColours({ flags }: Plan, run: Run, value: Float64Array): void {
 }
 
 /** What leaves uncovers what lies below it. */
-function leave({ layer, slot, from, to, timing, first, end }: Run, value: Float64Array): void {
+function leave(
+  { layer, slot, from, to, timing, first, end }: Run,
+  value: Float64Array,
+  arrangement: Arrangement,
+): void {
   for (let place = first; place < end; place++) {
     const at = slot[place] as number;
     const shown = value[at] as number;
     // A lamp travels only to something.
     if (layer.travels && !Number.isFinite(shown)) continue;
-    const below = Number.isFinite(shown) ? shown : (to[place] as number);
+    const below = Number.isFinite(shown) ? shown : uncovered(arrangement, at, to[place] as number);
     const left = 1 - (layer.progress[timing[place] as number] as number);
     value[at] = below + ((from[place] as number) - below) * left;
   }
@@ -69,6 +73,7 @@ function fadeColours(
   { flags, start: home }: Plan,
   { layer, slot, from, to, timing, first, end }: Run,
   value: Float64Array,
+  arrangement: Arrangement,
   { start, left: startLeft }: NonNullable<Arrangement['faderStart']>,
 ): void {
   const { progress, level, fadeFrom, fadesToFader, replaces, travels } = layer;
@@ -82,7 +87,7 @@ function fadeColours(
     if (isFirst && travels) continue;
     let whole = leaves ? begun : begun + (goal - begun) * done;
     if (isFirst) {
-      start[at] = leaves ? goal : fadeStart(fadeFrom, at, home[at] as number);
+      start[at] = leaves ? uncovered(arrangement, at, goal) : fadeStart(fadeFrom, at, home[at] as number);
       startLeft[at] = 1;
       value[at] = start[at] as number;
     } else if (!leaves && !replaces) {
