@@ -1,8 +1,9 @@
 import type { ReceivedTimecodeFrame } from '../audio/timecode';
 import type { CueList, FrameRate, TimecodeSource } from '../records/cues';
 import { timecodeStepAt } from './clock';
+import { activeCueListState } from './cue-timing';
 import { applyExternalTimecode, isCueListDrivenByShowCue, type ShowCueStage } from './show-cues';
-import { jumpToCueListStep } from './transport';
+import { jumpToCueListStep, releaseOnClock } from './transport';
 
 /** Milliseconds for which timecode from outside may be silent. */
 export const TIMECODE_LOSS = 750;
@@ -50,7 +51,9 @@ function follow(cueList: CueList, time: number, frameRate: FrameRate, jumps: Tim
   const reached = timecodeStepAt(cueList, position);
   const step = reached === undefined ? undefined : cueList.steps[reached];
   if (reached === undefined || !step) {
-    jumps.delete(cueList.id);
+    // Its song has gone back to before the first cue.
+    const isLeft = jumps.delete(cueList.id) && cueList.active && !activeCueListState(cueList, now / 1000);
+    if (isLeft) releaseOnClock(cueList, now);
     return;
   }
   const isThere = cueList.active && cueList.currentStepIndex === reached;

@@ -1,19 +1,20 @@
 import type { CueList } from '../records/cues';
 import { reachedStepIndex, stepTimecodeStart } from './clock';
 import { clockJitter, currentStepIndex } from './cue-timing';
-import { firstTimecodeStepIndex, jumpToCueListStep, releaseCueListRuntime, startStepAt } from './transport';
+import { firstTimecodeStepIndex, jumpToCueListStep, releaseOnClock, startStepAt } from './transport';
 
 /**
- * Puts a list where a clock stands, on the step that it has reached there, or before all of them with -1. The step began when
- * the clock passed its start, however late the list is placed.
+ * Puts a list where a clock stands, on the step that it has reached there, or before all of them with -1, where its light goes
+ * out. The step began when the clock passed its start, however late the list is placed.
  */
 export function placeCueList(cueList: CueList, reached: number, time: number, isRunning: boolean, now: number): void {
   const step = cueList.steps[reached];
   const begun = cueList.active && cueList.currentStepIndex === reached ? cueList.stepStartedAt : undefined;
+  if (step) cueList.releaseState = undefined;
+  else if (cueList.active) releaseOnClock(cueList, now);
   cueList.manualTimecodeStep = false;
   cueList.completedLoops = 0;
   cueList.nextStepIndex = undefined;
-  cueList.releaseState = undefined;
   cueList.currentStepIndex = Math.max(0, reached);
   cueList.active = step !== undefined && !step.release;
   cueList.paused = !isRunning;
@@ -25,7 +26,7 @@ export function placeCueList(cueList: CueList, reached: number, time: number, is
     const startedAt = isSetBack ? begun : onClock;
     startStepAt(cueList, startedAt);
     if (step.release) {
-      releaseCueListRuntime(cueList, startedAt, { stepIndex: Math.max(0, reached - 1), timingStep: step });
+      releaseOnClock(cueList, startedAt, { stepIndex: Math.max(0, reached - 1), timingStep: step });
       cueList.currentStepIndex = reached;
     }
   }

@@ -134,11 +134,18 @@ export function releaseCueListRuntime(cueList: CueList, now: number, options: Re
   cueList.showCueDirectOutput = undefined;
 }
 
-/** Whether the list has ended. A release cue in a song that plays on only takes its light away until the next cue. */
+/** The light of a list goes out as in a release, while its clock and its song stay as they are. */
+export function releaseOnClock(cueList: CueList, now: number, options?: ReleaseOptions): void {
+  const { timecodeRunning, timecodePausedAt, timecodeStartedAt, showCueDirectOutput } = cueList;
+  releaseCueListRuntime(cueList, now, options);
+  Object.assign(cueList, { timecodeRunning, timecodePausedAt, timecodeStartedAt, showCueDirectOutput });
+}
+
+/** Whether the list has ended. Before its first cue, and on a release cue, a song only has no light: its clock says so. */
 export function hasEndedWithRelease(cueList: CueList): boolean {
-  const { active, releaseState, showCuePlayback, timecodeRunning, steps, currentStepIndex } = cueList;
+  const { active, releaseState, showCuePlayback, timecodeRunning, timecodePausedAt } = cueList;
   if (active || releaseState === undefined || showCuePlayback) return false;
-  return !(timecodeRunning && steps[currentStepIndex]?.release);
+  return !timecodeRunning && timecodePausedAt === 0;
 }
 
 /** Seconds until the last value that may have tracked into the step is out. */

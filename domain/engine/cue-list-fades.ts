@@ -1,7 +1,9 @@
+import { cueListTimecodePosition } from '../cues/clock';
 import {
   activeCueListState,
   type CueListStepState,
   clockJitter,
+  currentStepIndex,
   elapsedMs,
   layeredTiming,
   stepElapsedMs,
@@ -35,7 +37,7 @@ export function updateCueListFades<Values>(
     present.add(cueList.id);
     const now = phaseOf(cueList, time);
     const { phase, startedAt, state } = now;
-    const releasedMs = phase === 'release' ? releaseElapsedMs(cueList, startedAt, time) : undefined;
+    const releasedMs = isRelease(phase) ? releaseElapsedMs(cueList, startedAt, time) : undefined;
     const fade = fades.get(cueList.id);
     if (!fade) {
       const times = { releasedMs, releasedBefore: releasedMs };
@@ -60,7 +62,8 @@ export function updateCueListFades<Values>(
         const shown = picture.shownBy(cueList.id);
         const start = share < 1 ? { ...shown, values: picture.dim(shown.values, share) } : shown;
         // A show cue may place a list right into a release, which then plays from its stored look.
-        const placed = phase === 'release' && cueList.showCuePlayback && start.level === 0;
+        const isPlaced = isRelease(phase) && !isRelease(fade.phase) && cueList.showCuePlayback;
+        const placed = isPlaced && start.level === 0;
         fade.start = placed ? undefined : start;
         // Of two releases that left something, the brighter one is seen.
         const isSeen = start.level >= (fade.leaving?.start.level ?? 0);
@@ -87,7 +90,7 @@ export function releasedShare(
   { id, showCueDirectOutput }: CueList,
   { phase, start, began }: CueListFade<unknown>,
 ): number {
-  if (phase !== 'release' || !start || start.level === 0 || start.faderMode === 'fade-to-fader') return 1;
+  if (!isRelease(phase) || !start || start.level === 0 || start.faderMode === 'fade-to-fader') return 1;
   const holders = show.playbacks.filter((each) => isCueListPlayback(each) && each.assignedId === id);
   // A song has a clock of its own.
   if (showCueDirectOutput || began.showCuePlayback || holders.length === 0) return 1;
@@ -135,8 +138,18 @@ interface Phase {
 export function phaseOf(cueList: CueList, time: number): Phase {
   const state = activeCueListState(cueList, time);
   if (state) return { phase: `step ${state.step.id}`, startedAt: cueList.stepStartedAt ?? 0, state };
-  if (isReleasing(cueList)) return { phase: 'release', startedAt: cueList.releaseState?.startedAt ?? 0 };
-  return { phase: 'idle', startedAt: 0 };
+  if (!isReleasing(cueList)) return { phase: 'idle', startedAt: 0 };
+  const phase = isOnReleaseCue(cueList, time) ? `release ${currentStepIndex(cueList)}` : 'release';
+  return { phase, startedAt: cueList.releaseState?.startedAt ?? 0 };
+}
+
+const isRelease = (phase: string) => phase.startsWith('release');
+
+/** Whether a song leads its light out: a song that has gone back to before its first cue only lets go of it. */
+function isOnReleaseCue(cueList: CueList, time: number): boolean {
+  const step = cueList.steps[currentStepIndex(cueList)];
+  if (!cueList.showCuePlayback || !step?.release) return false;
+  return cueListTimecodePosition(cueList, time * 1000) >= (step.timecodeStart ?? 0);
 }
 
 /** Immediate releases and those that restore the previous look give nothing themselves. */
@@ -146,7 +159,7 @@ export function isReleasing(cueList: CueList): boolean {
 }
 
 export function releaseElapsedMs(cueList: CueList, startedAt: number, time: number): number {
-  return cueList.showCuePlayback ? stepElapsedMs(cueList, startedAt, time) : elapsedMs(time, startedAt);
+  return isOnReleaseCue(cueList, time) ? stepElapsedMs(cueList, startedAt, time) : elapsedMs(time, startedAt);
 }
 
 /** How much is left of what a released list showed, 0..1. A preserved one keeps all. */

@@ -47,6 +47,7 @@ it('a seek takes the list to the cue of that time; a reset takes it off the stag
   seekCueListTimecode(app, 'list', 25, true, true);
   expect(list(app)).toMatchObject({ active: false, paused: false, timecodeRunning: false, timecodePausedAt: 0 });
   expect([list(app).timecodeStartedAt, list(app).stepStartedAt]).toEqual([undefined, undefined]);
+  expect(list(app).releaseState).toMatchObject({ stepIndex: 2, startedAt: now });
 });
 
 it('a rewound song leaves the cue before it on stage, and GO says that it waits', () => {

@@ -6,6 +6,7 @@ import { counted } from '../../../domain/core/text';
 import { cueListTimecodePosition, hasInternalClock, stepTimecodeStart } from '../../../domain/cues/clock';
 import { cueBeforeSong, seekCueListToTime } from '../../../domain/cues/seek';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
+import { releaseOnClock } from '../../../domain/cues/transport';
 import type { AudioAsset, AudioTimeline, AudioTimelineSettings } from '../../../domain/records/audio';
 import type { CueList } from '../../../domain/records/cues';
 import type { Show } from '../../../domain/records/show';
@@ -101,10 +102,11 @@ export function seekCueListTimecode(
       detachCueListFromShowCue(show, cueList, now);
       Object.assign(cueList, { mode: 'timecode', timecodeSource: 'internal', timecodeClockId: undefined });
       cueList.timecodeRunning = isRunning;
-      if (reset) cueList.active = false;
+      if (reset && cueList.active) releaseOnClock(cueList, now);
+      const { releaseState } = cueList;
       seekCueListToTime(cueList, time, now);
       if (!reset) return;
-      Object.assign(cueList, { active: false, paused: false, timecodePausedAt: 0 });
+      Object.assign(cueList, { releaseState, active: false, paused: false, timecodePausedAt: 0 });
       cueList.timecodeStartedAt = undefined;
       cueList.stepStartedAt = undefined;
     }),

@@ -1,5 +1,6 @@
 import { cueListTimecodePosition, pauseCueListTimecode, startCueListTimecode } from '../../../domain/cues/clock';
 import { createCueList, cueListName } from '../../../domain/cues/factories';
+import { seekCueListToTime } from '../../../domain/cues/seek';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
 import { cueListStepDuration, followsAutomatically } from '../../../domain/cues/step-times';
 import { storeCue } from '../../../domain/cues/steps';
@@ -134,8 +135,11 @@ export function toggleCueListTimecode(app: App, cueListId: string): void {
 
 export function setCueListTimecode(app: App, cueListId: string, seconds: number): void {
   command(app, cueListId, 'Set timecode of', (cueList, now) => {
-    const timecodeStartedAt = cueList.timecodeRunning ? now : undefined;
-    Object.assign(cueList, { timecodeOffset: seconds, timecodePausedAt: seconds, timecodeStartedAt });
+    const { active, paused, timecodeRunning } = cueList;
+    // What shines goes along, as with a jump in the song.
+    if (active && cueList.mode === 'timecode' && !cueList.manualTimecodeStep) seekCueListToTime(cueList, seconds, now);
+    const timecodeStartedAt = timecodeRunning ? now : undefined;
+    Object.assign(cueList, { paused, timecodeOffset: seconds, timecodePausedAt: seconds, timecodeStartedAt });
   });
 }
 

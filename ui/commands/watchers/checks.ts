@@ -49,8 +49,12 @@ export const checks: readonly Check[] = [
     period: 80,
     isNeeded: ({ cueLists }) =>
       cueLists.some(
-        ({ active, paused, mode, timecodeRunning, showCuePlayback, audioTimeline }) =>
-          (active || audioTimeline?.asset) && !paused && mode === 'timecode' && timecodeRunning && !showCuePlayback,
+        ({ active, releaseState, paused, mode, timecodeRunning, showCuePlayback, audioTimeline }) =>
+          (active || releaseState || audioTimeline?.asset) &&
+          !paused &&
+          mode === 'timecode' &&
+          timecodeRunning &&
+          !showCuePlayback,
       ),
     look({ cueLists }, now) {
       const isElsewhere = (cueList: CueList) => {

@@ -157,6 +157,19 @@ it.each([
   expect(list()).toMatchObject({ active: true, currentStepIndex: 2 });
 });
 
+it('a jump to before the first cue takes only the light away: the song is where it was put', async () => {
+  const { app, list, music, pass } = createDesk();
+  editShow(app, ({ cueLists }) => Object.assign(cueLists[0]?.steps[0] ?? {}, { timecodeStart: 5 }));
+  seekCueListTimecode(app, 'song', 12, true);
+  await pass(100);
+  seekCueListTimecode(app, 'song', 2, true);
+  await pass(1000);
+  expect([list().active, list().releaseState?.stepIndex, music()]).toEqual([false, 1, [[COPY, false, 3]]]);
+  seekCueListTimecode(app, 'song', 1, false);
+  await pass(1000);
+  expect(music()).toEqual([[COPY, true, 1]]);
+});
+
 it('only the primary window plays what goes along with its clock, whichever window starts it', async () => {
   const { app, list, music, pass } = createDesk();
   app.window.setState(({ context }) => ({ context: context && { ...context, isPrimary: false } }));

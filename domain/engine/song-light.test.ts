@@ -1,0 +1,64 @@
+import { expect, it } from 'vitest';
+import { driveCueListsFromTimecode } from '../cues/external-timecode';
+import { seekCueListToTime } from '../cues/seek';
+import { normaliseShowCue } from '../cues/show-cue-timeline';
+import { applyShowCuePosition } from '../cues/show-cues';
+import type { CueList } from '../records/cues';
+import type { Show } from '../records/show';
+import { Desk } from '../testing/desk';
+import { cue, cueList, cueValues, fixture, playback, step } from '../testing/records';
+import { types } from '../testing/rig';
+
+type Play = (show: Show, time: number, now: number) => void;
+
+const seek: Play = ({ cueLists: [list] }, time, now) => {
+  Object.assign(list as CueList, { timecodeRunning: true });
+  seekCueListToTime(list as CueList, time, now);
+};
+
+const jumps = new Map();
+const hear: Play = (show, totalSeconds, now) =>
+  driveCueListsFromTimecode(show, { source: 'ltc', totalSeconds, frameRate: 25 }, [], jumps, now);
+
+const place: Play = (show, time, now) => {
+  const [tour] = show.showCues;
+  if (tour) applyShowCuePosition(show, Object.assign(tour, { startedAt: now, position: time }), time, now);
+};
+
+const song = { id: 'song', cueListId: 'list' };
+
+it.each<[string, Play, Partial<Show>, Partial<CueList>]>([
+  ['a jump', seek, {}, {}],
+  ['timecode from outside', hear, {}, { timecodeSource: 'ltc' }],
+  ['a show cue', place, { showCues: [normaliseShowCue({ songs: [song], running: true }, 0)] }, {}],
+])('%s to before the first cue of a song takes its light out like a release', (_, play, fields, clock) => {
+  const look = (dimmer: number) => cue(cueValues({ f1: { dimmer } }), { fadeIn: 0, fadeOut: 2 });
+  // The song begins in the dark.
+  const steps = [
+    step('dark', look(0), { timecodeStart: 3, release: true }),
+    step('lit', look(100), { timecodeStart: 5 }),
+  ];
+  const desk = new Desk({
+    personalities: types,
+    fixtures: [fixture('f1', 'spot', 1)],
+    cueLists: [cueList('list', steps, { mode: 'timecode', ...clock })],
+    playbacks: [playback('pb', { assignedType: 'cue-list', assignedId: 'list' })],
+    ...fields,
+  });
+  /** Timecode says where it is 25 times a second. */
+  const listen = (from: number, seconds: number) => {
+    const light: number[] = [];
+    for (let frame = 0; frame < seconds * 25; frame++) {
+      const show = structuredClone(desk.show);
+      if (frame === 0 || play !== seek) play(show, from + frame / 25, desk.now);
+      desk.change({ cueLists: show.cueLists });
+      light.push(Math.round(desk.after(1 / 25).value('f1', 'dimmer') ?? 0));
+    }
+    return light.filter((_, frame) => frame % 25 === 24);
+  };
+  listen(3, 1);
+  expect(listen(10, 2)).toEqual([100, 100]);
+  expect(listen(0.3, 2.6)).toEqual([50, 0]);
+  expect(listen(2.9, 2)).toEqual([0, 0]);
+  expect(listen(6, 1)).toEqual([100]);
+});
