@@ -7,7 +7,7 @@ import { countBroadLetters, countCapitals, countLetters, wrapText } from './text
 
 // A rigger scans numbers first and reads what belongs to one then: its number is white on black, its address heavy.
 
-interface LabelLine {
+export interface LabelLine {
   role: 'number' | 'name' | 'address' | 'supply' | 'height';
   text: string;
 }

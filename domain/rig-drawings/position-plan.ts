@@ -1,31 +1,22 @@
-import { shortModelName } from '../patch/fixture-types';
 import type { PatchLocation } from '../records/patch';
 import type { RigSheet, RigShow } from '../records/rig-drawings';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
-import { standsUpright } from '../stage/placement';
 import { isThere, isTrussLayoutType } from '../stage/trusses';
-import { type HangingPlace, heightText } from './fixture-lists';
 import { freePlaces, nameWriter } from './free-places';
 import { alignFixturesToPosition, baseRotation, fixtureChord, positionGeometry, withEnds } from './hanging-positions';
-import { type DrawnLabel, drawFixtureLabel, fixtureLabelLines } from './labels';
+import type { LabelSide } from './label-places';
+import { type DrawnLabel, drawFixtureLabel, fixtureLabelLines, type LabelLine } from './labels';
 import { drawLampNumbers } from './lamp-numbers';
 import { placeFixtures } from './placed-fixtures';
 import { buildPositionElevationSheet } from './position-elevation';
-import {
-  isCalledByOtherType,
-  measuredFrom,
-  placeOnStage,
-  placesAlongTruss,
-  turnedFromMost,
-  wayFromMiddle,
-} from './rigging-notes';
+import { createLampNotes, describeHanging } from './rigging-notes';
 import { resolveOrientation } from './sheet-frame';
 import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
 import { drawStageSides, planViewpoint, withinStageSides } from './stage-sides';
 import { centreMarkOutline, defineHangingMark, drawPositionStructure, drawSceneObjectPlan } from './structures';
 import { type Box, extentOf } from './svg';
-import { fixtureInk, fixtureSymbolSize, placeFixtureSymbol, symbolOutline } from './symbols';
+import { fixtureInk, fixtureSymbolSize, placeFixtureSymbol, type SymbolMark, symbolOutline } from './symbols';
 import { drawingFixtures, drawingSceneObjects } from './visibility';
 
 /** One position from above with a label for each lamp, or from the front. */
@@ -67,31 +58,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     isTruss ? aligned.map(({ fixture, world }) => [fixture.id, fixtureChord(fixture, world, position, aligned)]) : [],
   );
 
-  // From below, the lamps of a boom hide each other.
-  const heights = new Map(isBoom ? placed.map(({ fixture, world }) => [fixture.id, world.elevation]) : []);
-
-  const hanging = new Map<string, HangingPlace>();
-  const origins = measuredFrom(show, position);
-  const ways = aligned.map(
-    ({ world }, index) => length / 2 + wayFromMiddle(origins[0], world.x - centreX, placed[index]),
-  );
-  const places = position.layoutType === 'straight-truss' ? placesAlongTruss(length, ways, placed) : [];
-  for (const [index, { fixture }] of aligned.entries()) {
-    hanging.set(fixture.id, { chord: chords.get(fixture.id), measured: places.slice(index, index + 1) });
-  }
-  for (const { fixture, world } of isTruss ? [] : placed) {
-    const foot = isBoom ? { x: centreX, z: centreZ } : world;
-    const height = isBoom ? [heightText(world.elevation)] : [];
-    hanging.set(fixture.id, { measured: [...height, ...placeOnStage(origins, foot)] });
-  }
-
-  // And one on top of a truss looks like one under it.
-  const upright = new Set(
-    isTruss ? placed.filter(({ entry }) => entry && standsUpright(entry)).map(({ fixture }) => fixture.id) : [],
-  );
-
-  const turned = position.layoutType === 'circle-truss' ? new Set<string>() : turnedFromMost(aligned);
-  const typeNames = new Set(show.personalities.flatMap(({ model }) => [model, shortModelName(model)]));
+  const notesOn = createLampNotes(show, position, placed, aligned);
 
   const draw = ({ box, toX, toY, mmPerMetre }: DrawingArea) => {
     const types = byId(show.personalities);
@@ -107,32 +74,20 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
         return { fixture, type, x, y, size, rotation: world.rotation, outline };
       });
     const outlines = lamps.map(({ outline }) => outline);
-    const drawLabels = (labelSizeMm: number, isLast: boolean) => {
-      const boxes: Box[] = [];
-      const labels: DrawnLabel[] = [];
-      for (const { fixture, x, y, size, outline } of lamps) {
+    const labels = drawLabels(
+      lamps.map(({ fixture, x, y, size, outline }) => {
         const source = sources.get(fixture.powerSourceId ?? '');
-        const lines = fixtureLabelLines(fixture, settings, source?.name, source?.connector);
-        const height = heights.get(fixture.id);
-        if (height !== undefined) lines.push({ role: 'height', text: heightText(height) });
-        if (upright.has(fixture.id)) lines.push({ role: 'height', text: 'Stands upright' });
-        if (turned.has(fixture.id)) lines.push({ role: 'height', text: 'Other way round' });
-        if (isCalledByOtherType(fixture, typeNames)) lines.push({ role: 'height', text: `Type: ${fixture.model}` });
-        const label = drawFixtureLabel(
-          lines,
-          isBoom ? 'beside' : chords.get(fixture.id) === 'front' ? 'above' : 'below',
-          { x, y, ...(isBoom ? { width: outline.width, height: outline.height } : size) },
-          labelSizeMm,
-          labelArea,
-          boxes,
-          outlines,
-        );
-        if (label.isCovering && !isLast) return undefined;
-        labels.push(label);
-      }
-      return labels;
-    };
-    const labels = firstThatFits(settings.labelSizeMm, drawLabels);
+        const notes = notesOn(fixture).map((text) => ({ role: 'height' as const, text }));
+        return {
+          lines: [...fixtureLabelLines(fixture, settings, source?.name, source?.connector), ...notes],
+          side: isBoom ? 'beside' : chords.get(fixture.id) === 'front' ? 'above' : 'below',
+          lamp: { x, y, ...(isBoom ? { width: outline.width, height: outline.height } : size) },
+        };
+      }),
+      settings.labelSizeMm,
+      labelArea,
+      outlines,
+    );
     const symbols = lamps.map(({ fixture, type, x, y, size, rotation }) =>
       placeFixtureSymbol(type, x, y, rotation, fixtureInk(fixture), size),
     );
@@ -179,7 +134,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     sheetNumber: show.patchLocations.indexOf(position) + 3,
     orientation: resolveOrientation(settings, right - left, 2 * half),
     fixtures: placed.map(({ fixture }) => fixture),
-    hanging,
+    hanging: describeHanging(show, position, geometry, placed, aligned, chords),
     extent: { left, right, low: centreZ - half, high: centreZ + half },
     leastWidth: length,
     wantedScale: settings.scaleMode === 'manual' ? settings.scale : undefined,
@@ -190,16 +145,36 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
 
 const leastLabelSize = 1.5;
 
+interface Label {
+  lines: readonly LabelLine[];
+  side: LabelSide;
+  lamp: SymbolMark;
+}
+
 /** Labels get smaller until none covers another, as long as they can be read. */
-function firstThatFits(
-  wantedSize: number,
-  draw: (labelSizeMm: number, isLast: boolean) => DrawnLabel[] | undefined,
-): DrawnLabel[] {
+function drawLabels(labels: readonly Label[], wantedSize: number, area: Box, lamps: readonly Box[]): DrawnLabel[] {
   const smaller = [0.85, 0.7, 0.6].map((part) => part * wantedSize).filter((size) => size >= leastLabelSize);
   const sizes = [wantedSize, ...smaller];
   for (const [index, size] of sizes.entries()) {
-    const labels = draw(size, index === sizes.length - 1);
-    if (labels) return labels;
+    const drawn = drawLabelsAt(size, labels, area, lamps, index === sizes.length - 1);
+    if (drawn) return drawn;
   }
   return [];
+}
+
+function drawLabelsAt(
+  size: number,
+  labels: readonly Label[],
+  area: Box,
+  lamps: readonly Box[],
+  mayCover: boolean,
+): DrawnLabel[] | undefined {
+  const boxes: Box[] = [];
+  const drawn: DrawnLabel[] = [];
+  for (const { lines, side, lamp } of labels) {
+    const label = drawFixtureLabel(lines, side, lamp, size, area, boxes, lamps);
+    if (label.isCovering && !mayCover) return undefined;
+    drawn.push(label);
+  }
+  return drawn;
 }

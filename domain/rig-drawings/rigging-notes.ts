@@ -1,15 +1,74 @@
 import { groupBy } from '../core/maps';
 import { roundToHundredth } from '../core/numbers';
 import { shortModelName } from '../patch/fixture-types';
-import type { Fixture, PatchLocation } from '../records/patch';
+import type { Fixture, PatchLocation, TrussChord } from '../records/patch';
 import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectLocalPoint, sceneObjectPlacement } from '../stage/location-objects';
+import { standsUpright } from '../stage/placement';
 import { isTrussLayoutType } from '../stage/trusses';
-import type { PlacedFixture } from './hanging-positions';
+import { type HangingPlace, heightText } from './fixture-lists';
+import type { PlacedFixture, PositionGeometry } from './hanging-positions';
 
 // What a rigger has to know of a lamp and can't see in its drawing.
+
+/** Where each lamp hangs or stands, for the list of them. `aligned` are those that were placed, as they lie on the sheet. */
+export function describeHanging(
+  show: Pick<Show, 'sceneObjects'>,
+  position: PatchLocation,
+  { centreX, centreZ }: PositionGeometry,
+  placed: readonly PlacedFixture[],
+  aligned: readonly PlacedFixture[],
+  chords: ReadonlyMap<string, TrussChord>,
+): Map<string, HangingPlace> {
+  const { layoutType, lengthMeters } = position;
+  const origins = measuredFrom(show, position);
+  if (isTrussLayoutType(layoutType)) {
+    const ways = aligned.map(
+      ({ world }, index) => lengthMeters / 2 + wayFromMiddle(origins[0], world.x - centreX, placed[index]),
+    );
+    const measured = layoutType === 'straight-truss' ? placesAlongTruss(lengthMeters, ways, placed) : [];
+    const places = aligned.map(({ fixture }, index) => {
+      return [fixture.id, { chord: chords.get(fixture.id), measured: measured.slice(index, index + 1) }] as const;
+    });
+    return new Map(places);
+  }
+  const isBoom = layoutType === 'vertical-boom';
+  const places = placed.map(({ fixture, world }) => {
+    const foot = isBoom ? { x: centreX, z: centreZ } : world;
+    const height = isBoom ? [heightText(world.elevation)] : [];
+    return [fixture.id, { measured: [...height, ...placeOnStage(origins, foot)] }] as const;
+  });
+  return new Map(places);
+}
+
+/** What a label says beyond who its lamp is. */
+export function createLampNotes(
+  show: Pick<Show, 'personalities'>,
+  { layoutType }: PatchLocation,
+  placed: readonly PlacedFixture[],
+  aligned: readonly PlacedFixture[],
+): (fixture: Fixture) => string[] {
+  // From below, the lamps of a boom hide each other.
+  const hidden = layoutType === 'vertical-boom' ? placed : [];
+  const heights = new Map(hidden.map(({ fixture, world }) => [fixture.id, heightText(world.elevation)]));
+  // And one on top of a truss looks like one under it.
+  const onTop = isTrussLayoutType(layoutType) ? placed.filter(({ entry }) => entry && standsUpright(entry)) : [];
+  const upright = new Set(onTop.map(({ fixture }) => fixture.id));
+  const turned = layoutType === 'circle-truss' ? new Set<string>() : turnedFromMost(aligned);
+  const typeNames = new Set(show.personalities.flatMap(({ model }) => [model, shortModelName(model)]));
+  return (fixture) => {
+    const { id, model } = fixture;
+    const notes = [
+      heights.get(id),
+      upright.has(id) && 'Stands upright',
+      turned.has(id) && 'Other way round',
+      isCalledByOtherType(fixture, typeNames) && `Type: ${model}`,
+    ];
+    return notes.filter((note) => typeof note === 'string');
+  };
+}
 
 /** What the lamps of a position are measured from: their own truss, or the stage. */
 export function measuredFrom(
@@ -21,7 +80,7 @@ export function measuredFrom(
 }
 
 /** Metres along a truss, which may slope, for so many metres across the sheet. */
-export function wayFromMiddle(truss: SceneObject | undefined, across: number, placed?: PlacedFixture): number {
+function wayFromMiddle(truss: SceneObject | undefined, across: number, placed?: PlacedFixture): number {
   if (!truss || !placed) return across;
   const { x, elevation: y, z } = placed.world;
   return Math.sign(across) * Math.abs(sceneObjectLocalPoint(truss, { x, y, z }).x);
@@ -31,7 +90,7 @@ export function wayFromMiddle(truss: SceneObject | undefined, across: number, pl
  * What a rigger measures for lamps that hang so many metres from where a straight truss and the scale of its sheet begin.
  * A truss that lies elsewhere than its lamps has no such places; how far they hang from each other is right all the same.
  */
-export function placesAlongTruss(length: number, ways: readonly number[], lamps: readonly PlacedFixture[]): string[] {
+function placesAlongTruss(length: number, ways: readonly number[], lamps: readonly PlacedFixture[]): string[] {
   const metres = ways.map(roundToHundredth);
   if (metres.every((way) => way >= 0 && way <= roundToHundredth(length))) return metres.map((way) => `at ${text(way)}`);
   if (metres.length === 1) return [];
@@ -53,7 +112,7 @@ const hasStraightEdges = (stage: SceneObject) =>
 const gap = 0.05;
 
 /** How far it is to the nearest edges of the stage that something stands on. It may consist of many decks. */
-export function placeOnStage(stages: readonly SceneObject[], { x, z }: { x: number; z: number }): string[] {
+function placeOnStage(stages: readonly SceneObject[], { x, z }: { x: number; z: number }): string[] {
   const decks = stages.filter(hasStraightEdges).map(sceneObjectWorldBounds);
   const across = decks.filter(({ minZ, maxZ }) => z >= minZ && z <= maxZ);
   const down = decks.filter(({ minX, maxX }) => x >= minX && x <= maxX);
@@ -74,7 +133,7 @@ function wayToEdge<Deck>(decks: readonly Deck[], spanOf: (deck: Deck) => [number
 }
 
 /** Most symbols look the same after half a turn. Only lamps of one model have the same front. */
-export function turnedFromMost(lamps: readonly PlacedFixture[]): Set<string> {
+function turnedFromMost(lamps: readonly PlacedFixture[]): Set<string> {
   const turned = [...groupBy(lamps, ({ fixture }) => fixture.model).values()].flatMap((alike) => {
     const quarters = groupBy(alike, ({ world }) => ((Math.round(world.rotation / 90) % 4) + 4) % 4);
     return [...quarters].flatMap(([quarter, those]) => {
@@ -86,7 +145,7 @@ export function turnedFromMost(lamps: readonly PlacedFixture[]): Set<string> {
 }
 
 /** An exchanged lamp keeps its name, and many have only that of their type. */
-export function isCalledByOtherType({ name, model }: Fixture, typeNames: ReadonlySet<string>): boolean {
+function isCalledByOtherType({ name, model }: Fixture, typeNames: ReadonlySet<string>): boolean {
   const called = name.replace(/ \d+$/, '');
   return typeNames.has(called) && called !== model && called !== shortModelName(model);
 }
