@@ -59,6 +59,25 @@ test('a look is recorded onto handles, a list is put on a fader, and both play',
     `document.querySelector('[aria-label="Playbacks"] .playback:nth-child(3) output').textContent === '60%'`,
   );
 
+  // While a mode is on, a tap on a fader means its playback; its thumb can still be dragged.
+  const { x, top, bottom } = await page.evaluate<DOMRect>(
+    `document.querySelector('${fader(2)}').getBoundingClientRect().toJSON()`,
+  );
+  const finger = (type: string, ...ys: number[]) =>
+    page.send('Input.dispatchTouchEvent', { type, touchPoints: ys.map((y) => ({ x: x + 20, y })) });
+  await page.click(control('global:record'));
+  await finger('touchStart', top + 3);
+  await finger('touchEnd');
+  await page.until(`document.querySelector('[role="dialog"]')?.textContent.includes('Record over')`);
+  expect(await page.evaluate(`document.querySelector('${fader(2)}').value`)).toBe('60');
+  await page.click('[role="dialog"] [title="Close"]');
+  await page.click(control('global:record'));
+  await finger('touchStart', bottom - 14 - (bottom - top - 28) * 0.6);
+  await finger('touchMove', bottom);
+  await finger('touchEnd');
+  await page.until(`document.querySelector('${fader(2)}').value < 40`);
+  await page.click(control('global:cancel'));
+
   await page.click(control('workspace:cue-list'));
   await page.click('.cue-list-toolbar .key:nth-of-type(1)');
   await said(page, 'Created cue list 2');

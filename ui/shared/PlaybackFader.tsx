@@ -13,19 +13,26 @@ interface PlaybackFaderProps {
   onStart(playbackId: string): void;
   onLevel(playbackId: string, level: number): void;
   onCommit(playbackId: string, level: number): void;
+  /** While a tap means the playback: only the thumb can be dragged then, and a press elsewhere leaves it alone. */
+  onTap?(): void;
 }
 
 interface Drag {
   pointerId: number;
   track: DOMRect;
-  /** How far from the thumb's centre the hand holds it. */
-  offset: number;
+  /** How far from the thumb's centre the hand holds it, unless it pressed elsewhere. */
+  offset?: number;
   level: number;
+  /** Where it began, as long as it may be a tap. */
+  tapAt?: number;
   /** Tells the level, unless it was told already. */
   report(): void;
 }
 
 const MOVING_KEYS = /^(Arrow|Page|Home|End)/;
+
+/** A finger that taps moves no further. */
+const TAP_PX = 8;
 
 const moved = new Set<Drag>();
 
@@ -60,47 +67,64 @@ export const PlaybackFader = memo(function PlaybackFader({
   onStart,
   onLevel,
   onCommit,
+  onTap,
 }: PlaybackFaderProps) {
   const drag = useRef<Drag>(undefined);
 
+  const start = (fader: HTMLInputElement) => {
+    fader.focus({ preventScroll: true });
+    onStart(playbackId);
+  };
   const press = (event: PointerEvent<HTMLInputElement>) => {
     if (event.button !== 0 || drag.current) return;
     event.preventDefault();
     const { pointerId, clientY, currentTarget: fader } = event;
-    fader.focus({ preventScroll: true });
     setPointerCaptureSafely(fader, pointerId);
     const track = fader.getBoundingClientRect();
     const offset = gripOffset(clientY, track, value);
-    const level = levelAt(clientY, track, offset);
+    const level = onTap ? value : levelAt(clientY, track, offset);
     let reported = level;
     const held: Drag = {
       pointerId,
       track,
       offset,
       level,
+      tapAt: onTap && clientY,
       report() {
         if (held.level === reported) return;
         reported = held.level;
         onLevel(playbackId, reported);
       },
     };
-    onStart(playbackId);
-    onLevel(playbackId, level);
     drag.current = held;
+    if (onTap) return;
+    start(fader);
+    onLevel(playbackId, level);
   };
   const move = (event: PointerEvent<HTMLInputElement>) => {
     const held = drag.current;
     if (event.pointerId !== held?.pointerId) return;
     event.preventDefault();
+    if (held.tapAt !== undefined) {
+      if (Math.abs(event.clientY - held.tapAt) <= TAP_PX) return;
+      if (held.offset === undefined) {
+        drag.current = undefined;
+        return;
+      }
+      held.tapAt = undefined;
+      start(event.currentTarget);
+    }
     held.level = levelAt(event.clientY, held.track, held.offset);
     reportInNextFrame(held);
   };
   const end = (fader: HTMLInputElement) => {
     const ended = drag.current;
     if (!ended) return;
-    ended.report();
     drag.current = undefined;
-    onCommit(playbackId, ended.level);
+    if (ended.tapAt === undefined) {
+      ended.report();
+      onCommit(playbackId, ended.level);
+    }
     releasePointerCaptureSafely(fader, ended.pointerId);
   };
   const endOf = (event: PointerEvent<HTMLInputElement>) => {
@@ -122,7 +146,9 @@ export const PlaybackFader = memo(function PlaybackFader({
       onPointerMove={move}
       onPointerUp={(event) => {
         move(event);
+        const isTap = event.pointerId === drag.current?.pointerId && drag.current.tapAt !== undefined;
         endOf(event);
+        if (isTap) onTap?.();
       }}
       onPointerCancel={endOf}
       onLostPointerCapture={endOf}

@@ -15,8 +15,8 @@ export function levelAt(y: number, { top, bottom }: Track, offset = 0): number {
   return Math.round(clampPercent(((bottom - inset - y + offset) / Math.max(1, height - 2 * inset)) * 100));
 }
 
-/** A press on the thumb holds it where it was touched; a press elsewhere brings the thumb there. */
-export function gripOffset(y: number, { top, bottom }: Track, level: number): number {
+/** A press on the thumb holds it where it was touched; a press elsewhere, undefined, brings the thumb there. */
+export function gripOffset(y: number, { top, bottom }: Track, level: number): number | undefined {
   const centre = bottom - INSET - ((bottom - top - 2 * INSET) * level) / 100;
-  return Math.abs(y - centre) <= INSET ? y - centre : 0;
+  return Math.abs(y - centre) <= INSET ? y - centre : undefined;
 }

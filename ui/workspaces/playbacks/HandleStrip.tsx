@@ -64,13 +64,13 @@ export const HandleStrip = memo(function HandleStrip({
       actions={<HandleKeys playback={playback} hideFlash={hideFlash} hideTimedFlash={hideTimedFlash} />}
       fader={
         <>
-          <LiveFader playback={playback} />
-          {mode === 'edit' && (
+          <LiveFader playback={playback} onTap={mode === 'none' ? undefined : press} />
+          {mode !== 'none' && (
             <button
               type="button"
-              className="edit-overlay"
-              title={`Edit ${label}`}
-              aria-label={`Edit ${label}`}
+              className="mode-overlay"
+              title={`${mode === 'edit' ? 'Edit' : 'Select'} ${label}`}
+              tabIndex={-1}
               onClick={press}
             />
           )}

@@ -9,7 +9,7 @@ import { currentLevel } from '../../commands/playback/levels';
 import { PlaybackFader } from '../../shared';
 
 /** The fader at its live level. Nothing else of the strip is drawn again while it moves. */
-export function LiveFader({ playback }: { playback: Playback }) {
+export function LiveFader({ playback, onTap }: { playback: Playback; onTap?: () => void }) {
   const app = useApp();
   const { id, handleNumber, label } = playback;
   const value = useSlice(app.playback, () => Math.round(currentLevel(app, playback, 'fader')));
@@ -39,7 +39,8 @@ export function LiveFader({ playback }: { playback: Playback }) {
     },
     [app, id],
   );
-  return <PlaybackFader playbackId={id} handleNumber={handleNumber} label={label} value={value} {...commands} />;
+  const fader = { handleNumber, label, value, onTap, ...commands };
+  return <PlaybackFader playbackId={id} {...fader} />;
 }
 
 export function LiveLevel({ playback }: { playback: Playback }) {
