@@ -38,6 +38,16 @@ test.skipIf(!hasCurl)('a copied request starts a cue list, until its token is re
   await run('sh', ['-c', request.replace('cueList.go', 'output.grandMaster.set').replace('"number":1', '"value":40')]);
   await page.until(`document.querySelector('.topbar-status').textContent.includes('Grand master 40%')`);
 
+  // What another program switched on ends at the desk.
+  for (const [action, word] of [
+    ['output.blackout.set', 'Blackout'],
+    ['output.freeze.set', 'Output frozen'],
+  ] as const) {
+    await run('sh', ['-c', request.replace('cueList.go', action).replace('"number":1', '"value":true')]);
+    await page.choose(word);
+    await page.until(`!document.querySelector('.output-keys')`);
+  }
+
   await page.choose('Rotate bearer token');
   await page.until(`${readToken} !== ${JSON.stringify(token)}`);
   expect(await send()).toEqual({ ok: false, error: 'A valid Kestrane API bearer token is required' });

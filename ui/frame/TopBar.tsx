@@ -1,10 +1,12 @@
+import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { grandMasterFactor } from '../../domain/engine/masters';
 import { isAnythingSent, unsentText, unsentUniverses } from '../../domain/output/unsent';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
+import { dispatchAction } from '../commands/actions/dispatch';
 import { outputStateOf } from '../commands/output/output-state';
-import { CountReadout, OutputReadout, StatusLine } from '../shared';
+import { CountReadout, Key, OutputReadout, StatusLine } from '../shared';
 import { HistoryKeys } from './HistoryKeys';
 import { LearnKeys } from './learn/LearnKeys';
 import { ModeActions, ModeKeys } from './ModeKeys';
@@ -68,7 +70,28 @@ function ProgrammedCount() {
 function Status() {
   const app = useApp();
   const text = useSlice(app.status.store, (state) => state.text);
-  return <StatusLine output={<OutputText />}>{text}</StatusLine>;
+  const frozen = useSlice(app.show, ({ show }) => show.freezeOutput);
+  const blackout = useSlice(app.show, ({ show }) => show.blackout);
+  const end = (action: string) => void dispatchAction(app, action, { value: false });
+  const keys = (blackout || frozen) && (
+    <>
+      {blackout && (
+        <Key icon={X} title="End the blackout" onClick={() => end('output.blackout.set')}>
+          Blackout
+        </Key>
+      )}
+      {frozen && (
+        <Key icon={X} title="Let the output go on" onClick={() => end('output.freeze.set')}>
+          Output frozen
+        </Key>
+      )}
+    </>
+  );
+  return (
+    <StatusLine outputKeys={keys} output={<OutputText />}>
+      {text}
+    </StatusLine>
+  );
 }
 
 /** What the desk's own grand master and those on faders leave of the light, in percent. */
@@ -86,12 +109,11 @@ function OutputText(): ReactNode {
   const app = useApp();
   const sent = useSlice(app.output, (state) => state.sendStatus);
   const frozen = useSlice(app.show, ({ show }) => show.freezeOutput);
-  const blackout = useSlice(app.show, ({ show }) => show.blackout);
   const grandMaster = useGrandMaster();
   const unsent = useSlice(app.show, ({ show }) => unsentText(unsentUniverses(show)));
   // Why the stage doesn't follow the hand is seen at a glance.
   const dimmed = grandMaster < 100 && `Grand master ${grandMaster}%`;
-  const reasons = [unsent, blackout && 'Blackout', dimmed, frozen && 'Output frozen'].filter(Boolean).join(' · ');
+  const reasons = [unsent, dimmed].filter(Boolean).join(' · ');
   // What was sent last stands for as long as the output is frozen, so its text would say nothing true.
   const rest = frozen ? '' : sent;
   return (

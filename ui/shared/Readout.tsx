@@ -33,11 +33,19 @@ export function CountReadout({ of: what, count, blind = false }: CountReadoutPro
   );
 }
 
+interface StatusLineProps {
+  children: string;
+  /** What holds the light back and ends with a press. */
+  outputKeys?: ReactNode;
+  output?: ReactNode;
+}
+
 /** The one place where the desk speaks. While a mode is on, it is the tape of that mode. */
-export function StatusLine({ children, output }: { children: string; output?: ReactNode }) {
+export function StatusLine({ children, outputKeys, output }: StatusLineProps) {
   return (
     <div className="topbar-status" role="status">
       <p key={children}>{children}</p>
+      {outputKeys && <div className="output-keys">{outputKeys}</div>}
       {output && <span className="output">{output}</span>}
     </div>
   );
