@@ -1,5 +1,5 @@
 import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 
 const HEADER_HEIGHT = 30;
 
@@ -10,12 +10,12 @@ interface RowsInSightProps {
   /** What scrolls. */
   region: HTMLElement | null;
   count: number;
-  /** Of the rows in turn, in pixels. */
+  /** In pixels: of a row, behind those of what stands before each one. */
   heights: readonly number[];
   /** Where the first row begins in the region, when more than the headings stands above it. */
   start?: number;
-  /** The running one: it comes into sight, with the one after it. */
-  running?: number;
+  /** The running one comes into sight, with the one after it. What stands before the rows doesn't count. */
+  running?: { row: number; id: string };
   /** Somebody is about to press a row: none moves when another one runs. */
   isStill?: boolean;
   /** A row says its place in `data-place`. */
@@ -38,39 +38,59 @@ export function RowsInSight({
     getScrollElement: () => region,
     estimateSize: heightOf,
     paddingStart: start,
-    scrollPaddingStart: start,
     overscan: 6,
     rangeExtractor: (range) => withFocusedRow(range, region),
   });
+  /** Of a row with what stands before it. */
+  const step = heights.reduce((sum, height) => sum + height, 0);
+  const ownHeight = heights.at(-1) ?? 0;
+  const { row: runningRow = -1, id: runningId } = running ?? {};
+
+  const lastStep = useRef(step);
+  const layout = [start, ...heights].join(' ');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a mode brings other rows
+  useLayoutEffect(() => {
+    const before = lastStep.current;
+    lastStep.current = step;
+    virtualizer.measure();
+    if (!region || step === before) return;
+    // What the operator looks at stays where it is: the running row, or else the first one in sight.
+    const top = virtualizer.scrollOffset ?? 0;
+    const first = Math.ceil((top + ownHeight) / before) - 1;
+    const last = Math.floor((top + region.clientHeight - start) / before) - 1;
+    const held = first <= runningRow && runningRow <= last ? runningRow : first;
+    const foot = region.querySelector('tfoot')?.clientHeight ?? 0;
+    const lowest = start + (held + 1) * step + foot - region.clientHeight;
+    region.scrollTop = Math.max(top + (held + 1) * (step - before), lowest);
+  }, [virtualizer, layout]);
+
   /** Unless it is in sight with the next one, it comes to the top, behind the one before it: whole rows, and what follows. */
   const showRunning = () => {
-    if (running === undefined || !region) return;
-    let top = 0;
-    for (let place = 0; place < running; place++) top += heightOf(place);
-    const end = start + top + heightOf(running) + heightOf(running + heights.length);
-    const isInSight = top >= region.scrollTop && end <= region.scrollTop + region.clientHeight;
-    if (!isInSight) virtualizer.scrollToIndex(Math.max(0, running - 1), { align: 'start' });
+    if (runningRow < 0 || !region) return;
+    const end = (runningRow + 1) * step;
+    const isInSight =
+      end - ownHeight >= region.scrollTop && start + end + step <= region.scrollTop + region.clientHeight;
+    if (!isInSight) region.scrollTop = Math.max(0, end - ownHeight - step);
   };
-  const layout = [start, ...heights].join(' ');
+  const shown = useRef<{ id?: string; height?: number }>({});
   const showsRunning = useRef(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a mode brings other rows
-  useEffect(() => {
-    virtualizer.measure();
-    // They push the running one away.
-    if (showsRunning.current) showRunning();
-  }, [virtualizer, layout]);
-  useEffect(() => {
-    const { startIndex = 0, endIndex = -1 } = virtualizer.range ?? {};
-    showsRunning.current = running !== undefined && startIndex <= running && running <= endIndex;
-  });
-  useEffect(() => scrollOverFields(region), [region]);
   const height = virtualizer.scrollRect?.height;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another size of the panel shows other rows
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another row of the same place may run
   useEffect(() => {
     // Who writes in the list goes on where they are.
-    if (isStill || region?.contains(document.activeElement)) return;
-    showRunning();
-  }, [virtualizer, region, running, isStill, height]);
+    if (!region || !height || isStill || region.contains(document.activeElement)) return;
+    const isAnother = runningId !== shown.current.id;
+    // Another size of the panel shows other rows.
+    const isPushedAway = height !== shown.current.height && showsRunning.current;
+    shown.current = { id: runningId, height };
+    if (isAnother || isPushedAway) showRunning();
+  }, [region, runningId, isStill, height]);
+  useEffect(() => {
+    const { startIndex = 0, endIndex = -1 } = virtualizer.range ?? {};
+    const place = (runningRow + 1) * heights.length - 1;
+    showsRunning.current = startIndex <= place && place <= endIndex;
+  });
+  useEffect(() => scrollOverFields(region), [region]);
 
   const rows: ReactNode[] = [];
   let end = start;

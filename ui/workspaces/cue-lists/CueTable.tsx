@@ -29,7 +29,8 @@ interface CueTableProps {
 export function CueTable({ cueList, settingStepId, onShowSetting, selectedStepId, onSelectStep }: CueTableProps) {
   const app = useApp();
   const { id, steps, active } = cueList;
-  const isRecording = useSlice(app.modes, ({ globalMode }) => globalMode === 'record');
+  const mode = useSlice(app.modes, ({ globalMode }) => globalMode);
+  const isRecording = mode === 'record';
   const marks = useModeMarks('cue-list-step');
   const settings = useSlice(app.layout, (state) => state.cueListColumns);
   const [region, setRegion] = useState<HTMLElement | null>(null);
@@ -60,6 +61,7 @@ export function CueTable({ cueList, settingStepId, onShowSetting, selectedStepId
   headings.push({ heading: <span className="visually-hidden">Cue actions</span>, width: actionsWidth });
 
   const current = active ? currentStepIndex(cueList) : -1;
+  const running = steps[current];
   const next = nextCueListStepIndex(cueList);
   const linkedSteps = columns.some((column) => column.id === 'link') ? steps : undefined;
   const row = (index: number, place: number) => {
@@ -109,8 +111,8 @@ export function CueTable({ cueList, settingStepId, onShowSetting, selectedStepId
           region={region}
           heights={isRecording ? [LINE_HEIGHT, rowHeight()] : [rowHeight()]}
           count={isRecording ? Math.max(1, steps.length * 2) : steps.length}
-          running={current < 0 ? undefined : isRecording ? current * 2 + 1 : current}
-          isStill={isRecording}
+          running={running && { row: current, id: running.id }}
+          isStill={mode !== 'none'}
         >
           {(place) => {
             if (!isRecording) return row(place, place);
