@@ -48,7 +48,9 @@ describe('panels', () => {
     };
     expect(place()).toEqual([8, 5, 5, 5, 4]);
     expect(place()).toEqual([1, 8, 7, 2, 6]);
+    expect(app.status.store.getState().text).toBe('Added Groups panel');
     expect(place()).toEqual([1, 1, 4, 3, 1]);
+    expect(app.status.store.getState().text).toContain('The view is full');
   });
 
   it('can be changed inside a control layout by the same call', () => {

@@ -47,11 +47,11 @@ export function commitPanels(app: App): void {
 /** Of a new panel, in cells. */
 const USUAL_WIDTH = 4;
 
-/** The first free area in which a panel is of use. On a full screen it lies over the others. */
-function areaForPanel(windows: readonly ControlWindow[], grid: PanelGrid): GridRectangle {
+/** The first free area in which a panel is of use. */
+function areaForPanel(windows: readonly ControlWindow[], grid: PanelGrid): GridRectangle | undefined {
   const free = freeGridAreas(windows, grid);
   const firstOf = (width: number, height: number) => free.find(({ w, h }) => w >= width && h >= height);
-  return firstOf(USUAL_WIDTH, 3) ?? firstOf(2, 2) ?? { x: 1, y: 1, w: USUAL_WIDTH, h: 3 };
+  return firstOf(USUAL_WIDTH, 3) ?? firstOf(2, 2);
 }
 
 export function addPanel(
@@ -64,7 +64,8 @@ export function addPanel(
   const { windows, controlGrid } = app.layout.getState();
   const tiles = tileGridOf(view);
   const label = panelTitles.get(view);
-  const place = area ?? areaForPanel(windows, controlGrid);
+  const free = area ?? areaForPanel(windows, controlGrid);
+  const place = free ?? { x: 1, y: 1, w: USUAL_WIDTH, h: 3 };
   const highest = Math.max(0, ...windows.map((panel) => panel.controlLayout?.number ?? 0));
   const added: Partial<ControlWindow> = {
     id: createId('window'),
@@ -84,7 +85,8 @@ export function addPanel(
   };
   const panel = normaliseViewWindow(added, controlGrid);
   app.layout.setState({ windows: [panel, ...windows], addedWindowId: panel.id, drawer: null });
-  app.status.say(`Added ${label ?? 'panel'} panel`);
+  const where = free ? '' : '. The view is full, so it lies over others: Edit moves it';
+  app.status.say(`Added ${label ?? 'panel'} panel${where}`);
 }
 
 export async function closePanel(app: App, panelId: string): Promise<void> {
