@@ -3,7 +3,8 @@ import { applyPlaybackDraft, type PlaybackDraft } from '../../../domain/playback
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 import { pauseAudioOfStoppedLists } from './audio';
-import { takeStoredLevels } from './levels';
+import { missingColour } from './dark-cues';
+import { findPlayback, takeStoredLevels } from './levels';
 
 /** Stores what the editor of a handle has made of it. */
 export function savePlaybackDraft(app: App, playbackId: string, draft: PlaybackDraft): void {
@@ -21,5 +22,8 @@ export function savePlaybackDraft(app: App, playbackId: string, draft: PlaybackD
   if (hasNewLevels) takeStoredLevels(app, [playbackId]);
   pauseAudioOfStoppedLists(app, before);
   const isMaster = draft.contents === 'master';
-  app.status.say(isMaster ? `Updated ${draft.master.name.trim()}` : `Updated playback ${draft.handleNumber}`);
+  const updated = isMaster ? `Updated ${draft.master.name.trim()}` : `Updated playback ${draft.handleNumber}`;
+  const playback = findPlayback(app, playbackId);
+  const missing = playback && missingColour(app, playback);
+  app.status.say(missing ? `${updated}. It ${missing}` : updated);
 }

@@ -16,7 +16,7 @@ import { noteRunningLevel } from '../../app/run-on';
 import { updateShowRuntime } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
 import { pauseAudioOfStoppedLists } from './audio';
-import { noteDarkCue } from './dark-cues';
+import { missingColour, noteDarkCue } from './dark-cues';
 import { linkPlaybackExecutor } from './executor-links';
 import { fadePlaybackLevel } from './fades';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
@@ -131,6 +131,8 @@ export function applyPlaybackFaderLevel(app: App, playbackId: string, value: num
     changed.activatedAt = now;
     startHeldCueList(show, changed, now);
   });
+  const missing = missingColour(app, playback);
+  if (missing) app.status.say(`${playback.label} ${missing}`);
 }
 
 function scheduleFaderCommit(app: App, playbackId: string, value: number): void {

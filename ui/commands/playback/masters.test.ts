@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { resolveMasterLevel } from '../../../domain/engine/masters';
-import { draftPlayback } from '../../../domain/playback/editing';
+import { createMasterDraft, draftPlayback } from '../../../domain/playback/editing';
 import { masterControlLevel, setOwnMasterLevel } from '../../../domain/playback/master-levels';
 import type { Master, Playback } from '../../../domain/records/playback';
 import { undoShow } from '../../app/history';
@@ -9,7 +9,7 @@ import { keepLayerPhases } from '../watchers/layer-phases';
 import { savePlaybackDraft } from './edit-playback';
 import { movePlaybackFader, setPlaybackFader } from './faders';
 import { adjustSpeedMasterTempo, setMasterLevel } from './masters';
-import { createDesk, holdOn, levelsOf, ONE, saidBy, showOf, TWO } from './test-desk';
+import { createDesk, holdOn, levelsOf, ONE, playbackOf, saidBy, showOf, TWO } from './test-desk';
 
 function createSpeedDesk() {
   return createDesk((show) => {
@@ -120,4 +120,21 @@ test('undo of a tempo takes the speed back, also while its fader is on the way',
   expect(speed()).toBe(50);
   undoShow(app);
   expect(speed()).toBe(100);
+});
+
+test('a colour master that has no colour yet says so when it is made and when it is raised', () => {
+  const app = createDesk();
+  const draft = draftPlayback(showOf(app), playbackOf(app, TWO) as Playback);
+  const master = createMasterDraft(showOf(app), 'colour');
+  savePlaybackDraft(app, TWO, { ...draft, contents: 'master', master, masterMin: 0, masterMax: 100 });
+  expect(saidBy(app)).toMatch(/^Updated Colour Master 1\. It has no colour yet/);
+  movePlaybackFader(app, TWO, 0);
+  movePlaybackFader(app, TWO, 30);
+  expect(saidBy(app)).toMatch(/^Colour Master 1 has no colour yet/);
+
+  updateShowRuntime(app, ({ masters }) => Object.assign(masters[0] ?? {}, { colourPaletteId: 'blue' }));
+  app.status.say('');
+  movePlaybackFader(app, TWO, 0);
+  movePlaybackFader(app, TWO, 30);
+  expect(saidBy(app)).toBe('');
 });
