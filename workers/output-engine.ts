@@ -12,6 +12,8 @@ const host = new OutputWorkerHost();
 
 /** The way to the worker that puts light on the wire: it does not pass through the page. */
 let sender: MessagePort | undefined;
+/** Only what the lamps show is kept: a page that goes before its show has come leaves the light of the one before. */
+let isLit = false;
 
 /** Milliseconds for which a moving light waits for the page to ask, and from one picture to the next without it. */
 const patience = 60;
@@ -41,8 +43,7 @@ let isLevelDue = false;
 let isPageAsked = false;
 
 setInterval(() => {
-  // Other windows only look.
-  const moment = sender && host.movedUntil();
+  const moment = isLit ? host.movedUntil() : undefined;
   if (moment !== keptMoment) keepMoment(moment);
   keptMoment = moment;
 }, momentPeriod);
@@ -55,8 +56,12 @@ addEventListener('message', async ({ data, ports }: MessageEvent<OutputEngineMes
     send(host.framesAgain());
     return;
   }
+  if (data.type === 'lit') {
+    isLit = true;
+    return;
+  }
   if (data.type === 'leaving') {
-    if (sender) keepLight(host.handOver(true));
+    if (isLit) keepLight(host.handOver(true));
     return;
   }
   if (data.type === 'records') {
@@ -138,7 +143,7 @@ function carryOn(): void {
 function send(frames: UniverseBytes | undefined): void {
   if (!frames || !sender) return;
   sender.postMessage(frames, [frames.channels.buffer]);
-  if (isKeeping) return;
+  if (isKeeping || !isLit) return;
   isKeeping = true;
   setTimeout(() => {
     isKeeping = false;

@@ -66,6 +66,11 @@ export interface CaughtUpMessage {
   heard: number;
 }
 
+/** The lamps follow this page from now on. Until then they keep the light of the one before. */
+interface LitMessage {
+  type: 'lit';
+}
+
 /** The page is about to go. Another one may go on with the light. */
 interface LeavingMessage {
   type: 'leaving';
@@ -79,6 +84,7 @@ export type OutputEngineMessage =
   | FadersMessage
   | CaughtUpMessage
   | HearMessage
+  | LitMessage
   | LeavingMessage;
 
 /** The undo history stays on the page. */

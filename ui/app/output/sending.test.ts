@@ -16,7 +16,9 @@ it('sends nothing before the show that a crash left behind is back, or refused',
   };
   let calculated = () => {};
   const pictures = { afterPicture: (run: () => void) => (calculated = run), tickWithoutDisplay() {} };
-  const sending = new Sending(app, bridge, worker, undefined, pictures);
+  const told: string[] = [];
+  const engine = { ...worker, postMessage: ({ type }: { type: string }) => told.push(type) };
+  const sending = new Sending(app, bridge, worker, engine as never, pictures);
   // After a reload the host has the show, and nothing is to be recovered long before that is ready.
   app.window.setState({ recoveryCheckDone: true });
   app.clock.advance(60_000);
@@ -24,8 +26,11 @@ it('sends nothing before the show that a crash left behind is back, or refused',
   app.window.setState({ sharedStateReady: true });
   app.clock.advance(60_000);
   expect(frozen).toEqual([true]);
+  // Nor is any of it kept for the next page.
+  expect(told).toEqual(['send-frames']);
   calculated();
   app.clock.advance(1000);
   expect(frozen).toEqual([true, false]);
+  expect(told).toEqual(['send-frames', 'lit']);
   sending.stop();
 });

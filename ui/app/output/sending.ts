@@ -47,6 +47,7 @@ export class Sending {
         const begin = () => {
           this.isReady = true;
           configure();
+          engine?.postMessage({ type: 'lit' });
         };
         this.stops.push(app.clock.after(framesArrive, begin));
       });
