@@ -8,10 +8,12 @@ import {
   layeredTiming,
   stepElapsedMs,
 } from '../cues/cue-timing';
-import type { CueList } from '../records/cues';
+import type { CueList, CueListStep } from '../records/cues';
 import type { RuntimeLevels } from '../records/playback';
 import type { Show } from '../records/show';
 import { cueListPixels, lowerPixels } from './cue-list-pixels';
+import { longestFadeIn } from './fade-times';
+import { fadingState } from './fading-step';
 import { isCueListPlayback, playbackLevel } from './playbacks';
 import type {
   CueListFade,
@@ -23,8 +25,8 @@ import type {
   ShownPixels,
 } from './records';
 
-/** Milliseconds. A step that had begun so long before the last picture was brought back by undo, and fades in from now on. */
-const leastDelay = 250;
+/** Milliseconds in which light goes to a cue whose fade the song has left behind. */
+const catchUpTime = 1000;
 
 /** A list that goes to another step or into a release fades from what it showed, not from a finished look. */
 export function updateCueListFades<Values>(
@@ -53,8 +55,6 @@ export function updateCueListFades<Values>(
       if (isNew || level === 0) fade.leaving = leavingLight(cueList, state, { ...start, level }, pixels, time);
     }
     if (isNew) {
-      const lateMs = last && !cueList.showCuePlayback && !followsClock(cueList) ? last.time * 1000 - startedAt : 0;
-      fade.lateMs = lateMs > leastDelay ? lateMs : 0;
       fade.found = state && picture.lit();
       const pixels = cueListPixels(fade, time, releaseRemainder(fade.began, time));
       const share = state ? releasedShare(show, runtimeLevels, cueList, fade) : 1;
@@ -73,11 +73,35 @@ export function updateCueListFades<Values>(
     }
     // A song plays its steps again and again while somebody works on them.
     if (isNew || cueList.showCuePlayback) fade.began = cueList;
+    if (isNew) Object.assign(fade, { last: undefined, lateMs: 0, pace: 1 });
+    if (state && last) goOnFromLast(state, fade, (time - last.time) * 1000);
     fade.last = state;
     fade.phase = phase;
     fade.startedAt = startedAt;
   }
   for (const id of fades.keys()) if (!present.has(id)) fades.delete(id);
+}
+
+/**
+ * A step that undo brings back, or into which a song jumps, has begun long before the last picture: its fades go on from
+ * that. With a song they hurry, or wait, to arrive when it has them there.
+ */
+function goOnFromLast(state: CueListStepState, fade: CueListFade<unknown>, sinceLastMs: number): void {
+  const { last } = fade;
+  const due = Math.max(0, state.elapsedMs - sinceLastMs);
+  if (Math.abs(due - (last?.elapsedMs ?? 0)) <= clockJitter) return;
+  const longest = longestFade(fadingState(state, fade).step);
+  const done = last ? Math.min(longest, fadingState(last, fade).elapsedMs) : 0;
+  const left = Math.max(longest - due, Math.min(longest - done, catchUpTime));
+  const hasSong = state.cueList.showCuePlayback !== undefined || followsClock(state.cueList);
+  fade.pace = hasSong && done < longest ? (longest - done) / left : 1;
+  fade.lateMs = due - done / fade.pace;
+}
+
+/** Milliseconds. */
+function longestFade(step: CueListStep): number {
+  const { delayTime, fadeTime, delayOutTime, fadeOutTime } = layeredTiming(step.cue, step, undefined, undefined);
+  return Math.max(delayTime + fadeTime, delayOutTime + fadeOutTime, longestFadeIn(step.cue, step)) * 1000;
 }
 
 /**
@@ -118,11 +142,13 @@ function leavingLight<Values>(
 /** Whether a list has gone to another step or into a release since its last fade began. */
 export function begins(
   cueList: CueList,
-  { phase, startedAt }: Phase,
+  { phase, startedAt, state }: Phase,
   fade: Pick<CueListFade<unknown>, 'phase' | 'startedAt'>,
 ): boolean {
   const shift = Math.abs(startedAt - fade.startedAt);
-  const isAgain = !cueList.showCuePlayback && shift > (followsClock(cueList) ? clockJitter : 0);
+  const isOnClock = followsClock(cueList);
+  // However the clock is moved within a step, that has begun only once.
+  const isAgain = !(isOnClock && state) && !cueList.showCuePlayback && shift > (isOnClock ? clockJitter : 0);
   return phase !== fade.phase || isAgain;
 }
 

@@ -6,7 +6,7 @@ import { applyShowCuePosition } from '../cues/show-cues';
 import type { CueList } from '../records/cues';
 import type { Show } from '../records/show';
 import { Desk } from '../testing/desk';
-import { cue, cueList, cueValues, fixture, playback, step } from '../testing/records';
+import { cue, cueList, cueValues, effect, fixture, playback, step } from '../testing/records';
 import { types } from '../testing/rig';
 
 type Play = (show: Show, time: number, now: number) => void;
@@ -62,3 +62,48 @@ it.each<[string, Play, Partial<Show>, Partial<CueList>]>([
   expect(listen(2.9, 2)).toEqual([0, 0]);
   expect(listen(6, 1)).toEqual([100]);
 });
+
+it.each<[string, Play, Partial<Show>]>([
+  ['a cue list', seek, {}],
+  ['a show cue', place, { showCues: [normaliseShowCue({ songs: [song], running: true }, 0)] }],
+])(
+  'a jump in the song of %s takes the light along from where it stands, to arrive with the music',
+  (_, play, fields) => {
+    const timing = { fadeIn: 4, fadeOut: 4 };
+    const steps = [
+      step('lit', cue(cueValues({ f1: { dimmer: 100 } }), timing), { timecodeStart: 0 }),
+      step('low', cue(cueValues({ f1: { dimmer: 20 } }), { ...timing, effects: [effect('fan', ['f1', 'f2'])] }), {
+        timecodeStart: 10,
+      }),
+    ];
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'spot', 1), fixture('f2', 'spot', 11)],
+      cueLists: [cueList('list', steps, { mode: 'timecode' })],
+      playbacks: [playback('pb', { assignedType: 'cue-list', assignedId: 'list' })],
+      ...fields,
+    });
+    /** The light after each half of a second. */
+    const jump = (to: number, seconds: number, key = 'dimmer') => {
+      const show = structuredClone(desk.show);
+      play(show, to, desk.now);
+      desk.change(show);
+      return Array.from({ length: seconds * 2 }, () => Math.round(desk.run(0.5).value('f1', key) ?? 0));
+    };
+    desk.after(0);
+    expect(jump(0, 5).at(-1)).toBe(100);
+    // The song has 2 of 4 seconds left for the fade.
+    expect(jump(12, 2)).toEqual([80, 60, 40, 20]);
+    // It has none left.
+    expect(jump(6, 1)).toEqual([60, 100]);
+    expect(jump(11, 1)).toEqual([87, 73]);
+    // Within the fade, on and back.
+    expect(jump(13, 1)).toEqual([47, 20]);
+    expect(jump(10.5, 1)).toEqual([20, 20]);
+    // What the cue brought stays.
+    const pan = jump(20, 1, 'pan');
+    expect(pan).toEqual([45, 45]);
+    desk.after(3);
+    expect(jump(16, 1, 'pan')).toEqual(pan);
+  },
+);
