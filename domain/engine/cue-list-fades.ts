@@ -39,16 +39,16 @@ export function updateCueListFades<Values>(
     present.add(cueList.id);
     const now = phaseOf(cueList, time);
     const { phase, startedAt, state } = now;
-    const releasedMs = isRelease(phase) ? releaseElapsedMs(cueList, startedAt, time) : undefined;
+    const elapsed = isRelease(phase) ? releaseElapsedMs(cueList, startedAt, time) : state?.elapsedMs;
     const fade = fades.get(cueList.id);
     if (!fade) {
-      const times = { releasedMs, releasedBefore: releasedMs };
+      const times = { elapsedMs: elapsed, elapsedBefore: elapsed };
       fades.set(cueList.id, { phase, startedAt, last: state, began: cueList, startPixels: [], ...times });
       continue;
     }
     const isNew = begins(cueList, now, fade);
-    fade.releasedBefore = isNew ? 0 : fade.releasedMs;
-    fade.releasedMs = releasedMs;
+    fade.elapsedBefore = isNew ? 0 : fade.elapsedMs;
+    fade.elapsedMs = elapsed;
     if (fade.leaving) {
       const { cueList: left, start, pixels } = fade.leaving;
       const level = start.level * releaseRemainder(left, time);

@@ -206,6 +206,25 @@ describe('light that comes from colour alone', () => {
     expect([bytes(desk.after(1), 3), bytes(desk.after(1), 3)]).toEqual([half, end]);
   });
 
+  it('loses all of a colour that a step leaves out, however late the last picture was', () => {
+    const looks: Record<string, number>[] = [
+      { dimmer: 100, red: 100, green: 100 },
+      { dimmer: 100, red: 100 },
+    ];
+    const steps = looks.map((look, at) =>
+      step(`s${at}`, cue(cueValues({ f1: look }), { id: `c${at}`, fadeOut: 1 }), { trackingMode: 'cue-only' }),
+    );
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'rgb', 1)],
+      cueLists: [cueList('list', steps)],
+    });
+    desk.goTo('list', 0);
+    desk.after(1);
+    desk.goTo('list', 1);
+    expect([0.5, 0.4, 0.2, 1].map((seconds) => bytes(desk.after(seconds), 2)[1])).toEqual([128, 25, 0, 0]);
+  });
+
   it('is not preset in the dark, since it would come one cue early', () => {
     const steps = ['red', 'green'].map((key) => step(key, cue(cueValues({ f1: { [key]: 100 } }))));
     const desk = new Desk({

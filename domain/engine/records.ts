@@ -69,9 +69,9 @@ export interface CueListFade<Values = ValueMap> {
   last?: CueListStepState | undefined;
   /** The list as it stood when this step or release began: its fades keep the times that they had then. */
   began: CueList;
-  /** Milliseconds that its release has lasted now, and had in the last calculation. */
-  releasedMs?: number;
-  releasedBefore?: number;
+  /** Milliseconds that its step or release has lasted now, and had in the last calculation. */
+  elapsedMs?: number;
+  elapsedBefore?: number;
   /** What was left of a release when a step began under a lower fader. */
   leaving?: LeavingLight<Values> | undefined;
 }

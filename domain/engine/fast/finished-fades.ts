@@ -6,6 +6,8 @@ import { findSlot, gobo, type Plan } from './plan';
 export interface FinishedFade extends Pick<PlayedLayer, 'sheet' | 'fadesToFader' | 'fadeFrom' | 'level'> {
   /** 1 for each gate of the sheet that they stand behind. */
   gates: Uint8Array;
+  /** They lead where their sheet says; those of a release lead home. */
+  leadsOn?: boolean;
 }
 
 /** Where these fades led, for each slot; NaN for all others. */
@@ -17,13 +19,13 @@ export function goalsOf(
 ): Float64Array {
   const { size, flags, cells, parent, start: home } = plan;
   const goals = new Float64Array(size).fill(Number.NaN);
-  for (const { sheet, gates, fadesToFader, fadeFrom, level } of finished) {
-    const { count, slot, gate } = sheet;
+  for (const { sheet, gates, leadsOn, fadesToFader, fadeFrom, level } of finished) {
+    const { count, slot, to, gate } = sheet;
     for (let place = 0; place < count; place++) {
       if (gate && gates[gate[place] as number] !== 1) continue;
       const at = slot[place] as number;
       // Releases lead home; of a fader that has come down to 0 the goal no longer counts.
-      const goal = home[at] as number;
+      const goal = (leadsOn ? to[place] : home[at]) as number;
       if (!fadesToFader) goals[at] = goal;
       else if ((flags[at] as number) & gobo) {
         // A gobo wheel does not fade: it stays until something else turns it.
