@@ -78,6 +78,14 @@ test('a look is recorded onto handles, a list is put on a fader, and both play',
   await page.until(`document.querySelector('${fader(2)}').value < 40`);
   await page.click(control('global:cancel'));
 
+  // What acts on all the light lies behind the state of the output.
+  await page.click('.readout.live');
+  await page.click(control('safety:blackout'));
+  await page.until(`document.querySelector('.output-keys').textContent === 'Blackout'`);
+  await page.click(control('safety:blackout'));
+  await page.until(`!document.querySelector('.output-keys')`);
+  await page.click('.readout.live');
+
   await page.click(control('workspace:cue-list'));
   await page.click('.cue-list-toolbar .key:nth-of-type(1)');
   await said(page, 'Created cue list 2');

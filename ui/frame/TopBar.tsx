@@ -1,15 +1,13 @@
-import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { grandMasterFactor } from '../../domain/engine/masters';
-import { isAnythingSent, unsentText, unsentUniverses } from '../../domain/output/unsent';
+import { unsentText, unsentUniverses } from '../../domain/output/unsent';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
-import { dispatchAction } from '../commands/actions/dispatch';
-import { outputStateOf } from '../commands/output/output-state';
-import { CountReadout, Key, OutputReadout, StatusLine } from '../shared';
+import { CountReadout, StatusLine } from '../shared';
 import { HistoryKeys } from './HistoryKeys';
 import { LearnKeys } from './learn/LearnKeys';
 import { ModeActions, ModeKeys } from './ModeKeys';
+import { HeldBack, OutputState } from './Output';
 import { ProgrammerKeys } from './ProgrammerKeys';
 import { LiveTiming, TimingKey } from './Timing';
 import { WordsKey } from './words/WordsKey';
@@ -45,13 +43,6 @@ export function TopBar() {
   );
 }
 
-function OutputState() {
-  const app = useApp();
-  const state = useSlice(app.output, ({ sendStatus }) => outputStateOf(sendStatus));
-  const reachesLamps = useSlice(app.show, ({ show }) => isAnythingSent(show));
-  return <OutputReadout state={state === 'live' && !reachesLamps ? 'off' : state} />;
-}
-
 function SelectedCount() {
   const app = useApp();
   const count = useSlice(app.show, ({ show }) => show.fixtures.filter((fixture) => fixture.selected).length);
@@ -70,25 +61,8 @@ function ProgrammedCount() {
 function Status() {
   const app = useApp();
   const text = useSlice(app.status.store, (state) => state.text);
-  const frozen = useSlice(app.show, ({ show }) => show.freezeOutput);
-  const blackout = useSlice(app.show, ({ show }) => show.blackout);
-  const end = (action: string) => void dispatchAction(app, action, { value: false });
-  const keys = (blackout || frozen) && (
-    <>
-      {blackout && (
-        <Key icon={X} title="End the blackout" onClick={() => end('output.blackout.set')}>
-          Blackout
-        </Key>
-      )}
-      {frozen && (
-        <Key icon={X} title="Let the output go on" onClick={() => end('output.freeze.set')}>
-          Output frozen
-        </Key>
-      )}
-    </>
-  );
   return (
-    <StatusLine outputKeys={keys} output={<OutputText />}>
+    <StatusLine outputKeys={<HeldBack />} output={<OutputText />}>
       {text}
     </StatusLine>
   );

@@ -1,18 +1,31 @@
-import type { ReactNode } from 'react';
+import { ChevronDown } from 'lucide-react';
+import type { ComponentProps, ReactNode } from 'react';
 import { Dot } from './Badge';
 import { classes } from './classes';
+import { Icon } from './Icon';
+
+interface OutputReadoutProps extends ComponentProps<'button'> {
+  state: 'live' | 'error' | 'off';
+}
 
 /** The state of the output in the top bar. */
-export function OutputReadout({ state }: { state: 'live' | 'error' | 'off' }) {
+export function OutputReadout({ state, ...button }: OutputReadoutProps) {
   const word = { live: 'Live', error: 'Errors', off: 'Off' }[state];
   return (
-    <div className={classes('readout live', state === 'error' && 'fault', state === 'off' && 'none')}>
+    <button
+      type="button"
+      {...button}
+      className={classes('readout live', state === 'error' && 'fault', state === 'off' && 'none')}
+    >
       <b>
         <Dot state={state} />
         {word}
       </b>
-      <span>output</span>
-    </div>
+      <span>
+        output
+        <Icon of={ChevronDown} />
+      </span>
+    </button>
   );
 }
 
@@ -45,7 +58,7 @@ export function StatusLine({ children, outputKeys, output }: StatusLineProps) {
   return (
     <div className="topbar-status" role="status">
       <p key={children}>{children}</p>
-      {outputKeys && <div className="output-keys">{outputKeys}</div>}
+      {outputKeys}
       {output && <span className="output">{output}</span>}
     </div>
   );

@@ -8,7 +8,7 @@ import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { pressPlaybackHandle } from '../../commands/playback/press';
 import { useStepProgress } from '../../commands/playback/use-step-progress';
-import { ButtonDrawingArtwork, control, EmptyPlayback, type Marks, PlaybackStrip } from '../../shared';
+import { ButtonDrawingArtwork, classes, control, EmptyPlayback, type Marks, PlaybackStrip } from '../../shared';
 import { HandleKeys } from './HandleKeys';
 import { LiveFader, LiveLevel } from './LiveFader';
 
@@ -68,7 +68,7 @@ export const HandleStrip = memo(function HandleStrip({
           {mode !== 'none' && (
             <button
               type="button"
-              className="mode-overlay"
+              className={classes('mode-overlay', mode === 'edit' && 'whole')}
               title={`${mode === 'edit' ? 'Edit' : 'Select'} ${label}`}
               tabIndex={-1}
               onClick={press}
