@@ -62,7 +62,7 @@ function createEvening(): Show {
     const patch = { address, fixtureNumber: place + 1, personalityId: type.id };
     return { id, name: id, manufacturer, model, mode, ...patch, ...common };
   });
-  const circle = { definitionId: 'pan-tilt-circle', fixtureIds: ['lamp-1', 'lamp-3'], enabled: true };
+  const circle = { id: 'circle', definitionId: 'pan-tilt-circle', fixtureIds: ['lamp-1', 'lamp-3'], enabled: true };
   show.cues = [createCue('look', 1), { ...createCue('circle', 2), effects: normaliseEffects([circle]) }];
   show.cueLists = [1, 2, 3].map(createList);
   show.effects = [];
