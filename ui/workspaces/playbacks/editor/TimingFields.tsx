@@ -7,9 +7,15 @@ type Heading = 'Fade in' | 'Hold duration' | 'Fade out';
 interface TimingRow {
   name: string;
   fields: { [Name in Heading]?: PlaybackTiming };
+  /** Stands right below, where it is read in time. */
+  note?: string;
 }
 
-const fader: TimingRow = { name: 'Fader', fields: { 'Fade in': 'faderFadeIn', 'Fade out': 'faderFadeOut' } };
+const fader: TimingRow = {
+  name: 'Fader',
+  fields: { 'Fade in': 'faderFadeIn', 'Fade out': 'faderFadeOut' },
+  note: 'A hand moves the fader at once. Fade To Fader takes colours and positions along with it.',
+};
 const flashes: TimingRow[] = [
   { name: 'Flash', fields: { 'Fade in': 'flashFadeIn', 'Fade out': 'flashFadeOut' } },
   {
@@ -38,7 +44,7 @@ export function TimingFields({ draft, change }: DraftProps) {
           </tr>
         </thead>
         <tbody>
-          {rows.map(({ name, fields }) => (
+          {rows.map(({ name, fields, note }) => [
             <tr key={name}>
               <th scope="row">{name}</th>
               {headings.map((heading) => {
@@ -58,15 +64,17 @@ export function TimingFields({ draft, change }: DraftProps) {
                   </td>
                 );
               })}
-            </tr>
-          ))}
+            </tr>,
+            note && (
+              <tr key="note">
+                <td colSpan={headings.length + 1} className="editor-note">
+                  {note}
+                </td>
+              </tr>
+            ),
+          ])}
         </tbody>
       </table>
-      {(draft.faderFadeIn > 0 || draft.faderFadeOut > 0) && (
-        <p className="editor-note">
-          A hand moves the fader at once. Fade To Fader takes colours and positions along with it.
-        </p>
-      )}
     </section>
   );
 }
