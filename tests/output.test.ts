@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { setTimeout as pause } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { createNewShow } from '../domain/show-file/new-show';
 import { collectPackets, startApplication } from './application';
@@ -64,6 +65,16 @@ test('a show lights its lamps, goes where it is sent, and says where it does not
   await press(page, '[role="tab"]', 'Universe Routing');
   await addDestination(page, 'Node', '127.0.0.31', 7);
   await outputSays(page, 'Output sent 2/2 route packet(s)');
+  await expectMovingLight();
+
+  // It stands still for two seconds: of all the light that has waited only the newest goes out.
+  const waiting = lightProcess(application.process.pid);
+  process.kill(waiting, 'SIGSTOP');
+  await pause(2000);
+  packets.length = 0;
+  process.kill(waiting, 'SIGCONT');
+  await pause(300);
+  expect(packets.length).toBeLessThan(50);
   await expectMovingLight();
 
   // The process that drives the lamps dies, and another takes its place.

@@ -34,16 +34,28 @@ process.on('message', async (message: LightMessage, socket?: Socket) => {
   server.handleUpgrade(request as never, socket, Buffer.from(head), serve);
 });
 
-/** Takes the frames of the page's sending worker, and answers in the same order. */
+/**
+ * Takes the frames of the page's sending worker, and answers in the same order. Each message has the whole light: when
+ * several have waited for this process, only the newest goes out.
+ */
 function serve(page: WebSocket): void {
   let answered: Promise<unknown> = Promise.resolve();
-  page.on('error', () => {});
-  page.on('message', (frames: Buffer) => {
-    const answer = Promise.resolve(light.sendFrameMessage(frames));
-    answered = answered.then(async () => page.send(JSON.stringify(await answer)));
+  let waiting: Buffer[] = [];
+  const send = () => {
+    const messages = waiting;
+    waiting = [];
+    const answer = Promise.resolve(light.sendFrameMessage(messages.at(-1) as Buffer));
+    answered = answered.then(async () => {
+      const text = JSON.stringify(await answer);
+      for (const _ of messages) page.send(text);
+    });
     answered.catch((error) => {
       console.error('Light that makes no sense ended the connection of a page:', error);
       page.terminate();
     });
+  };
+  page.on('error', () => {});
+  page.on('message', (frames: Buffer) => {
+    if (waiting.push(frames) === 1) setImmediate(send);
   });
 }
