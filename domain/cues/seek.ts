@@ -1,6 +1,6 @@
 import type { CueList } from '../records/cues';
-import { reachedStepIndex, stepTimecodeStart } from './clock';
-import { clockJitter, currentStepIndex } from './cue-timing';
+import { cueListTimecodePosition, hasInternalClock, reachedStepIndex, stepTimecodeStart } from './clock';
+import { activeCueListState, clockJitter, currentStepIndex, timecodeAlignedStart } from './cue-timing';
 import { firstTimecodeStepIndex, jumpToCueListStep, releaseOnClock, startStepAt } from './transport';
 
 /**
@@ -60,4 +60,20 @@ export function cueBeforeSong(cueList: CueList): number | undefined {
     return step !== undefined && !step.release && stepTimecodeStart(step) === undefined;
   };
   return cueList.active ? places.find(isOwn) : undefined;
+}
+
+/**
+ * What a list showed before an edit stays on stage, though its cue has got a place in the song, or another one, until that is
+ * played or jumped in. A song that plays takes the list along at once.
+ */
+export function keepLightOnStage(cueList: CueList, before: CueList, now: number): void {
+  const time = now / 1000;
+  const hasPlace = (list: CueList) =>
+    timecodeAlignedStart(list, currentStepIndex(list), time, time).timecodeStart !== undefined;
+  const shown = activeCueListState(before, time)?.step.id;
+  const isSame = cueList.active && shown !== undefined && cueList.steps[currentStepIndex(cueList)]?.id === shown;
+  if (!isSame || !hasPlace(cueList) || (hasPlace(before) && activeCueListState(cueList, time))) return;
+  const isPlaying = cueList.timecodeRunning && hasInternalClock(cueList) && !cueList.showCuePlayback;
+  if (isPlaying) seekCueListToTime(cueList, cueListTimecodePosition(cueList, now), now);
+  else cueList.manualTimecodeStep = true;
 }

@@ -1,11 +1,12 @@
 import { expect, it } from 'vitest';
 import { normaliseAudioTimeline } from '../../../domain/audio/timeline';
+import { activeCueListState } from '../../../domain/cues/cue-timing';
 import { makeStep } from '../../../domain/cues/test-lists';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
-import type { CueList } from '../../../domain/records/cues';
+import type { CueList, CueListStep } from '../../../domain/records/cues';
 import { undoShow } from '../../app/history';
 import { editShow, type TestApp } from '../../app/testing';
-import { onGoCueList, releaseCueList } from '../playback/cue-lists';
+import { onGoCueList, releaseCueList, updateCueList, updateCueListStep } from '../playback/cue-lists';
 import { setPlaybackRuntimeLevel } from '../playback/levels';
 import { createDesk, holdOn, listOf, ONE, saidBy, showOf, THREE, TWO } from '../playback/test-desk';
 import { startLiveBuskRecording, stopLiveBuskRecording } from './busk';
@@ -70,6 +71,39 @@ it('a rewound song leaves the cue before it on stage, and GO says that it waits'
   // After a reset the list begins anew, though it stood on a cue of its own.
   seekCueListTimecode(app, 'list', 0, false, true);
   expect(list(app)).toMatchObject({ active: false, currentStepIndex: 0 });
+});
+
+it('what shines stays on stage through every edit of its song, until that plays', () => {
+  const app = createDesk();
+  const edit = (fields: Partial<CueListStep>) => updateCueListStep(app, 'list', 'step-3', fields);
+  const change = (fields: Partial<CueList>) => updateCueList(app, 'list', fields, 'Edit');
+  const shown = () => activeCueListState(list(app), app.clock.now() / 1000)?.step.cue.number;
+  for (let press = 0; press < 3; press++) onGoCueList(app, 'list');
+  const edits = [
+    () => setCueListAudioTimeline(app, 'list', song()),
+    () => edit({ timecodeStart: 13 }),
+    () => edit({ timecodeStart: 30 }),
+    () => change({ mode: 'manual' }),
+    () => change({ mode: 'timecode' }),
+    () => undoShow(app),
+  ];
+  for (const each of edits) {
+    app.clock.advance(1000);
+    each();
+    expect(shown()).toBe(3);
+  }
+  // A song that stands in a cue lets go of that neither, nor does undo.
+  edit({ timecodeStart: 20 });
+  seekCueListTimecode(app, 'list', 25, false);
+  expect(list(app).manualTimecodeStep).toBe(false);
+  undoShow(app);
+  expect([shown(), list(app).steps[2]?.timecodeStart]).toEqual([3, 30]);
+  // One that plays takes its light along.
+  updateCueListStep(app, 'list', 'step-1', { timecodeStart: 0 });
+  seekCueListTimecode(app, 'list', 35, true);
+  expect(shown()).toBe(3);
+  edit({ timecodeStart: 40 });
+  expect(shown()).toBe(1);
 });
 
 it('all cues that are near a beat go there in one step', () => {

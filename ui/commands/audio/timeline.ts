@@ -4,7 +4,7 @@ import { normaliseAudioTimeline } from '../../../domain/audio/timeline';
 import { roundToThousandth } from '../../../domain/core/numbers';
 import { counted } from '../../../domain/core/text';
 import { cueListTimecodePosition, hasInternalClock, stepTimecodeStart } from '../../../domain/cues/clock';
-import { cueBeforeSong, seekCueListToTime } from '../../../domain/cues/seek';
+import { cueBeforeSong, keepLightOnStage, seekCueListToTime } from '../../../domain/cues/seek';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
 import { releaseOnClock } from '../../../domain/cues/transport';
 import type { AudioAsset, AudioTimeline, AudioTimelineSettings } from '../../../domain/records/audio';
@@ -45,13 +45,15 @@ function changeCueList(cueListId: string, change: (cueList: CueList, show: Show)
 
 /** An edit of the timeline. A list that gets its first song follows that from now on. */
 export function setCueListAudioTimeline(app: App, cueListId: string, timeline: AudioTimeline | undefined): void {
-  if (!findCueList(app, cueListId)) return;
+  const before = findCueList(app, cueListId);
+  if (!before) return;
   updateShow(
     app,
     changeCueList(cueListId, (cueList) => {
       const isFirst = timeline?.asset !== undefined && !cueList.audioTimeline?.asset;
       cueList.audioTimeline = timeline;
       if (isFirst) Object.assign(cueList, { mode: 'timecode', timecodeSource: 'internal', timecodeClockId: undefined });
+      keepLightOnStage(cueList, before, app.clock.now());
     }),
     'Edit cue-list audio timeline',
   );

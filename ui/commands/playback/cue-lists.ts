@@ -1,6 +1,6 @@
 import { cueListTimecodePosition, pauseCueListTimecode, startCueListTimecode } from '../../../domain/cues/clock';
 import { createCueList, cueListName } from '../../../domain/cues/factories';
-import { seekCueListToTime } from '../../../domain/cues/seek';
+import { keepLightOnStage, seekCueListToTime } from '../../../domain/cues/seek';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
 import { cueListStepDuration, followsAutomatically } from '../../../domain/cues/step-times';
 import { storeCue } from '../../../domain/cues/steps';
@@ -187,7 +187,8 @@ export function createEmptyCueList(app: App): string {
 }
 
 export function updateCueList(app: App, cueListId: string, fields: Partial<CueList>, label: string): void {
-  if (!findCueList(app, cueListId)) return;
+  const before = findCueList(app, cueListId);
+  if (!before) return;
   const { cueLists } = app.show.getState().show;
   if (cueLists.some(({ id, number }) => id !== cueListId && number === fields.number)) {
     app.status.say(`Cue list ID ${fields.number} is already used`);
@@ -201,6 +202,7 @@ export function updateCueList(app: App, cueListId: string, fields: Partial<CueLi
       const { name, number } = cueList;
       if (name === cueListName(number)) cueList.name = cueListName(fields.number ?? number);
       Object.assign(cueList, fields);
+      keepLightOnStage(cueList, before, app.clock.now());
       const handles = show.playbacks.filter((handle) => heldCueList(show, handle) === cueList);
       for (const handle of handles) if (handle.label === name) handle.label = cueList.name;
     },
@@ -215,18 +217,20 @@ export interface StepChange {
 
 /** A step that is given a time on the clock follows the clock. */
 export function updateCueListSteps(app: App, cueListId: string, changes: readonly StepChange[], label: string): void {
-  const steps = findCueList(app, cueListId)?.steps;
-  if (!changes.some(({ stepId }) => steps?.some(({ id }) => id === stepId))) return;
+  const before = findCueList(app, cueListId);
+  if (!before || !changes.some(({ stepId }) => before.steps.some(({ id }) => id === stepId))) return;
   updateShow(
     app,
     (show) => {
       const cueList = show.cueLists.find(({ id }) => id === cueListId);
+      if (!cueList) return;
       for (const { stepId, fields } of changes) {
-        const step = cueList?.steps.find(({ id }) => id === stepId);
+        const step = cueList.steps.find(({ id }) => id === stepId);
         if (!step) continue;
         Object.assign(step, fields, Number.isFinite(fields.timecodeStart) && { followMode: 'timecode' });
         if (fields.cue) storeCue(show, fields.cue);
       }
+      keepLightOnStage(cueList, before, app.clock.now());
     },
     label,
   );
