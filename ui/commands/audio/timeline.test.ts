@@ -67,7 +67,7 @@ it('a rewound song leaves the cue before it on stage, and GO says that it waits'
   onGoCueList(app, 'list');
   expect([saidBy(app), list(app).currentStepIndex]).toEqual(['Cue list Go. Its song waits for Play', 3]);
   onGoCueList(app, 'list');
-  expect(saidBy(app)).toBe('Cue list Go');
+  expect(saidBy(app)).toBe('Cue list Go. No cue follows 4 Cue 4');
   // After a reset the list begins anew, though it stood on a cue of its own.
   seekCueListTimecode(app, 'list', 0, false, true);
   expect(list(app)).toMatchObject({ active: false, currentStepIndex: 0 });

@@ -181,10 +181,19 @@ test('a recording into a cue waits for the answer, and tells when the cue is gon
   expect(saidBy(app)).toBe('Cue target not found');
 });
 
-test('says which cue follows by itself', () => {
-  const app = createDesk();
+test('says what a setting of a cue does, and that a GO has found no further cue', () => {
+  const app = createDesk((show) => holdOn(show, ONE, { assignedId: undefined }));
   updateCueListStep(app, 'list', 'step-2', { followMode: 'after-previous' });
   expect(saidBy(app)).toBe('The cue after 2 starts by itself');
+  updateCueListStep(app, 'list', 'step-2', { mark: true });
+  expect(saidBy(app)).toBe('Marked cue 2 Cue 2: its dark lamps get ready in the cue before');
+  updateCueListStep(app, 'list', 'step-2', { mark: false });
+  expect(saidBy(app)).toBe('Took the mark off cue 2 Cue 2');
+  const said = [1, 2, 3, 4].map(() => {
+    onGoCueList(app, 'list');
+    return saidBy(app);
+  });
+  expect(said).toEqual(['Cue list Go', 'Cue list Go', 'Cue list Go', 'Cue list Go. No cue follows 3 Cue 3']);
 });
 
 test('an edited cue is the same in the list and among the cues of the show', () => {

@@ -1,4 +1,5 @@
 import { cueListTimecodePosition, pauseCueListTimecode, startCueListTimecode } from '../../../domain/cues/clock';
+import { currentStepIndex } from '../../../domain/cues/cue-timing';
 import { createCueList, cueListName } from '../../../domain/cues/factories';
 import { keepLightOnStage, seekCueListToTime } from '../../../domain/cues/seek';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
@@ -9,6 +10,7 @@ import {
   cueListStepLabel,
   goCueList,
   jumpToCueListStep,
+  nextCueListStepIndex,
   releaseCueListRuntime,
   runCueListOnTimecode,
 } from '../../../domain/cues/transport';
@@ -52,13 +54,19 @@ export function onGoCueList(app: App, cueListId: string): void {
   const before = findCueList(app, cueListId);
   if (!command(app, cueListId, undefined, goCueList)) return;
   recordMacroAction(app, 'cueList.go', { cueListId });
-  const cueList = findCueList(app, cueListId);
-  const { playbacks } = app.show.getState().show;
-  const lowered = cueList && loweredHandle(playbacks, app.playback.getState().levels, cueList);
-  if (lowered !== undefined) app.status.say(`Cue list Go. Playback ${lowered} is at 0%`);
-  else if (before && cueList && leavesSong(before, cueList, app.clock.now())) {
-    app.status.say('Cue list Go. Its song waits for Play');
-  } else app.status.say('Cue list Go');
+  const hint = before && hintAfterGo(app, before);
+  app.status.say(hint ? `Cue list Go. ${hint}` : 'Cue list Go');
+}
+
+/** Why a GO may bring no light, or no other. */
+function hintAfterGo(app: App, before: CueList): string | undefined {
+  const cueList = findCueList(app, before.id);
+  if (!cueList) return undefined;
+  const lowered = loweredHandle(app.show.getState().show.playbacks, app.playback.getState().levels, cueList);
+  if (lowered !== undefined) return `Playback ${lowered} is at 0%`;
+  if (leavesSong(before, cueList, app.clock.now())) return 'Its song waits for Play';
+  if (!before.active || nextCueListStepIndex(before) !== undefined) return undefined;
+  return `No cue follows ${cueListStepLabel(before.steps[currentStepIndex(before)])}`;
 }
 
 /** GO takes a list off its clock, and the music stops with it. */
@@ -243,6 +251,12 @@ export function updateCueListStep(app: App, cueListId: string, stepId: string, f
   const step = findCueList(app, cueListId)?.steps.find(({ id }) => id === stepId);
   updateCueListSteps(app, cueListId, [{ stepId, fields }], `Edit cue ${step?.cue.number}`);
   if (fields.delayTime) app.status.say(DELAY_HINT);
+  if (step && fields.mark !== undefined) {
+    const name = `cue ${cueListStepLabel(step)}`;
+    app.status.say(
+      fields.mark ? `Marked ${name}: its dark lamps get ready in the cue before` : `Took the mark off ${name}`,
+    );
+  }
   // "After Previous" sounds as if it were about this one.
   if (step && fields.followMode && followsAutomatically({ ...step, ...fields })) {
     app.status.say(`The cue after ${step.cue.number} starts by itself`);

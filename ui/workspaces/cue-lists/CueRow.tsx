@@ -1,12 +1,12 @@
-import { CornerDownLeft, PanelRight } from 'lucide-react';
+import { Bookmark, CornerDownLeft, PanelRight } from 'lucide-react';
 import { type MouseEvent, memo, type PointerEvent } from 'react';
 import type { CueList, CueListStep } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { jumpCueList, updateCueListStep } from '../../commands/playback/cue-lists';
 import { useStepProgress } from '../../commands/playback/use-step-progress';
-import { Cell, CueNumberCell, classes, IconKey, type Marks, Row } from '../../shared';
+import { Cell, CueNumberCell, classes, Icon, IconKey, type Marks, Row } from '../../shared';
 import { leaveFieldIn } from '../../shared/page/focus-release';
-import { cueColumnControls } from './cells';
+import { cueColumnControls, MARK_HINT } from './cells';
 import type { ShownColumn } from './columns';
 import { pressCueListStep } from './press-step';
 
@@ -64,6 +64,11 @@ export const CueRow = memo(function CueRow({
     if (!marks.target) onSelectStep(step.id);
     if (!isWithin(target, FIELDS)) pressCueListStep(app, cueListId, step);
   };
+  const mark = step.mark && (
+    <span className="cue-mark" role="img" title={MARK_HINT} aria-label="Marked">
+      <Icon of={Bookmark} small />
+    </span>
+  );
   return (
     <Row
       cue={cue}
@@ -81,10 +86,11 @@ export const CueRow = memo(function CueRow({
         ) : (
           <Cell key={id} figure={figure} className={`cue-${id}`}>
             {control}
+            {id === 'name' && mark}
           </Cell>
         );
       })}
-      {hasFiller && <Cell />}
+      {hasFiller && <Cell>{mark}</Cell>}
       <Cell className="cue-actions">
         <IconKey
           icon={CornerDownLeft}
