@@ -70,7 +70,6 @@ export const HandleStrip = memo(function HandleStrip({
               type="button"
               className={classes('mode-overlay', mode === 'edit' && 'whole')}
               title={`${mode === 'edit' ? 'Edit' : 'Select'} ${label}`}
-              tabIndex={-1}
               onClick={press}
             />
           )}
