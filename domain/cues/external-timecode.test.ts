@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import type { CueList, ShowCue } from '../records/cues';
+import { activeCueListState } from './cue-timing';
 import { driveCueListsFromTimecode, type ExternalTimecode, type TimecodeJumps } from './external-timecode';
 import { seekCueListToTime } from './seek';
 import { normaliseShowCue } from './show-cue-timeline';
@@ -52,6 +53,8 @@ it('leaves a list where the operator has taken it until the next step, or until 
   goCueList(list, 1010);
   goCueList(list, 1020);
   expect(hear(1.04, 1040)).toEqual([true, 2]);
+  // It shines before its time.
+  expect(activeCueListState(list, 1.04)?.stepIndex).toBe(2);
   releaseCueListRuntime(list, 1050);
   expect(hear(1.08, 1080)).toEqual([false, 0]);
   expect(hear(10, 1120)).toEqual([true, 1]);

@@ -30,7 +30,10 @@ export function driveCueListsFromTimecode(
   applyExternalTimecode(show, source, totalSeconds, frameRate, now);
   for (const cueList of show.cueLists) {
     if (!followsClock(cueList, source, clockIds) || isCueListDrivenByShowCue(show, cueList.id)) continue;
+    const { manualTimecodeStep } = cueList;
     follow(cueList, totalSeconds, frameRate, jumps, now);
+    // A GO has brought its cue before its time.
+    if (waitsForClock(cueList, now)) cueList.manualTimecodeStep = manualTimecodeStep;
   }
 }
 
@@ -38,6 +41,8 @@ export function followsClock(cueList: CueList, source: TimecodeSource, clockIds:
   const { timecodeSource, timecodeClockId } = cueList;
   return timecodeSource === source && (!timecodeClockId || clockIds.includes(timecodeClockId));
 }
+
+const waitsForClock = (cueList: CueList, now: number) => cueList.active && !activeCueListState(cueList, now / 1000);
 
 function follow(cueList: CueList, time: number, frameRate: FrameRate, jumps: TimecodeJumps, now: number): void {
   const wasSilent = now - (cueList.timecodeLastReceivedAt ?? Number.NEGATIVE_INFINITY) > TIMECODE_LOSS;
@@ -52,8 +57,7 @@ function follow(cueList: CueList, time: number, frameRate: FrameRate, jumps: Tim
   const step = reached === undefined ? undefined : cueList.steps[reached];
   if (reached === undefined || !step) {
     // Its song has gone back to before the first cue.
-    const isLeft = jumps.delete(cueList.id) && cueList.active && !activeCueListState(cueList, now / 1000);
-    if (isLeft) releaseOnClock(cueList, now);
+    if (jumps.delete(cueList.id) && waitsForClock(cueList, now)) releaseOnClock(cueList, now);
     return;
   }
   const isThere = cueList.active && cueList.currentStepIndex === reached;

@@ -1,4 +1,4 @@
-import { anchoredClockTime, cueListTimecodePosition } from '../../../domain/cues/clock';
+import { anchoredClockTime, cueListTimecodePosition, hasInternalClock } from '../../../domain/cues/clock';
 import { hasEndedWithRelease } from '../../../domain/cues/transport';
 import type { CueList } from '../../../domain/records/cues';
 import { byId } from '../../../domain/show/show-index';
@@ -59,7 +59,9 @@ function wantedMusic(cueList: CueList, now: number): { time: number; isPlaying: 
   const goesAlong = audioTimeline?.settings.runWithTimecode === true;
   if (song) return { time: anchoredClockTime(song, now), isPlaying: song.running && goesAlong };
   if (mode !== 'timecode') return undefined;
-  if (manualTimecodeStep) return { time: cueList.timecodePausedAt, isPlaying: false };
+  // Timecode from outside leads its music on, whatever the cues do.
+  const isLed = timecodeRunning === true && !hasInternalClock(cueList);
+  if (manualTimecodeStep && !isLed) return { time: cueList.timecodePausedAt, isPlaying: false };
   if (!goesAlong) return undefined;
   return { time: cueListTimecodePosition(cueList, now), isPlaying: timecodeRunning === true && !paused };
 }
