@@ -106,6 +106,27 @@ describe('merging', () => {
     expect([at('pb1', 100), at('pb0', 50), at('pb0', 0)]).toEqual(expected);
   });
 
+  it.each([
+    ['dark', 'rgb-spot', 0, [102, 0, 255, 0, 204]],
+    ['lit', 'rgb-spot', 50, [128, 0, 102, 153, 158]],
+    ['dark', 'rgb', 0, [0, 102, 0]],
+  ])('brings %s lamps up on a fade-to-fader playback: %s', (_, type, below, expected) => {
+    const desk = twoPlaybacks(
+      { dimmer: below },
+      { dimmer: 100, red: 0, green: 100, blue: 0, pan: 80 },
+      {},
+      { level: 0 },
+    );
+    const playbacks = desk.show.playbacks.map((each) => ({ ...each, faderMode: 'fade-to-fader' as const }));
+    desk.change({ fixtures: [fixture('f1', type, 1)], playbacks });
+    desk.programmer = programmer({ f1: { blue: 100, green: 0, red: 0 } });
+    desk.after(0);
+    desk.programmer = programmer();
+    desk.after(1);
+    desk.fader('pb1', 40);
+    expect(bytes(desk.after(1), expected.length)).toEqual(expected);
+  });
+
   it('lets a fade-to-fader list follow any fader, also down', () => {
     const list = cueList('list', [step('s0', cue(cueValues({ f1: { pan: 100 } })))], { faderMode: 'fade-to-fader' });
     const playbacks = [playback('pb', { assignedType: 'cue-list', assignedId: 'list', level: 0 })];

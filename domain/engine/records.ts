@@ -78,8 +78,11 @@ export interface CueListFade<Values = ValueMap> {
 
 /** What an engine knows of its last picture, in which every fade begins. */
 export interface LastPicture<Values> {
-  /** The last output of all that is held, or was driven. */
-  held(): Values;
+  /**
+   * Where a fader that crossfades starts: at the last output of all that is held, or was driven. Dark lamps that it lights
+   * have no start.
+   */
+  crossfadeStart(lightsLamps: boolean): Values;
   /** What lit lamps showed beneath their effects, whoever gave it. */
   lit(): Values;
   /** What a cue list gave, or the playback of a cue. */

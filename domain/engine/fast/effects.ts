@@ -1,3 +1,4 @@
+import { unseen } from '../attributes';
 import { effectBlend } from '../gather/effect-runs';
 import { givesLight } from './arrangement';
 import { type EffectPlan, effectPlan } from './effect-plan';
@@ -69,7 +70,7 @@ function writeOutputs(
       continue;
     }
     if (isFader) {
-      const start = Number.isNaN(captured) ? current : captured;
+      const start = Number.isNaN(captured) || captured === unseen ? current : captured;
       value[slot] = flag & gobo ? (share > 0 ? goal : current) : start + (goal - start) * share;
     } else if (level > 0) value[slot] = goal;
     else continue;

@@ -1,3 +1,4 @@
+import { unseen } from '../attributes';
 import type { Travel } from '../records';
 import type { PlayedLayer } from './arrangement';
 import { findSlot, gobo, type Plan } from './plan';
@@ -27,14 +28,13 @@ export function goalsOf(
       // Releases lead home; of a fader that has come down to 0 the goal no longer counts.
       const goal = (leadsOn ? to[place] : home[at]) as number;
       if (!fadesToFader) goals[at] = goal;
-      else if ((flags[at] as number) & gobo) {
-        // A gobo wheel does not fade: it stays until something else turns it.
-        if (level > 0) goals[at] = goal;
-      } else {
+      else {
         const below = goals[at] as number;
         const captured = fadeFrom ? (fadeFrom[at] as number) : Number.NaN;
         const start = !Number.isNaN(below) ? below : Number.isNaN(captured) ? (home[at] as number) : captured;
-        goals[at] = start + (goal - start) * level;
+        // A gobo wheel does not fade, nor does what came out of the dark: they stay until something else moves them.
+        if (!((flags[at] as number) & gobo) && start !== unseen) goals[at] = start + (goal - start) * level;
+        else if (level > 0) goals[at] = goal;
       }
     }
   }

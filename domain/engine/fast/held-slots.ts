@@ -1,4 +1,4 @@
-import { leastLeap } from '../attributes';
+import { leastLeap, unseen } from '../attributes';
 import type { EffectWrites } from './effect-plan';
 import { held, nobody } from './labels';
 import { dimmerBeside, holds, intensity, makesLight, type Plan, smooth } from './plan';
@@ -235,7 +235,20 @@ export class HeldSlots {
     }
   }
 
-  /** The picture that a playback finds when it comes up. It never changes, so everybody shares it. */
+  /** See `LastPicture`. */
+  findCrossfadeStart(lightsLamps: boolean): Float64Array {
+    const { size, fixtures, fixtureOf } = this.plan;
+    const found = this.capture().slice();
+    const lit = this.captureLit();
+    const seen = new Uint8Array(fixtures.length);
+    for (let slot = 0; slot < size; slot++) {
+      if (!lightsLamps || !Number.isNaN(lit[slot] as number)) seen[fixtureOf[slot] as number] = 1;
+    }
+    for (let slot = 0; slot < size; slot++) if (seen[fixtureOf[slot] as number] === 0) found[slot] = unseen;
+    return found;
+  }
+
+  /** What is held, or was driven. It never changes, so everybody shares it. */
   capture(): Float64Array {
     this.picture ??= this.heldOnly(this.shown);
     return this.picture;

@@ -1,3 +1,4 @@
+import { crossfadeShare, unseen } from '../attributes';
 import { type Arrangement, isLeaving, labelOf, type PlayedLayer, takesPart, uncovered } from './arrangement';
 import { type LabelTable, nobody } from './labels';
 import { filter, gobo, intensity, type Plan } from './plan';
@@ -270,15 +271,15 @@ export class MergeLists {
       if (Number.isNaN(mix)) {
         start = Number.isNaN(captured) ? (this.plan.start[slot] as number) : captured;
         startLeft = 1;
-        mix = start;
+        mix = start === unseen ? goal : start;
       } else if (!(kind & (replaces | leaves))) {
-        const below = mix + (goal - start) * startLeft;
+        const below = mix + (goal - (start === unseen ? mix : start)) * startLeft;
         whole = flag & filter ? Math.min(below, goal) : Math.max(below, goal);
       }
       if (kind & (leaves | fadesToFader)) {
         const left = (kind & leaves ? this.blend : this.level)[entry] as number;
-        mix += (whole - mix) * left;
         startLeft *= 1 - left;
+        mix += (whole - mix) * crossfadeShare(left, captured, startLeft);
       } else {
         mix = whole;
         startLeft = 0;

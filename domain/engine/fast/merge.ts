@@ -1,5 +1,8 @@
+import { crossfadeShare, unseen } from '../attributes';
 import { type Arrangement, isLeaving, type Run, uncovered } from './arrangement';
 import { filter, gobo, type Plan } from './plan';
+
+type FaderStart = NonNullable<Arrangement['faderStart']>;
 
 /** The merged values of this moment, with the labels of their winners. */
 export function mergeLayers(plan: Plan, arrangement: Arrangement, value: Float64Array, source: Int32Array): void {
@@ -12,7 +15,7 @@ export function mergeLayers(plan: Plan, arrangement: Arrangement, value: Float64
     else mixColours(plan, run, value);
   }
   for (const run of arrangement.others) {
-    if (run.layer.fadesToFader) fadeOthers(plan, run, value);
+    if (run.layer.fadesToFader) fadeOthers(plan, run, value, (arrangement.faderStart as FaderStart).left);
     else if (isLeaving(run.layer)) leave(run, value, arrangement);
     else setOthers(run, value);
   }
@@ -61,7 +64,7 @@ function leave(
     const at = slot[place] as number;
     const shown = value[at] as number;
     // A lamp travels only to something.
-    if (layer.travels && !Number.isFinite(shown)) continue;
+    if (layer.travels && (!Number.isFinite(shown) || shown === unseen)) continue;
     const below = Number.isFinite(shown) ? shown : uncovered(arrangement, at, to[place] as number);
     const left = 1 - (layer.progress[timing[place] as number] as number);
     value[at] = below + ((from[place] as number) - below) * left;
@@ -74,7 +77,7 @@ function fadeColours(
   { layer, slot, from, to, timing, first, end }: Run,
   value: Float64Array,
   arrangement: Arrangement,
-  { start, left: startLeft }: NonNullable<Arrangement['faderStart']>,
+  { start, left: startLeft }: FaderStart,
 ): void {
   const { progress, level, fadeFrom, fadesToFader, replaces, travels } = layer;
   const leaves = isLeaving(layer);
@@ -89,15 +92,17 @@ function fadeColours(
     if (isFirst) {
       start[at] = leaves ? uncovered(arrangement, at, goal) : fadeStart(fadeFrom, at, home[at] as number);
       startLeft[at] = 1;
-      value[at] = start[at] as number;
+      value[at] = start[at] === unseen ? whole : (start[at] as number);
     } else if (!leaves && !replaces) {
-      const below = (value[at] as number) + (whole - (start[at] as number)) * (startLeft[at] as number);
+      const given = (start[at] === unseen ? value[at] : start[at]) as number;
+      const below = (value[at] as number) + (whole - given) * (startLeft[at] as number);
       whole = (flags[at] as number) & filter ? Math.min(below, whole) : Math.max(below, whole);
     }
     const left = leaves ? 1 - done : level;
     const isPart = leaves || fadesToFader;
-    value[at] = isPart ? (value[at] as number) + (whole - (value[at] as number)) * left : whole;
     startLeft[at] = isPart ? (startLeft[at] as number) * (1 - left) : 0;
+    const share = crossfadeShare(left, fadeFrom?.[at], startLeft[at] as number);
+    value[at] = !isPart ? whole : (value[at] as number) + (whole - (value[at] as number)) * share;
   }
 }
 
@@ -111,9 +116,9 @@ function setOthers(run: Run, value: Float64Array): void {
   }
 }
 
-function fadeOthers({ flags }: Plan, run: Run, value: Float64Array): void {
+function fadeOthers({ flags }: Plan, run: Run, value: Float64Array, startLeft: Float64Array): void {
   const { slot, from, to, timing, first, end } = run;
-  const { progress, level, snapsGobos } = run.layer;
+  const { progress, level, snapsGobos, fadeFrom } = run.layer;
   for (let place = first; place < end; place++) {
     const at = slot[place] as number;
     const start = from[place] as number;
@@ -123,8 +128,14 @@ function fadeOthers({ flags }: Plan, run: Run, value: Float64Array): void {
       value[at] = snapsGobos ? (done > 0 ? goal : start) : start + (goal - start) * done;
       continue;
     }
+    const whole = start + ((to[place] as number) - start) * done;
+    if (value[at] === unseen) {
+      startLeft[at] = 1;
+      value[at] = whole;
+    }
+    startLeft[at] = (startLeft[at] as number) * (1 - level);
     const under = value[at] as number;
-    value[at] = under + (start + ((to[place] as number) - start) * done - under) * level;
+    value[at] = under + (whole - under) * crossfadeShare(level, fadeFrom?.[at], startLeft[at] as number);
   }
 }
 

@@ -26,11 +26,11 @@ import { writeFixtureMacros, writeFrames } from './frames';
 import {
   applyLtpHold,
   fillHomeValues,
+  findCrossfadeStart,
   findLeaps,
   finishFades,
   forgetMissing,
   type HeldValues,
-  heldPicture,
   litPicture,
   restMovements,
   seePicture,
@@ -162,7 +162,7 @@ const heldValues = ({ ltpValues = createRecord(), ltpPlaybackState }: EngineOpti
 
 function lastPicture(show: Show, state: LtpPlaybackState, options: EngineOptions): LastPicture<ValueMap> {
   return {
-    held: () => heldPicture(heldValues(options)),
+    crossfadeStart: (lightsLamps) => findCrossfadeStart(show, heldValues(options), state.lit, lightsLamps),
     lit: () => copyTargetValues(state.lit),
     shownBy: (id) => state.shown.get(id) ?? { ...noOutput, values: createRecord() },
     dim: (values, share) => dimPicture(show, values, share),

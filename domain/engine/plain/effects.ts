@@ -16,13 +16,12 @@ import type { ValueMap } from '../../records/light';
 import type { RuntimeLevels } from '../../records/playback';
 import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
-import { isGoboWheel } from '../attributes';
+import { isGoboWheel, isLight, unseen } from '../attributes';
 import { drivenAttributes } from '../effect-outputs';
 import { type EffectRun, effectBlend, effectKind, isBaseSource, scaleEffect } from '../gather/effect-runs';
 import { masterFactor } from '../masters';
 import { resolvePaletteValue } from '../palette-values';
 import type { EngineContribution, EngineOptions } from '../records';
-import { isLight } from './contributions';
 import { mergeColourContribution, mergeIntensityContribution } from './merge';
 import { type Picture, setNestedValue } from './values';
 
@@ -169,7 +168,7 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
   let shown = value;
   if (programmer) shown = current + (value - current) * share;
   else if (faderMode === 'fade-to-fader') {
-    const start = fadeFrom ?? current;
+    const start = fadeFrom === undefined || fadeFrom === unseen ? current : fadeFrom;
     shown = isGoboWheel(attribute) ? (share > 0 ? value : current) : start + (value - start) * share;
   } else if (!(level > 0)) return;
   const written = picture.written[id]?.[key] ?? 0;

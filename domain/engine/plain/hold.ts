@@ -8,10 +8,10 @@ import type { Attribute } from '../../records/fixture-types';
 import type { ChannelSource, PositionValues, ValueMap } from '../../records/light';
 import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
-import { leastLeap, travels, valueInTheDark } from '../attributes';
+import { isLight, leastLeap, travels, unseen, valueInTheDark } from '../attributes';
 import { drivenAttributes, outputKeys } from '../effect-outputs';
 import type { SeenPicture, Travel } from '../records';
-import { darkLimit, dimmedBy, isLight } from './contributions';
+import { darkLimit, dimmedBy } from './contributions';
 import { copyTargetValues, isDriven, isHeld, type Picture, setNestedValue } from './values';
 
 /** What an output stream holds for attributes that nothing drives any more. Intensity is never held. */
@@ -124,13 +124,19 @@ export function writtenAttribute(
     attributes[0]) as Attribute;
 }
 
-/** The picture that a playback finds when it comes up. */
-export function heldPicture(held: HeldValues): ValueMap {
-  const copy = copyTargetValues(held.values);
-  for (const [targetId, values] of Object.entries(held.shown)) {
-    for (const [key, value] of Object.entries(values)) setNestedValue(copy, targetId, key, value);
+/** See `LastPicture`. */
+export function findCrossfadeStart(show: Show, held: HeldValues, lit: ValueMap, lightsLamps: boolean): ValueMap {
+  const { targets } = showIndex(show);
+  const seen = new Set(targets.filter(({ id }) => lit[id]).map(({ fixture }) => fixture));
+  const found: ValueMap = createRecord();
+  for (const { id, fixture, unit } of targets) {
+    for (const key of unit.definitions.keys()) {
+      const shown = held.shown[id]?.[key] ?? held.values[id]?.[key];
+      const start = lightsLamps && !seen.has(fixture) ? unseen : shown;
+      if (start !== undefined) setNestedValue(found, id, key, start);
+    }
   }
-  return copy;
+  return found;
 }
 
 export function seePicture(show: Show, merged: Picture, picture: Picture, effects: EffectInstance[]): SeenPicture {
