@@ -127,6 +127,25 @@ describe('merging', () => {
     expect(bytes(desk.after(1), expected.length)).toEqual(expected);
   });
 
+  it.each(['add', 'replace'])(
+    'draws one fade-to-fader playback out from under another without a leap: %s',
+    (colourMode) => {
+      const more = { level: 0, faderMode: 'fade-to-fader', colourMode };
+      const desk = twoPlaybacks({ dimmer: 100, red: 100, pan: 10 }, { dimmer: 100, red: 0, pan: 90 }, more, more);
+      const at = (id: string, level: number) => {
+        desk.fader(id, level);
+        const result = desk.after(0.1);
+        return ['red', 'pan'].map((key) => Math.round(result.value('f1', key) ?? Number.NaN));
+      };
+      at('pb0', 0);
+      at('pb0', 100);
+      at('pb1', 60);
+      const [red = 0, pan = 0] = at('pb0', 1);
+      expect(at('pb0', 0)).toEqual([0, 90]);
+      expect([red < 3, pan > 87]).toEqual([true, true]);
+    },
+  );
+
   it('lets a fade-to-fader list follow any fader, also down', () => {
     const list = cueList('list', [step('s0', cue(cueValues({ f1: { pan: 100 } })))], { faderMode: 'fade-to-fader' });
     const playbacks = [playback('pb', { assignedType: 'cue-list', assignedId: 'list', level: 0 })];

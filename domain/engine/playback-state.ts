@@ -109,7 +109,7 @@ function updatePlayback<Values>(
   const last = state.levels.get(id);
   const cueList = playbackCueList(show, playback);
   const step = cueListPlace(cueList);
-  const fadesToFader = eitherFades(playback.faderMode, cueList?.faderMode) === 'fade-to-fader';
+  const fadesToFader = crossfades(show, playback);
   const rise = () => state.fadeFrom.set(id, fadesToFader ? findStart(show, playback, state, picture) : picture.lit());
   followRaisedCue(show, playback, state);
   if (last === undefined) {
@@ -139,16 +139,25 @@ function updatePlayback<Values>(
   state.steps.set(id, step);
 }
 
+const crossfades = (show: Show, playback: Playback) =>
+  eitherFades(playback.faderMode, playbackCueList(show, playback)?.faderMode) === 'fade-to-fader';
+
 function findStart<Values>(
   show: Show,
   playback: Playback,
-  { levels }: PlaybackTracking<Values>,
+  { levels, fadeFrom }: PlaybackTracking<Values>,
   picture: LastPicture<Values>,
 ): Values {
+  // One that is activated anew while it is up keeps its own start.
+  const others = show.playbacks.flatMap((each) => {
+    const start = fadeFrom.get(each.id);
+    if (!start || !((levels.get(each.id) ?? 0) > levelStep) || !crossfades(show, each)) return [];
+    return { start, given: picture.shownBy(playbackCueList(show, each)?.id ?? each.id).values };
+  });
   const cues = playbackCueList(show, playback)?.steps.map(({ cue }) => cue) ?? [playbackCue(show, playback)];
   // Before the first picture nobody knows which lamps are dark.
   const isFirst = !levels.has(playback.id);
-  return picture.crossfadeStart(!isFirst && cues.some((cue) => cue && lightsLamps(show, cue)));
+  return picture.crossfadeStart(!isFirst && cues.some((cue) => cue && lightsLamps(show, cue)), others);
 }
 
 /** Looks without light crossfade in the dark, too: another playback may light their lamps at any time. */

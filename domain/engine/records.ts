@@ -76,13 +76,19 @@ export interface CueListFade<Values = ValueMap> {
   leaving?: LeavingLight<Values> | undefined;
 }
 
+/** What a fader that crossfades gave, and where it started. */
+export interface Crossfade<Values> {
+  given: Values;
+  start: Values;
+}
+
 /** What an engine knows of its last picture, in which every fade begins. */
 export interface LastPicture<Values> {
   /**
    * Where a fader that crossfades starts: at the last output of all that is held, or was driven. Dark lamps that it lights
-   * have no start.
+   * have no start. Of what `others` give that are up already it takes their start, where all of them lead in the end.
    */
-  crossfadeStart(lightsLamps: boolean): Values;
+  crossfadeStart(lightsLamps: boolean, others: readonly Crossfade<Values>[]): Values;
   /** What lit lamps showed beneath their effects, whoever gave it. */
   lit(): Values;
   /** What a cue list gave, or the playback of a cue. */

@@ -281,7 +281,7 @@ export class OutputEngine {
 function lastPicture(plan: Plan, memory: EngineMemory): LastPicture<Float64Array> {
   const heldSlots = memory.held as HeldSlots;
   return {
-    crossfadeStart: (lightsLamps) => heldSlots.findCrossfadeStart(lightsLamps),
+    crossfadeStart: (lightsLamps, others) => heldSlots.findCrossfadeStart(lightsLamps, others),
     lit: () => heldSlots.captureLit(),
     shownBy: (id) => memory.shownBy(id),
     dim: (values, share) => dimPicture(plan, values, share),

@@ -1,4 +1,5 @@
 import { leastLeap, unseen } from '../attributes';
+import type { Crossfade } from '../records';
 import type { EffectWrites } from './effect-plan';
 import { held, nobody } from './labels';
 import { dimmerBeside, holds, intensity, makesLight, type Plan, smooth } from './plan';
@@ -236,7 +237,7 @@ export class HeldSlots {
   }
 
   /** See `LastPicture`. */
-  findCrossfadeStart(lightsLamps: boolean): Float64Array {
+  findCrossfadeStart(lightsLamps: boolean, others: readonly Crossfade<Float64Array>[]): Float64Array {
     const { size, fixtures, fixtureOf } = this.plan;
     const found = this.capture().slice();
     const lit = this.captureLit();
@@ -245,6 +246,12 @@ export class HeldSlots {
       if (!lightsLamps || !Number.isNaN(lit[slot] as number)) seen[fixtureOf[slot] as number] = 1;
     }
     for (let slot = 0; slot < size; slot++) if (seen[fixtureOf[slot] as number] === 0) found[slot] = unseen;
+    for (const { given, start } of others) {
+      for (let slot = 0; slot < size; slot++) {
+        const isShared = !Number.isNaN(given[slot] as number) && (lightsLamps || start[slot] !== unseen);
+        if (isShared) found[slot] = start[slot] as number;
+      }
+    }
     return found;
   }
 

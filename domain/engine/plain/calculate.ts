@@ -162,7 +162,8 @@ const heldValues = ({ ltpValues = createRecord(), ltpPlaybackState }: EngineOpti
 
 function lastPicture(show: Show, state: LtpPlaybackState, options: EngineOptions): LastPicture<ValueMap> {
   return {
-    crossfadeStart: (lightsLamps) => findCrossfadeStart(show, heldValues(options), state.lit, lightsLamps),
+    crossfadeStart: (lightsLamps, others) =>
+      findCrossfadeStart(show, heldValues(options), state.lit, lightsLamps, others),
     lit: () => copyTargetValues(state.lit),
     shownBy: (id) => state.shown.get(id) ?? { ...noOutput, values: createRecord() },
     dim: (values, share) => dimPicture(show, values, share),

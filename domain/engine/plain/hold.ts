@@ -10,7 +10,7 @@ import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
 import { isLight, leastLeap, travels, unseen, valueInTheDark } from '../attributes';
 import { drivenAttributes, outputKeys } from '../effect-outputs';
-import type { SeenPicture, Travel } from '../records';
+import type { Crossfade, SeenPicture, Travel } from '../records';
 import { darkLimit, dimmedBy } from './contributions';
 import { copyTargetValues, isDriven, isHeld, type Picture, setNestedValue } from './values';
 
@@ -125,14 +125,23 @@ export function writtenAttribute(
 }
 
 /** See `LastPicture`. */
-export function findCrossfadeStart(show: Show, held: HeldValues, lit: ValueMap, lightsLamps: boolean): ValueMap {
+export function findCrossfadeStart(
+  show: Show,
+  held: HeldValues,
+  lit: ValueMap,
+  lightsLamps: boolean,
+  others: readonly Crossfade<ValueMap>[],
+): ValueMap {
   const { targets } = showIndex(show);
   const seen = new Set(targets.filter(({ id }) => lit[id]).map(({ fixture }) => fixture));
   const found: ValueMap = createRecord();
   for (const { id, fixture, unit } of targets) {
     for (const key of unit.definitions.keys()) {
+      const shared = others.findLast(
+        ({ given, start }) => given[id]?.[key] !== undefined && (lightsLamps || start[id]?.[key] !== unseen),
+      );
       const shown = held.shown[id]?.[key] ?? held.values[id]?.[key];
-      const start = lightsLamps && !seen.has(fixture) ? unseen : shown;
+      const start = shared ? shared.start[id]?.[key] : lightsLamps && !seen.has(fixture) ? unseen : shown;
       if (start !== undefined) setNestedValue(found, id, key, start);
     }
   }
