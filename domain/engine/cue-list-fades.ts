@@ -39,16 +39,15 @@ export function updateCueListFades<Values>(
     present.add(cueList.id);
     const now = phaseOf(cueList, time);
     const { phase, startedAt, state } = now;
-    const elapsed = isRelease(phase) ? releaseElapsedMs(cueList, startedAt, time) : state?.elapsedMs;
+    const releasedMs = isRelease(phase) ? releaseElapsedMs(cueList, startedAt, time) : undefined;
     const fade = fades.get(cueList.id);
     if (!fade) {
+      const elapsed = state?.elapsedMs ?? releasedMs;
       const times = { elapsedMs: elapsed, elapsedBefore: elapsed };
       fades.set(cueList.id, { phase, startedAt, last: state, began: cueList, startPixels: [], ...times });
       continue;
     }
     const isNew = begins(cueList, now, fade);
-    fade.elapsedBefore = isNew ? 0 : fade.elapsedMs;
-    fade.elapsedMs = elapsed;
     if (fade.leaving) {
       const { cueList: left, start, pixels } = fade.leaving;
       const level = start.level * releaseRemainder(left, time);
@@ -75,6 +74,8 @@ export function updateCueListFades<Values>(
     if (isNew || cueList.showCuePlayback) fade.began = cueList;
     if (isNew) Object.assign(fade, { last: undefined, lateMs: 0, pace: 1 });
     if (state && last) goOnFromLast(state, fade, (time - last.time) * 1000);
+    fade.elapsedBefore = isNew ? 0 : fade.elapsedMs;
+    fade.elapsedMs = state ? fadingState(state, fade).elapsedMs : releasedMs;
     fade.last = state;
     fade.phase = phase;
     fade.startedAt = startedAt;
