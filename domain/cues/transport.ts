@@ -91,11 +91,15 @@ export function goCueList(cueList: CueList, now: number): void {
     jumpToCueListStep(cueList, next, now);
   } else if (chosen !== undefined) jumpToCueListStep(cueList, chosen, now);
   else advanceCueList(cueList, 1, now);
-  if (cueList.mode === 'timecode' && cueList.active) takeOverFromClock(cueList, wasActive, now);
+  takeOverFromClock(cueList, wasActive, now);
 }
+
+/** After a step back or a jump by hand: a clock that stands elsewhere must not leave the stage dark. */
+export const takeOffClock = (cueList: CueList, now: number) => takeOverFromClock(cueList, true, now);
 
 /** A GO from the top starts the list's own clock. Any other takes the list off its clock until that is resumed. */
 function takeOverFromClock(cueList: CueList, wasActive: boolean, now: number): void {
+  if (cueList.mode !== 'timecode' || !cueList.active) return;
   const internal = hasInternalClock(cueList);
   const fromTop = internal && !wasActive && currentStepIndex(cueList) === firstTimecodeStepIndex(cueList);
   cueList.manualTimecodeStep = !fromTop;

@@ -13,6 +13,7 @@ import {
   nextCueListStepIndex,
   releaseCueListRuntime,
   runCueListOnTimecode,
+  takeOffClock,
 } from '../../../domain/cues/transport';
 import { darkenCueListHandles } from '../../../domain/playback/handles';
 import { heldCueList } from '../../../domain/playback/levels';
@@ -86,7 +87,12 @@ export function goCueListByNumber(app: App, number: number): void {
 export function onBackCueList(app: App, cueListId: string): void {
   const cueList = findCueList(app, cueListId);
   if (!cueList) return;
-  if (cueList.steps.length > 0) command(app, cueListId, 'Back in', (list, now) => advanceCueList(list, -1, now));
+  if (cueList.steps.length > 0) {
+    command(app, cueListId, 'Back in', (list, now) => {
+      advanceCueList(list, -1, now);
+      takeOffClock(list, now);
+    });
+  }
   recordMacroAction(app, 'cueList.back', { cueListId });
   app.status.say('Cue list Back');
 }
@@ -94,7 +100,9 @@ export function onBackCueList(app: App, cueListId: string): void {
 export function jumpCueList(app: App, cueListId: string, stepId: string): void {
   const jumped = command(app, cueListId, 'Jump in', (cueList, now) => {
     const index = cueList.steps.findIndex(({ id }) => id === stepId);
-    if (index >= 0) jumpToCueListStep(cueList, index, now);
+    if (index < 0) return;
+    jumpToCueListStep(cueList, index, now);
+    takeOffClock(cueList, now);
   });
   if (!jumped) return;
   recordMacroAction(app, 'cueList.goto', { cueListId, stepId });
