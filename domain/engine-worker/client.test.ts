@@ -355,7 +355,8 @@ it('moves the light on while the page is late, who then gets what it would have 
   expect(String(ask(1003))).toBe(carried[2]);
 
   host.answer(wire.pack({ ...late, show: stage, effectTime: 1004 }).message);
-  expect(carryOn(1)).toBe(false);
+  // The head still goes back to its place.
+  expect([carryOn(1), carryOn(2)]).toEqual([true, false]);
 });
 
 it('ends a fade for a page that is silent, and takes nothing back when that asks for a moment long past', () => {

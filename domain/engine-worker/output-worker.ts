@@ -147,6 +147,7 @@ export class OutputWorkerHost {
     return (
       this.lightTime() < shownTime ||
       shownTime - this.levelsMovedAt < levelSettling(show) ||
+      this.state.live.leading.beside !== undefined ||
       findMovement(show, runtimeLevels, shownTime * 1000).moves
     );
   }

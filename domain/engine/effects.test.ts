@@ -78,6 +78,70 @@ describe('effects in the output', () => {
     expect([panAfter([90, 80, 70]), panAfter([100, 90, 80, 0])]).toEqual([moved, moved]);
   });
 
+  describe('that swing lit heads', () => {
+    const circle = (size: number) => {
+      const { parameters } = effect('pan-tilt-circle', []);
+      return effect('pan-tilt-circle', ['f1', 'f2'], { parameters: { ...parameters, size } });
+    };
+    const openDesk = () => {
+      const values = cueValues({ f1: { dimmer: 100, pan: 40, tilt: 50 }, f2: { pan: 40, tilt: 50 } });
+      const steps = [cue({}), cue({}, { effects: [circle(0.4)] }), cue({}, { effects: [circle(0.4)] }), cue({})];
+      const desk = new Desk({
+        ...spots,
+        cues: [cue(values, { id: 'look' }), cue({}, { id: 'circle', effects: [circle(0.4)] })],
+        cueLists: [
+          cueList(
+            'list',
+            steps.map((each, place) => step(`s${place}`, each, { trackingMode: 'block' })),
+          ),
+        ],
+        playbacks: [
+          playback('look', { assignedType: 'cue', assignedId: 'look' }),
+          playback('circle', { assignedType: 'cue', assignedId: 'circle', level: 0 }),
+        ],
+      });
+      desk.run(0.1);
+      return desk;
+    };
+
+    it.each<[string, ((desk: Desk) => void)[]]>([
+      ['a fader', [(desk) => desk.fader('circle', 100), (desk) => desk.fader('circle', 0)]],
+      ['steps', [1, 2, 3].map((place) => (desk) => desk.goTo('list', place))],
+      [
+        'another size, and Clear',
+        [0.2, 0.4, 0].map((size) => (desk) => desk.change({ effects: size ? [circle(size)] : [] })),
+      ],
+    ])('begin and end without a leap by %s', (_, turns) => {
+      const desk = openDesk();
+      let last = desk.after(0).value('f1', 'tilt') as number;
+      let [furthest, fastest] = [0, 0];
+      for (const turn of turns) {
+        turn(desk);
+        desk.run(0.7, (result) => {
+          const tilt = result.value('f1', 'tilt') as number;
+          fastest = Math.max(fastest, Math.abs(tilt - last));
+          furthest = Math.max(furthest, Math.abs(tilt - 50));
+          last = tilt;
+        });
+      }
+      expect(fastest).toBeLessThan(4);
+      expect(furthest).toBeGreaterThan(10);
+      expect(last).toBe(50);
+    });
+
+    it('are at once where they belong in the dark, after a cut, and where another effect begins', () => {
+      const desk = openDesk();
+      desk.fader('circle', 100);
+      expect(Math.abs((desk.after(0.025).value('f2', 'tilt') as number) - 50)).toBeGreaterThan(15);
+      desk.run(1);
+      const [look, ...others] = desk.show.cues;
+      const swing = (desk.after(0).value('f1', 'pan') as number) - 40;
+      desk.change({ cues: [{ ...look, values: cueValues({ f1: { dimmer: 100, pan: 60 } }) } as never, ...others] });
+      desk.change({ effects: [effect('pulse', ['f1'])] });
+      expect(desk.after(0).value('f1', 'pan')).toBeCloseTo(60 + swing);
+    });
+  });
+
   it('leave located attributes alone, unless they run in the programmer', () => {
     const desk = new Desk({
       ...spots,

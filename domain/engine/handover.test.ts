@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { Desk } from '../testing/desk';
-import { cue, cueList, cueValues, fixture, playback, programmer, step } from '../testing/records';
+import { cue, cueList, cueValues, effect, fixture, playback, programmer, step } from '../testing/records';
 import { types } from '../testing/rig';
 
 it('goes on in the middle of everything after the page has loaded anew', () => {
@@ -13,7 +13,14 @@ it('goes on in the middle of everything after the page has loaded anew', () => {
     personalities: types,
     fixtures: [fixture('f1', 'spot', 1), fixture('f2', 'spot', 101)],
     cueLists: [cueList('list', steps)],
-    cues: [{ ...cue(cueValues({ f1: { dimmer: 50, pan: 60 } }), { fadeIn: 2, fadeOut: 3 }), id: 'handle' }],
+    cues: [
+      cue(cueValues({ f1: { dimmer: 50, pan: 60 } }), {
+        id: 'handle',
+        fadeIn: 2,
+        fadeOut: 3,
+        effects: [effect('pan-sweep', ['f1'])],
+      }),
+    ],
     playbacks: [playback('pb', { assignedType: 'cue-list', assignedId: 'list' }), handle],
   });
   desk.programmer = programmer({ f2: { pan: 10 } });

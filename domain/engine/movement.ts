@@ -18,6 +18,9 @@ export interface Movement {
 /** Seconds for which light may be late after its page has loaded anew. It takes as long to catch up. */
 export const longestGap = 10;
 
+/** The same after any other change: lit heads go over from a movement that has ended. */
+export const changeSettling = 1;
+
 /**
  * So many seconds after a level has moved the engine may still have something to settle: lit lamps go from a cue that has
  * come down to what remains, in its fade-out.

@@ -1,5 +1,6 @@
 import type { CueListStepState, FullTiming } from '../cues/cue-timing';
 import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../records/cues';
+import type { EffectInstance } from '../records/effects';
 import type { ChannelSource, EffectPhaseState, ValueMap } from '../records/light';
 import type { PixelMapperSnapshot } from '../records/pixel-mapper';
 import type { RuntimeLevels } from '../records/playback';
@@ -119,6 +120,16 @@ export interface Travel<Values> extends Turn {
   from: Values;
 }
 
+/** Lit heads on their way into a movement or out of it. */
+export interface Leading<Values> {
+  /** The effects of the last picture, with the starts that counted there. */
+  effects: EffectInstance[];
+  /** Seconds: when one of them last began or ended. */
+  at: number;
+  /** How far heads stood beside their new way then, in percent; absent when all have arrived. */
+  beside?: Values | undefined;
+}
+
 /** What playbacks and cue lists carry from one calculation to the next. */
 export interface PlaybackTracking<Values> {
   /** What the last calculation was made from. */
@@ -145,10 +156,11 @@ export interface PlaybackTracking<Values> {
   releasedAt: number;
 }
 
-/** What lies over the layers: the last whole picture, and the fixtures that have light from effects or pixels in it. */
+/** The last whole picture, and the fixtures that have light in it, from whatever or from effects and pixels alone. */
 export interface SeenPicture {
   values: ValueMap;
   sources: Record<string, Record<string, ChannelSource>>;
+  lit: ReadonlySet<string>;
   litFromAbove: ReadonlySet<string>;
 }
 
@@ -158,6 +170,7 @@ export interface LtpPlaybackState extends PlaybackTracking<ValueMap> {
   seen: SeenPicture;
   /** See `LastPicture`. */
   lit: ValueMap;
+  leading: Leading<ValueMap>;
 }
 
 export interface EngineOptions {

@@ -8,6 +8,7 @@ import { type EffectRun, gatherPlaybackEffects, gatherProgrammerEffects } from '
 import { gatherLayers } from '../gather/layers';
 import type { Moment } from '../gather/moment';
 import { gatherPixelLooks, type PixelLook } from '../gather/pixel-looks';
+import { turnedEffects } from '../leading';
 import { newlyReleased, updateLtpPlaybackState } from '../playback-state';
 import type { EngineOptions, LastPicture } from '../records';
 import { takeTurns } from '../turns';
@@ -19,6 +20,7 @@ import { goalsOf } from './finished-fades';
 import type { HeldSlots } from './held-slots';
 import { isSame } from './kept-sheets';
 import { held, inherited, LabelTable, nobody } from './labels';
+import { leadHeads } from './leading';
 import {
   applyColourMasters,
   applyVirtualDimmers,
@@ -103,6 +105,7 @@ export class OutputEngine {
       !hasChanged &&
       gathered.effects.length === 0 &&
       memory.phases.sets.size === 0 &&
+      !memory.leading.beside &&
       gathered.looks.length === 0 &&
       !show.masters.some(({ colourTransition }) => colourTransition) &&
       isSame(memory.inputs, inputs);
@@ -214,8 +217,11 @@ export class OutputEngine {
     phases.finish(time);
     heldSlots.restMovements(arrangement.free, value, source, positions);
     passToCells(plan, value, source);
+    const turned = turnedEffects(memory.leading, effects).map((effect) => effectPlan(show, plan, effect).writes);
+    leadHeads(plan, memory, turned, time);
+    const isMoved = effects.length > 0 || looks.length > 0 || memory.leading.beside !== undefined;
     const writes = effects.map(({ record }) => effectPlan(show, plan, record).writes);
-    heldSlots.store(value, source, merged, arrangement.free, writes, effects.length > 0 || looks.length > 0);
+    heldSlots.store(value, source, merged, arrangement.free, writes, isMoved);
   }
 
   /** From here on everything happens in the result's own memory. */

@@ -2,7 +2,7 @@ import type { Show } from '../../records/show';
 import { begins, phaseOf } from '../cue-list-fades';
 import { newPlaybackTracking } from '../playback-state';
 import { playbackCue } from '../playbacks';
-import type { CueListFade, PlaybackTracking } from '../records';
+import type { CueListFade, Leading, PlaybackTracking } from '../records';
 import { HeldSlots } from './held-slots';
 import { EngineMemory } from './memory';
 import { EffectPhases } from './phases';
@@ -23,12 +23,13 @@ export interface Handover {
   rig: readonly string[];
   held: ReturnType<HeldSlots['handOver']>;
   phases: ReturnType<EffectPhases['handOver']>;
+  leading?: Leading<Float64Array>;
   tracking: Omit<PlaybackTracking<Float64Array>, 'last' | 'cues' | 'cueLists'>;
   cueLists: ReadonlyMap<string, Omit<Fade, 'began' | 'last'>>;
 }
 
 export function handOver(memory: EngineMemory, showId: string, endedAt?: number): Handover | undefined {
-  const { plan, held, phases, tracking } = memory;
+  const { plan, held, phases, leading, tracking } = memory;
   if (!plan || !held) return undefined;
   memory.noteShown();
   const { last: _, cues: _cues, cueLists, ...rest } = tracking;
@@ -39,6 +40,7 @@ export function handOver(memory: EngineMemory, showId: string, endedAt?: number)
     rig: rigOf(plan),
     held: held.handOver(),
     phases: phases.handOver(),
+    leading,
     tracking: rest,
     cueLists: new Map(fades),
   };
@@ -46,7 +48,7 @@ export function handOver(memory: EngineMemory, showId: string, endedAt?: number)
 
 /** Nothing when the rig is another one by now. */
 export function takeOver(handover: Handover, show: Show, time: number): EngineMemory | undefined {
-  const { rig, held, phases, tracking, cueLists } = handover;
+  const { rig, held, phases, leading, tracking, cueLists } = handover;
   const plan = planFor(show);
   const own = rigOf(plan);
   if (own.length !== rig.length || own.some((each, place) => each !== rig[place])) return undefined;
@@ -54,6 +56,7 @@ export function takeOver(handover: Handover, show: Show, time: number): EngineMe
   memory.plan = plan;
   memory.held = HeldSlots.takeOver(plan, held, memory.merged);
   memory.phases = EffectPhases.takeOver(phases);
+  if (leading) memory.leading = leading;
   memory.tracking = { ...newPlaybackTracking(), ...tracking };
   for (const playback of show.playbacks) {
     const cue = playbackCue(show, playback);

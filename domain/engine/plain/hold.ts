@@ -9,7 +9,7 @@ import type { ChannelSource, PositionValues, ValueMap } from '../../records/ligh
 import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
 import { isLight, leastLeap, travels, unseen, valueInTheDark } from '../attributes';
-import { drivenAttributes, outputKeys } from '../effect-outputs';
+import { type DrivenAttribute, drivenAttributes, outputKeys } from '../effect-outputs';
 import type { Crossfade, SeenPicture, Travel } from '../records';
 import { darkLimit, dimmedBy } from './contributions';
 import { copyTargetValues, isDriven, isHeld, type Picture, setNestedValue } from './values';
@@ -149,10 +149,11 @@ export function findCrossfadeStart(
 }
 
 export function seePicture(show: Show, merged: Picture, picture: Picture, effects: EffectInstance[]): SeenPicture {
-  const litFromAbove = litFixtures(show, picture);
+  const lit = litFixtures(show, picture);
+  const litFromAbove = new Set(lit);
   for (const id of litFixtures(show, merged)) litFromAbove.delete(id);
   for (const effect of effects) for (const id of fixturesLitBy(show, effect)) litFromAbove.add(id);
-  return { values: copyTargetValues(picture.values), sources: copyTargetValues(picture.sources), litFromAbove };
+  return { values: copyTargetValues(picture.values), sources: copyTargetValues(picture.sources), lit, litFromAbove };
 }
 
 /** The fixtures that give light in a picture. */
@@ -170,11 +171,14 @@ function litFixtures(show: Show, { values, sources }: Picture): Set<string> {
 
 /** A chase leaves its lamps dark now and then: they count as lit all the same. */
 function fixturesLitBy(show: Show, effect: EffectInstance): string[] {
-  const keys = outputKeys(effect);
+  const lights = drivenBy(show, effect).filter(({ target, attribute }) => isLight(target, attribute));
+  return lights.map(({ target }) => target.fixture.id);
+}
+
+export function drivenBy(show: Show, effect: EffectInstance): DrivenAttribute[] {
   return resolveEffectTargets(show, effect).flatMap((id) => {
     const from = showIndex(show).target(id);
-    const driven = from ? keys.flatMap((key) => drivenAttributes(show, from, key)) : [];
-    return from && driven.some(({ target, attribute }) => isLight(target, attribute)) ? from.fixture.id : [];
+    return from ? outputKeys(effect).flatMap((key) => drivenAttributes(show, from, key)) : [];
   });
 }
 

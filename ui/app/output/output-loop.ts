@@ -1,5 +1,5 @@
 import { letOthersIn } from '../../../domain/core/steps';
-import { findMovement, levelSettling, longestGap } from '../../../domain/engine/movement';
+import { changeSettling, findMovement, levelSettling, longestGap } from '../../../domain/engine/movement';
 import type { OutputEngineResult } from '../../../domain/engine/runtime';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import { darkOutput, OutputEngineClient, type OutputWorker } from '../../../domain/engine-worker/client';
@@ -44,6 +44,7 @@ export class OutputLoop {
   private askedFrame = Number.NEGATIVE_INFINITY;
   private pageCalculates = false;
   private levelsMovedAt = Number.NEGATIVE_INFINITY;
+  private changedAt = Number.NEGATIVE_INFINITY;
   private openedAt = Number.NEGATIVE_INFINITY;
   private cancelLevels: (() => void) | undefined;
   private cancelFrame: (() => void) | undefined;
@@ -77,6 +78,10 @@ export class OutputLoop {
       },
     });
     this.pageCalculates ||= options.createWorker === undefined;
+    const change = () => {
+      this.changedAt = app.clock.now();
+      this.ask();
+    };
     const sendAhead = (show: Show) => this.client.sendAhead(showForEngine(show));
     preparations(app).add(sendAhead);
     this.stops = [
@@ -86,11 +91,11 @@ export class OutputLoop {
         ({ show }) => show.id,
         () => this.forgetLastShow(),
       ),
-      app.show.subscribe(() => this.ask()),
+      app.show.subscribe(change),
       app.programmer.subscribe((state, before) => {
         // The loop runs as long as a fade does, and takes the newest step of it with each picture.
         const isStep = state.fadeActive && before.fadeActive && state.live !== before.live;
-        if (!isStep) this.ask();
+        if (!isStep) change();
         if (before.fadeActive && !state.fadeActive) this.flush();
       }),
       app.playback.subscribe((state, before) => this.ask(state.levels !== before.levels)),
@@ -211,6 +216,7 @@ export class OutputLoop {
       moves ||
       this.app.programmer.getState().fadeActive ||
       now - this.levelsMovedAt < levelSettling(show) * 1000 ||
+      now - this.changedAt < changeSettling * 1000 ||
       now - this.openedAt < longestGap * 1000
     );
   }

@@ -1,0 +1,50 @@
+import { createRecord } from '../../core/maps';
+import { clampPercent } from '../../core/numbers';
+import type { EffectInstance } from '../../records/effects';
+import type { PositionValues, ValueMap } from '../../records/light';
+import type { Show } from '../../records/show';
+import { showIndex } from '../../show/show-index';
+import { besideWay, leadingLeft } from '../leading';
+import type { LtpPlaybackState } from '../records';
+import { drivenBy, type HeldValues } from './hold';
+import { isDriven, type Picture, setNestedValue } from './values';
+
+/** Notes how far lit heads stand beside their way now that these effects have begun or ended. */
+export function noteBeside(
+  show: Show,
+  { values }: Picture,
+  places: Readonly<Record<string, PositionValues>>,
+  held: HeldValues,
+  turned: readonly EffectInstance[],
+  { leading, seen }: LtpPlaybackState,
+  time: number,
+): void {
+  const driven = turned.flatMap((effect) => drivenBy(show, effect));
+  const isTurned = (id: string, key: string) =>
+    driven.some(({ target, attribute }) => target.id === id && attribute.key === key);
+  const beside: ValueMap = createRecord();
+  for (const { id, fixture, unit } of showIndex(show).targets) {
+    for (const { key } of unit.attributes) {
+      const place = key === 'pan' || key === 'tilt' ? places[id]?.[key] : undefined;
+      if (place === undefined || !seen.lit.has(fixture.id)) continue;
+      if (!isTurned(id, key) && !isTurned(fixture.id, key) && leading.beside?.[id]?.[key] === undefined) continue;
+      const [shown, rested] = [held.shown[id]?.[key] ?? place, held.values[id]?.[key] ?? place];
+      setNestedValue(beside, id, key, besideWay(values[id]?.[key] as number, place, shown, rested));
+    }
+  }
+  Object.assign(leading, { beside, at: time });
+}
+
+/** Heads that nobody drives rest where they are. */
+export function leadHeads({ values, sources }: Picture, { leading }: LtpPlaybackState, time: number): void {
+  const left = leadingLeft(leading, time);
+  for (const [id, keys] of Object.entries(leading.beside ?? {})) {
+    for (const [key, by] of Object.entries(keys)) {
+      const source = sources[id]?.[key];
+      if (!isDriven(source)) continue;
+      const value = clampPercent((values[id]?.[key] as number) + by * left);
+      setNestedValue(values, id, key, value);
+      setNestedValue(sources, id, key, { ...source, value });
+    }
+  }
+}
