@@ -25,6 +25,7 @@ import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
 import { stopCueListAudio } from './audio';
+import { noteHeldColours } from './held-colours';
 
 // The transport of cue lists. Whoever takes a list in hand takes it off the show cue that plays it. GO is a thing of the
 // moment; everything else can be undone.
@@ -57,6 +58,8 @@ export function onGoCueList(app: App, cueListId: string): void {
   recordMacroAction(app, 'cueList.go', { cueListId });
   const hint = before && hintAfterGo(app, before);
   app.status.say(hint ? `Cue list Go. ${hint}` : 'Cue list Go');
+  const { steps = [], currentStepIndex: place = 0 } = findCueList(app, cueListId) ?? {};
+  if (!hint && steps[place]) noteHeldColours(app, steps[place].cue);
 }
 
 /** Why a GO may bring no light, or no other. */

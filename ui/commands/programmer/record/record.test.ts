@@ -9,6 +9,7 @@ import { deleteMarkedItems } from '../../modes/delete/delete-marked';
 import { markForDelete } from '../../modes/delete/marks';
 import { toggleGlobalMode } from '../../modes/global-modes';
 import { resolveRecordConflict } from '../../modes/record-conflict';
+import { onGoCueList } from '../../playback/cue-lists';
 import { setPlaybackRuntimeLevel } from '../../playback/levels';
 import { savePalette } from '../palettes/edit-palette';
 import { pressPalette } from '../palettes/press';
@@ -249,6 +250,31 @@ describe('recording a cue', () => {
     app.timing.setState({ fadeTime: 3 });
     recordCueToCueList(app);
     expect(saidBy(app)).toBe('Recorded Cue 1 into Cue List 1. It has no fade yet: Fade Time is for palettes');
+  });
+
+  it('leaves out a colour that nobody has set, and GO says which one shines instead', async () => {
+    const app = createDesk();
+    const loop = new OutputLoop(app);
+    const hold = async (values: Record<string, number>) => {
+      app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
+      for (const [key, value] of Object.entries(values)) setProgrammerValue(app, '1', key, value);
+      await settle();
+    };
+    const go = async () => {
+      onGoCueList(app, showOf(app).cueLists[0]?.id ?? '');
+      await settle();
+      app.clock.advance(600);
+      return saidBy(app);
+    };
+    await hold({ dimmer: 100 });
+    recordCueToCueList(app);
+    recordCueToCueList(app, showOf(app).cueLists[0]?.id);
+    await hold({});
+    expect(await go()).toBe('Cue list Go');
+    await hold({ blue: 100 });
+    await hold({});
+    expect(await go()).toBe('Cue list Go. No colour in cue 2 for 1.Spot 1: the last one stays');
+    loop.stop();
   });
 
   it('says which lamps shine on from earlier cues though the stage is dark there now', async () => {
