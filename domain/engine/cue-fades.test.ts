@@ -45,6 +45,15 @@ describe('cue-list fades', () => {
     expect(desk.after(1).value('f1', 'dimmer')).toBe(60);
   });
 
+  it('goes evenly, however many pictures came between a GO and its light', () => {
+    const desk = listDesk([{ dimmer: 100, pan: 20 }, { pan: 80 }], { fadeIn: 2 });
+    desk.goTo('list', 0);
+    desk.run(3);
+    desk.goTo('list', 1);
+    desk.changeCueList('list', { stepStartedAt: desk.now - 100 });
+    expect([0.5, 0.5, 0.5, 0.5].map((seconds) => desk.after(seconds).value('f1', 'pan'))).toEqual([35, 50, 65, 80]);
+  });
+
   it('does not dip when a loop goes from one bright step to the next', () => {
     const desk = listDesk([{ dimmer: 100 }, { dimmer: 100 }], { fadeIn: 2, fadeOut: 2 }, { loop: true });
     desk.goTo('list', 1);

@@ -90,7 +90,7 @@ export function updateCueListFades<Values>(
 function goOnFromLast(state: CueListStepState, fade: CueListFade<unknown>, sinceLastMs: number): void {
   const { last } = fade;
   const due = Math.max(0, state.elapsedMs - sinceLastMs);
-  if (Math.abs(due - (last?.elapsedMs ?? 0)) <= clockJitter) return;
+  if (last ? Math.abs(due - last.elapsedMs) <= clockJitter : due === 0) return;
   const longest = longestFade(fadingState(state, fade).step);
   const done = last ? Math.min(longest, fadingState(last, fade).elapsedMs) : 0;
   const left = Math.max(longest - due, Math.min(longest - done, catchUpTime));
