@@ -28,6 +28,9 @@ import type {
 /** Milliseconds in which light goes to a cue whose fade the song has left behind. */
 const catchUpTime = 1000;
 
+/** Milliseconds between two pictures of light that moves. */
+const oneFrame = 25;
+
 /** A list that goes to another step or into a release fades from what it showed, not from a finished look. */
 export function updateCueListFades<Values>(
   { show, runtimeLevels, time }: Inputs,
@@ -89,12 +92,13 @@ export function updateCueListFades<Values>(
  */
 function goOnFromLast(state: CueListStepState, fade: CueListFade<unknown>, sinceLastMs: number): void {
   const { last } = fade;
-  const due = Math.max(0, state.elapsedMs - sinceLastMs);
+  const hasSong = state.cueList.showCuePlayback !== undefined || followsClock(state.cueList);
+  // On a still stage the last picture may be old, and the song stood still since, or was elsewhere.
+  const due = Math.max(0, state.elapsedMs - (hasSong ? Math.min(sinceLastMs, oneFrame) : sinceLastMs));
   if (last ? Math.abs(due - last.elapsedMs) <= clockJitter : due === 0) return;
   const longest = longestFade(fadingState(state, fade).step);
   const done = last ? Math.min(longest, fadingState(last, fade).elapsedMs) : 0;
   const left = Math.max(longest - due, Math.min(longest - done, catchUpTime));
-  const hasSong = state.cueList.showCuePlayback !== undefined || followsClock(state.cueList);
   fade.pace = hasSong && done < longest ? (longest - done) / left : 1;
   fade.lateMs = due - done / fade.pace;
 }
@@ -153,7 +157,7 @@ export function begins(
   return phase !== fade.phase || isAgain;
 }
 
-const followsClock = ({ mode, manualTimecodeStep }: CueList) => mode === 'timecode' && !manualTimecodeStep;
+export const followsClock = ({ mode, manualTimecodeStep }: CueList) => mode === 'timecode' && !manualTimecodeStep;
 
 interface Phase {
   phase: string;

@@ -105,5 +105,8 @@ it.each<[string, Play, Partial<Show>]>([
     expect(pan).toEqual([45, 45]);
     desk.after(3);
     expect(jump(16, 1, 'pan')).toEqual(pan);
+    // Nobody has looked at the still stage for a while.
+    desk.time += 5;
+    expect(jump(6, 1)).toEqual([60, 100]);
   },
 );

@@ -1,9 +1,9 @@
 import { groupBy } from '../core/maps';
-import { type FullTiming, layeredTiming, resolveTiming, timingProgress } from '../cues/cue-timing';
+import { clockJitter, type FullTiming, layeredTiming, resolveTiming, timingProgress } from '../cues/cue-timing';
 import type { CueList } from '../records/cues';
 import type { Playback } from '../records/playback';
 import { priorityRank } from './attributes';
-import { begins, phaseOf, releasedShare } from './cue-list-fades';
+import { begins, followsClock, phaseOf, releasedShare } from './cue-list-fades';
 import { isCueListPlayback, playbackCue, playbackLevel } from './playbacks';
 import type { Inputs, LastPicture, PlaybackTracking, Travel, Turn } from './records';
 
@@ -96,7 +96,7 @@ function cueListTurn(
   const hasBegun = begins(cueList, phase, fade);
   if (!hasBegun && (isUp === wasUp || !phase.state)) return undefined;
   const rank = priorityRank(holders[0]?.priority ?? cueList.priority);
-  const startedAt = hasBegun && !cueList.showCuePlayback ? phase.startedAt / 1000 : time;
+  const startedAt = hasBegun && !isJump(cueList, phase.startedAt, time) ? phase.startedAt / 1000 : time;
   const at = Math.min(time, Math.max(last?.time ?? 0, startedAt));
   const keepsLight = releasedShare(show, runtimeLevels, cueList, fade) !== 1;
   const turn = { by: cueList.id, at, activatedAt: Math.max(at * 1000, phase.startedAt), rank, keepsLight };
@@ -104,6 +104,11 @@ function cueListTurn(
   const timing = state && layeredTiming(state.step.cue, state.step, undefined, undefined);
   if (phase.state && timing) return isUp || wasUp ? { ...turn, timing, fadesOut: !isUp } : undefined;
   return { ...turn, timing: releaseTiming(timing, cueList), fadesOut: true };
+}
+
+/** Into a song, where its cue began long before anybody jumped there. */
+function isJump(cueList: CueList, startedAt: number, time: number): boolean {
+  return cueList.showCuePlayback !== undefined || (followsClock(cueList) && time * 1000 - startedAt > clockJitter);
 }
 
 function releaseTiming(timing: FullTiming | undefined, { releaseState }: CueList): FullTiming {
