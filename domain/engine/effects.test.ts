@@ -60,6 +60,23 @@ describe('effects in the output', () => {
     expect(desk.after(0).value('f1', 'dimmer')).toBe(50);
   });
 
+  it('replace the look below them only as far as their fader is up', () => {
+    const looks = [cue(cueValues({ f1: { dimmer: 80 } }), { id: 'look' }), cue({}, { id: 'chase' })];
+    const desk = new Desk({
+      ...spots,
+      cues: [looks[0] as never, { ...looks[1], effects: [effect('dimmer-chase', ['f2', 'f1'])] } as never],
+      playbacks: [
+        playback('pb0', { assignedType: 'cue', assignedId: 'look' }),
+        playback('pb1', { assignedType: 'cue', assignedId: 'chase', colourMode: 'replace' }),
+      ],
+    });
+    const dimmerAt = (level: number) => {
+      desk.fader('pb1', level);
+      return desk.after(0).value('f1', 'dimmer');
+    };
+    expect([10, 50, 100].map(dimmerAt)).toEqual([82, 90, 100]);
+  });
+
   it('go on while their fader is trimmed, and rest where it puts them out', () => {
     const panAfter = (levels: number[]) => {
       const desk = new Desk({

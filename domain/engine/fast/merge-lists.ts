@@ -242,10 +242,10 @@ export class MergeLists {
     let running = 0;
     let winner = nobody;
     for (let entry = this.head[slot] as number; entry > 0; entry = this.next[entry] as number) {
-      const shown = (this.value[entry] as number) * (this.level[entry] as number);
-      const blend = this.blend[entry] as number;
-      if ((this.kind[entry] as number) & replaces) running += (shown - running) * blend;
-      else if (shown * blend >= running) running = shown * blend;
+      const goal = this.value[entry] as number;
+      const share = (this.level[entry] as number) * (this.blend[entry] as number);
+      if ((this.kind[entry] as number) & replaces) running += (goal - running) * share;
+      else if (goal * share >= running) running = goal * share;
       else continue;
       winner = this.label[entry] as number;
     }

@@ -170,10 +170,11 @@ export function mergeIntensityContribution(picture: Picture, contribution: Engin
   let running = 0;
   let winner = contribution;
   for (const entry of list.toSorted(byRank)) {
-    const value = entry.value * entry.level;
-    const blend = entry.effectBlend ?? 1;
-    if (entry.colourMode === 'replace') running += (value - running) * blend;
-    else if (value * blend >= running) running = value * blend;
+    const share = entry.level * (entry.effectBlend ?? 1);
+    const value = entry.value * share;
+    // As far as its fader is up: a chase that has only just come up leaves the look below it.
+    if (entry.colourMode === 'replace') running += (entry.value - running) * share;
+    else if (value >= running) running = value;
     else continue;
     winner = entry;
   }
