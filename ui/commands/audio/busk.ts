@@ -1,5 +1,7 @@
 import { counted } from '../../../domain/core/text';
-import { pauseCueListTimecode } from '../../../domain/cues/clock';
+import { hasInternalClock, pauseCueListTimecode } from '../../../domain/cues/clock';
+import { seekCueListToTime } from '../../../domain/cues/seek';
+import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
 import { hasEndedWithRelease } from '../../../domain/cues/transport';
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import { addBuskCues, type BuskEvent, readBuskState, tidyBuskEvents } from '../../../domain/playback/busk';
@@ -20,6 +22,8 @@ interface LiveBuskRecording {
   /** Seconds. */
   timelineStart: number;
   startedAtMonotonicMs: number;
+  /** Whether the music plays in this window. What goes along with its clock is played by the primary one. */
+  hasMusic: boolean;
   events: BuskEvent[];
   lastSignature?: string;
   /** When the level moved that the next picture will show. */
@@ -40,10 +44,12 @@ export function startLiveBuskRecording(app: App, cueListId: string, time: number
   stopLiveBuskRecording(app);
   const cueList = findCueList(app, cueListId);
   if (!cueList) return;
+  const isOnClock = cueList.mode === 'timecode' && hasInternalClock(cueList);
   const recording: LiveBuskRecording = {
     cueListId,
     timelineStart: time,
     startedAtMonotonicMs: app.clock.monotonic(),
+    hasMusic: isPrimary(app) || !isOnClock || cueList.audioTimeline?.settings.runWithTimecode !== true,
     events: [],
     releaseState: cueList.releaseState,
     stops: [
@@ -63,16 +69,16 @@ export function startLiveBuskRecording(app: App, cueListId: string, time: number
   };
   running(app).recording = recording;
   buskRecording(app).setState({ buskRecordingCueListId: cueListId });
-  // The music plays here from now on. From the primary window as well, it would be an echo.
-  if (!isPrimary(app)) stopClock(app, cueListId, time);
-  void playCueListAudio(app, cueListId, time, true);
+  if (isOnClock && !cueList.timecodeRunning) startClock(app, cueListId, time);
+  if (recording.hasMusic) void playCueListAudio(app, cueListId, time, true);
   sampleLiveBuskRecording(app, time);
   app.status.say('Live busk recording started');
 }
 
 /** The music leads; without any, the clock does. */
-function cueListAudioTime(app: App, { cueListId, timelineStart, startedAtMonotonicMs }: LiveBuskRecording): number {
-  const time = audioElementSource(cueListId) ? audioElementFor(cueListId)?.currentTime : undefined;
+function cueListAudioTime(app: App, recording: LiveBuskRecording): number {
+  const { cueListId, timelineStart, startedAtMonotonicMs, hasMusic } = recording;
+  const time = hasMusic && audioElementSource(cueListId) ? audioElementFor(cueListId)?.currentTime : undefined;
   if (time !== undefined && Number.isFinite(time)) return Math.max(0, time);
   return timelineStart + (app.clock.monotonic() - startedAtMonotonicMs) / 1000;
 }
@@ -109,6 +115,18 @@ export function stopLiveBuskRecording(app: App): void {
   }
   updateShow(app, (show) => addBuskCues(show, cueListId, cues), 'Record live busk to audio timeline');
   app.status.say(`Recorded ${counted(cues.length, 'playback-reference cue')}`);
+}
+
+/** The cues that the song has already come as they will when it is played again. */
+function startClock(app: App, cueListId: string, time: number): void {
+  const now = app.clock.now();
+  updateShowRuntime(app, (show) => {
+    const list = show.cueLists.find(({ id }) => id === cueListId);
+    if (!list) return;
+    detachCueListFromShowCue(show, list, now);
+    list.timecodeRunning = true;
+    seekCueListToTime(list, time, now);
+  });
 }
 
 function stopClock(app: App, cueListId: string, time: number): void {

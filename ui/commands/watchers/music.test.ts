@@ -176,11 +176,27 @@ it('only the primary window plays what goes along with its clock, whichever wind
   seekCueListTimecode(app, 'song', 5, true);
   await pass(1000);
   expect([list().timecodeRunning, music()]).toEqual([true, [[COPY, true, 5]]]);
-  // Who plays along hears it in the own window, and nowhere else.
+  // So it is for who plays along to it.
   startLiveBuskRecording(app, 'song', 6);
   await pass(1000);
-  expect([list().timecodeRunning, music()]).toEqual([false, [[COPY, false, 7]]]);
+  expect([list().timecodeRunning, music()]).toEqual([true, [[COPY, true, 5]]]);
+  updateShowRuntime(app, ({ playbacks }) => Object.assign(playbacks[1] ?? {}, { assignedType: 'cue', level: 50 }));
   stopLiveBuskRecording(app);
+  expect(list().steps.map(({ timecodeStart }) => timecodeStart)).toEqual([0, 6, 7, 10, 20]);
+});
+
+it('who plays along to a song that stood still sees its cues come, as they will again', async () => {
+  const { app, list, music, pass } = createDesk();
+  seekCueListTimecode(app, 'song', 8, false);
+  await pass(1000);
+  startLiveBuskRecording(app, 'song', 8);
+  await pass(1900);
+  expect([list().currentStepIndex, list().paused]).toEqual([0, false]);
+  await pass(1100);
+  expect([list().currentStepIndex, music()]).toEqual([1, [[COPY, false, 11]]]);
+  stopLiveBuskRecording(app);
+  await pass(1000);
+  expect([list().timecodeRunning, music()]).toEqual([false, [[COPY, true, 11]]]);
 });
 
 it('a list that is deleted takes its music along', async () => {
