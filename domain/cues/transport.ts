@@ -153,8 +153,8 @@ export function hasEndedWithRelease(cueList: CueList): boolean {
 }
 
 /** Seconds until the last value that may have tracked into the step is out. */
-export function cueListReleaseTime(cueList: CueList, stepIndex: number): number {
-  return cueList.steps
+export function cueListReleaseTime({ steps }: { steps: readonly CueListStep[] }, stepIndex: number): number {
+  return steps
     .slice(0, stepIndex + 1)
     .reduce((longest, { cue }) => Math.max(longest, cueReleaseTime(snapshot(cue))), 0);
 }

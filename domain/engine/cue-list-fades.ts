@@ -96,17 +96,23 @@ function goOnFromLast(state: CueListStepState, fade: CueListFade<unknown>, since
   // On a still stage the last picture may be old, and the song stood still since, or was elsewhere.
   const due = Math.max(0, state.elapsedMs - (hasSong ? Math.min(sinceLastMs, oneFrame) : sinceLastMs));
   if (last ? Math.abs(due - last.elapsedMs) <= clockJitter : due === 0) return;
-  const longest = longestFade(fadingState(state, fade).step);
+  const longest = longestFade(fadingState(state, fade).step) * 1000;
   const done = last ? Math.min(longest, fadingState(last, fade).elapsedMs) : 0;
   const left = Math.max(longest - due, Math.min(longest - done, catchUpTime));
   fade.pace = hasSong && done < longest ? (longest - done) / left : 1;
   fade.lateMs = due - done / fade.pace;
 }
 
-/** Milliseconds. */
-function longestFade(step: CueListStep): number {
-  const { delayTime, fadeTime, delayOutTime, fadeOutTime } = layeredTiming(step.cue, step, undefined, undefined);
-  return Math.max(delayTime + fadeTime, delayOutTime + fadeOutTime, longestFadeIn(step.cue, step)) * 1000;
+/** Seconds until a step has arrived, with all that tracks on into it. */
+export function longestFade(step: CueListStep): number {
+  const { cue } = step;
+  return [undefined, ...Object.values(cue.fixtureTimings)].reduce(
+    (longest, own) => {
+      const { delayTime, fadeTime, delayOutTime, fadeOutTime } = layeredTiming(cue, step, own, undefined);
+      return Math.max(longest, delayTime + fadeTime, delayOutTime + fadeOutTime);
+    },
+    longestFadeIn(cue, step),
+  );
 }
 
 /**
