@@ -68,6 +68,10 @@ it('a rewound song leaves the cue before it on stage, and GO says that it waits'
   expect([saidBy(app), list(app).currentStepIndex]).toEqual(['Cue list Go. Its song waits for Play', 3]);
   onGoCueList(app, 'list');
   expect(saidBy(app)).toBe('Cue list Go. No cue follows 4 Cue 4');
+  seekCueListTimecode(app, 'list', 25, true);
+  setPlaybackRuntimeLevel(app, ONE, 'fader', 0);
+  onGoCueList(app, 'list');
+  expect(saidBy(app)).toBe('Cue list Go. Playback 1 is at 0%. Its song waits for Play');
   // After a reset the list begins anew, though it stood on a cue of its own.
   seekCueListTimecode(app, 'list', 0, false, true);
   expect(list(app)).toMatchObject({ active: false, currentStepIndex: 0 });

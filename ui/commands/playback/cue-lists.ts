@@ -67,8 +67,10 @@ function hintAfterGo(app: App, before: CueList): string | undefined {
   const cueList = findCueList(app, before.id);
   if (!cueList) return undefined;
   const lowered = loweredHandle(app.show.getState().show.playbacks, app.playback.getState().levels, cueList);
-  if (lowered !== undefined) return `Playback ${lowered} is at 0%`;
-  if (leavesSong(before, cueList, app.clock.now())) return 'Its song waits for Play';
+  const reasons: string[] = [];
+  if (lowered !== undefined) reasons.push(`Playback ${lowered} is at 0%`);
+  if (leavesSong(before, cueList, app.clock.now())) reasons.push('Its song waits for Play');
+  if (reasons.length > 0) return reasons.join('. ');
   if (!before.active || nextCueListStepIndex(before) !== undefined) return undefined;
   return `No cue follows ${cueListStepLabel(before.steps[currentStepIndex(before)])}`;
 }
