@@ -24,6 +24,7 @@ export const emptyShow: MavrinStateSnapshot = {
   selectedFixtureIds: [],
   highlightedFixtureId: null,
   choosingPhone: null,
+  pointing: {},
   programmerAverage: {},
   universes: [],
 };

@@ -1,4 +1,4 @@
-import type { EngineResult } from '../../records/light';
+import type { EngineResult, PositionValues } from '../../records/light';
 import type { RuntimeLevels } from '../../records/playback';
 import type { Programmer } from '../../records/programmer';
 import type { Show } from '../../records/show';
@@ -12,6 +12,7 @@ export interface DeskState {
   highlightedFixtureId: string | null;
   choosingPhone: string | null;
   heldLevels?: string;
+  pointing: PositionValues;
   /** Milliseconds since 1970, by which everything moves. */
   now: number;
 }

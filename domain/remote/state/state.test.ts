@@ -35,6 +35,7 @@ function look(inputs: Partial<Omit<SenderInputs, 'desk'>> & { show: Show; desk?:
   const desk = {
     ...{ interfaceLocked: false, outputStatus: '', activePageId: '', highlightedFixtureId: null, now },
     choosingPhone: null,
+    pointing: {},
     unsentUniverses: [],
   };
   return { levels: {}, pictures: {}, output: result.engine, ...inputs, programmer, desk: { ...desk, ...inputs.desk } };

@@ -1,5 +1,6 @@
 import { effectColourToHex } from '../../../domain/core/colour';
 import type { AttributeFamily } from '../../../domain/records/fixture-types';
+import type { PositionValues } from '../../../domain/records/light';
 import type { RemoteAttribute, RemoteFixture } from '../../../domain/remote/snapshot';
 import { type Child, h } from '../../dom/pieces';
 import { changedFixtures, darkBecause, field, fixtureLabel, icon, key, selectedFixtures } from '../parts';
@@ -59,7 +60,9 @@ export function attributePage(view: View): Child {
     highlightTools(focus !== null),
     withCells.length > 0 && h('div.boards', { key: 'boards' }, withCells.map(cellsCard)),
     attributeBank === 'colour' && colourCard(attributes),
-    attributeBank === 'position' && bank.some(({ key }) => key === 'pan' || key === 'tilt') && positionCard(),
+    attributeBank === 'position' &&
+      bank.some(({ key }) => key === 'pan' || key === 'tilt') &&
+      positionCard(show.pointing),
     attributeBank === 'beam' && shuttersCard(bank),
     bank.length === 0 &&
       h('p.empty', { key: 'empty' }, `No ${label} attributes are available for the selected fixtures.`),
@@ -151,11 +154,15 @@ function colourCard(attributes: readonly RemoteAttribute[]): Child {
   );
 }
 
-function positionCard(): Child {
+function positionCard({ pan = 50, tilt = 50 }: PositionValues): Child {
   return h(
     'section.card',
     { key: 'position' },
     h('div.head', h('h2', 'Position'), key('Centre', { type: 'position.home' })),
-    h('div.pad', { role: 'application', 'aria-label': 'Pan and tilt touch pad' }),
+    h(
+      'div.pad',
+      { role: 'application', 'aria-label': 'Pan and tilt touch pad', style: { '--pan': pan, '--tilt': tilt } },
+      h('i'),
+    ),
   );
 }

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import type { MavrinCommand } from '../../../domain/remote/commands';
 import type { MavrinStateSnapshot, RemoteChannelFunction } from '../../../domain/remote/snapshot';
 import type { Desk } from '../../desk';
@@ -127,35 +127,78 @@ test('the colour is that of the lamps, however they mix it', () => {
   expect(mix(['red', 100], ['green', 50])).toBeUndefined();
 });
 
-test('the pad follows the finger that went down on it, and no other, and none once it has left the page', () => {
+describe('the pad', () => {
+  /** The lamp points at 20 and 50, and a pixel is one percent. */
   class Pad extends EventTarget {
     isConnected = true;
+    scrollTop = 40;
+    scrollHeight = 900;
+    clientHeight = 300;
     classList = { add() {}, remove() {} };
-    matches = () => true;
+    style = { getPropertyValue: (name: string) => (name === '--pan' ? '20' : '50') };
+    closest = () => this;
     setPointerCapture() {}
-    getBoundingClientRect = () => ({ left: 0, top: 0, width: 100, height: 100 });
+    getBoundingClientRect = () => ({ width: 122, height: 122 });
   }
-  vi.useFakeTimers();
-  vi.stubGlobal('Element', Pad);
-  const sent: MavrinCommand[] = [];
-  const pad = new Pad();
-  servePad(pad as unknown as Document, { send: (command: MavrinCommand) => sent.push(command) } as unknown as Desk);
-  const touch = (type: string, pointerId: number, clientX = 0) => {
-    pad.dispatchEvent(Object.assign(new Event(type), { pointerId, clientX, clientY: 50, button: 0, buttons: 1 }));
-    vi.advanceTimersByTime(60);
+  let pad: Pad;
+  let sent: string[];
+  let chosen: string;
+
+  beforeEach(() => {
+    vi.useFakeTimers();
+    vi.stubGlobal('Element', Pad);
+    vi.stubGlobal('getComputedStyle', () => ({ overflowY: 'auto' }));
+    [pad, sent, chosen] = [new Pad(), [], 'a'];
+    const send = (command: MavrinCommand) => {
+      if (command.type === 'position.set') sent.push(`${command.pan?.toFixed(2)} ${command.tilt?.toFixed(2)}`);
+    };
+    servePad(pad as unknown as Document, { take: () => [chosen], send } as unknown as Desk);
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+
+  const touch = (type: string, clientX = 0, clientY = 0, pointerId = 1, wait = 60) => {
+    pad.dispatchEvent(Object.assign(new Event(`pointer${type}`), { pointerId, clientX, clientY, button: 0 }));
+    vi.advanceTimersByTime(wait);
   };
-  touch('pointerdown', 1, 20);
-  touch('pointermove', 2, 90);
-  touch('pointerup', 2, 90);
-  touch('pointermove', 1, 30);
-  touch('pointerup', 1);
-  touch('pointermove', 1, 40);
-  touch('pointerdown', 1, 50);
-  pad.isConnected = false;
-  touch('pointermove', 1, 60);
-  expect(sent.map((command) => 'pan' in command && command.pan)).toEqual([0.2, 0.3, 0.5]);
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
+
+  it.each([
+    ['a touch does nothing', '92,91', 500, '', 40],
+    ['a finger takes the lamps along from where they point', '80,90 70,95 0,95', 0, '0.10 0.55, 0.00 0.55', 40],
+    ['one that goes up at once scrolls', '90,80 95,50', 0, '', 70],
+    ['one that goes up after a rest aims', '90,80 90,50', 200, '0.20 0.20', 40],
+  ])('%s', (_, path, rest, expected, scrollTop) => {
+    touch('down', 90, 90, 1, rest);
+    for (const place of path.split(' ')) touch('move', ...(place.split(',').map(Number) as [number, number]));
+    touch('up');
+    expect([sent.join(', '), pad.scrollTop]).toEqual([expected, scrollTop]);
+  });
+
+  it('goes on from where the last finger has sent the same lamp, though the desk has not answered yet', () => {
+    const stroke = () => {
+      touch('down', 10);
+      for (const x of [20, 30]) touch('move', x);
+      touch('up');
+    };
+    stroke();
+    stroke();
+    chosen = 'b';
+    stroke();
+    expect(sent).toEqual(['0.30 0.50', '0.40 0.50', '0.30 0.50']);
+  });
+
+  it('follows no other finger, and none once it has left the page', () => {
+    touch('down', 10);
+    touch('move', 20);
+    touch('move', 90, 0, 2);
+    touch('up', 90, 0, 2);
+    touch('move', 30);
+    pad.isConnected = false;
+    touch('move', 40);
+    expect(sent).toEqual(['0.30 0.50']);
+  });
 });
 
 test('says whom it changes, and why they stay dark', () => {

@@ -1,52 +1,110 @@
+import { clampNumber } from '../../../domain/core/numbers';
 import type { Desk } from '../../desk';
+import { scrollingArea } from '../../gestures';
 
 /** Milliseconds from one position to the next. */
 const PERIOD = 55;
+/** Milliseconds in which the ring gets to where the lamp was sent. */
+const ANSWER_TIME = 500;
+/** Pixels that a finger may slip and does nothing. */
+const SLIP = 6;
+/** Milliseconds after which a finger has come to aim. One that goes up or down sooner wants to scroll. */
+const REST = 150;
+/** Across the ring, which stays whole at the edges of the pad. */
+const RING = 22;
 
-/** The pad for pan and tilt: the lamps go where the finger is. */
+/** Fractions. */
+interface Aim {
+  pan: number;
+  tilt: number;
+}
+
+interface Drag {
+  pad: HTMLElement;
+  /** Another finger may move a slider meanwhile. */
+  finger: number;
+  /** The first of those that it moves. */
+  lamp: string | undefined;
+  x: number;
+  y: number;
+  startedAt: number;
+  /** It went down on the ring, or is a mouse. */
+  isAiming: boolean;
+  /** Where the lamp pointed when the finger set off. */
+  from?: Aim;
+  /** What it moves instead. */
+  scrolled?: Element;
+}
+
+/** The pad for pan and tilt: wherever a finger sets off, the lamps move as far as it does. */
 export function servePad(page: Document, desk: Desk): void {
   let sentAt = Number.NEGATIVE_INFINITY;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let pad: Element | null = null;
-  /** Another finger may move a slider meanwhile. */
-  let finger = 0;
+  let drag: Drag | null = null;
+  let last: (Aim & Pick<Drag, 'lamp'> & { until: number }) | undefined;
 
-  const send = (pan: number, tilt: number) => {
+  const send = (aim: Aim) => {
     clearTimeout(timer);
     const wait = sentAt + PERIOD - performance.now();
     const say = () => {
       sentAt = performance.now();
-      desk.send({ type: 'position.set', pan, tilt });
+      desk.send({ type: 'position.set', ...aim });
     };
     if (wait > 0) timer = setTimeout(say, wait);
     else say();
   };
 
-  const aim = ({ clientX, clientY, pointerId }: PointerEvent) => {
-    // It leaves the page when somebody else clears the selection.
-    if (!pad?.isConnected || pointerId !== finger) return;
-    const { left, top, width, height } = pad.getBoundingClientRect();
-    const part = (distance: number, length: number) => Math.min(1, Math.max(0, distance / length));
-    send(part(clientX - left, width), part(clientY - top, height));
+  const down = ({ target, pointerId: finger, pointerType, button, clientX: x, clientY: y }: PointerEvent) => {
+    const pad = target instanceof Element ? target.closest<HTMLElement>('.pad') : null;
+    if (!pad || button !== 0) return;
+    const [lamp] = desk.take();
+    const isAiming = target !== pad || pointerType === 'mouse';
+    drag = { pad, finger, lamp, x, y, startedAt: performance.now(), isAiming };
+    pad.setPointerCapture(finger);
   };
 
-  const down = (event: PointerEvent) => {
-    const { target, pointerId, button } = event;
-    if (button !== 0 || !(target instanceof Element) || !target.matches('.pad')) return;
-    pad = target;
-    finger = pointerId;
+  /** The finger has left its place. */
+  const setOff = (begun: Drag, x: number, y: number): Drag => {
+    const { pad, lamp, isAiming, startedAt } = begun;
+    const now = performance.now();
+    const isSwipe = !isAiming && now - startedAt < REST && Math.abs(y - begun.y) > Math.abs(x - begun.x);
+    const scrolled = isSwipe && scrollingArea(pad, 'Height', 'overflowY');
+    if (scrolled) return { ...begun, y, scrolled };
     pad.classList.add('down');
-    pad.setPointerCapture(pointerId);
-    aim(event);
+    const from = last && last.lamp === lamp && now < last.until ? last : positionOf(pad);
+    return { ...begun, x, y, from };
   };
+
+  const move = ({ pointerId, clientX: x, clientY: y }: PointerEvent) => {
+    // It leaves the page when somebody else clears the selection.
+    if (!drag?.pad.isConnected || pointerId !== drag.finger) return;
+    const { pad, lamp, from, scrolled } = drag;
+    if (from) {
+      const { width, height } = pad.getBoundingClientRect();
+      const pan = clampNumber(from.pan + (x - drag.x) / (width - RING), 0, 1);
+      const tilt = clampNumber(from.tilt + (y - drag.y) / (height - RING), 0, 1);
+      last = { pan, tilt, lamp, until: performance.now() + ANSWER_TIME };
+      send({ pan, tilt });
+    } else if (scrolled) {
+      scrolled.scrollTop += drag.y - y;
+      drag.y = y;
+    } else if (Math.hypot(x - drag.x, y - drag.y) >= SLIP) drag = setOff(drag, x, y);
+  };
+
   const up = ({ pointerId }: PointerEvent) => {
-    if (pointerId !== finger) return;
-    pad?.classList.remove('down');
-    pad = null;
+    if (pointerId !== drag?.finger) return;
+    drag.pad.classList.remove('down');
+    drag = null;
   };
 
   page.addEventListener('pointerdown', down);
-  page.addEventListener('pointermove', (event) => void (event.buttons > 0 && aim(event)));
+  page.addEventListener('pointermove', move);
   page.addEventListener('pointerup', up);
   page.addEventListener('pointercancel', up);
+}
+
+/** Where the ring stands. */
+function positionOf({ style }: HTMLElement): Aim {
+  const fraction = (name: string) => Number(style.getPropertyValue(name)) / 100;
+  return { pan: fraction('--pan'), tilt: fraction('--tilt') };
 }

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { makeList } from '../../../domain/cues/test-lists';
+import { makeList, makeStep } from '../../../domain/cues/test-lists';
 import { testAttribute, testFixture, testPersonality } from '../../../domain/patch/test-records';
 import { byId } from '../../../domain/show/show-index';
 import { OutputLoop } from '../../app/output/output-loop';
@@ -7,6 +7,7 @@ import { editShow, settle, type TestApp } from '../../app/testing';
 import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';
 import { choosingPhone } from './chooser';
 import { handleMavrinCommand } from './commands';
+import { attributeFixtures, positionOf } from './targets';
 
 let app: TestApp;
 /** Two handles: the first holds the cue list, the second nothing. */
@@ -49,6 +50,20 @@ describe('attributes', () => {
   ])('moves them %s', (_, fields, expected) => {
     send('attribute.set', { attribute: 'dimmer', value: 0.5, ...fields });
     expect(programmed(app)).toEqual(expected);
+  });
+
+  it('moves lamps from where their cue points them', () => {
+    const values = (pan: number) => ({ pan: { value: pan } });
+    editShow(app, (show) => {
+      const list = makeList([], { id: 'list', active: true, currentStepIndex: 0 });
+      list.steps = [makeStep(1, {}, { values: { 1: values(70), 2: values(30) } })];
+      show.cueLists = [list];
+      Object.assign(show.playbacks[0] as object, { level: 100, active: true });
+    });
+    new OutputLoop(app).stop();
+    expect(positionOf(app, attributeFixtures(app))).toMatchObject({ pan: 70 });
+    send('position.set', { pan: 0.75 });
+    expect(programmed(app)).toMatchObject({ '1 pan': 75, '2 pan': 35 });
   });
 
   it('sets and clears only the highlighted fixture', () => {

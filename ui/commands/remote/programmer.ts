@@ -1,10 +1,9 @@
-import { isFiniteNumber } from '../../../domain/core/numbers';
 import type { MavrinCommandType } from '../../../domain/remote/commands';
 import { clearProgrammer } from '../programmer/clear';
 import { stepHighlight, toggleHighlight } from '../programmer/highlight';
 import { clearProgrammerAttribute } from '../programmer/values';
 import { type CommandHandlers, levelOf, withText } from './handler';
-import { applyMavrinColour, attributeFixtures, setRemoteAttributeValue } from './targets';
+import { applyMavrinColour, attributeFixtures, moveRemotePosition, setRemoteAttributeValue } from './targets';
 
 export const programmerCommands: CommandHandlers<
   Extract<MavrinCommandType, `attribute.${string}` | `colour.${string}` | `position.${string}` | 'programmer.clear'>
@@ -20,11 +19,7 @@ export const programmerCommands: CommandHandlers<
   'attribute.highlight.previous': (app) => stepHighlight(app, -1),
   'colour.setRgb': (app, { fixtureIds, red, green, blue }) =>
     applyMavrinColour(app, fixtureIds, levelOf(red), levelOf(green), levelOf(blue)),
-  'position.set': (app, { fixtureIds, ...position }) => {
-    for (const key of ['pan', 'tilt']) {
-      if (isFiniteNumber(position[key])) setRemoteAttributeValue(app, fixtureIds, key, position[key]);
-    }
-  },
+  'position.set': (app, { fixtureIds, ...position }) => moveRemotePosition(app, fixtureIds, position),
   'position.home': (app, { fixtureIds }) => {
     for (const key of ['pan', 'tilt']) setRemoteAttributeValue(app, fixtureIds, key, 0.5);
   },

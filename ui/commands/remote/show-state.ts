@@ -13,7 +13,7 @@ import { drawingUrl } from '../../shared/page/fit-drawing';
 import { describeHeldLevels } from '../programmer/held-levels';
 import { latestOutput } from '../programmer/latest-output';
 import { choosingPhone } from './chooser';
-import { attributeFixtures } from './targets';
+import { attributeFixtures, positionOf } from './targets';
 
 /** Milliseconds from one picture to the next. */
 const PERIOD = 100;
@@ -90,6 +90,7 @@ function readInputs(app: App) {
     unsentUniverses: unsentUniverses(show),
     choosingPhone: choosingPhone(app),
     heldLevels: describeHeldLevels(app, attributeFixtures(app), latestOutput(app)),
+    pointing: positionOf(app, attributeFixtures(app)),
   };
   return { show, programmer, levels, pictures: picturesOf(show.buttonDrawings), output: displayed.engine, desk };
 }
