@@ -50,6 +50,9 @@ test('options are for the selected fixtures, and for the first attribute that th
   expect(controlOf(page, 'Freeze value').control).toEqual({
     press: { type: 'fixture.option.set', attribute: 'dimmer', frozen: true },
   });
+  // No thumb that scrolls meets them.
+  const fold = allPieces(page).find(({ tag, attributes }) => tag === 'details' && !attributes.open);
+  expect(textsOf(fold, 'button')).toEqual(textsOf(page, 'button'));
 });
 
 test.each([

@@ -72,18 +72,19 @@ function optionTools(view: View): Child {
   return h(
     'section.card',
     { key: 'options' },
+    // Closed at first: this page opens on a new phone, and a thumb that scrolls must not turn a lamp over.
     h(
-      'header',
-      h('h3', 'Fixture personality options'),
+      'details',
+      h('summary', 'Fixture personality options'),
       h('p.caption', `${selected.length} selected · ${attribute.name}`),
-    ),
-    h(
-      'div.keys.halves',
-      key(`Invert ${attribute.name}`, { type: 'fixture.option.set', attribute: name, invert: true }),
-      // Without a value: each lamp stands where it is, whoever has put it there.
-      key('Freeze value', { type: 'fixture.option.set', attribute: name, frozen: true }),
-      key('Swap Pan/Tilt', { type: 'fixture.option.set', swapPanTilt: true }),
-      key('Freeze fixture', { type: 'fixture.option.set', fixtureFrozen: true }),
+      h(
+        'div.keys.halves',
+        key(`Invert ${attribute.name}`, { type: 'fixture.option.set', attribute: name, invert: true }),
+        // Without a value: each lamp stands where it is, whoever has put it there.
+        key('Freeze value', { type: 'fixture.option.set', attribute: name, frozen: true }),
+        key('Swap Pan/Tilt', { type: 'fixture.option.set', swapPanTilt: true }),
+        key('Freeze fixture', { type: 'fixture.option.set', fixtureFrozen: true }),
+      ),
     ),
   );
 }
