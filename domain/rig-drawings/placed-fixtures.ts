@@ -3,7 +3,7 @@ import type { Fixture } from '../records/patch';
 import type { RigShow } from '../records/rig-drawings';
 import { layoutPlacements, trimHeightOf } from '../stage/layouts';
 import { shownLayout } from '../stage/shown-layout';
-import { fixtureDrawingPlacement, type PlacedFixture } from './hanging-positions';
+import { fixtureDrawingPlacement, isBoom, type PlacedFixture } from './hanging-positions';
 import { extentOf } from './svg';
 
 /** Where fixtures are drawn: each where the stage shows it, placed by somebody or not. */
@@ -19,8 +19,7 @@ export function placeFixtures(
     const world = fixtureDrawingPlacement(entry, placeInRows(fixture, index), trimHeightOf(show, fixture));
     return { fixture, entry, world };
   });
-  for (const { id, layoutType, lengthMeters } of show.patchLocations) {
-    if (layoutType !== 'vertical-boom') continue;
+  for (const { id, lengthMeters } of show.patchLocations.filter(isBoom)) {
     raiseBoom(
       placed.filter(({ fixture }) => fixture.locationId === id),
       lengthMeters,
@@ -34,8 +33,8 @@ export const fromBehind = <Placed extends PlacedFixture>(placed: readonly Placed
   placed.toSorted((a, b) => a.world.z - b.world.z);
 
 /**
- * A plan shows a boom lying down with its lamps along it. Until somebody says how high they hang they would all be drawn
- * at one point from the front, so they are as high there as they lie on the plan. Changes the placements.
+ * The stage shows a boom lying down with its lamps along it until somebody says how high they hang. On paper it stands:
+ * they are as high as they lie on the stage, and all at its foot. Changes the placements.
  */
 function raiseBoom(lamps: readonly PlacedFixture[], length: number): void {
   const widthOf = (key: 'x' | 'z' | 'elevation') => {
@@ -44,5 +43,8 @@ function raiseBoom(lamps: readonly PlacedFixture[], length: number): void {
   };
   const along = widthOf('z');
   if (lamps.length < 2 || along.width < 0.1 || widthOf('x').width > 0.1 || widthOf('elevation').width > 0.01) return;
-  for (const { world } of lamps) world.elevation = length * (0.1 + (0.8 * (world.z - along.low)) / along.width);
+  for (const { world } of lamps) {
+    world.elevation = length * (0.1 + (0.8 * (world.z - along.low)) / along.width);
+    world.z = along.low + along.width / 2;
+  }
 }

@@ -4,7 +4,7 @@ import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { isThere, isTrussLayoutType } from '../stage/trusses';
 import { freePlaces, nameWriter } from './free-places';
-import { alignFixturesToPosition, baseRotation, fixtureChord, positionGeometry, withEnds } from './hanging-positions';
+import { alignFixturesToPosition, fixtureChord, lengthOnPlan, positionGeometry, withEnds } from './hanging-positions';
 import type { LabelSide } from './label-places';
 import { type DrawnLabel, drawFixtureLabel, fixtureLabelLines, type LabelLine } from './labels';
 import { drawLampNumbers } from './lamp-numbers';
@@ -14,7 +14,13 @@ import { createLampNotes, describeHanging } from './rigging-notes';
 import { resolveOrientation } from './sheet-frame';
 import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
 import { drawStageSides, planViewpoint, withinStageSides } from './stage-sides';
-import { centreMarkOutline, defineHangingMark, drawPositionStructure, drawSceneObjectPlan } from './structures';
+import {
+  centreMarkOutline,
+  defineHangingMark,
+  drawPositionStructure,
+  drawSceneObjectPlan,
+  footOutline,
+} from './structures';
 import { type Box, extentOf } from './svg';
 import { fixtureInk, fixtureSymbolSize, placeFixtureSymbol, type SymbolMark, symbolOutline } from './symbols';
 import { drawingFixtures, drawingSceneObjects } from './visibility';
@@ -33,9 +39,9 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   const { id, name, lengthMeters: length } = position;
   const placed = placeFixtures(show, drawingFixtures(show, id));
   const geometry = positionGeometry(show, position, placed);
-  const aligned = alignFixturesToPosition(position, geometry, placed);
+  const aligned = alignFixturesToPosition(geometry, placed);
   const { centreX, centreZ } = geometry;
-  const axis = withEnds(centreX, centreZ, baseRotation(position), length);
+  const axis = withEnds(centreX, centreZ, 0, lengthOnPlan(position));
   const objects = drawingSceneObjects(show, id).filter((object) => object.id !== position.sceneObjectId);
   const boxes = objects.map(sceneObjectWorldBounds);
 
@@ -74,6 +80,8 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
         return { fixture, type, x, y, size, rotation: world.rotation, outline };
       });
     const outlines = lamps.map(({ outline }) => outline);
+    const middle = [toX(centreX), toY(centreZ)] as const;
+    const mark = isBoom ? footOutline(...middle) : centreMarkOutline(...middle, mmPerMetre);
     const labels = drawLabels(
       lamps.map(({ fixture, x, y, size, outline }) => {
         const source = sources.get(fixture.powerSourceId ?? '');
@@ -87,23 +95,21 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
       settings.labelSizeMm,
       labelArea,
       outlines,
+      // Labels stand all around a boom.
+      isBoom ? [...outlines, mark] : [],
     );
     const symbols = lamps.map(({ fixture, type, x, y, size, rotation }) =>
       placeFixtureSymbol(type, x, y, rotation, fixtureInk(fixture), size),
     );
     // The labels of many lamps hide each other's lines, but not the numbers at the lamps.
-    const places = freePlaces(withinStageSides(box), [
-      ...outlines,
-      ...labels.map((label) => label.box),
-      centreMarkOutline(toX(centreX), toY(centreZ), mmPerMetre),
-    ]);
-    const numbers = drawLampNumbers(lamps, 'beside', settings, places);
+    const places = freePlaces(withinStageSides(box), [...outlines, ...labels.map((label) => label.box), mark]);
+    const numbers = drawLampNumbers(lamps, isBoom ? 'stacked' : 'beside', settings, places);
     const writeName = nameWriter('object-label', places);
     const group = (className: string, parts: readonly string[]) => `<g class="${className}">${parts.join('')}</g>`;
     const barEnd = box.x + box.width - length * mmPerMetre - 8;
     return {
       drawing: [
-        drawStageSides(box, geometry.rotation - baseRotation(position)),
+        drawStageSides(box, geometry.rotation),
         defineHangingMark(mmPerMetre),
         ...objects.map((object) => drawSceneObjectPlan(object, toX, toY, mmPerMetre, writeName)),
         isThere(show, position, placed.length > 0)
@@ -152,11 +158,17 @@ interface Label {
 }
 
 /** Labels get smaller until none covers another, as long as they can be read. */
-function drawLabels(labels: readonly Label[], wantedSize: number, area: Box, lamps: readonly Box[]): DrawnLabel[] {
+function drawLabels(
+  labels: readonly Label[],
+  wantedSize: number,
+  area: Box,
+  lamps: readonly Box[],
+  taken: readonly Box[],
+): DrawnLabel[] {
   const smaller = [0.85, 0.7, 0.6].map((part) => part * wantedSize).filter((size) => size >= leastLabelSize);
   const sizes = [wantedSize, ...smaller];
   for (const [index, size] of sizes.entries()) {
-    const drawn = drawLabelsAt(size, labels, area, lamps, index === sizes.length - 1);
+    const drawn = drawLabelsAt(size, labels, area, lamps, taken, index === sizes.length - 1);
     if (drawn) return drawn;
   }
   return [];
@@ -167,9 +179,10 @@ function drawLabelsAt(
   labels: readonly Label[],
   area: Box,
   lamps: readonly Box[],
+  taken: readonly Box[],
   mayCover: boolean,
 ): DrawnLabel[] | undefined {
-  const boxes: Box[] = [];
+  const boxes = [...taken];
   const drawn: DrawnLabel[] = [];
   for (const { lines, side, lamp } of labels) {
     const label = drawFixtureLabel(lines, side, lamp, size, area, boxes, lamps);

@@ -115,6 +115,12 @@ describe('a rigger finds every lamp', () => {
       expect([new Set(metres).size, metres.length]).toEqual([6, projection === 'top' ? 12 : 6]);
     }
     expect(sheetOf(unplaced, 'whole-rig-elevation').svg).toContain('vertical-boom');
+    // A boom that lay on a plan would be built lying: it is a point there, with all its lamps.
+    for (const positionId of ['position-1', 'whole-rig-plan']) {
+      const { svg } = sheetOf(unplaced, positionId);
+      const places = /<path d="M([^"]+)" stroke="none" style="marker:url\(#hanging-mark/.exec(svg)?.[1]?.split('L');
+      expect([places?.length, new Set(places).size, numbersOf(svg).length]).toEqual([6, 1, 6]);
+    }
   });
 
   it('by its number from the front, and on the plan of the whole rig when it hangs on no position', () => {
@@ -182,7 +188,7 @@ it('shows a truss level that hangs at an angle with its lamps', () => {
   } as (typeof show)['patchLocations'][0];
   const place = (x: number, y: number) => fixtureDrawingPlacement({ x, y, rotation: 30 }, 0);
   const placed = [place(50 + 5 * Math.cos(Math.PI / 6), 50)].map((world) => ({ fixture: testFixture('a'), world }));
-  const [aligned] = alignFixturesToPosition(location, positionGeometry(show, location, placed), placed);
+  const [aligned] = alignFixturesToPosition(positionGeometry(show, location, placed), placed);
   expect(aligned?.world.rotation).toBeCloseTo(0);
 });
 

@@ -7,7 +7,7 @@ import { givenName } from '../stage/objects';
 import { isTrussLayoutType } from '../stage/trusses';
 import { normaliseGelColour } from '../visualiser/visualiser-settings';
 import type { TextPlace, WriteName } from './free-places';
-import { type PlacedFixture, type PositionGeometry, positionGeometry } from './hanging-positions';
+import { isBoom, type PlacedFixture, type PositionGeometry, positionGeometry } from './hanging-positions';
 import {
   type Box,
   defineStamp,
@@ -48,6 +48,16 @@ export function centreMarkOutline(x: number, y: number, mmPerMetre: number): Box
   return { x: x - 2 * unit, y: y - 6 * unit, width: 4 * unit, height: 5 * unit };
 }
 
+/** A boom on a plan: a pipe on end. */
+export const footOutline = (x: number, y: number): Box => ({ x: x - 1.2, y: y - 1.2, width: 2.4, height: 2.4 });
+
+function footPath(middleX: number, middleY: number): string {
+  const { x, y, width, height } = footOutline(middleX, middleY);
+  const half = `a${width / 2} ${height / 2} 0 1 0`;
+  const ring = `M${mm(x)} ${mm(middleY)}${half} ${width} 0${half} ${-width} 0`;
+  return `${ring}h${width}M${mm(middleX)} ${mm(y)}v${height}`;
+}
+
 /** The position itself on a plan, with a mark where each fixture hangs. */
 export function drawPositionStructure(
   show: Pick<Show, 'sceneObjects'>,
@@ -78,11 +88,11 @@ export function drawPositionStructure(
   const [tip, wing] = [mark.y + mark.height, mark.y + 0.4 * mark.height];
   const centre = `M${mm(mark.x)} ${mm(wing)}L${mm(middleX)} ${mm(tip)}L${mm(mark.x + mark.width)} ${mm(wing)}M${mm(middleX)} ${mm(tip)}V${mm(mark.y)}`;
   const lines = [...(trussStyle === 'simple' ? [side(0)] : [side(1), side(-1)]), ...rungs];
+  const paths = isBoom(location) ? [footPath(middleX, middleY)] : [lines.join(''), centre];
   return [
     `<g class="position-structure" data-centre-y="${mm(middleY)}" data-rotation="${mm(rotation)}"`,
     ` fill="none" stroke="${steelColour}" stroke-width=".45">`,
-    `<path d="${lines.join('')}"/>`,
-    `<path d="${centre}"/>`,
+    ...paths.map((path) => `<path d="${path}"/>`),
     marks.length > 0 ? `<path d="M${marks.join('L')}" stroke="none" style="marker:url(#${hangingMark})"/>` : '',
     '</g>',
   ].join('');
