@@ -1,3 +1,4 @@
+import { ownValue } from '../core/maps';
 import { clampInteger } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
 import { firstBreakFootprint, fixtureBreakAddress } from '../fixtures/break-address';
@@ -7,6 +8,8 @@ import type { Personality } from '../records/fixture-types';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
 import type { ShowEdit } from '../show/show-edit';
+import { byId } from '../show/show-index';
+import { activePlacements } from '../stage/shown-layout';
 import {
   ChannelMap,
   describeMovedOn,
@@ -84,7 +87,7 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
     updated.set(fixture.id, next);
   }
   if (updated.size === 0) return { status };
-  status ??= summariseMovedOn(movedOn);
+  status ??= summariseMovedOn(movedOn) ?? describeLeftBehind(show, [...updated.values()], change);
   const [only] = updated.values();
   return {
     undoLabel: `Edit ${updated.size === 1 && only ? fixtureDisplayLabel(only) : `${updated.size} fixtures`}`,
@@ -97,6 +100,24 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
       if (moves) matchUniverses(draft);
     },
   };
+}
+
+/** A lamp of another location doesn't move by itself, and paper goes to the crew. */
+function describeLeftBehind(
+  show: Show,
+  fixtures: readonly Fixture[],
+  { locationId }: FixtureChange,
+): string | undefined {
+  const location = byId(show.patchLocations).get(locationId ?? '');
+  const [former, placements] = [byId(show.fixtures), activePlacements(show)];
+  const left = fixtures.filter(({ id }) => former.get(id)?.locationId !== locationId && ownValue(placements, id));
+  const [first] = left;
+  if (!location || !first) return undefined;
+  const [who, them] =
+    left.length === 1
+      ? [`Fixture ${first.fixtureNumber} still stands at its old place`, 'it']
+      : [`${left.length} fixtures still stand at their old places`, 'them'];
+  return `${who} in the plan: move ${them} to ${location.name} in the Visualiser`;
 }
 
 function findProblem(show: Show, change: FixtureChange): string | undefined {

@@ -57,6 +57,8 @@ const columns = [
 /** Where on its position a lamp hangs or stands. */
 export interface HangingPlace {
   chord?: TrussChord;
+  /** It is on the position only in the patch. */
+  isElsewhere?: boolean;
   /** How far from where a rigger can put the end of a tape. */
   measured?: readonly string[];
 }
@@ -74,9 +76,10 @@ export function fixtureScheduleRow(
 ): ScheduleRow {
   const location = byId(show.patchLocations).get(fixture.locationId ?? '');
   const hanging = normaliseHangingPosition(place?.chord ?? fixture.trussChord);
-  const chord = isTrussLayoutType(location?.layoutType)
-    ? `${hangingPositionOptions.find(({ value }) => value === hanging)?.label} chord`
-    : '';
+  const chord =
+    isTrussLayoutType(location?.layoutType) && !place?.isElsewhere
+      ? `${hangingPositionOptions.find(({ value }) => value === hanging)?.label} chord`
+      : '';
   const mode = byId(show.personalities).get(fixture.personalityId)?.mode?.trim() || fixture.mode;
   const lines = (...parts: (string | undefined)[]) => parts.filter(Boolean).join('\n');
   return {

@@ -16,6 +16,7 @@ import { alignFixturesToPosition, medianOrDefault, positionGeometry } from './ha
 import { drawLampNumbers } from './lamp-numbers';
 import { drawGdtfModel, gdtfModelOutline } from './model-drawing';
 import { fromBehind, placeFixtures } from './placed-fixtures';
+import { lampsElsewhere, notPlaced } from './rigging-notes';
 import { fixedOrientation } from './sheet-frame';
 import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
 import { viewpointOf } from './stage-sides';
@@ -64,6 +65,10 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     ...boxes.map(({ maxY }) => maxY),
   ]);
   const [bottom] = extentOf([0, ...heights.map((height) => height - 0.5), ...boxes.map(({ minY }) => minY)]);
+
+  const onBoom = (isBoom ? placed : []).map(({ fixture, world }) => {
+    return [fixture.id, { measured: [heightText(world.elevation)] }] as const;
+  });
 
   const draw = (area: DrawingArea) => {
     const { box, toX, toY, mmPerMetre } = area;
@@ -123,9 +128,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     sheetNumber: show.patchLocations.indexOf(position) + 3,
     orientation: fixedOrientation(settings),
     fixtures: placed.map(({ fixture }) => fixture),
-    hanging: isBoom
-      ? new Map(placed.map(({ fixture, world }) => [fixture.id, { measured: [heightText(world.elevation)] }]))
-      : undefined,
+    hanging: new Map([...onBoom, ...notPlaced(lampsElsewhere(show, position, geometry, standing))]),
     extent: { left, right, low: bottom, high: top },
     clipId: clipIdOf('drawing-elevation-clip', id),
     draw,

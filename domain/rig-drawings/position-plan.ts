@@ -10,7 +10,7 @@ import { type DrawnLabel, drawFixtureLabel, fixtureLabelLines, type LabelLine } 
 import { drawLampNumbers } from './lamp-numbers';
 import { placeFixtures } from './placed-fixtures';
 import { buildPositionElevationSheet } from './position-elevation';
-import { createLampNotes, describeHanging } from './rigging-notes';
+import { createLampNotes, describeHanging, lampsElsewhere } from './rigging-notes';
 import { resolveOrientation } from './sheet-frame';
 import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
 import { drawStageSides, planViewpoint, withinStageSides } from './stage-sides';
@@ -64,7 +64,8 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     isTruss ? aligned.map(({ fixture, world }) => [fixture.id, fixtureChord(fixture, world, position, aligned)]) : [],
   );
 
-  const notesOn = createLampNotes(show, position, placed, aligned);
+  const elsewhere = lampsElsewhere(show, position, geometry, placed);
+  const notesOn = createLampNotes(show, position, placed, aligned, elsewhere);
 
   const draw = ({ box, toX, toY, mmPerMetre }: DrawingArea) => {
     const types = byId(show.personalities);
@@ -140,7 +141,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     sheetNumber: show.patchLocations.indexOf(position) + 3,
     orientation: resolveOrientation(settings, right - left, 2 * half),
     fixtures: placed.map(({ fixture }) => fixture),
-    hanging: describeHanging(show, position, geometry, placed, aligned, chords),
+    hanging: describeHanging(show, position, geometry, placed, aligned, chords, elsewhere),
     extent: { left, right, low: centreZ - half, high: centreZ + half },
     leastWidth: length,
     wantedScale: settings.scaleMode === 'manual' ? settings.scale : undefined,

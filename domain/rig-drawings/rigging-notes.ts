@@ -9,9 +9,39 @@ import { sceneObjectLocalPoint, sceneObjectPlacement } from '../stage/location-o
 import { standsUpright } from '../stage/placement';
 import { isTrussLayoutType } from '../stage/trusses';
 import { type HangingPlace, heightText } from './fixture-lists';
-import type { PlacedFixture, PositionGeometry } from './hanging-positions';
+import { alignFixturesToPosition, isBoom, type PlacedFixture, type PositionGeometry } from './hanging-positions';
 
 // What a rigger has to know of a lamp and can't see in its drawing.
+
+const stillToBePlaced = 'Still to be placed';
+
+/** Metres from a truss or boom to lamps that may still hang on it. */
+const reach = 1;
+
+/** Lamps that somebody has given to a truss or boom in the patch, and that still stand where they were. */
+export function lampsElsewhere(
+  show: Pick<Show, 'sceneObjects'>,
+  position: PatchLocation,
+  geometry: PositionGeometry,
+  placed: readonly PlacedFixture[],
+): ReadonlySet<string> {
+  const { layoutType, lengthMeters } = position;
+  const isTruss = isTrussLayoutType(layoutType);
+  if (!isTruss && !isBoom(position)) return new Set();
+  const [truss] = isTruss ? measuredFrom(show, position) : [];
+  const half = isTruss ? lengthMeters / 2 : 0;
+  const depth = reach + (layoutType === 'straight-truss' ? 0 : half);
+  const aligned = alignFixturesToPosition(geometry, placed);
+  const aside = aligned.filter(({ world }) => Math.abs(world.z - geometry.centreZ) > depth);
+  const beyond = aligned.filter(({ world }) => Math.abs(world.x - geometry.centreX) > reach + half);
+  const below = placed.filter(({ world: { x, elevation: y, z } }) => {
+    return truss && y < 0.5 && sceneObjectLocalPoint(truss, { x, y, z }).y < -2;
+  });
+  // Where most are out of place it is the position that nobody has put where it belongs.
+  const few = (lamps: readonly PlacedFixture[]) => (2 * lamps.length < placed.length ? lamps : []);
+  const away = [...(truss ? aside : few(aside)), ...few(beyond), ...below];
+  return new Set(away.map(({ fixture }) => fixture.id));
+}
 
 /** Where each lamp hangs or stands, for the list of them. `aligned` are those that were placed, as they lie on the sheet. */
 export function describeHanging(
@@ -21,34 +51,41 @@ export function describeHanging(
   placed: readonly PlacedFixture[],
   aligned: readonly PlacedFixture[],
   chords: ReadonlyMap<string, TrussChord>,
+  elsewhere: ReadonlySet<string>,
 ): Map<string, HangingPlace> {
   const { layoutType, lengthMeters } = position;
   const origins = measuredFrom(show, position);
   if (isTrussLayoutType(layoutType)) {
-    const ways = aligned.map(
-      ({ world }, index) => lengthMeters / 2 + wayFromMiddle(origins[0], world.x - centreX, placed[index]),
+    const hung = placed.filter(({ fixture }) => !elsewhere.has(fixture.id));
+    const across = new Map(aligned.map(({ fixture, world }) => [fixture.id, world.x - centreX]));
+    const ways = hung.map(
+      (lamp) => lengthMeters / 2 + wayFromMiddle(origins[0], across.get(lamp.fixture.id) ?? 0, lamp),
     );
-    const measured = layoutType === 'straight-truss' ? placesAlongTruss(lengthMeters, ways, placed) : [];
-    const places = aligned.map(({ fixture }, index) => {
+    const measured = layoutType === 'straight-truss' ? placesAlongTruss(lengthMeters, ways, hung) : [];
+    const places = hung.map(({ fixture }, index) => {
       return [fixture.id, { chord: chords.get(fixture.id), measured: measured.slice(index, index + 1) }] as const;
     });
-    return new Map(places);
+    return new Map([...notPlaced(elsewhere), ...places]);
   }
-  const isBoom = layoutType === 'vertical-boom';
   const places = placed.map(({ fixture, world }) => {
-    const foot = isBoom ? { x: centreX, z: centreZ } : world;
-    const height = isBoom ? [heightText(world.elevation)] : [];
+    const foot = isBoom(position) ? { x: centreX, z: centreZ } : world;
+    const height = isBoom(position) ? [heightText(world.elevation)] : [];
     return [fixture.id, { measured: [...height, ...placeOnStage(origins, foot)] }] as const;
   });
-  return new Map(places);
+  return new Map([...places, ...notPlaced(elsewhere)]);
 }
+
+/** What the list says of lamps that aren't there yet, in place of a hanging point. */
+export const notPlaced = (elsewhere: ReadonlySet<string>): Map<string, HangingPlace> =>
+  new Map([...elsewhere].map((id) => [id, { isElsewhere: true, measured: [stillToBePlaced] }]));
 
 /** What a label says beyond who its lamp is. */
 export function createLampNotes(
   show: Pick<Show, 'personalities'>,
-  { layoutType }: PatchLocation,
+  { name: position, layoutType }: PatchLocation,
   placed: readonly PlacedFixture[],
   aligned: readonly PlacedFixture[],
+  elsewhere: ReadonlySet<string>,
 ): (fixture: Fixture) => string[] {
   // From below, the lamps of a boom hide each other.
   const hidden = layoutType === 'vertical-boom' ? placed : [];
@@ -60,10 +97,11 @@ export function createLampNotes(
   const typeNames = new Set(show.personalities.flatMap(({ model }) => [model, shortModelName(model)]));
   return (fixture) => {
     const { id, model } = fixture;
+    const isThere = !elsewhere.has(id);
     const notes = [
-      heights.get(id),
-      upright.has(id) && 'Stands upright',
-      turned.has(id) && 'Other way round',
+      isThere ? heights.get(id) : `${stillToBePlaced} on ${position}`,
+      isThere && upright.has(id) && 'Stands upright',
+      isThere && turned.has(id) && 'Other way round',
       isCalledByOtherType(fixture, typeNames) && `Type: ${model}`,
     ];
     return notes.filter((note) => typeof note === 'string');

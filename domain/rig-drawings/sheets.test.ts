@@ -308,6 +308,23 @@ describe('the sheets of a position', () => {
     }
   });
 
+  it.each([
+    ['beside the truss', { x: 2, y: 6, z: 3 }],
+    ['beyond its end', { x: 9, y: 6, z: 0.4 }],
+    ['on the floor under it', { x: 2, y: 0, z: 0.4 }],
+  ])('name no hanging point for a lamp that is on it only in the patch, and still stands %s', (_, position3D) => {
+    const hung = sheetOf(testRig(), 'position-2').svg.match(/>at \d+\.\d\d m</g);
+    const show = testRig();
+    show.fixtures.push(testFixture('stray', { fixtureNumber: 99, locationId: 'position-2' }));
+    for (const { fixtures } of show.visualiserLayouts) fixtures.stray = { x: 50, y: 50, rotation: 0, position3D };
+    for (const projection of ['top', 'vertical'] as const) {
+      const { svg } = sheetOf(show, 'position-2', projection);
+      const [, row = ''] = svg.split('>#99</tspan>');
+      expect(row.match(/>[^<>]+(?=<\/tspan>)/g)?.slice(2, 4)).toEqual(['>Mid truss', '>Still to be placed']);
+      if (projection === 'top') expect(svg.match(/>at \d+\.\d\d m</g)).toEqual(hung);
+    }
+  });
+
   it('measure alike along a truss that slopes, and on a stage of many decks', () => {
     const show = testRig();
     const measured = () =>

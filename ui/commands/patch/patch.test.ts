@@ -146,6 +146,17 @@ it('a change that begins at a selected fixture reaches all of them, in one step'
   expect(places(app)).toEqual(['1 1.10', '2 1.20', '3 1.30', '4 1.40', '9 1.100']);
 });
 
+it('says when a lamp that was given to another location still stands where it was', () => {
+  const app = createDesk((show) => {
+    show.patchLocations = [{ id: 'foh', name: 'FOH', layoutType: 'straight-truss', lengthMeters: 10, order: 1 }];
+    for (const { fixtures } of show.visualiserLayouts) fixtures['1'] = { x: 10, y: 10, rotation: 0 };
+  });
+  updateFixtures(app, ['1', '2'], { locationId: 'foh' });
+  expect(saidBy(app)).toBe('Fixture 1 still stands at its old place in the plan: move it to FOH in the Visualiser');
+  updateFixtures(app, ['1', '2'], { locationId: undefined });
+  expect(saidBy(app)).toBe('Ready');
+});
+
 it('clones follow their source, and without room there is nothing to undo', () => {
   const app = createDesk((show) => {
     show.groups = [{ id: 'all', number: 1, name: 'All', fixtureIds: ['1', '2', '3'] }] as typeof show.groups;
