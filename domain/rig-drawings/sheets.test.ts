@@ -162,6 +162,33 @@ it('writes the height of each truss on a line of its own', () => {
   expect([lines.length, new Set(lines).size]).toEqual([6, 6]);
 });
 
+it('writes the name of a truss where no height crosses it', () => {
+  // The boom leaves no room for the height on its side of the truss, and the lamps none for the name over and under it.
+  const show = testRig([
+    {
+      ...{ name: 'FOH Truss', layoutType: 'straight-truss', lengthMeters: 10, z: 2, height: 6 },
+      lamps: [{ name: 'Front', type: 'profile', count: 10, spread: 9 }],
+    },
+    {
+      ...{ name: 'Boom', layoutType: 'vertical-boom', lengthMeters: 4, z: 0, height: 2 },
+      lamps: [{ name: 'Side', type: 'profile', count: 1, spread: 0 }],
+    },
+  ]);
+  for (const { fixtures } of show.visualiserLayouts) {
+    for (const [id, x, y] of [
+      ['lamp-1', -4.5, 6.3],
+      ['lamp-2', -4.5, 5.7],
+      ['lamp-11', -5.4, 2],
+    ] as const) {
+      Object.assign(fixtures[id] ?? {}, { position3D: { x, y, z: 0 } });
+    }
+  }
+  const { svg } = sheetOf(show, 'whole-rig-elevation');
+  const line = Number(/class="trim-dimension"><path d="M([\d.]+)/.exec(svg)?.[1]);
+  const name = Number(/<text x="([\d.]+)" y="[\d.]+" class="elevation-label">FOH/.exec(svg)?.[1]);
+  expect(line < name || line > name + 15).toBe(true);
+});
+
 it.each(['position-1', 'whole-rig-elevation'])('draws what hangs in front over what hangs behind: %s', (positionId) => {
   const show = testRig([
     {

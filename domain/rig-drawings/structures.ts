@@ -263,21 +263,24 @@ export function trussPanels(
 }
 
 export const boomWidth = 0.4;
+/** What is thinner is a single pipe. */
+const thinnestTower = 0.15;
 
 /** A boom from the front, with its foot on the ground. */
 export function drawBoom(
   name: string,
-  { centre, length }: { centre: number; length: number },
+  { centre, length, width = boomWidth }: { centre: number; length: number; width?: number },
   { toX, toY, mmPerMetre }: { toX: ToSheet; toY: ToSheet; mmPerMetre: number },
   writeName: WriteName,
 ): string {
-  const size = { width: boomWidth * mmPerMetre, height: length * mmPerMetre };
-  const box = { x: toX(centre - boomWidth / 2), y: toY(length), ...size };
+  const size = { width: width * mmPerMetre, height: length * mmPerMetre };
+  const box = { x: toX(centre - width / 2), y: toY(length), ...size };
   const panels = Math.max(2, Math.ceil(length / 0.5));
   const pens = { inner: 0.35, accent: 0.25, accentColour: '#a2adb5' };
   const foot = drawLine(box.x, box.y + box.height, box.x + box.width, box.y + box.height, ' stroke-width=".35"');
+  const tower = width < thinnestTower ? drawBox(box) : drawTower(box, panels, undefined, pens);
   const label = writeName(name, [box.x + box.width + 2, box.y - 2], [box.x, box.y - 2], [box.x, box.y - 5]);
-  return `<g class="elevation-position vertical-boom" fill="none" stroke="#46525c" stroke-width=".6" stroke-linecap="round">${drawTower(box, panels, undefined, pens)}${foot}</g>${label}`;
+  return `<g class="elevation-position vertical-boom" fill="none" stroke="#46525c" stroke-width=".6" stroke-linecap="round">${tower}${foot}</g>${label}`;
 }
 
 interface TowerPens {

@@ -107,10 +107,14 @@ interface Point {
 function ownTrusses(show: RigShow, objects: readonly SceneObject[]) {
   const links = new Set(show.patchLocations.map(({ sceneObjectId = '' }) => sceneObjectId));
   const isSteel = ({ kind }: SceneObject) => kind === 'truss' || kind === 'pipe';
-  const trusses = new Set(
-    show.sceneObjects.filter((object) => isSteel(object) && links.has(object.id)).map(({ id }) => id),
-  );
+  const trusses = byId(show.sceneObjects.filter((object) => isSteel(object) && links.has(object.id)));
   return { trusses, scenery: objects.filter(({ id }) => !trusses.has(id)) };
+}
+
+function widthOfBoom(steel: SceneObject | undefined): number {
+  if (!steel) return boomWidth;
+  const { minX, maxX } = sceneObjectWorldBounds(steel);
+  return Math.min(boomWidth, maxX - minX);
 }
 
 export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
@@ -123,7 +127,7 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
     // A truss that runs upstage is seen from its end.
     const turn = (geometry.rotation / 180) * Math.PI;
     const across = Math.max(0.15, (position.lengthMeters / 2) * Math.abs(Math.cos(turn)));
-    const half = isBoom(position) ? boomWidth / 2 : across;
+    const half = isBoom(position) ? widthOfBoom(trusses.get(position.sceneObjectId ?? '')) / 2 : across;
     return { position, placed: own, trim: trimOf(position, own), left: centre - half, right: centre + half };
   });
   const [left, right] = extentOf([minX, maxX, ...hung.flatMap((bar) => [bar.left, bar.right])]);
@@ -161,26 +165,30 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
         const top = toY(position.lengthMeters);
         heights.take({ x: toX(from), y: top, width: (to - from) * mmPerMetre, height: ground - top });
       }
-      const bars = hung.map((bar, index) => {
+      // Before the names, which have more places to choose from.
+      const drawTrim = (level: Level, index: number) => drawTrimDimension(level, index, area, heights, lamps.places);
+      const trims = [
+        ...hung.map((bar, index) => (isTrussLayoutType(bar.position.layoutType) ? drawTrim(bar, index) : '')),
+        // Beside the whole rig: among walls and masking nobody could read them.
+        ...heightsWithoutPosition(show, placed).map((trim, index) =>
+          drawTrim({ trim, left, right }, hung.length + index),
+        ),
+      ];
+      const bars = hung.map((bar) => {
         const { position, left, right } = bar;
         if (isBoom(position)) {
-          const boom = { centre: (left + right) / 2, length: position.lengthMeters };
+          const boom = { centre: (left + right) / 2, length: position.lengthMeters, width: right - left };
           return drawBoom(position.name, boom, area, writePosition);
         }
-        const drawn = drawHungPosition(bar, area, trussStyle, writePosition);
-        return isTrussLayoutType(position.layoutType) ? drawn + drawTrimDimension(bar, index, area, heights) : drawn;
+        return drawHungPosition(bar, area, trussStyle, writePosition);
       });
-      // Beside the whole rig: among walls and masking nobody could read them.
-      const others = heightsWithoutPosition(show, placed).map((trim, index) =>
-        drawTrimDimension({ trim, left, right }, hung.length + index, area, heights),
-      );
       const writeName = nameWriter('object-label', lamps.places);
       return {
         drawing: [
           ...scenery.map((object) => drawElevationSceneObject(object, toX, toY, mmPerMetre, trussStyle, writeName)),
           drawLine(box.x + 2, ground, box.x + box.width - 2, ground, ' class="ground-line"'),
           ...bars,
-          ...others,
+          ...trims,
           lamps.drawing,
         ].join('\n'),
         scaleBar: {},
@@ -296,7 +304,9 @@ function drawHungPosition(
         ];
   const bar = `<g class="elevation-position" fill="none" stroke="${steelColour}" stroke-width=".45"><path d="${lines.join('')}"/></g>`;
   const beside = [-3.2, 5.2, -6.4, 8.4, -9.6, 11.6].map((down) => [left + 1, y + down] as const);
-  const label = writeName(name, ...beside.slice(0, 2), [right + 1.5, y + 1], ...beside.slice(2));
+  // Beyond lamps and the heights of other trusses.
+  const behind = [5, 9, 13, 17].map((far) => [right + far, y + 1] as const);
+  const label = writeName(name, ...beside.slice(0, 2), [right + 1.5, y + 1], ...beside.slice(2), ...behind);
   return bar + label;
 }
 
@@ -306,6 +316,7 @@ function drawTrimDimension(
   index: number,
   { box, toX, toY }: DrawingArea,
   heights: FreePlaces,
+  places: FreePlaces,
 ): string {
   const [ground, y] = [toY(0), toY(trim)];
   const steps = [0, 1, 2].map((step) => 5 + 3 * ((index + step) % 3));
@@ -323,6 +334,7 @@ function drawTrimDimension(
   const strip = (at: number) => ({ x: at - 0.5, y, width: 2.9, height: ground - y });
   const x = columns.find((at) => heights.isFree(strip(at))) ?? columns[0] ?? 0;
   heights.take(strip(x));
+  places.take(strip(x));
   const arrow = (tip: number, way: number) =>
     `M${mm(x - 1.5)} ${mm(tip + way * 2)}L${mm(x)} ${mm(tip)}L${mm(x + 1.5)} ${mm(tip + way * 2)}`;
   const [textX, textY] = [x + 2.2, (ground + y) / 2];
