@@ -1,7 +1,7 @@
 import type { Fixture } from '../records/patch';
 import type { RigDrawingSettings } from '../records/rig-drawings';
 import type { FreePlaces } from './free-places';
-import { type Box, drawText, mm } from './svg';
+import { type Box, drawText, inkColour, mm } from './svg';
 
 /** A lamp with what it covers of the paper. */
 export interface DrawnLamp {
@@ -16,6 +16,10 @@ const sides = {
     [-1, 0],
     [0, 1],
     [0, -1],
+    [0, -2],
+    [0, 2],
+    [0, -3],
+    [0, 3],
   ],
   /** From the front lamps hang one behind the other. */
   under: [
@@ -46,6 +50,9 @@ export function drawLampNumbers(
   const fontSize = Math.max(1, labelSizeMm * 0.8);
   const size = ` style="font-size:${mm(fontSize)}px"`;
   const grounds: string[] = [];
+  const ways: string[] = [];
+  // In a row of lamps a number that is farther off could be that of another one.
+  const wayTo = (lamp: Box, number: Box) => (where === 'beside' ? wayBetween(lamp, number) : undefined);
   const numbers = lamps.map(({ fixture, outline }) => {
     const { fixtureNumber, universe, address } = fixture;
     const words = [showFixtureId && `#${fixtureNumber}`, withAddress && showAddress && `U${universe}/${address}`];
@@ -53,9 +60,17 @@ export function drawLampNumbers(
     // Where lamps hang close, the bare number may still find its place.
     for (const shown of [text, text.replace('#', '')]) {
       const width = 0.68 * fontSize * shown.length;
-      const box = boxesAround(outline, width, 0.8 * fontSize, sides[where]).find(places.isFree);
+      const box = boxesAround(outline, width, 0.8 * fontSize, sides[where]).find((place) => {
+        const way = wayTo(outline, place);
+        return places.isFree(place) && (!way || places.isFree(way));
+      });
       if (!box || !shown) continue;
       places.take(box);
+      const way = wayTo(outline, box);
+      if (way) {
+        places.take(way);
+        ways.push(`M${mm(way.x + way.width / 2)} ${mm(way.y)}v${mm(way.height)}`);
+      }
       // No wider than what was free: it would cut into the next lamp.
       grounds.push(`M${mm(box.x)} ${mm(box.y)}h${mm(width)}v${mm(box.height + 0.2)}h${mm(-width)}z`);
       return drawText(box.x, box.y + box.height, 'lamp-number', shown, size);
@@ -63,7 +78,15 @@ export function drawLampNumbers(
     return '';
   });
   // One piece of paper under all of them: rims around so many letters would take a page its time.
-  return `<g class="lamp-numbers"><path d="${grounds.join('')}" fill="#fff"/>${numbers.join('')}</g>`;
+  const lines = ways.length > 0 ? `<path d="${ways.join('')}" stroke="${inkColour}" stroke-width=".18"/>` : '';
+  return `<g class="lamp-numbers"><path d="${grounds.join('')}" fill="#fff"/>${lines}${numbers.join('')}</g>`;
+}
+
+/** The room of a line from a lamp to a number over or under it; nothing when they stand side by side. */
+function wayBetween(lamp: Box, number: Box): Box | undefined {
+  const y = Math.min(lamp.y + lamp.height, number.y + number.height);
+  const height = Math.max(lamp.y, number.y) - y;
+  return height > 2 * gap ? { x: lamp.x + lamp.width / 2 - 0.1, y, width: 0.2, height } : undefined;
 }
 
 const boxesAround = (lamp: Box, width: number, height: number, places: readonly (readonly [number, number])[]): Box[] =>

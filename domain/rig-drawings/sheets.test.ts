@@ -145,6 +145,17 @@ describe('a rigger finds every lamp', () => {
     expect(Number(x) + Number(width)).toBeLessThanOrEqual(25.13);
   });
 
+  it('at the end of a line, where lamps hang too close for their numbers and labels stand under them', () => {
+    const outlines = [20, 23, 26, 29, 32].map((x) => ({ x, y: 20, width: 2, height: 2 }));
+    const lamps = outlines.map((outline, place) => {
+      return { fixture: testFixture(`${place}`, { fixtureNumber: 401 + place }), outline };
+    });
+    const settings = { showFixtureId: true, showAddress: false, labelSizeMm: 2.5 };
+    const labels = { x: 0, y: 22.5, width: 100, height: 20 };
+    const places = freePlaces({ x: 0, y: 0, width: 100, height: 100 }, [...outlines, labels]);
+    expect(numbersOf(drawLampNumbers(lamps, 'beside', settings, places))).toHaveLength(5);
+  });
+
   it('on small paper too: labels and schedule close up before they cover each other or get unreadable', () => {
     const show = largeTestRig(30, 1);
     show.rigDrawings.settings.paperSize = 'A4';
