@@ -286,6 +286,16 @@ describe('names of groups', () => {
     ]);
   });
 
+  it('stay when a later plan has made one of the lamps another model', () => {
+    const lamps = [0, 1, 2].map((index) => testFixture(`f${index}`, { model: 'Fresnel' }));
+    const show = { fixtures: lamps, groups: [] as Group[], patchLocations: [] };
+    const ids = lamps.map(({ id }) => id);
+    createGroupsFromLocations(show, ids);
+    show.fixtures = lamps.with(0, testFixture('f0', { model: 'Cyclorama' }));
+    createGroupsFromLocations(show, ids);
+    expect(show.groups.map(({ name }) => name)).toEqual(['All Fresnel', 'All Cyclorama']);
+  });
+
   it('tell the selected cells', () => {
     const segments = ['a', 'b', 'c'].map((id) => ({ id, name: id, attributes: [] }));
     const type = testPersonality('spot', '', { segments });

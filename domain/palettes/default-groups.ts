@@ -34,7 +34,7 @@ export function createTypeGroups(
   );
 }
 
-/** As its groups call it already. Where a name would mean several models, or a group of it has another one, it is longer. */
+/** As its groups call it already. Where a name would mean several models, or a group of it is one of others, it is longer. */
 export function groupedModelName(
   show: Pick<Show, 'groups'>,
   { manufacturer, model }: Pick<Fixture, 'manufacturer' | 'model'>,
@@ -42,8 +42,10 @@ export function groupedModelName(
   isOfModel: (fixture: Fixture) => boolean,
 ): string {
   const isOfOthers = (name: string) => {
-    const members = new Set(findGroup(show, `All ${name}`)?.fixtureIds);
-    return fixtures.some((fixture) => members.has(fixture.id) && !isOfModel(fixture));
+    const ids = new Set(findGroup(show, `All ${name}`)?.fixtureIds);
+    const members = fixtures.filter(({ id }) => ids.has(id));
+    // Some of them may have become another model since.
+    return 2 * members.filter(isOfModel).length < members.length;
   };
   const names = [model, shortModelName(model), `${manufacturer} ${model}`].filter((name) => !isOfOthers(name));
   const wanted = modelNames(fixtures)(model);
