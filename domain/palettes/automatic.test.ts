@@ -65,6 +65,19 @@ describe('generated palettes', () => {
     });
   });
 
+  it('set hue and saturation together, and go by the colours that the maker names', () => {
+    const hue = testAttribute('hue:colour', 2, {
+      presets: ['Red', 'Yellow', 'Green', 'Cyan', 'Blue', 'red'].map((label, place) => ({ label, value: place * 20 })),
+    });
+    const named = testPersonality('named', '', { attributes: [hue, testAttribute('saturation:colour', 3)] });
+    const plain = testPersonality('plain', 'dimmer hue:colour saturation:colour');
+    expect(Object.keys(presets(plain, 'colour'))).toHaveLength(13);
+    expect([plain, named].map((type) => presets(type, 'colour'))).toMatchObject([
+      { White: { saturation: 0 }, Red: { hue: 0, saturation: 100 }, Pink: { hue: 92, saturation: 82 } },
+      { White: { saturation: 0 }, Red: { hue: 0, saturation: 100 }, Blue: { hue: 80, saturation: 100 } },
+    ]);
+  });
+
   it.each<[string, Personality, PresetFamily, Record<string, number>]>([
     [
       'virtual dimmer',

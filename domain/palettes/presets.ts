@@ -2,6 +2,7 @@ import { memoised } from '../core/identity';
 import { clampNumber } from '../core/numbers';
 import { isColourMixKey, virtualDimmerAttribute } from '../fixtures/attributes';
 import { chosenPresetValue } from '../fixtures/channel-functions';
+import { findHueMix, hueMixValue, isHue, isSaturation } from '../fixtures/hue';
 import { allPersonalityAttributes } from '../patch/attribute-targets';
 import type { Attribute, Personality } from '../records/fixture-types';
 import { normalisePaletteName } from './names';
@@ -99,10 +100,13 @@ function preset(name: string, { key, min, max }: Attribute, value: number): Pres
 
 function colourPresets(attributes: DescribedAttribute[]): PresetValue[] {
   const colours = attributes.filter(({ family }) => family === 'colour');
-  const mixing = colours.filter(({ key }) => isColourMixKey(key));
-  const wheels = colours.filter(({ key }) => !isColourMixKey(key));
+  const emitters = colours.filter(({ key }) => isColourMixKey(key));
+  const hues = findHueMix(colours) ? colours.filter((attribute) => isHue(attribute) || isSaturation(attribute)) : [];
+  const mixing = [...emitters, ...hues];
+  const wheels = colours.filter((attribute) => !mixing.includes(attribute));
   return autoPaletteColours.flatMap((recipe) => {
-    const mix = mixColour(recipe, new Set(mixing.map(({ key }) => key)));
+    const mix = mixColour(recipe, new Set(emitters.map(({ key }) => key)));
+    for (const attribute of hues) mix.set(attribute.key, hueMixValue(attribute, recipe));
     const found = wheels.map((wheel) => {
       const named = wheel.slots.filter(
         ({ label }) => normalisePaletteName(label) === normalisePaletteName(recipe.name),
