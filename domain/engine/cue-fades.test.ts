@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { Cue, CueList, CueListStep } from '../records/cues';
+import type { EngineResult } from '../records/light';
 import { Desk } from '../testing/desk';
 import {
   attribute,
@@ -181,6 +182,28 @@ describe('cue-list fades', () => {
     expect(desk.after(0.1).source(1, 1)).toMatchObject({ source: 'list: Move In Dark → Cue', value: 80 });
     desk.goTo('list', 1);
     desk.run(3, (result) => expect(result.value('f1', 'pan')).toBe(80));
+  });
+
+  it.each([
+    ['rgb-spot', 'red'],
+    ['cmy-spot', 'cyan'],
+  ])('gives dark lamps the colour of a marked cue, whatever the last one was: %s', (type, key) => {
+    const filters = fixtureType({ id: 'cmy-spot', attributes: [dimmer(1), ...colours(2, 'cyan', 'magenta')] });
+    const other = type === 'rgb-spot' ? 'green' : 'magenta';
+    const desk = listDesk([
+      { dimmer: 100, [key]: 100, [other]: 0 },
+      { dimmer: 0 },
+      { dimmer: 100, [key]: 20, [other]: 70 },
+    ]);
+    desk.change({ personalities: [...types, filters], fixtures: [fixture('f1', type, 1)] });
+    correct(desk, (each) => ({ mark: each.id === 's2', cue: { ...each.cue, fadeIn: 1 } }));
+    const colour = (result: EngineResult) => [key, other].map((each) => result.value('f1', each));
+    desk.goTo('list', 0);
+    desk.run(2);
+    desk.goTo('list', 1);
+    expect(colour(desk.run(2))).toEqual([20, 70]);
+    desk.goTo('list', 2);
+    desk.run(2, (result) => expect(colour(result)).toEqual([20, 70]));
   });
 
   const bar = fixtureType({

@@ -75,7 +75,7 @@ export function updateCueListFades<Values>(
     }
     // A song plays its steps again and again while somebody works on them.
     if (isNew || cueList.showCuePlayback) fade.began = cueList;
-    if (isNew) Object.assign(fade, { last: undefined, lateMs: 0, pace: 1 });
+    if (isNew) Object.assign(fade, { last: undefined, ready: undefined, lateMs: 0, pace: 1 });
     if (state && last) goOnFromLast(state, fade, (time - last.time) * 1000);
     fade.elapsedBefore = isNew ? 0 : fade.elapsedMs;
     fade.elapsedMs = state ? fadingState(state, fade).elapsedMs : releasedMs;

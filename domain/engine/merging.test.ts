@@ -146,6 +146,38 @@ describe('merging', () => {
     },
   );
 
+  it.each([
+    ['normal', { dimmer: 100 }, [20, 70, 80], [20, 70, 80]],
+    ['fade-to-fader', { dimmer: 100, red: 100, green: 0, pan: 40 }, [28, 63, 76], [60, 35, 60]],
+  ] as const)('lights lamps as a marked cue has got them ready: %s', (faderMode, look, low, half) => {
+    const looks: Record<string, number>[] = [
+      { dimmer: 100, red: 60, green: 90, pan: 10 },
+      { dimmer: 0 },
+      { dimmer: 100, red: 20, green: 70, pan: 80 },
+    ];
+    const steps = looks.map((each, place) => step(`s${place}`, cue(cueValues({ f1: each })), { mark: place === 2 }));
+    const handle = { assignedType: 'cue', assignedId: 'look', level: 0, colourMode: 'replace', faderMode } as const;
+    const desk = new Desk({
+      ...rig,
+      cues: [cue(cueValues({ f1: look }), { id: 'look' })],
+      cueLists: [cueList('list', steps)],
+      playbacks: [playback('pb', { ...handle, activatedAt: 2_000_000 })],
+    });
+    desk.goTo('list', 0);
+    desk.run(0.1);
+    desk.goTo('list', 1);
+    desk.run(0.1);
+    const at = (level: number) => {
+      desk.fader('pb', level);
+      const seen = [0, 1, 2]
+        .map(() => desk.after(0.025))
+        .map((result) => ['red', 'green', 'pan'].map((key) => result.value('f1', key)));
+      expect(seen).toEqual([seen[0], seen[0], seen[0]]);
+      return seen[0]?.map((value) => Math.round(value as number));
+    };
+    expect([at(10), at(50)]).toEqual([low, half]);
+  });
+
   it('lets a fade-to-fader list follow any fader, also down', () => {
     const list = cueList('list', [step('s0', cue(cueValues({ f1: { pan: 100 } })))], { faderMode: 'fade-to-fader' });
     const playbacks = [playback('pb', { assignedType: 'cue-list', assignedId: 'list', level: 0 })];

@@ -33,6 +33,7 @@ export class LayerPlayer {
     memory: EngineMemory,
   ): Pick<LayerUpdate, 'isRearranged' | 'hasMoved' | 'finished'> {
     const update = new LayerUpdate(memory.layers);
+    const steps = new Map<Layer<Float64Array>, PlayedLayer>();
     for (const layer of layers) {
       const sheet = this.sheetOf(show, layer, memory);
       if (sheet.count === 0) continue;
@@ -55,6 +56,10 @@ export class LayerPlayer {
         fadeFrom: fadesToFader ? layer.fadeFrom : undefined,
         shownBy: layer.shownBy,
       });
+      played.presets = undefined;
+      if (layer.content.kind === 'step') steps.set(layer, played);
+      const step = layer.content.kind === 'presets' && steps.get(layer.content.step);
+      if (step) step.presets = played;
       if (setProgress(played, layer)) update.hasMoved = true;
       if (setGates(played, layer, update.finished, memory.held)) update.isRearranged = true;
     }
@@ -154,7 +159,7 @@ export class LayerPlayer {
   }
 }
 
-type Role = Omit<PlayedLayer, 'sheet' | 'progress' | 'open' | 'order'>;
+type Role = Omit<PlayedLayer, 'sheet' | 'progress' | 'open' | 'order' | 'presets'>;
 
 /** Goes through the layers of the last calculation beside those of the new one. */
 class LayerUpdate {
@@ -268,12 +273,22 @@ function setGates(
     if (gates) finished.push({ sheet, gates, leadsOn, fadesToFader, fadeFrom, level });
   } else if (content.kind === 'presets') {
     const { count, slot, to, gate } = sheet;
+    const { fade } = content;
     const lit = last?.captureLit();
-    // What comes next must not move a lit lamp.
+    const before = fade?.ready;
+    let ready = before;
     for (let place = 0; place < count; place++) {
-      const shown = lit ? (lit[slot[place] as number] as number) : Number.NaN;
-      set(gate?.[place] as number, Number.isNaN(shown) || shown === to[place]);
+      const at = slot[place] as number;
+      const goal = to[place] as number;
+      const isReady = ready?.[at] === goal;
+      // What comes next must not move a lit lamp.
+      const isOpen = isReady || !lit || Number.isNaN(lit[at] as number);
+      set(gate?.[place] as number, isOpen);
+      if (isReady || !isOpen || !lit) continue;
+      if (ready === before) ready = before?.slice() ?? new Float64Array(lit.length).fill(Number.NaN);
+      (ready as Float64Array)[at] = goal;
     }
+    if (fade) fade.ready = ready;
   }
   return hasChanged;
 }
