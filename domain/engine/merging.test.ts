@@ -201,6 +201,19 @@ describe('merging', () => {
     expect(result.source(1, 1)).toMatchObject({ source: 'pb0', valueGenerator: 'Playback reference' });
   });
 
+  it.each([
+    ['in its own colours', {}, [100, 20, 80]],
+    ['over what lies below it', { dimmer: 100, red: 0, green: 100, pan: 30 }, [10, 92, 35]],
+  ])('brings a fade-to-fader look that a cue refers to %s', (_, below, expected) => {
+    const look = { dimmer: 100, red: 100, green: 20, pan: 80 };
+    const fades = { level: 0, faderMode: 'fade-to-fader', colourMode: 'replace' };
+    const desk = twoPlaybacks(below as Record<string, number>, look, {}, fades);
+    const playbackReferences = [{ playbackId: 'pb1', level: 10 }];
+    desk.change({ cues: desk.show.cues.map((each) => (each.id === 'cue0' ? { ...each, playbackReferences } : each)) });
+    const result = desk.after(0);
+    expect(['red', 'green', 'pan'].map((key) => result.value('f1', key))).toEqual(expected);
+  });
+
   it('shows the programmer only where it is not blind', () => {
     const desk = new Desk(rig);
     desk.programmer = programmer({ f1: { dimmer: 100 } }, { blind: true });

@@ -3,7 +3,7 @@ import type { CueList } from '../../records/cues';
 import type { Programmer } from '../../records/programmer';
 import type { Show } from '../../records/show';
 import { programmerRank } from '../attributes';
-import type { GatheredLayers, Layer } from '../gather/layers';
+import { type GatheredLayers, isReferenced, type Layer } from '../gather/layers';
 import { programmerColumns } from '../programmer-columns';
 import type { PlayedLayer } from './arrangement';
 import type { FinishedFade } from './finished-fades';
@@ -53,7 +53,7 @@ export class LayerPlayer {
         falling: layer.falling,
         label,
         presetLabel,
-        fadeFrom: fadesToFader ? layer.fadeFrom : undefined,
+        fadeFrom: fadesToFader ? this.fadeStart(layer) : undefined,
         shownBy: layer.shownBy,
       });
       played.presets = undefined;
@@ -68,7 +68,7 @@ export class LayerPlayer {
       const open = new Uint8Array(sheet.gateCount).fill(1);
       const played = { sheet, open, progress: new Float64Array(sheet.timings.length) };
       setGates(played, layer, []);
-      update.finished.push({ sheet, gates: open, fadesToFader: true, fadeFrom: layer.fadeFrom, level: 0 });
+      update.finished.push({ sheet, gates: open, fadesToFader: true, fadeFrom: this.fadeStart(layer), level: 0 });
     }
     if (programmer) this.playProgrammer(programmer, otherTimes, memory, update);
     if (update.finish()) {
@@ -76,6 +76,10 @@ export class LayerPlayer {
       memory.sheets.dropUnused();
     }
     return update;
+  }
+
+  private fadeStart({ content, fadeFrom }: Layer<Float64Array>): Float64Array | undefined {
+    return isReferenced(content) ? this.maker.unseen : fadeFrom;
   }
 
   private sheetOf(show: Show, { content }: Layer<Float64Array>, { sheets }: EngineMemory): Sheet {

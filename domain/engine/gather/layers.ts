@@ -80,6 +80,11 @@ export interface Layer<Values> {
   shownBy?: string;
 }
 
+/** Nobody has seen where such a look came up. Where nothing lies below, it has its own colours at every level. */
+export function isReferenced({ kind }: LayerContent<unknown>): boolean {
+  return kind === 'referenced-cue' || kind === 'referenced-step';
+}
+
 /** What a cue list gives now, apart from its values. */
 export type CueListOutput<Values> = Omit<CueListShown<Values>, 'values'>;
 
@@ -339,14 +344,13 @@ function add<Values>(
   content: LayerContent<Values>,
   valueSource = role.source,
 ): Layer<Values> {
-  const referenced = content.kind === 'referenced-cue' || content.kind === 'referenced-step';
   const isReleased = content.kind === 'release' && content.timed && !role.falling;
   // The spread comes last here and wherever else records are made in every frame: further fields behind it take
   // Node.js, which runs the tests and measurements, thirty times as long.
   const layer: Layer<Values> = {
     content,
     valueSource,
-    valueGenerator: referenced ? 'Playback reference' : 'Cue',
+    valueGenerator: isReferenced(content) ? 'Playback reference' : 'Cue',
     blocksLower: isReleased,
     yields: isReleased || content.kind === 'dropped',
     ...role,

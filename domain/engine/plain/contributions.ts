@@ -17,7 +17,7 @@ import {
   valueBeside,
   valueInTheDark,
 } from '../attributes';
-import type { GatheredLayers, Layer, LayerContent } from '../gather/layers';
+import { type GatheredLayers, isReferenced, type Layer, type LayerContent } from '../gather/layers';
 import { resolvePaletteValue } from '../palette-values';
 import type { EngineContribution } from '../records';
 import { type TrackedValues, trackCueListValues, trackedStepValues } from '../tracking';
@@ -77,11 +77,15 @@ export function layerContributions(
     };
     contribution.travels = layer.content.kind === 'travel';
     contribution.stays = !layer.yields && !contribution.travels && (attribute.group !== 'intensity' || goal > 0);
-    if (layer.faderMode === 'fade-to-fader') contribution.fadeFromValue = layer.fadeFrom?.[target.id]?.[key];
+    if (layer.faderMode === 'fade-to-fader') contribution.fadeFromValue = fadeStart(layer, target, key);
     else if (contribution.yields || contribution.travels) contribution.leaving = leaving;
     contributions.push(contribution);
   });
   return contributions;
+}
+
+function fadeStart({ content, fadeFrom }: Layer<ValueMap>, { id }: Target, key: string): number | undefined {
+  return isReferenced(content) ? unseen : fadeFrom?.[id]?.[key];
 }
 
 /** Whose dimmer a look holds beside a colour that makes light; nobody's where that colour alone is the light. */
@@ -279,10 +283,11 @@ function giveRelease(show: Show, content: ContentOf<'release'>, give: Give): voi
 /** Where the fades led that have ended since the last calculation. */
 export function fadeGoals(show: Show, { layers, fadedOut }: GatheredLayers<ValueMap>): ValueMap {
   const goals: ValueMap = createRecord();
-  const lead = ({ faderMode, fadeFrom, level }: Layer<ValueMap>, { target, key, attribute, value }: GivenValue) => {
+  const lead = (layer: Layer<ValueMap>, { target, key, attribute, value }: GivenValue) => {
+    const { faderMode, level } = layer;
     let goal = value;
     if (faderMode === 'fade-to-fader') {
-      const start = goals[target.id]?.[key] ?? fadeFrom?.[target.id]?.[key] ?? attribute.homeValue;
+      const start = goals[target.id]?.[key] ?? fadeStart(layer, target, key) ?? attribute.homeValue;
       // A gobo wheel does not fade, nor does what came out of the dark: they stay until something else moves them.
       if (!isGoboWheel(attribute) && start !== unseen) goal = start + (value - start) * level;
       else if (!(level > 0)) return;
