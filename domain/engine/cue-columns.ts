@@ -104,8 +104,3 @@ export function cueValue(values: CueValues, targetId: string, key: string): CueV
   }
   return undefined;
 }
-
-/** The first target that the record holds. */
-export function firstTarget(values: CueValues): string | undefined {
-  return cueColumns(values).targets[0];
-}

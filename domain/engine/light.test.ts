@@ -150,6 +150,33 @@ describe('light that comes from colour alone', () => {
     expect(at(50)).toEqual([255, 128, 128]);
   });
 
+  it.each([
+    ['hue and saturation', { f2: { hue: 50, saturation: 100 } }, [0, 255, 255]],
+    ['its wheel', { f3: { wheel: 20 } }, [0, 255, 0]],
+    ['the first lamp that gets one', { f2: { dimmer: 100 }, f3: { dimmer: 100 }, f4: { blue: 100 } }, [0, 0, 255]],
+  ])('is tinted in the colour that a palette makes with %s', (_, values, expected) => {
+    const green = {
+      label: 'Green',
+      dmxFrom: 40,
+      dmxTo: 60,
+      value: 20,
+      colour: { x: 0, y: 0, luminance: 0, hex: '#00ff00' },
+    };
+    const wheel = attribute('wheel', 'colour', 2, 0, { gdtf: { channelSets: [green] } });
+    const desk = new Desk({
+      personalities: [
+        ...types,
+        fixtureType({ id: 'hsi', attributes: [dimmer(1), ...colours(2, 'hue', 'saturation')] }),
+        fixtureType({ id: 'wheel', attributes: [dimmer(1), wheel] }),
+      ],
+      fixtures: ['rgb', 'hsi', 'wheel', 'rgb'].map((type, place) => fixture(`f${place + 1}`, type, 1 + 3 * place)),
+      masters: [master('tint', 'colour', { level: 100, fixtureIds: ['f1'], colourPaletteId: 'mixed' })],
+      palettes: [{ id: 'mixed', type: 'colour', values: cueValues(values) }] as never,
+    });
+    desk.programmer = programmer({ f1: { dimmer: 100 } });
+    expect(bytes(desk.after(0), 3)).toEqual(expected);
+  });
+
   it('goes dark on fixtures that only filter', () => {
     const desk = new Desk({ personalities: types, fixtures: [fixture('f1', 'cmy', 1)] });
     desk.programmer = programmer({ f1: { cyan: 0, dimmer: 100 } });

@@ -1,12 +1,16 @@
-import { type RgbPercent, rgbPercentToHex } from '../core/colour';
+import { cmyToRgbPercent, type RgbPercent, rgbPercentToHex } from '../core/colour';
+import { memoised } from '../core/identity';
 import { ownValue } from '../core/maps';
 import { clampPercent, isFiniteNumber } from '../core/numbers';
+import { cmyKeys, rgbKeys } from '../fixtures/attributes';
+import type { CueValues } from '../records/cues';
 import type { PixelMapperLayer } from '../records/pixel-mapper';
 import type { Master, RuntimeLevels } from '../records/playback';
 import type { Show } from '../records/show';
 import { showIndex } from '../show/show-index';
-import { cueValue, firstTarget } from './cue-columns';
+import { cueColumns, cueValue } from './cue-columns';
 import { pixelLayerMasterFactor, resolveMasterLevel } from './masters';
+import { unmixedColour } from './palette-values';
 
 /** The colour that a colour master pulls toward, and how strongly it may (0..1). */
 export interface MasterColour {
@@ -29,19 +33,35 @@ export function mixHexColours(first: string, second: string, fraction: number): 
   return rgbPercentToHex(mix('red'), mix('green'), mix('blue'));
 }
 
-/** The colour that a palette holds for its first fixture. */
+/** Asked in every picture, and by every row of a sheet. */
+const paletteColours = memoised((_: Show) => new Map<string, string | undefined>());
+
+/** The colour that a palette holds for the first of its fixtures that gets one; white where none does. */
 export function paletteColourHex(show: Show, paletteId: string | undefined): string | undefined {
-  const palette = paletteId === undefined ? undefined : showIndex(show).palettesById.get(paletteId);
+  if (paletteId === undefined) return undefined;
+  const known = paletteColours(show);
+  if (!known.has(paletteId)) known.set(paletteId, findPaletteColour(show, paletteId));
+  return known.get(paletteId);
+}
+
+function findPaletteColour(show: Show, paletteId: string): string | undefined {
+  const palette = showIndex(show).palettesById.get(paletteId);
   if (palette?.type !== 'colour' && palette?.type !== 'all') return undefined;
-  const target = firstTarget(palette.values);
-  if (target === undefined) return undefined;
-  const value = (key: string) => cueValue(palette.values, target, key)?.value;
-  const [red, green, blue] = ['red', 'green', 'blue'].map(value);
-  if (red !== undefined || green !== undefined || blue !== undefined) {
-    return rgbPercentToHex(red ?? 0, green ?? 0, blue ?? 0);
+  const { targets } = cueColumns(palette.values);
+  for (const target of targets) {
+    const colour = mixedColour(palette.values, target) ?? unmixedColour(show, palette.values, target);
+    if (colour) return rgbPercentToHex(colour.red, colour.green, colour.blue);
   }
-  const open = (key: string) => 100 - (value(key) ?? 0);
-  return rgbPercentToHex(open('cyan'), open('magenta'), open('yellow'));
+  return targets.length > 0 ? '#ffffff' : undefined;
+}
+
+function mixedColour(values: CueValues, target: string): RgbPercent | undefined {
+  const levels = (keys: readonly string[]) => keys.map((key) => cueValue(values, target, key)?.value);
+  const isHeld = (value: number | undefined) => value !== undefined;
+  const [red = 0, green = 0, blue = 0] = levels(rgbKeys);
+  if (levels(rgbKeys).some(isHeld)) return { red, green, blue };
+  const [cyan = 0, magenta = 0, yellow = 0] = levels(cmyKeys);
+  return levels(cmyKeys).some(isHeld) ? cmyToRgbPercent(cyan, magenta, yellow) : undefined;
 }
 
 /** On its way from one palette to another; a transition from or to no colour fades the tint itself. */

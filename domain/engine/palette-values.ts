@@ -1,6 +1,10 @@
-import type { CueValue } from '../records/cues';
+import type { RgbPercent } from '../core/colour';
+import { findHueMix, hueMixColour } from '../fixtures/hue';
+import { colourFromDmx } from '../fixtures/wheel-light';
+import type { CueValue, CueValues } from '../records/cues';
+import type { Attribute } from '../records/fixture-types';
 import type { Show } from '../records/show';
-import { showIndex } from '../show/show-index';
+import { showIndex, targetAttributes } from '../show/show-index';
 import { cueValue } from './cue-columns';
 
 /** A value that refers to a palette plays what the palette holds now. */
@@ -14,4 +18,13 @@ export function resolvePaletteValue(
   const palette = showIndex(show).palettesById.get(value.paletteId);
   const held = palette && cueValue(palette.values, targetId, key)?.value;
   return Number.isFinite(held) ? (held as number) : value.value;
+}
+
+/** The colour that a target gets where no emitters or filters are mixed: from hue and saturation, or from its wheels. */
+export function unmixedColour(show: Show, values: CueValues, targetId: string): RgbPercent | undefined {
+  const held = ({ key }: Attribute) => cueValue(values, targetId, key)?.value;
+  const attributes = targetAttributes(show, targetId).filter((attribute) => held(attribute) !== undefined);
+  const read = (attribute: Attribute) => held(attribute) ?? 0;
+  const hueMix = findHueMix(attributes);
+  return hueMix ? hueMixColour(hueMix, read) : colourFromDmx(attributes, read);
 }

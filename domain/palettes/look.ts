@@ -1,6 +1,7 @@
 import type { RgbPercent } from '../core/colour';
 import { colourTemperatureOfName } from '../core/colour-temperature';
 import { createRecord } from '../core/maps';
+import { unmixedColour } from '../engine/palette-values';
 import { isColourMixKey } from '../fixtures/attributes';
 import { isPercentInChannelFunction } from '../fixtures/channel-functions';
 import { attributeFamily } from '../programmer/attribute-banks';
@@ -9,7 +10,6 @@ import type { Attribute } from '../records/fixture-types';
 import type { Palette } from '../records/palettes';
 import type { Show } from '../records/show';
 import { targetAttributes, targetFixture } from '../show/show-index';
-import { colourFromDmx } from '../visualiser/light-from-dmx';
 import { averageValues, computePaletteColour } from './colour';
 import { normalisePaletteName } from './names';
 import { autoPaletteColours } from './presets';
@@ -34,17 +34,16 @@ export function summarisePaletteValues({ values }: Pick<Palette, 'values'>): Pal
   return summary as PaletteSummary;
 }
 
-/** What a palette's gel shows: the mixed colour, else that of a wheel's slot, else the one that the name speaks of. */
+/** What a palette's gel shows: the mixed colour, else that of hue or a wheel's slot, else the one that the name speaks of. */
 export function paletteSwatch({ name, values }: Pick<Palette, 'name' | 'values'>, show: Show): RgbPercent {
   const keys = new Set(Object.values(values).flatMap((target) => Object.keys(target)));
   const isMixed = [...keys].some((key) => isColourMixKey(key) || colourTemperatureOfName(key));
-  return isMixed ? computePaletteColour(values) : (wheelColour(values, show) ?? namedColour(name));
+  return isMixed ? computePaletteColour(values) : (firstUnmixedColour(values, show) ?? namedColour(name));
 }
 
-function wheelColour(values: CueValues, show: Show): RgbPercent | undefined {
-  for (const [targetId, entries] of Object.entries(values)) {
-    const attributes = targetAttributes(show, targetId).filter(({ key }) => Object.hasOwn(entries, key));
-    const colour = colourFromDmx(attributes, ({ key }) => entries[key]?.value ?? 0);
+function firstUnmixedColour(values: CueValues, show: Show): RgbPercent | undefined {
+  for (const targetId of Object.keys(values)) {
+    const colour = unmixedColour(show, values, targetId);
     if (colour) return colour;
   }
   return undefined;

@@ -48,6 +48,13 @@ describe('the colour of a palette', () => {
     expect(swatch({ red: 50, green: 20, blue: 0 })).toEqual([50, 20, 0]);
   });
 
+  it('is that of hue and saturation', () => {
+    const personalities = [testPersonality('spot', 'hue:colour saturation:colour')];
+    const show = testShow({ fixtures: [testFixture('f')], personalities });
+    const values = valuesOf({ hue: 50, saturation: 40 });
+    expect(paletteSwatch({ name: 'Red', values }, show)).toEqual({ red: 60, green: 100, blue: 100 });
+  });
+
   it('is that of the slot for a wheel, and that of its name when nothing else tells', () => {
     const channelSets = [
       { label: 'Congo', dmxFrom: 10, dmxTo: 20, value: 4, colour: { x: 0, y: 0, luminance: 0, hex: '#3300ff' } },

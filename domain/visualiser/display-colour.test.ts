@@ -28,6 +28,7 @@ const types = [
   testPersonality('dimmed', 'dimmer red green blue white'),
   testPersonality('bare', 'red green blue'),
   testPersonality('cmy', 'dimmer cyan magenta yellow cto:colour'),
+  testPersonality('hsi', 'dimmer hue:colour saturation:colour'),
   testPersonality('lamp', 'dimmer'),
   testPersonality('bar', 'dimmer', { segments: [cell('1', 2), cell('2', 5)] }),
   testPersonality('wheel', 'dimmer', {
@@ -57,6 +58,7 @@ it.each([
   ['bare', [51, 0, 0], 'rgb(51, 0, 0)', 'rgb(255, 0, 0)', 20],
   ['cmy', [255, 0, 255, 255, 0], 'rgb(255, 0, 0)', 'rgb(255, 0, 0)', 100],
   ['cmy', [255, 0, 0, 0, 255], 'rgb(255, 189, 87)', 'rgb(255, 189, 87)', 100],
+  ['hsi', [51, 85, 255], 'rgb(0, 51, 0)', 'rgb(0, 255, 0)', 20],
   ['lamp', [51], 'rgb(51, 51, 51)', 'rgb(255, 255, 255)', 20],
   ['head', [255, 0, 51], 'rgb(51, 51, 51)', 'rgb(255, 255, 255)', 20],
   ['bar', [128, 255, 0, 0, 0, 0, 255], 'rgb(64, 0, 64)', 'rgb(127, 0, 127)', 50],
