@@ -1,5 +1,6 @@
 import { isColourMixKey, isSubtractiveKey } from '../fixtures/attributes';
 import { colourOfDimmer, type FixtureUnit } from '../fixtures/fixture-units';
+import { isHue, isSaturation } from '../fixtures/hue';
 import type { FaderMode, Priority } from '../records/cues';
 import type { Attribute } from '../records/fixture-types';
 
@@ -71,8 +72,10 @@ export function crossfadeShare(level: number, start: number | undefined, startLe
 export const leastLeap = 0.5;
 
 /** Whether a lit lamp can travel from one value to another. A wheel or a command has nothing in between. */
-export function travels({ key, group }: Attribute): boolean {
-  return group === 'position' || group === 'beam' || group === 'focus' || (group === 'colour' && isColourMixKey(key));
+export function travels(attribute: Attribute): boolean {
+  const { key, group } = attribute;
+  if (group === 'colour') return isColourMixKey(key) || isHue(attribute) || isSaturation(attribute);
+  return group === 'position' || group === 'beam' || group === 'focus';
 }
 
 /** A value on its way. On a fader, a gobo wheel goes to the new place at once instead of passing all others. */

@@ -34,6 +34,7 @@ export const randomTypes: Personality[] = [
     attributes: [...colours(1, 'red', 'green', 'blue', 'white'), attribute('pan', 'position', 5)],
   }),
   fixtureType({ id: 'cmy', attributes: [dimmer(1), ...colours(2, 'cyan', 'magenta', 'yellow')] }),
+  fixtureType({ id: 'hsi', attributes: [dimmer(1), ...colours(2, 'hue', 'saturation')] }),
   fixtureType({ id: 'cmy-dark', attributes: colours(1, 'cyan', 'magenta', 'yellow') }),
   fixtureType({
     id: 'wide',
