@@ -152,6 +152,7 @@ describe('light that comes from colour alone', () => {
 
   it.each([
     ['hue and saturation', { f2: { hue: 50, saturation: 100 } }, [0, 255, 255]],
+    ['a white emitter', { f4: { red: 0, green: 0, blue: 0, white: 100 } }, [255, 255, 255]],
     ['its wheel', { f3: { wheel: 20 } }, [0, 255, 0]],
     ['the first lamp that gets one', { f2: { dimmer: 100 }, f3: { dimmer: 100 }, f4: { blue: 100 } }, [0, 0, 255]],
   ])('is tinted in the colour that a palette makes with %s', (_, values, expected) => {

@@ -59,7 +59,12 @@ function mixedColour(values: CueValues, target: string): RgbPercent | undefined 
   const levels = (keys: readonly string[]) => keys.map((key) => cueValue(values, target, key)?.value);
   const isHeld = (value: number | undefined) => value !== undefined;
   const [red = 0, green = 0, blue = 0] = levels(rgbKeys);
-  if (levels(rgbKeys).some(isHeld)) return { red, green, blue };
+  if (levels(rgbKeys).some(isHeld)) {
+    if (red + green + blue > 0) return { red, green, blue };
+    // White and UV come from their own emitters alone.
+    const [white = 0, uv = 0] = levels(['white', 'uv']);
+    return { red: white, green: white, blue: Math.max(white, uv) };
+  }
   const [cyan = 0, magenta = 0, yellow = 0] = levels(cmyKeys);
   return levels(cmyKeys).some(isHeld) ? cmyToRgbPercent(cyan, magenta, yellow) : undefined;
 }
