@@ -39,7 +39,10 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
       fineCentres: { [id]: value, ...choices.fineCentres },
     });
   const fineSlider = () => {
-    const centre = choices.fineCentres[id] ?? value;
+    const kept = choices.fineCentres[id] ?? value;
+    // What has been moved far away, and another lamp, is fine from there, or the first touch would bring it back.
+    const centre = Math.abs(value - kept) > FINE + 0.1 ? value : kept;
+    if (centre !== kept) setCentre(centre);
     const [from, to] = [Math.max(min, centre - FINE), Math.min(max, centre + FINE)];
     return h(
       'div.fine',

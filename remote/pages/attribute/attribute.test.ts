@@ -65,6 +65,8 @@ test('the fine slider reaches five percent around its middle and not beyond the 
     );
   expect(fine().attributes).toMatchObject({ min: 0, max: 7 });
   expect(fine(7)).toMatchObject({ attributes: { min: 2, max: 12 }, value: '2' });
+  // The lamp has been moved since, or is another one.
+  expect(fine(60)).toMatchObject({ attributes: { min: 0, max: 7 }, value: '2' });
 });
 
 test('keys set all fixtures to one value, sliders and fields move them together', () => {
