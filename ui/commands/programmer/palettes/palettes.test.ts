@@ -81,6 +81,11 @@ describe('a press on a palette', () => {
     expect(programmed(app)).toEqual({ '1 zoom': 80, '2 zoom': 80 });
     press(app, 'Wide');
     expect(programmed(app)).toEqual({});
+    // Also when those that have it are still selected.
+    press(app, 'Wide');
+    select(app, '1', '2');
+    press(app, 'Wide');
+    expect(programmed(app)).toEqual({ '1 zoom': 80, '2 zoom': 80 });
   });
 
   it.each([

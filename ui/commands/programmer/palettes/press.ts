@@ -4,12 +4,11 @@ import { selectedFixturesInOrder } from '../../../../domain/programmer/selection
 import { spreadPaletteEffects, spreadPaletteValues } from '../../../../domain/programmer/spread';
 import type { EffectInstance } from '../../../../domain/records/effects';
 import type { Palette } from '../../../../domain/records/palettes';
-import { baseFixtureId } from '../../../../domain/show/show-index';
 import type { App } from '../../../app/app';
 import { resetGlobalMode } from '../../modes/global-modes';
 import { pressItem } from '../../modes/items';
 import { recordPalette } from '../record/palette';
-import { recallOnFixtures, recallPalette, selectedColourMaster } from './recall';
+import { isFollowed, recallOnFixtures, recallPalette, selectedColourMaster } from './recall';
 import { releasePalette } from './release';
 
 /** A press on a palette's tile: what the mode says, else spread, recall or release. */
@@ -35,19 +34,10 @@ export function runningEffectPaletteIds(effects: readonly EffectInstance[], time
   return new Set(running.map((effect) => effect.paletteId));
 }
 
-/**
- * True for the palette recalled last, unless only other fixtures have it, or a colour master: then the selected ones are to
- * get it too.
- */
-function isRecalledHere(app: App, { id, values }: Palette): boolean {
-  const { recalledPaletteId, live } = app.programmer.getState();
-  if (recalledPaletteId !== id) return false;
-  const selected = new Set(selectedFixturesInOrder(app.show.getState().show).map((fixture) => fixture.id));
-  const holders = Object.keys(live.values).filter((targetId) =>
-    Object.values(live.values[targetId] ?? {}).some((entry) => entry.paletteId === id),
-  );
-  const isWithoutValues = Object.keys(values).length === 0;
-  return isWithoutValues || holders.some((targetId) => selected.has(baseFixtureId(targetId)));
+/** True for the palette recalled last, unless some of the selected fixtures, or a colour master, are to get it too. */
+function isRecalledHere(app: App, palette: Palette): boolean {
+  if (app.programmer.getState().recalledPaletteId !== palette.id) return false;
+  return Object.keys(palette.values).length === 0 || isFollowed(app, palette);
 }
 
 /** The Spread key. */

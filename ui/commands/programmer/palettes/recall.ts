@@ -6,6 +6,7 @@ import { selectedFixturesInOrder, selectedTargetIds } from '../../../../domain/p
 import { removeRivals } from '../../../../domain/programmer/values';
 import type { EffectInstance } from '../../../../domain/records/effects';
 import type { Palette } from '../../../../domain/records/palettes';
+import type { Fixture } from '../../../../domain/records/patch';
 import type { Master } from '../../../../domain/records/playback';
 import type { Show } from '../../../../domain/records/show';
 import { baseFixtureId } from '../../../../domain/show/show-index';
@@ -40,13 +41,7 @@ export function recallOnFixtures(app: App, palette: Palette): boolean {
   const timing = paletteTiming(app, palette, 'in');
   const { fade, overlap, direction } = timing;
   const plan = planRecall(show, palette, fixtures, timing, latestOutput(app, { preview: true }));
-  // A colour that was mixed for other lamps says nothing to one with a colour wheel.
-  const following = new Set(
-    [...groupBy(plan.entries, ({ key }) => key)].flatMap(([key, entries]) => {
-      const given = new Set(entries.map(({ targetId }) => baseFixtureId(targetId)));
-      return attributeTargets(show, fixtures, key).flatMap(({ fixture: { id } }) => (given.has(id) ? [id] : []));
-    }),
-  );
+  const following = followingFixtures(show, fixtures, plan);
   if (following.size === 0 && palette.effects.length === 0 && !palette.pixelMapper) {
     app.status.say(`${palette.name} has no values for the selected fixtures`);
     return false;
@@ -64,6 +59,33 @@ export function recallOnFixtures(app: App, palette: Palette): boolean {
   const on = some ? ` on ${following.size} of ${fixtures.length} fixtures` : '';
   app.status.say(`Recalled ${palette.name}${on}${fade > 0 || overlap > 0 ? over : ''}`);
   return true;
+}
+
+/** Those that can do what the palette says. A colour that was mixed for other lamps says nothing to one with a colour wheel. */
+function followingFixtures(show: Show, fixtures: readonly Fixture[], { entries: all }: Fade): Set<string> {
+  return new Set(
+    [...groupBy(all, ({ key }) => key)].flatMap(([key, entries]) => {
+      const given = new Set(entries.map(({ targetId }) => baseFixtureId(targetId)));
+      return attributeTargets(show, fixtures, key).flatMap(({ fixture: { id } }) => (given.has(id) ? [id] : []));
+    }),
+  );
+}
+
+/** Whether the selected fixtures that can follow the palette already do, but for what a hand has changed since. */
+export function isFollowed(app: App, palette: Palette): boolean {
+  const { show } = app.show.getState();
+  const { values } = app.programmer.getState().live;
+  const fixtures = selectedFixturesInOrder(show);
+  const plan = planRecall(show, palette, fixtures, paletteTiming(app, palette, 'in'), latestOutput(app));
+  const followed = new Set<string>();
+  const changed = new Set<string>();
+  for (const { targetId, key } of plan.entries) {
+    const entry = values[targetId]?.[key];
+    if (entry?.paletteId === palette.id) followed.add(baseFixtureId(targetId));
+    else if (entry && !entry.paletteId) changed.add(baseFixtureId(targetId));
+  }
+  const following = [...followingFixtures(show, fixtures, plan)];
+  return followed.size > 0 && following.every((id) => followed.has(id) || changed.has(id));
 }
 
 function recallValues(app: App, show: Show, palette: Palette, plan: Fade): void {
