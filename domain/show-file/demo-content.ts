@@ -63,6 +63,7 @@ export function addDemoContent(show: Show): void {
     ...createCueFromProgrammer({ values: {} }, 1, 'Open White', [], undefined, 'channel', openWhite(fixture.id)),
     id: demoCueId,
     fadeIn: 1,
+    fadeOut: 1,
     legend: 'Open white look',
     colour: '#ffffff',
   });

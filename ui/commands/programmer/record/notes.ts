@@ -10,7 +10,7 @@ import type { EffectInstance } from '../../../../domain/records/effects';
 import type { Attribute } from '../../../../domain/records/fixture-types';
 import type { Playback } from '../../../../domain/records/playback';
 import type { Show } from '../../../../domain/records/show';
-import { baseFixtureId, byId, fixturePersonality } from '../../../../domain/show/show-index';
+import { baseFixtureId, byId, fixturePersonality, targetAttribute } from '../../../../domain/show/show-index';
 import { whatIsMissing } from '../../../../domain/visualiser/display-colour';
 import type { App } from '../../../app/app';
 import { latestOutput } from '../latest-output';
@@ -42,6 +42,7 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
     noteDarkLamps(app, values) +
     noteDimmerEffects(show, step.cue, values, handle) +
     noteLampsLeftLit(app, step.cue.values, values) +
+    noteLampsLeftDark(app, step.cue.values, values) +
     noteFade(app, step, cueList.steps[place - 1])
   );
 }
@@ -70,6 +71,20 @@ function noteLampsLeftLit(app: App, recorded: CueValues, tracked: CueValues): st
   if (count === 0) return '';
   const [stays, them] = count === 1 ? ['stays', 'it'] : ['stay', 'them'];
   return `. ${counted(count, 'lamp')} ${stays} lit from earlier cues: record ${them} at 0 to darken ${them}`;
+}
+
+/** A colour alone, recorded behind a blackout: what is bright now, by another cue, is dark there. */
+function noteLampsLeftDark(app: App, recorded: CueValues, tracked: CueValues): string {
+  const { show } = app.show.getState();
+  const { live } = app.programmer.getState();
+  const output = latestOutput(app);
+  const isLeft = (id: string) =>
+    !isLit(tracked, id) && !recorded[id]?.dimmer && !live.values[id]?.dimmer && (output.value(id, 'dimmer') ?? 0) > 0;
+  const left = Object.keys(recorded).filter((id) => targetAttribute(show, id, 'dimmer') && isLeft(id));
+  const count = new Set(left.map(baseFixtureId)).size;
+  if (count === 0) return '';
+  const [is, their] = count === 1 ? ['is', 'its'] : ['are', 'their'];
+  return `. ${counted(count, 'lamp')} ${is} dark in it: record ${their} dimmer too`;
 }
 
 /** Whoever sets the Fade Time of the top bar may well mean the cue, and between cues that fade a cut is seldom wanted. */

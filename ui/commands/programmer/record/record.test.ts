@@ -292,6 +292,16 @@ describe('recording a cue', () => {
     await settle();
     recordCueToCueList(app, listId);
     expect(saidBy(app)).toBe('Recorded Cue 3 into Cue List 1');
+    // A colour over another cue's light has none of its own.
+    editShow(app, (show) => {
+      show.cues = show.cues.slice(0, 1);
+      Object.assign(show.playbacks[0] ?? {}, { assignedType: 'cue', assignedId: show.cues[0]?.id, level: 100 });
+    });
+    app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
+    setProgrammerValue(app, '1', 'red', 100);
+    await settle();
+    recordCueToCueList(app);
+    expect(saidBy(app)).toContain('1 lamp is dark in it: record its dimmer too');
     loop.stop();
   });
 
