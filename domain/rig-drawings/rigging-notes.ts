@@ -15,10 +15,10 @@ import { alignFixturesToPosition, isBoom, type PlacedFixture, type PositionGeome
 
 const stillToBePlaced = 'Still to be placed';
 
-/** Metres from a truss or boom to lamps that may still hang on it. */
+/** Metres from a truss, boom or floor to lamps that may still hang or stand on it. */
 const reach = 1;
 
-/** Lamps that somebody has given to a truss or boom in the patch, and that still stand where they were. */
+/** Lamps that somebody has given to a position in the patch, and that still stand where they were. */
 export function lampsElsewhere(
   show: Pick<Show, 'sceneObjects'>,
   position: PatchLocation,
@@ -27,7 +27,10 @@ export function lampsElsewhere(
 ): ReadonlySet<string> {
   const { layoutType, lengthMeters } = position;
   const isTruss = isTrussLayoutType(layoutType);
-  if (!isTruss && !isBoom(position)) return new Set();
+  if (!isTruss && !isBoom(position)) {
+    const hanging = placed.filter(({ world }) => !standsOnSomething(show, world));
+    return new Set(hanging.map(({ fixture }) => fixture.id));
+  }
   const [truss] = isTruss ? measuredFrom(show, position) : [];
   const half = isTruss ? lengthMeters / 2 : 0;
   const depth = reach + (layoutType === 'straight-truss' ? 0 : half);
@@ -41,6 +44,20 @@ export function lampsElsewhere(
   const few = (lamps: readonly PlacedFixture[]) => (2 * lamps.length < placed.length ? lamps : []);
   const away = [...(truss ? aside : few(aside)), ...few(beyond), ...below];
   return new Set(away.map(({ fixture }) => fixture.id));
+}
+
+/** On the floor, on a deck or a piece of the set, or somewhere in the model of a stage, which may have a roof. */
+function standsOnSomething(
+  { sceneObjects }: Pick<Show, 'sceneObjects'>,
+  { x, z, elevation }: PlacedFixture['world'],
+): boolean {
+  if (elevation <= reach) return true;
+  return sceneObjects.some((object) => {
+    if (object.kind === 'truss' || object.kind === 'pipe') return false;
+    const { minX, maxX, maxY, minZ, maxZ } = sceneObjectWorldBounds(object);
+    if (x < minX || x > maxX || z < minZ || z > maxZ) return false;
+    return Math.abs(elevation - maxY) <= reach || (object.kind === 'stage' && maxY > elevation);
+  });
 }
 
 /** Where each lamp hangs or stands, for the list of them. `aligned` are those that were placed, as they lie on the sheet. */

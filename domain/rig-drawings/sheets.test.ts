@@ -346,27 +346,29 @@ describe('the sheets of a position', () => {
     }
   });
 
+  const measuredIn = (svg: string) => svg.match(/>(at [\d.]+ m|[\d.]+ m from \w+ edge)</g);
+
   it.each([
-    ['beside the truss', { x: 2, y: 6, z: 3 }],
-    ['beyond its end', { x: 9, y: 6, z: 0.4 }],
-    ['on the floor under it', { x: 2, y: 0, z: 0.4 }],
-  ])('name no hanging point for a lamp that is on it only in the patch, and still stands %s', (_, position3D) => {
-    const hung = sheetOf(testRig(), 'position-2').svg.match(/>at \d+\.\d\d m</g);
+    ['beside the truss', 'position-2', 'Mid truss', { x: 2, y: 6, z: 3 }],
+    ['beyond its end', 'position-2', 'Mid truss', { x: 9, y: 6, z: 0.4 }],
+    ['on the floor under it', 'position-2', 'Mid truss', { x: 2, y: 0, z: 0.4 }],
+    ['high over the floor', 'position-5', 'Downstage floor', { x: 2, y: 6, z: 0.4 }],
+  ])('name no place for a lamp that is there only in the patch, and still is %s', (_, locationId, name, position3D) => {
+    const before = measuredIn(sheetOf(testRig(), locationId).svg);
     const show = testRig();
-    show.fixtures.push(testFixture('stray', { fixtureNumber: 99, locationId: 'position-2' }));
+    show.fixtures.push(testFixture('stray', { fixtureNumber: 99, locationId }));
     for (const { fixtures } of show.visualiserLayouts) fixtures.stray = { x: 50, y: 50, rotation: 0, position3D };
     for (const projection of ['top', 'vertical'] as const) {
-      const { svg } = sheetOf(show, 'position-2', projection);
+      const { svg } = sheetOf(show, locationId, projection);
       const [, row = ''] = svg.split('>#99</tspan>');
-      expect(row.match(/>[^<>]+(?=<\/tspan>)/g)?.slice(2, 4)).toEqual(['>Mid truss', '>Still to be placed']);
-      if (projection === 'top') expect(svg.match(/>at \d+\.\d\d m</g)).toEqual(hung);
+      expect(row.match(/>[^<>]+(?=<\/tspan>)/g)?.slice(2, 4)).toEqual([`>${name}`, '>Still to be placed']);
+      if (projection === 'top') expect(measuredIn(svg)).toEqual(before);
     }
   });
 
   it('measure alike along a truss that slopes, and on a stage of many decks', () => {
     const show = testRig();
-    const measured = () =>
-      ['position-2', 'position-5'].map((id) => sheetOf(show, id).svg.match(/>(at [\d.]+ m|[\d.]+ m from \w+ edge)</g));
+    const measured = () => ['position-2', 'position-5'].map((id) => measuredIn(sheetOf(show, id).svg));
     const before = measured();
     const matrices = sceneObjectMatrices(show);
     for (const truss of show.sceneObjects) {
@@ -383,6 +385,12 @@ describe('the sheets of a position', () => {
       })),
     );
     show.sceneObjects = [...decks, ...others];
+    expect(measured()).toEqual(before);
+    // As high as it may be.
+    for (const { dimensions } of decks) dimensions.height = 2.6;
+    for (const { id } of show.fixtures.filter(({ locationId }) => locationId === 'position-5')) {
+      for (const { fixtures } of show.visualiserLayouts) Object.assign(fixtures[id]?.position3D ?? {}, { y: 2.14 });
+    }
     expect(measured()).toEqual(before);
   });
 
