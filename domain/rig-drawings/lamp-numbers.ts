@@ -35,6 +35,11 @@ const sides = {
 
 const gap = 0.4;
 
+const fontSizeOf = (labelSizeMm: number) => Math.max(1, labelSizeMm * 0.8);
+
+/** What a number takes over or under its lamp. */
+export const lampNumberHeight = (labelSizeMm: number) => 0.8 * fontSizeOf(labelSizeMm) + 3 * gap;
+
 /** The number of each lamp right at the lamp; none where it would cover something. */
 export function drawLampNumbers(
   lamps: readonly DrawnLamp[],
@@ -47,7 +52,7 @@ export function drawLampNumbers(
   places: FreePlaces,
   withAddress = false,
 ): string {
-  const fontSize = Math.max(1, labelSizeMm * 0.8);
+  const fontSize = fontSizeOf(labelSizeMm);
   const size = ` style="font-size:${mm(fontSize)}px"`;
   const grounds: string[] = [];
   const ways: string[] = [];

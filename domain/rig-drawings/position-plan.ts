@@ -5,8 +5,8 @@ import { sceneObjectWorldBounds } from '../stage/bounds';
 import { isThere, isTrussLayoutType } from '../stage/trusses';
 import { freePlaces, nameWriter } from './free-places';
 import { alignFixturesToPosition, fixtureChord, lengthOnPlan, positionGeometry, withEnds } from './hanging-positions';
-import type { LabelSide } from './label-places';
-import { type DrawnLabel, drawFixtureLabel, fixtureLabelLines, type LabelLine } from './labels';
+import { fixtureLabelLines } from './labels';
+import { drawLampLabels } from './lamp-labels';
 import { drawLampNumbers } from './lamp-numbers';
 import { placeFixtures } from './placed-fixtures';
 import { buildPositionElevationSheet } from './position-elevation';
@@ -22,7 +22,7 @@ import {
   footOutline,
 } from './structures';
 import { type Box, extentOf } from './svg';
-import { fixtureInk, fixtureSymbolSize, placeFixtureSymbol, type SymbolMark, symbolOutline } from './symbols';
+import { fixtureInk, fixtureSymbolSize, placeFixtureSymbol, symbolOutline } from './symbols';
 import { drawingFixtures, drawingSceneObjects } from './visibility';
 
 /** One position from above with a label for each lamp, or from the front. */
@@ -83,7 +83,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     const outlines = lamps.map(({ outline }) => outline);
     const middle = [toX(centreX), toY(centreZ)] as const;
     const mark = isBoom ? footOutline(...middle) : centreMarkOutline(...middle, mmPerMetre);
-    const labels = drawLabels(
+    const labels = drawLampLabels(
       lamps.map(({ fixture, x, y, size, outline }) => {
         const source = sources.get(fixture.powerSourceId ?? '');
         const notes = notesOn(fixture).map((text) => ({ role: 'height' as const, text }));
@@ -148,47 +148,4 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     clipId: clipIdOf('drawing-clip', id),
     draw,
   });
-}
-
-const leastLabelSize = 1.5;
-
-interface Label {
-  lines: readonly LabelLine[];
-  side: LabelSide;
-  lamp: SymbolMark;
-}
-
-/** Labels get smaller until none covers another, as long as they can be read. */
-function drawLabels(
-  labels: readonly Label[],
-  wantedSize: number,
-  area: Box,
-  lamps: readonly Box[],
-  taken: readonly Box[],
-): DrawnLabel[] {
-  const smaller = [0.85, 0.7, 0.6].map((part) => part * wantedSize).filter((size) => size >= leastLabelSize);
-  const sizes = [wantedSize, ...smaller];
-  for (const [index, size] of sizes.entries()) {
-    const drawn = drawLabelsAt(size, labels, area, lamps, taken, index === sizes.length - 1);
-    if (drawn) return drawn;
-  }
-  return [];
-}
-
-function drawLabelsAt(
-  size: number,
-  labels: readonly Label[],
-  area: Box,
-  lamps: readonly Box[],
-  taken: readonly Box[],
-  mayCover: boolean,
-): DrawnLabel[] | undefined {
-  const boxes = [...taken];
-  const drawn: DrawnLabel[] = [];
-  for (const { lines, side, lamp } of labels) {
-    const label = drawFixtureLabel(lines, side, lamp, size, area, boxes, lamps);
-    if (label.isCovering && !mayCover) return undefined;
-    drawn.push(label);
-  }
-  return drawn;
 }

@@ -165,6 +165,29 @@ describe('a rigger finds every lamp', () => {
     expect(labels).toHaveLength(30);
     expect(labels.filter((label, index) => labels.slice(index + 1).some((other) => covers(label, other)))).toEqual([]);
   });
+
+  it.each([
+    ['', testRig, 'position-2'],
+    [' that is full', () => largeTestRig(30, 1), 'position-1'],
+  ])('at the end of a line that runs into no other label, on a truss%s', (_, rig, positionId) => {
+    const show = rig();
+    Object.assign(show.rigDrawings.settings, { paperSize: 'A4', labelSizeMm: 3.5 });
+    const { svg, fixtureCount } = sheetOf(show, positionId);
+    const labels = boxesOf(svg, 'fixture-legend-box');
+    const lines = [...svg.matchAll(/<path d="M([^"]+)" class="fixture-legend-leader"/g)].map(([, line = '']) =>
+      line.split('L').map((point) => point.split(' ').map(Number)),
+    );
+    expect([lines.length, numbersOf(svg).length]).toEqual([fixtureCount, fixtureCount]);
+    const reached = lines.map((line) => {
+      const points = line.slice(1).flatMap(([toX = 0, toY = 0], index) => {
+        const [x = 0, y = 0] = line[index] ?? [];
+        return Array.from({ length: 101 }, (_, part) => [x + ((toX - x) * part) / 100, y + ((toY - y) * part) / 100]);
+      });
+      const near = points.map(([x = 0, y = 0]) => ({ x: x - 0.05, y: y - 0.05, width: 0.1, height: 0.1 }));
+      return labels.flatMap((label, index) => (near.some((point) => covers(point, label)) ? [index] : []));
+    });
+    expect(reached).toEqual(labels.map((_, index) => [index]));
+  });
 });
 
 it('writes the height of each truss on a line of its own', () => {
