@@ -78,6 +78,26 @@ describe('generated palettes', () => {
     ]);
   });
 
+  it.each(['red green blue', 'cyan magenta yellow', 'hue:colour saturation:colour'])(
+    'open the wheels of a lamp that mixes %s, whatever another colour has left there',
+    (mix) => {
+      const slots = ['No function', 'Blue', 'Red'].map((label, place) => ({ label, value: place * 10 }));
+      const { attributes } = testPersonality('', `${mix} cto:colour`);
+      const wheels = [
+        testAttribute('color1:colour', 5, { name: 'Color 1', presets: slots }),
+        testAttribute('macro:colour', 6, { name: 'Colour Macros', presets: slots, homeValue: 15 }),
+        testAttribute('unnamed:colour', 7, { name: 'Colour wheel', homeValue: 5 }),
+      ];
+      const type = testPersonality('type', '', { attributes: [...attributes, ...wheels] });
+      const colours = Object.values(presets(type, 'colour'));
+      expect(colours).toHaveLength(13);
+      for (const colour of colours) {
+        expect(colour).toMatchObject({ color1: 0, macro: 0, unnamed: 5 });
+        expect(colour).not.toHaveProperty('cto');
+      }
+    },
+  );
+
   it.each<[string, Personality, PresetFamily, Record<string, number>]>([
     [
       'virtual dimmer',
@@ -202,7 +222,7 @@ describe('after patching', () => {
     [
       'an attribute that the type lacks',
       { dimmer: 100, colour: 180 },
-      { dimmer: 100, colour: 180, red: 0, green: 0, blue: 100 },
+      { dimmer: 100, colour: 180, red: 0, green: 0, blue: 100, wheel: 0 },
     ],
     ['its colour wheel', { wheel: 30 }, { wheel: 30 }],
   ])('a lamp that a colour names with %s', (_, stored, expected) => {
@@ -211,7 +231,7 @@ describe('after patching', () => {
     const show = testShow({ personalities: [type], fixtures: numbered(1, 2), palettes: [blue] });
     createDefaultGroupsAndPalettes(show, type, show.fixtures.slice(1));
     const values = show.palettes[0]?.values ?? {};
-    expect(values).toEqual({ f1: valuesOf(expected), f2: valuesOf({ red: 0, green: 0, blue: 100 }) });
+    expect(values).toEqual({ f1: valuesOf(expected), f2: valuesOf({ red: 0, green: 0, blue: 100, wheel: 0 }) });
   });
 
   it('the white that a new show begins with shines on the lamps that come later', () => {

@@ -2,6 +2,7 @@ import { memoised } from '../core/identity';
 import { clampNumber } from '../core/numbers';
 import { isColourMixKey, virtualDimmerAttribute } from '../fixtures/attributes';
 import { chosenPresetValue } from '../fixtures/channel-functions';
+import { isColourWheel, openColourWheel } from '../fixtures/colour-wheels';
 import { findHueMix, hueMixValue, isHue, isSaturation } from '../fixtures/hue';
 import { allPersonalityAttributes } from '../patch/attribute-targets';
 import type { Attribute, Personality } from '../records/fixture-types';
@@ -103,24 +104,33 @@ function colourPresets(attributes: DescribedAttribute[]): PresetValue[] {
   const emitters = colours.filter(({ key }) => isColourMixKey(key));
   const hues = findHueMix(colours) ? colours.filter((attribute) => isHue(attribute) || isSaturation(attribute)) : [];
   const mixing = [...emitters, ...hues];
-  const wheels = colours.filter((attribute) => !mixing.includes(attribute));
+  const others = colours.filter((attribute) => !mixing.includes(attribute));
+  if (mixing.length === 0) return wheelPresets(others);
+  // What another palette or a hand has left in a wheel would colour the mix, or replace it.
+  const wheels = others.filter(isColourWheel);
   return autoPaletteColours.flatMap((recipe) => {
     const mix = mixColour(recipe, new Set(emitters.map(({ key }) => key)));
     for (const attribute of hues) mix.set(attribute.key, hueMixValue(attribute, recipe));
+    return [
+      ...mixing.map((attribute) => preset(recipe.name, attribute, mix.get(attribute.key) ?? 0)),
+      ...wheels.map((wheel) => preset(recipe.name, wheel, openColourWheel(wheel))),
+    ];
+  });
+}
+
+function wheelPresets(wheels: DescribedAttribute[]): PresetValue[] {
+  return autoPaletteColours.flatMap(({ name }) => {
     const found = wheels.map((wheel) => {
-      const named = wheel.slots.filter(
-        ({ label }) => normalisePaletteName(label) === normalisePaletteName(recipe.name),
-      );
-      return named.length > 0 || mixing.length > 0 ? named : nearestSlot(wheel, recipe.name);
+      const named = wheel.slots.filter(({ label }) => normalisePaletteName(label) === normalisePaletteName(name));
+      return named.length > 0 ? named : nearestSlot(wheel, name);
     });
     // Through the blue of another wheel no red would be seen.
-    const isFiltered = mixing.length === 0 && found.some((slots) => slots.length > 0);
-    const slots = wheels.flatMap((wheel, place) => {
+    const isFiltered = found.some((slots) => slots.length > 0);
+    return wheels.flatMap((wheel, place) => {
       const own = found[place] ?? [];
       const chosen = own.length > 0 || !isFiltered ? own : nearestSlot(wheel, 'White');
-      return chosen.map(({ value }) => preset(recipe.name, wheel, value));
+      return chosen.map(({ value }) => preset(name, wheel, value));
     });
-    return [...mixing.map((attribute) => preset(recipe.name, attribute, mix.get(attribute.key) ?? 0)), ...slots];
   });
 }
 

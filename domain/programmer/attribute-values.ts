@@ -1,6 +1,7 @@
 import { type RgbPercent, rgbToCmyPercent } from '../core/colour';
-import { ownValue } from '../core/maps';
+import { groupBy, ownValue } from '../core/maps';
 import { fanValuesByDirection, type LimitedValue, shiftValuesWithinLimits } from '../core/order';
+import { isColourWheel, openColourWheel } from '../fixtures/colour-wheels';
 import { allPersonalityAttributes, cellTargetIds, zeroWhiteAmberUv } from '../patch/attribute-targets';
 import type { Attribute } from '../records/fixture-types';
 import type { OverlapDirection } from '../records/palettes';
@@ -105,7 +106,7 @@ export function levelAttributeValues(
   );
 }
 
-/** A colour for lamps that mix it from lights or from filters, and for both together. */
+/** A colour for lamps that mix it from lights or from filters, and for both together. Their wheels open for it. */
 export function colourAttributeValues(
   show: Show,
   fixtures: readonly Fixture[],
@@ -113,18 +114,20 @@ export function colourAttributeValues(
   { red, green, blue }: RgbPercent,
 ): ValueChange[] {
   const levels = new Map<string, number>();
-  for (const type of new Set(fixtures.map((fixture) => fixturePersonality(show, fixture)))) {
+  const opened: ValueChange[] = [];
+  for (const [type, alike] of groupBy(fixtures, (fixture) => fixturePersonality(show, fixture))) {
     const attributes = allPersonalityAttributes(type);
     const has = (...keys: string[]) => keys.every((key) => attributes.some((attribute) => attribute.key === key));
     const isAdditive = has('red', 'green', 'blue');
     if (!isAdditive && !has('cyan', 'magenta', 'yellow')) continue;
     const mix = isAdditive ? { red, green, blue } : rgbToCmyPercent(red, green, blue);
     for (const [key, level] of Object.entries(zeroWhiteAmberUv(attributes, mix))) levels.set(key, level);
+    for (const wheel of attributes.filter(isColourWheel)) {
+      opened.push(...levelAttributeValues(attributeTargets(show, alike, wheel.key), openColourWheel(wheel)));
+    }
   }
-  return enterAttributeValues(
-    values,
-    [...levels].map(([key, value]) => ({ targets: attributeTargets(show, fixtures, key), value })),
-  );
+  const wanted = [...levels].map(([key, value]) => ({ targets: attributeTargets(show, fixtures, key), value }));
+  return [...enterAttributeValues(values, wanted), ...opened];
 }
 
 /** A fan of one attribute: fixtures move away from where they started, each as far as its place tells. */

@@ -156,6 +156,21 @@ describe('controls over several fixtures', () => {
     expect(pick(100, 0)).toEqual(['0 green 100', '1 green 100', '0 blue 20', '1 blue 20', ...filters]);
   });
 
+  it('get a picked colour through an open wheel, where they mix it', () => {
+    const personalities = ['red green blue wheel:colour', 'wheel:colour'].map((own) => testPersonality(own, own));
+    const fixtures = personalities.map(({ id }, index) => testFixture(`${index}`, { personalityId: id }));
+    const before = fixtures.map(({ id }) => ({ fixtureId: id, attribute: 'wheel', value: 45 }));
+    const show = testShow({ personalities, fixtures });
+    const values = setValues(show, {}, before, 0);
+    const picked = setValues(
+      show,
+      values,
+      colourAttributeValues(show, fixtures, values, { red: 0, green: 0, blue: 9 }),
+      0,
+    );
+    expect([picked[0]?.wheel?.value, picked[0]?.blue?.value, picked[1]?.wheel?.value]).toEqual([0, 9, 45]);
+  });
+
   it('fan out from where they started', () => {
     const pan = targets('pan');
     const fan = startFan({}, pan);
