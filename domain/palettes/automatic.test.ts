@@ -43,6 +43,10 @@ describe('generated palettes', () => {
     expect(rgbw.Orange).toEqual({ red: 100, green: 42, blue: 0, white: 0 });
     const cmy = presets(testPersonality('cmy', 'cyan magenta yellow'), 'colour');
     expect(cmy.Red).toEqual({ cyan: 0, magenta: 100, yellow: 100 });
+    // Without a colour of its own a lamp is white, and never put out.
+    expect(presets(testPersonality('tunable', 'dimmer warmWhite:colour coolWhite:colour'), 'colour')).toEqual({
+      White: { warmWhite: 100, coolWhite: 100 },
+    });
     const wheel = slotted('wheel', 'colour', {
       ...{ 'Color 1 Open': 0, 'Color 1 light-green': 12, Ocean: 20, 'Color 1 Deep Red - Positioning': 50 },
       ...{ 'Color 1 Dark Blue': 60, 'Color 1 Blue': 70, 'Color 1 Index Blue': 75, 'UV (Congo Blue)': 80 },

@@ -1,6 +1,11 @@
 import { memoised } from '../core/identity';
 import { clampNumber } from '../core/numbers';
-import { isColourMixKey, virtualDimmerAttribute } from '../fixtures/attributes';
+import {
+  isColourMixKey,
+  isSubtractiveKey,
+  virtualDimmerAttribute,
+  virtualDimmerColourDefault,
+} from '../fixtures/attributes';
 import { chosenPresetValue } from '../fixtures/channel-functions';
 import { isColourWheel, openColourWheel } from '../fixtures/colour-wheels';
 import { findHueMix, hueMixValue, isHue, isSaturation } from '../fixtures/hue';
@@ -111,6 +116,12 @@ function colourPresets(attributes: DescribedAttribute[]): PresetValue[] {
   return autoPaletteColours.flatMap((recipe) => {
     const mix = mixColour(recipe, new Set(emitters.map(({ key }) => key)));
     for (const attribute of hues) mix.set(attribute.key, hueMixValue(attribute, recipe));
+    // Lamps that have only warm and cool light can't be red. Nobody wants them dark instead.
+    if (hues.length === 0 && !emitters.some(({ key }) => isSubtractiveKey(key) || (mix.get(key) ?? 0) > 0)) {
+      return recipe.name === 'White'
+        ? emitters.map((attribute) => preset('White', attribute, virtualDimmerColourDefault(attribute, emitters)))
+        : [];
+    }
     return [
       ...mixing.map((attribute) => preset(recipe.name, attribute, mix.get(attribute.key) ?? 0)),
       ...wheels.map((wheel) => preset(recipe.name, wheel, openColourWheel(wheel))),
