@@ -77,7 +77,7 @@ describe('effects in the output', () => {
     expect([10, 50, 100].map(dimmerAt)).toEqual([82, 90, 100]);
   });
 
-  it('go on while their fader is trimmed, and rest where it puts them out', () => {
+  it('go on while their fader is trimmed, and end where it puts them out', () => {
     const panAfter = (levels: number[]) => {
       const desk = new Desk({
         ...spots,
@@ -92,7 +92,7 @@ describe('effects in the output', () => {
     };
     const moved = panAfter([100, 100, 100]);
     expect(moved).toBeGreaterThan(50.5);
-    expect([panAfter([90, 80, 70]), panAfter([100, 90, 80, 0])]).toEqual([moved, moved]);
+    expect([panAfter([90, 80, 70]), panAfter([100, 90, 80, 0])]).toEqual([moved, 50]);
   });
 
   describe('that swing lit heads', () => {
@@ -192,7 +192,7 @@ describe('effects in the output', () => {
     const releaseState = { behaviour: 'timed' as const, stepIndex: 0, startedAt: desk.now, duration: 2 };
     desk.changeCueList('list', { active: false, releaseState });
     expect(desk.after(1).source(1, 1)?.source).toBe('list: timed release: Fan');
-    expect(desk.after(1.1).source(1, 1)?.source).toBe('LTP hold');
+    expect(desk.after(1.1).source(1, 1)?.source).toBe('Home');
   });
 
   it('drive the fixture where a cell lacks the attribute', () => {

@@ -1,7 +1,20 @@
 import { describe, expect, it } from 'vitest';
 import type { Show } from '../records/show';
 import { bytes, Desk } from '../testing/desk';
-import { cue, cueList, cueValues, effect, fixture, playback, programmer, step } from '../testing/records';
+import {
+  attribute,
+  colours,
+  cue,
+  cueList,
+  cueValues,
+  dimmer,
+  effect,
+  fixture,
+  fixtureType,
+  playback,
+  programmer,
+  step,
+} from '../testing/records';
 import { types } from '../testing/rig';
 
 describe('held values', () => {
@@ -34,20 +47,82 @@ describe('held values', () => {
     desk.run(0.2, (result) => expect(bytes(result, 1)).toEqual([204]));
   });
 
-  it('does not let a movement run away, and rests where it ended', () => {
+  it('does not let a movement run away, and is back at its base when it has ended', () => {
     const sweep = effect('pan-sweep', ['f1'], { startedAt: 1000 });
     sweep.parameters.baseValues = {};
     const desk = new Desk({ personalities: types, fixtures: [fixture('f1', 'spot', 1)], effects: [sweep] });
-    let last = 50;
     desk.run(20, (result) => {
-      last = result.value('f1', 'pan') ?? 0;
-      expect(Math.abs(last - 50)).toBeLessThan(5.001);
+      expect(Math.abs((result.value('f1', 'pan') ?? 0) - 50)).toBeLessThan(5.001);
       expect(result.positionBase('f1')).toEqual({ pan: 50, tilt: 50 });
     });
     desk.change({ effects: [] });
     desk.run(0.2, (result) => {
-      expect(result.value('f1', 'pan')).toBe(last);
-      expect(result.positionBase('f1')?.pan).toBe(last);
+      expect(result.value('f1', 'pan')).toBe(50);
+      expect(result.positionBase('f1')?.pan).toBe(50);
+    });
+  });
+
+  describe('after an effect', () => {
+    const wash = fixtureType({
+      id: 'wash',
+      attributes: [
+        dimmer(1),
+        attribute('pan', 'position', 2, 50),
+        attribute('zoom', 'beam', 3, 50),
+        attribute('focus', 'beam', 4, 50),
+        ...colours(5, 'red', 'green', 'blue'),
+        attribute('gobo', 'gobo', 8),
+        attribute('goboRotate', 'gobo', 8, 50),
+      ],
+    });
+
+    it.each([
+      ['pan-sweep', 'pan'],
+      ['zoom-pulse', 'zoom'],
+      ['focus-pulse', 'focus'],
+      ['rainbow-colour-scroll', 'green'],
+      ['gobo-rotate', 'gobo'],
+    ])('lit lamps stand where they stood before: %s', (definitionId, key) => {
+      const made = effect(definitionId, ['f1', 'f2'], { startedAt: 1000 });
+      const desk = new Desk({
+        personalities: [wash],
+        fixtures: [fixture('f1', 'wash', 1), fixture('f2', 'wash', 11)],
+        cues: [cue({}, { effects: [made] })],
+        playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'cue', level: 0 })],
+      });
+      const light = { f1: { dimmer: 100 }, f2: { dimmer: 100 } };
+      // The second lamp has never left home.
+      desk.programmer = programmer({ ...light, f1: { dimmer: 100, [key]: 30 } });
+      desk.run(0.1);
+      desk.programmer = programmer(light);
+      const before = bytes(desk.run(0.1), 20);
+      const turns = [
+        () => desk.fader('pb', 100),
+        () => desk.fader('pb', 0),
+        () => desk.change({ effects: [made] }),
+        () => desk.change({ effects: [] }),
+      ];
+      for (const [place, turn] of turns.entries()) {
+        turn();
+        const now = bytes(desk.run(0.7), 20);
+        if (place % 2 === 0) expect(now).not.toEqual(before);
+        else expect(now).toEqual(before);
+      }
+    });
+
+    it('a head that is not there yet goes on from where it is', () => {
+      const sweeps = [effect('pan-sweep', ['f1'], { startedAt: 1000 })];
+      const desk = new Desk({ personalities: [wash], fixtures: [fixture('f1', 'wash', 1)] });
+      desk.programmer = programmer({ f1: { dimmer: 100 } });
+      let last = 50;
+      for (const effects of [[], sweeps, [], sweeps, []]) {
+        desk.change({ effects });
+        desk.run(0.3, (result) => {
+          const pan = result.value('f1', 'pan') as number;
+          expect(Math.abs(pan - last)).toBeLessThan(1.5);
+          last = pan;
+        });
+      }
     });
   });
 

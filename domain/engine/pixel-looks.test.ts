@@ -4,7 +4,7 @@ import type { EngineResult } from '../records/light';
 import type { PixelMapperSnapshot } from '../records/pixel-mapper';
 import type { Playback } from '../records/playback';
 import { bytes, Desk } from '../testing/desk';
-import { cue, cueList, cueValues, fixture, master, playback, step } from '../testing/records';
+import { cue, cueList, cueValues, effect, fixture, master, playback, programmer, step } from '../testing/records';
 import { types } from '../testing/rig';
 
 /** One colour over the whole canvas. */
@@ -55,6 +55,19 @@ describe('pixel looks in the output', () => {
     expect(bytes(desk.after(0), 3)).toEqual([0, 0, 255]);
     desk.change({ masters: [master('half', 'intensity', { level: 50, pixelLayerIds: ['pixel-layer-1'] })] });
     expect(bytes(desk.after(0), 3)).toEqual([0, 0, 128]);
+  });
+
+  it('leaves its colours behind, also beneath an effect that comes later', () => {
+    const desk = pixelDesk('rgb-spot', '#ff0000');
+    desk.programmer = programmer({ f1: { dimmer: 100 } });
+    desk.after(0);
+    desk.fader('pb', 0);
+    for (const effects of [[], [effect('rainbow-colour-scroll', ['f1'])], []]) {
+      desk.change({ effects });
+      const colour = bytes(desk.run(0.4), 4);
+      if (effects.length > 0) expect(colour).not.toEqual([255, 255, 0, 0]);
+      else expect(colour).toEqual([255, 255, 0, 0]);
+    }
   });
 
   it('goes from one pattern to the next without a dark moment, and out without a white one', () => {

@@ -215,13 +215,12 @@ export class OutputEngine {
       for (const look of looks) applyPixelLook(stage, look, runtimeLevels);
     }
     phases.finish(time);
-    heldSlots.restMovements(arrangement.free, value, source, positions);
+    heldSlots.restPixels(arrangement.free, value, source);
     passToCells(plan, value, source);
     const turned = turnedEffects(memory.leading, effects).map((effect) => effectPlan(show, plan, effect).writes);
     leadHeads(plan, memory, turned, time);
-    const isMoved = effects.length > 0 || looks.length > 0 || memory.leading.beside !== undefined;
     const writes = effects.map(({ record }) => effectPlan(show, plan, record).writes);
-    heldSlots.store(value, source, merged, arrangement.free, writes, isMoved);
+    heldSlots.store(value, source, merged, arrangement.free, writes, looks.length > 0 ? this.labels : undefined);
   }
 
   /** From here on everything happens in the result's own memory. */

@@ -63,6 +63,10 @@ export class LabelTable {
     return ((this.traits[label & ~inherited] as number) & isBase) !== 0;
   }
 
+  isPixel(label: number): boolean {
+    return this.rows[label & ~inherited]?.valueGenerator === 'Pixel Mapper';
+  }
+
   isLocated(label: number): boolean {
     return ((this.traits[label & ~inherited] as number) & isLocated) !== 0;
   }

@@ -1,12 +1,12 @@
 import { besideWay, leadingLeft } from '../leading';
 import type { EffectWrites } from './effect-plan';
 import type { HeldSlots } from './held-slots';
-import { held } from './labels';
+import { held, nobody } from './labels';
 import type { EngineMemory } from './memory';
 import { limit } from './merge-lists';
 import { holds, type Plan } from './plan';
 
-/** Leads lit heads over when these effects have begun or ended. Heads that nobody drives rest where they are. */
+/** Leads lit heads over when these effects have begun or ended. */
 export function leadHeads(plan: Plan, memory: EngineMemory, turned: readonly EffectWrites[], time: number): void {
   const { leading, value, source } = memory;
   if (turned.length > 0) {
@@ -18,7 +18,9 @@ export function leadHeads(plan: Plan, memory: EngineMemory, turned: readonly Eff
   if (!beside) return;
   for (const slot of plan.positions) {
     const by = beside[slot] as number;
-    if (!Number.isNaN(by) && (source[slot] as number) > held) value[slot] = limit((value[slot] as number) + by * left);
+    if (Number.isNaN(by)) continue;
+    value[slot] = limit((value[slot] as number) + by * left);
+    if (source[slot] === nobody) source[slot] = held;
   }
 }
 

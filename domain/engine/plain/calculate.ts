@@ -33,7 +33,7 @@ import {
   forgetMissing,
   type HeldValues,
   litPicture,
-  restMovements,
+  restPixels,
   seePicture,
   storeLtpValues,
 } from './hold';
@@ -141,7 +141,7 @@ function calculateMoment(moment: Moment<ValueMap>, options: EngineOptions): Engi
     if (phase.seenAt !== time) effectSpeedPhaseState?.delete(key);
   }
 
-  if (ltpValues) restMovements(show, picture, held, positionBaseValues);
+  if (ltpValues && playbackState) restPixels(show, picture, held, playbackState.seen);
   passToCells(show, picture);
   if (playbackState) {
     const turned = turnedEffects(playbackState.leading, effects);

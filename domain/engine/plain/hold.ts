@@ -5,7 +5,7 @@ import { colourOfDimmer } from '../../fixtures/fixture-units';
 import { sharedChannels } from '../../fixtures/shared-channels';
 import type { EffectInstance } from '../../records/effects';
 import type { Attribute } from '../../records/fixture-types';
-import type { ChannelSource, PositionValues, ValueMap } from '../../records/light';
+import type { ChannelSource, ValueMap } from '../../records/light';
 import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
 import { isLight, leastLeap, travels, unseen, valueInTheDark } from '../attributes';
@@ -22,7 +22,7 @@ export interface HeldValues {
   shown: ValueMap;
 }
 
-function holdPicture(picture: Picture, targetId: string, key: string, value: number): void {
+export function holdPicture(picture: Picture, targetId: string, key: string, value: number): void {
   setNestedValue(picture.values, targetId, key, value);
   setNestedValue(picture.sources, targetId, key, { fixtureId: targetId, attribute: key, source: 'LTP hold', value });
 }
@@ -50,7 +50,7 @@ export function finishFades(
     const goal = goals[id]?.[key] ?? goals[fixture.id]?.[key];
     const [resting, last] = [values[id]?.[key], shown[id]?.[key]];
     if (goal === undefined || (resting ?? last) === undefined) return;
-    // A movement over it rests where it ended.
+    // Colours that pixels lay over it stay when they go.
     if (last !== undefined && last === resting) setNestedValue(shown, id, key, goal);
     setNestedValue(values, id, key, goal);
   });
@@ -76,19 +76,15 @@ export function fillHomeValues(show: Show, values: ValueMap): void {
   }
 }
 
-/** What has just been let go stays where it was, and that is where fades start from. */
-export function restMovements(
-  show: Show,
-  picture: Picture,
-  held: HeldValues,
-  positions: Record<string, PositionValues>,
-): void {
+/** Colours stay where pixels let go of them. What effects drove is back where it stood before them. */
+export function restPixels(show: Show, picture: Picture, held: HeldValues, seen: SeenPicture): void {
   const { sources } = picture;
   forEachHoldable(show, ({ id, fixture }, key) => {
     const value = held.shown[id]?.[key];
-    if (value === undefined || isDriven(sources[id]?.[key]) || isDriven(sources[fixture.id]?.[key])) return;
+    if (value === undefined || seen.sources[id]?.[key]?.valueGenerator !== 'Pixel Mapper') return;
+    if (isDriven(sources[id]?.[key]) || isDriven(sources[fixture.id]?.[key])) return;
     holdPicture(picture, id, key, value);
-    if (key === 'pan' || key === 'tilt') positions[id] = { ...positions[id], [key]: value };
+    setNestedValue(held.values, id, key, value);
   });
 }
 
@@ -97,14 +93,17 @@ export function storeLtpValues(show: Show, picture: Picture, given: ValueMap, he
   const { values, sources } = picture;
   for (const { id, fixture, unit } of showIndex(show).targets) {
     for (const { key, group } of unit.attributes) {
-      if (group === 'intensity' || !isDriven(sources[id]?.[key])) continue;
+      if (group === 'intensity') continue;
       const beneath = given[id]?.[key] ?? given[fixture.id]?.[key];
       if (beneath !== undefined) setNestedValue(held.values, id, key, beneath);
-      setNestedValue(held.shown, id, key, values[id]?.[key] as number);
+      if (sources[id]?.[key]) setNestedValue(held.shown, id, key, values[id]?.[key] as number);
+      else delete held.shown[id]?.[key];
     }
     for (const attributes of sharedChannels(unit.attributes)) {
       if (attributes.length === 1) continue;
       const written = writtenAttribute(attributes, (key) => picture.sources[id]?.[key]);
+      // Of one that only an effect gives nothing stays, and what it covers comes back.
+      if (held.values[id]?.[written.key] === undefined) continue;
       for (const { key } of attributes) {
         if (key === written.key) continue;
         delete held.values[id]?.[key];

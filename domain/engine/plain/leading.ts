@@ -6,7 +6,7 @@ import type { Show } from '../../records/show';
 import { showIndex } from '../../show/show-index';
 import { besideWay, leadingLeft } from '../leading';
 import type { LtpPlaybackState } from '../records';
-import { drivenBy, type HeldValues } from './hold';
+import { drivenBy, type HeldValues, holdPicture } from './hold';
 import { isDriven, type Picture, setNestedValue } from './values';
 
 /** Notes how far lit heads stand beside their way now that these effects have begun or ended. */
@@ -35,16 +35,18 @@ export function noteBeside(
   Object.assign(leading, { beside, at: time });
 }
 
-/** Heads that nobody drives rest where they are. */
-export function leadHeads({ values, sources }: Picture, { leading }: LtpPlaybackState, time: number): void {
+/** Also back to where nobody drives them. */
+export function leadHeads(picture: Picture, { leading }: LtpPlaybackState, time: number): void {
+  const { values, sources } = picture;
   const left = leadingLeft(leading, time);
   for (const [id, keys] of Object.entries(leading.beside ?? {})) {
     for (const [key, by] of Object.entries(keys)) {
+      const place = values[id]?.[key];
+      if (place === undefined) continue;
+      const value = clampPercent(place + by * left);
       const source = sources[id]?.[key];
-      if (!isDriven(source)) continue;
-      const value = clampPercent((values[id]?.[key] as number) + by * left);
-      setNestedValue(values, id, key, value);
-      setNestedValue(sources, id, key, { ...source, value });
+      holdPicture(picture, id, key, value);
+      if (isDriven(source)) setNestedValue(sources, id, key, { ...source, value });
     }
   }
 }
