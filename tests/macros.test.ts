@@ -94,8 +94,9 @@ test('a loop without end is stopped by hand, and the log tells where it was', as
   await page.choose('Cancel');
   await said(page, 'Cancelled Macro 2');
   await page.click('.log-key');
+  // In the inner loop, or just between two rounds of it.
   await page.until(
-    `document.querySelector('.macro-run.cancelled .log li:last-child').textContent.includes('1.1.1 Set n')`,
+    `/1\\.1 |1\\.1\\.1 Set n/.test(document.querySelector('.macro-run.cancelled .log li:last-child').textContent)`,
   );
   expect(await inspect(page)).toEqual([]);
 
