@@ -5,13 +5,15 @@ const SLIP = 6;
 
 interface Drag {
   x: number;
-  /** Null until the finger slides. */
+  /** Where the handle stands. */
+  shown: string;
+  /** Where it stood when the finger began to slide; null until then. */
   value: number | null;
 }
 
 /**
- * WebKit on phones moves a slider only when the finger goes down on its handle. From beside it, the handle goes along with
- * the finger here. Other browsers put it under the finger at once, and then it is theirs.
+ * From beside the handle a finger takes it along, and does nothing when it only scrolls the page. WebKit on phones leaves
+ * such a slider alone; other browsers would put its handle under the finger at once, and light would leap.
  */
 export function dragSliders(page: Document): void {
   const drags = new Map<Element, Drag>();
@@ -21,7 +23,8 @@ export function dragSliders(page: Document): void {
     if (pointerType === 'mouse' || !isSlider(target)) return;
     const { left, width } = target.getBoundingClientRect();
     const share = (target.valueAsNumber - Number(target.min)) / (Number(target.max) - Number(target.min));
-    if (Math.abs(x - left - HANDLE - (width - 2 * HANDLE) * share) > HANDLE) drags.set(target, { x, value: null });
+    const isBeside = Math.abs(x - left - HANDLE - (width - 2 * HANDLE) * share) > HANDLE;
+    if (isBeside) drags.set(target, { x, shown: target.value, value: null });
   });
   page.addEventListener('pointermove', ({ target, clientX: x }) => {
     const drag = drags.get(target as Element);
@@ -32,9 +35,16 @@ export function dragSliders(page: Document): void {
     }
     const scale = (Number(target.max) - Number(target.min)) / (target.clientWidth - 2 * HANDLE);
     target.value = String(drag.value + (x - drag.x) * scale);
+    drag.shown = target.value;
     target.dispatchEvent(new Event('input', { bubbles: true }));
   });
-  page.addEventListener('input', (event) => event.isTrusted && end(event));
+  const refuse = (event: Event) => {
+    const drag = drags.get(event.target as Element);
+    if (!drag || !event.isTrusted) return;
+    (event.target as HTMLInputElement).value = drag.shown;
+    event.stopImmediatePropagation();
+  };
+  page.addEventListener('input', refuse, true);
   for (const type of ['pointerup', 'pointercancel']) page.addEventListener(type, end);
 }
 

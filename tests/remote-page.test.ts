@@ -168,16 +168,17 @@ test('a phone lights the lamps from the stage, and no light stays on when its fi
   await phone.tap('.summary .key', 'Clear Programmer');
 
   await phone.tap('nav button', 'Playbacks');
-  // As in WebKit, where a finger beside the handle leaves a slider alone.
-  await phone.evaluate(`addEventListener(
-    'touchstart', (event) => event.target.type === 'range' && event.preventDefault(), { capture: true, passive: false },
-  )`);
   const slide = async (...drags: [from: number, to: number][]) => {
     const [x, y, width] = await phone.evaluate<[number, number, number]>(`(() => {
       const { x, y, width, height } = document.querySelector('.playback .slider').getBoundingClientRect();
       return [x, y + height / 2, width];
     })()`);
     for (const [from, to] of drags) await phone.drag([x + width * from, y], [x + width * to, y]);
+    // A finger that scrolls the page from there, or only taps.
+    const level = () => phone.evaluate<string>(`document.querySelector('.playback .slider').value`);
+    const before = await level();
+    for (const way of [0, 120]) await phone.drag([x + width / 2, y], [x + width / 2, y + way]);
+    expect(await level()).toBe(before);
   };
   await slide([0.7, 0.05], [0.9, 0.05]);
   await shines(DIMMER, 0);
