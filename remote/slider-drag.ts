@@ -12,8 +12,8 @@ interface Drag {
 }
 
 /**
- * From beside the handle a finger takes it along, and does nothing when it only scrolls the page. WebKit on phones leaves
- * such a slider alone; other browsers would put its handle under the finger at once, and light would leap.
+ * Wherever a finger goes down, it takes the handle along, and does nothing when it only scrolls the page. Left to themselves,
+ * browsers put the handle under the finger, or begin with a step of some percent, and light would leap.
  */
 export function dragSliders(page: Document): void {
   const drags = new Map<Element, Drag>();
@@ -21,10 +21,7 @@ export function dragSliders(page: Document): void {
 
   page.addEventListener('pointerdown', ({ target, pointerType, clientX: x }) => {
     if (pointerType === 'mouse' || !isSlider(target)) return;
-    const { left, width } = target.getBoundingClientRect();
-    const share = (target.valueAsNumber - Number(target.min)) / (Number(target.max) - Number(target.min));
-    const isBeside = Math.abs(x - left - HANDLE - (width - 2 * HANDLE) * share) > HANDLE;
-    if (isBeside) drags.set(target, { x, shown: target.value, value: null });
+    drags.set(target, { x, shown: target.value, value: null });
   });
   page.addEventListener('pointermove', ({ target, clientX: x }) => {
     const drag = drags.get(target as Element);
