@@ -96,7 +96,7 @@ export function cancelPixelMapFade(app: App): void {
 }
 
 /** Everybody sees where these fades have led. */
-export function finishProgrammerFades(app: App, programmer: Programmer, fades: ReadonlySet<ProgrammerFade>): void {
+export function finishProgrammerFade(app: App, programmer: Programmer, fades: ReadonlySet<ProgrammerFade>): void {
   app.fades.programmer = app.fades.programmer.filter((fade) => !fades.has(fade));
   const fadeActive = app.fades.programmer.length > 0;
   app.programmer.setState({ programmer, live: programmer, fadeActive, arriving: stillArriving(app) });

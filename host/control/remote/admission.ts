@@ -4,7 +4,7 @@ import type { PhoneConnection } from './connection';
 import type { PhoneDesk } from './desk';
 import { newDevice, type PairedDevice } from './devices';
 import { withShowState } from './show-state';
-import { describePaired, tellStatus } from './status';
+import { deviceSummary, tellStatus } from './status';
 
 const WAITING = 'Waiting for approval in Kestrane.';
 
@@ -22,11 +22,11 @@ export function noteSeen(desk: PhoneDesk, deviceId: string): void {
 }
 
 /** From now on the phone is this device. */
-export function acceptPhone(desk: PhoneDesk, phone: PhoneConnection, paired: PairedDevice): void {
+export function acceptClient(desk: PhoneDesk, phone: PhoneConnection, paired: PairedDevice): void {
   phone.device = paired;
   desk.strangers.accept(phone.socket);
   noteSeen(desk, paired.id);
-  const device = { ...describePaired(desk, paired), lastSeenAt: new Date().toISOString() };
+  const device = { ...deviceSummary(desk, paired), lastSeenAt: new Date().toISOString() };
   phone.answer(withShowState(desk, { type: 'auth.accepted', device, authToken: paired.authToken }));
   desk.sendToRenderer({ type: 'device-connected', device });
   tellStatus(desk);
@@ -62,6 +62,6 @@ export function pairPending(desk: PhoneDesk, pendingId: string, permission: unkn
   // A link and a code let one phone in.
   desk.pairing.renew();
   const phone = desk.phones.get(clientId);
-  if (phone) acceptPhone(desk, phone, device);
+  if (phone) acceptClient(desk, phone, device);
   return device;
 }

@@ -3,7 +3,7 @@ import { mayCommand } from '../../../domain/remote/permissions';
 import type { PhoneConnection } from './connection';
 import type { PhoneDesk } from './desk';
 import type { PairedDevice } from './devices';
-import { describePaired } from './status';
+import { deviceSummary } from './status';
 
 /** Nobody has more fingers. */
 const MOST_PRESSED = 100;
@@ -15,7 +15,7 @@ export function relayCommand(desk: PhoneDesk, phone: PhoneConnection, device: Pa
 }
 
 const relay = (desk: PhoneDesk, device: PairedDevice, message: Fields) =>
-  desk.sendToRenderer({ type: 'command', device: describePaired(desk, device), message });
+  desk.sendToRenderer({ type: 'command', device: deviceSummary(desk, device), message });
 
 /** So that a flash ends also when its phone doesn't come back. */
 function notePress({ pressed }: PhoneConnection, { type, playbackId, value }: Fields): void {

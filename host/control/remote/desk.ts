@@ -32,7 +32,7 @@ export type PhoneDesk = ReturnType<typeof createPhoneDesk>;
 
 export function createPhoneDesk({ clock = systemClock, listen = listenOn, ...options }: PhoneDeskOptions) {
   const phones = new Map<string, PhoneConnection>();
-  const showState: WrittenRemoteState = { interfaceLocked: false, json: null };
+  const latestShowState: WrittenRemoteState = { interfaceLocked: false, json: null };
   return {
     ...options,
     clock,
@@ -52,7 +52,7 @@ export function createPhoneDesk({ clock = systemClock, listen = listenOn, ...opt
     /** A list of the desk from before must not bring them back. */
     forgotten: new Set<string>(),
     /** The newest picture of the show. */
-    showState,
+    latestShowState,
     running: false,
     error: '',
   };

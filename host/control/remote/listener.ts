@@ -36,7 +36,7 @@ export function createListener(desk: PhoneDesk) {
     stopWatching = watchForSilence(desk);
   }
 
-  async function stop(): Promise<void> {
+  async function stopServer(): Promise<void> {
     stopWatching?.();
     for (const phone of [...desk.phones.values()]) disconnectPhone(desk, phone);
     const stopping = server;
@@ -47,9 +47,9 @@ export function createListener(desk: PhoneDesk) {
 
   async function followSettings(): Promise<void> {
     const { enabled, port } = desk.settings;
-    if (!enabled || (server && listensOn !== port)) await stop();
+    if (!enabled || (server && listensOn !== port)) await stopServer();
     if (enabled) await start();
   }
 
-  return { followSettings, stop };
+  return { followSettings, stopServer };
 }

@@ -1,7 +1,7 @@
 import { isRecord } from '../../../domain/core/maps';
 import { messageOf } from '../../../domain/core/text';
 import { mayCommand, passesLock } from '../../../domain/remote/permissions';
-import { acceptPhone, requestPairing } from './admission';
+import { acceptClient, requestPairing } from './admission';
 import { relayCommand } from './commands';
 import type { PhoneConnection } from './connection';
 import type { PhoneDesk } from './desk';
@@ -60,7 +60,7 @@ function handleClientMessage(desk: PhoneDesk, phone: PhoneConnection, message: u
   }
   if (type === 'auth.resume') {
     const device = findByToken(desk.devices, message.authToken);
-    if (device) acceptPhone(desk, phone, device);
+    if (device) acceptClient(desk, phone, device);
     else phone.send({ type: 'auth.rejected', message: UNKNOWN });
     return;
   }
@@ -76,7 +76,7 @@ function handleClientMessage(desk: PhoneDesk, phone: PhoneConnection, message: u
   else if (type === 'state.request') {
     if (device) phone.sendState(withShowState(desk, { type: 'state' }));
     else refuse(phone, NOT_PAIRED);
-  } else if (desk.showState.interfaceLocked && !passesLock(type)) refuse(phone, LOCKED);
+  } else if (desk.latestShowState.interfaceLocked && !passesLock(type)) refuse(phone, LOCKED);
   else if (!device || !mayCommand(device.permission, type)) refuse(phone, DENIED);
   else {
     relayCommand(desk, phone, device, message);

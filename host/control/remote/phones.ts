@@ -8,7 +8,7 @@ import { PhoneConnection } from './connection';
 import type { PhoneDesk } from './desk';
 import { acceptUpgrade, refuseUpgrade } from './handshake';
 import { receiveMessage } from './messages';
-import { statusForPhones, tellStatus } from './status';
+import { remoteStatus, tellStatus } from './status';
 
 /** Milliseconds between two questions whether a phone is still there. */
 const ASK_EVERY = 2000;
@@ -36,14 +36,14 @@ export function connectPhone(desk: PhoneDesk, request: IncomingMessage, socket: 
     phone.together(() => receiveMessage(desk, phone, bytes));
     if (bytes.length > MUCH) phone.rest();
   };
-  socket.on('close', () => removePhone(desk, phone));
+  socket.on('close', () => removeClient(desk, phone));
   socket.on('end', () => phone.close());
-  phone.answer([Buffer.from(JSON.stringify({ type: 'hello', server: statusForPhones(desk), state: null }))]);
+  phone.answer([Buffer.from(JSON.stringify({ type: 'hello', server: remoteStatus(desk), state: null }))]);
   if (head.length > 0) take(head);
   socket.on('data', take);
 }
 
-export function removePhone(desk: PhoneDesk, phone: PhoneConnection): void {
+export function removeClient(desk: PhoneDesk, phone: PhoneConnection): void {
   if (!desk.phones.delete(phone.id)) return;
   const { deviceId } = phone;
   if (deviceId === null) return;
@@ -55,7 +55,7 @@ export function removePhone(desk: PhoneDesk, phone: PhoneConnection): void {
 
 export function disconnectPhone(desk: PhoneDesk, phone: PhoneConnection): void {
   phone.close();
-  removePhone(desk, phone);
+  removeClient(desk, phone);
 }
 
 /** Closes the lines on which nobody answers any more, until the function that it returns is called. */

@@ -6,7 +6,7 @@ import { pathOf } from '../http';
 import type { PhoneDesk } from './desk';
 import { findByToken } from './devices';
 import { servePage } from './page-files';
-import { statusForPhones } from './status';
+import { remoteStatus } from './status';
 
 const NOT_FOUND = { ok: false, error: 'Mavrin route not found' };
 
@@ -16,7 +16,7 @@ export async function serve(desk: PhoneDesk, request: IncomingMessage, response:
   if (path === '/p') {
     const [, query] = /(\?.*)$/.exec(request.url ?? '') ?? [];
     response.writeHead(302, { location: MAVRIN_PATH + (query ?? '') }).end();
-  } else if (path === `${MAVRIN_PATH}/status`) answer(response, 200, { ok: true, status: statusForPhones(desk) });
+  } else if (path === `${MAVRIN_PATH}/status`) answer(response, 200, { ok: true, status: remoteStatus(desk) });
   else if (path.startsWith(KEPT_MEDIA)) await sendPicture(desk, request, response, path);
   else if (!(await servePage(response, desk.pageFolder, path, desk.appName))) answer(response, 404, NOT_FOUND);
 }

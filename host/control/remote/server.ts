@@ -7,9 +7,9 @@ import { endRefusedFlashes } from './commands';
 import { createPhoneDesk, type PhoneDeskOptions } from './desk';
 import { adoptDevices } from './devices';
 import { createListener } from './listener';
-import { disconnectPhone, removePhone } from './phones';
+import { disconnectPhone, removeClient } from './phones';
 import { showToPhones } from './show-state';
-import { describePaired, phonesOf, statusForOperator, tellStatus } from './status';
+import { deviceSummary, phonesOf, publicStatus, tellStatus } from './status';
 
 const NOT_PENDING = 'Pending Mavrin device not found';
 const FORGOTTEN = 'This Mavrin device was forgotten by Kestrane.';
@@ -18,8 +18,8 @@ const FORGOTTEN = 'This Mavrin device was forgotten by Kestrane.';
 export function createMavrinServer(options: PhoneDeskOptions) {
   const desk = createPhoneDesk(options);
   const listener = createListener(desk);
-  const succeeded = () => ({ ok: true as const, status: statusForOperator(desk) });
-  const failed = (error: string) => ({ ok: false as const, error, status: statusForOperator(desk) });
+  const succeeded = () => ({ ok: true as const, status: publicStatus(desk) });
+  const failed = (error: string) => ({ ok: false as const, error, status: publicStatus(desk) });
 
   return {
     /** Of the devices that were stored: until then those can't come back. */
@@ -57,7 +57,7 @@ export function createMavrinServer(options: PhoneDeskOptions) {
       } catch (reason) {
         const error = explainPort(reason);
         desk.error = error;
-        await listener.stop();
+        await listener.stopServer();
         return failed(error);
       } finally {
         tellStatus(desk);
@@ -71,13 +71,13 @@ export function createMavrinServer(options: PhoneDeskOptions) {
       if (!device) return failed(NOT_PENDING);
       tellStatus(desk);
       const known = desk.devices.find(({ id }) => id === device.id) ?? device;
-      return { ...succeeded(), device: describePaired(desk, known) };
+      return { ...succeeded(), device: deviceSummary(desk, known) };
     },
 
     forgetDevice(deviceId: string) {
       for (const phone of phonesOf(desk, deviceId)) {
         phone.closeWith({ type: 'auth.rejected', message: FORGOTTEN });
-        removePhone(desk, phone);
+        removeClient(desk, phone);
       }
       if (desk.devices.some(({ id }) => id === deviceId)) desk.forgotten.add(deviceId);
       setDevices(
@@ -100,6 +100,6 @@ export function createMavrinServer(options: PhoneDeskOptions) {
       return succeeded();
     },
 
-    close: listener.stop,
+    close: listener.stopServer,
   };
 }

@@ -8,7 +8,7 @@ export const phonesOf = ({ phones }: PhoneDesk, device: string) =>
   [...phones.values()].filter(({ deviceId }) => deviceId === device);
 
 /** A device without its token. */
-export const describePaired = (
+export const deviceSummary = (
   desk: PhoneDesk,
   { id, name, type, permission, lastSeenAt, approvedAt }: PairedDevice,
 ): MavrinDevice => ({
@@ -21,22 +21,22 @@ export const describePaired = (
   approvedAt,
 });
 
-export function statusForPhones(desk: PhoneDesk): MavrinRemoteStatus {
+export function remoteStatus(desk: PhoneDesk): MavrinRemoteStatus {
   const { settings, running, pairing, devices, pending, phones, error } = desk;
   return {
     ...settings,
     running,
     address: advertisedAddress(desk.listNetworkInterfaces(), settings.interfaceId),
     tokenExpiresAt: pairing.expiresAt,
-    pairedDevices: devices.map((device) => describePaired(desk, device)),
+    pairedDevices: devices.map((device) => deviceSummary(desk, device)),
     pendingDevices: pending.summaries(),
     connectedCount: [...phones.values()].filter(({ deviceId }) => deviceId !== null).length,
     error,
   };
 }
 
-export function statusForOperator(desk: PhoneDesk): MavrinStatus {
-  const status = statusForPhones(desk);
+export function publicStatus(desk: PhoneDesk): MavrinStatus {
+  const status = remoteStatus(desk);
   const base = `http://${status.address}:${status.port}`;
   const query = `pair=${encodeURIComponent(desk.pairing.token)}`;
   return {
@@ -48,7 +48,7 @@ export function statusForOperator(desk: PhoneDesk): MavrinStatus {
 }
 
 export const tellStatus = (desk: PhoneDesk) =>
-  desk.sendToRenderer({ type: 'status-changed', status: statusForOperator(desk) });
+  desk.sendToRenderer({ type: 'status-changed', status: publicStatus(desk) });
 
 /** The address in the links: the chosen interface's, else one that phones can most likely reach. */
 function advertisedAddress(interfaces: readonly NetworkInterface[], interfaceId: string): string {

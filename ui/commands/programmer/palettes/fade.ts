@@ -5,7 +5,7 @@ import { ValueEdit } from '../../../../domain/programmer/values';
 import type { Programmer, ProgrammerValues } from '../../../../domain/records/programmer';
 import type { App } from '../../../app/app';
 import { perApp } from '../../../app/per-app';
-import { finishProgrammerFades, updateProgrammerLive } from '../../../app/programmer-changes';
+import { finishProgrammerFade, updateProgrammerLive } from '../../../app/programmer-changes';
 import { presentMoment } from '../../../app/run-on';
 import type { ProgrammerFade } from '../../../app/stores/programmer';
 import { keepMoving } from './frames';
@@ -69,7 +69,7 @@ function move(app: App, all: readonly Moving[], secondsOf: (moving: Moving) => n
   if (over.length === 0) return;
   for (const moving of over) stopMoving(app, moving);
   const fades = new Set(over.map(({ fade }) => fade));
-  finishProgrammerFades(app, next, fades);
+  finishProgrammerFade(app, next, fades);
 }
 
 /**
