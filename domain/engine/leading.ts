@@ -20,6 +20,8 @@ export function turnedEffects(leading: Leading<unknown>, runs: readonly EffectRu
     effectStartKey(a) === effectStartKey(b) &&
     // A hand turns the size in small steps. Led anew with each of them, heads would stand still.
     (leading.beside !== undefined || a.parameters.size === b.parameters.size);
+  // So it is in nearly every picture, and there may be hundreds of effects.
+  if (now.length === before.length && now.every((each, place) => isSame(each, before[place]))) return [];
   const stayed = before.filter((each) => now.some((other) => isSame(each, other)));
   const stay = now.filter((each) => before.some((other) => isSame(each, other)));
   return [

@@ -18,6 +18,7 @@ export const inherited = 1 << 30;
 const isBase = 1;
 /** Effects of playbacks leave a located attribute alone. */
 const isLocated = 2;
+const isPixel = 4;
 
 export const firstLabels: readonly Label[] = [{ source: '' }, { source: 'LTP hold' }];
 
@@ -37,7 +38,11 @@ export class LabelTable {
       const label = { source, valueSource, valueGenerator };
       number = this.rows.push(label) - 1;
       this.numbers.set(text, number);
-      this.traits.push((isBaseSource(label) ? isBase : 0) | (source === 'Programmer (locate)' ? isLocated : 0));
+      this.traits.push(
+        (isBaseSource(label) ? isBase : 0) |
+          (source === 'Programmer (locate)' ? isLocated : 0) |
+          (valueGenerator === 'Pixel Mapper' ? isPixel : 0),
+      );
     }
     return number;
   }
@@ -64,7 +69,7 @@ export class LabelTable {
   }
 
   isPixel(label: number): boolean {
-    return this.rows[label & ~inherited]?.valueGenerator === 'Pixel Mapper';
+    return ((this.traits[label & ~inherited] as number) & isPixel) !== 0;
   }
 
   isLocated(label: number): boolean {
