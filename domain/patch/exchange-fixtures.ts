@@ -126,6 +126,7 @@ function buildReplacements(
   const count = clampInteger(request.count, originals.length, 1, mostReplacements(originals.length));
   const isOneForOne = count === originals.length;
   const takenNumbers = new Set(others.map((fixture) => fixture.fixtureNumber));
+  const types = byId(show.personalities);
   let nextNumber = originals[0]?.fixtureNumber ?? 1;
   return Array.from({ length: count }, (_, index): Fixture => {
     const source = spreadItem(originals, index, count) as Fixture;
@@ -135,6 +136,8 @@ function buildReplacements(
     const fixtureNumber = nextFreeNumber(takenNumbers, clampInteger(wantedNumber, nextNumber));
     takenNumbers.add(fixtureNumber);
     nextNumber = Math.max(nextNumber, fixtureNumber + 1);
+    const former = types.get(source.personalityId) ?? { ...source, colour: '' };
+    const keptName = override?.name || counterpart?.name;
     const replacement: Fixture = {
       ...source,
       ...override,
@@ -142,13 +145,18 @@ function buildReplacements(
       fixtureNumber,
       universe: clampInteger(override?.universe, source.universe, 1, highestUniverse),
       address: clampInteger(override?.address, source.address, 1, universeSize),
-      name: override?.name || counterpart?.name || `${shortModelName(personality.model)} ${fixtureNumber}`,
+      name: keptName
+        ? nameAfterExchange(keptName, source.model, personality.model)
+        : `${shortModelName(personality.model)} ${fixtureNumber}`,
       personalityId: personality.id,
       manufacturer: personality.manufacturer,
       model: personality.model,
       mode: personality.mode,
       typeIcon: personality.icon,
-      typeColour: source.typeColour || fixtureTypeColour(personality),
+      // Sheets and lists would show it as a lamp of its former type. A colour that somebody chose stays.
+      typeColour: [undefined, '', former.colour, fixtureTypeColour(former)].includes(source.typeColour)
+        ? fixtureTypeColour(personality)
+        : source.typeColour,
       selectedSegmentIds: source.selected ? (personality.segments ?? []).map((segment) => segment.id) : [],
     };
     return replacePower(replacement, source, personality, show);
@@ -166,7 +174,16 @@ function replacePower(replacement: Fixture, source: Fixture, personality: Person
   return applyPowerDefaults(replacement, personality, voltage);
 }
 
-/** They keep their names, and sheets would call a lamp by the type that it no longer is. */
+/** A name that says the former model and at most a number says the new one: on paper it stands beside the lamp. */
+function nameAfterExchange(name: string, former: string, model: string): string {
+  if (former === model) return name;
+  if (name.startsWith(former) && /^( \d+)?$/.test(name.slice(former.length))) return model + name.slice(former.length);
+  const called = name.replace(/ \d+$/, '');
+  const isOfModel = called === shortModelName(former) || former.startsWith(`${called} `);
+  return isOfModel ? shortModelName(model) + name.slice(called.length) : name;
+}
+
+/** They keep other names, and sheets would call a lamp by the type that it no longer is. */
 function noteNames(originals: readonly Fixture[], replacements: readonly Fixture[]): string | undefined {
   const misled = replacements.filter(({ name, model }, index) => {
     const former = originals[index]?.model ?? model;

@@ -15,7 +15,7 @@ import { putBackFixtures } from './put-back';
 import { testFixture, testPersonality, testShow } from './test-records';
 
 const rgb = testPersonality('rgb', 'dimmer red green blue');
-const cmy = testPersonality('cmy', 'dimmer cyan magenta yellow', { model: 'Wash', footprint: 20 });
+const cmy = testPersonality('cmy', 'dimmer cyan magenta yellow', { model: 'Wash', footprint: 20, colour: '#abcdef' });
 const red = (value: number) => ({ red: { value } });
 
 function lamps(...numbers: number[]): Fixture[] {
@@ -147,15 +147,28 @@ describe('exchange', () => {
   });
 });
 
+test.each<[name: string, colour: string, next: string, nextColour: string]>([
+  ['MAC Spot Profile', rgb.colour, 'Wash Aura', cmy.colour],
+  ['MAC Spot 7', rgb.colour, 'Aura 7', cmy.colour],
+  ['Spot 7', '', 'Aura 7', cmy.colour],
+  ['Front Spot 7', '#ff0000', 'Front Spot 7', '#ff0000'],
+])('an exchanged %s in %s is named and coloured as its new type', (name, typeColour, next, nextColour) => {
+  const show = rig(lamps(1).map((lamp) => ({ ...lamp, model: 'MAC Spot Profile', name, typeColour })));
+  const there = apply(show, exchange(show, ['f1'], { personality: { ...cmy, model: 'Wash Aura' } }));
+  expect(there.fixtures).toMatchObject([{ name: next, typeColour: nextColour }]);
+  const back = apply(there, putBackFixtures(there, [there.fixtures[0]?.id ?? '']));
+  expect(back.fixtures).toMatchObject([{ name, typeColour }]);
+});
+
 test.each([
   [
-    'has no room, and a name of its type',
+    'has no room, and a name with that of its type',
     ['f1'],
-    'No room at 1.10: fixture 1 is at 1.34. Still called Spot 1. Temporarily',
+    'No room at 1.10: fixture 1 is at 1.34. Still called Front Spot 1. Temporarily',
   ],
   ['are several', ['f1', 'f2'], '2 fixtures keep the name of their former type. Temporarily'],
 ])('an exchanged lamp that %s is said first', (_, ids, status) => {
-  const spots = lamps(1, 2, 3).map((lamp) => ({ ...lamp, model: 'Spot', name: `Spot ${lamp.fixtureNumber}` }));
+  const spots = lamps(1, 2, 3).map((lamp) => ({ ...lamp, model: 'Spot', name: `Front Spot ${lamp.fixtureNumber}` }));
   expect(exchange(rig(spots), ids).status).toMatch(status);
 });
 

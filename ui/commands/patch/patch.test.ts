@@ -185,7 +185,7 @@ it('an exchange takes what the programmer holds along, and so does the way back'
   expect(exchangeFixtures(app, ['2'], { personalityId: 'unknown', mode: 'temporary' })).toBe(false);
   expect(exchangeFixtures(app, ['2'], { personalityId: 'wash', mode: 'temporary' })).toBe(true);
   const replacement = showOf(app).fixtures.find(({ personalityId }) => personalityId === 'wash');
-  expect(replacement).toMatchObject({ fixtureNumber: 2, name: 'Spot 2' });
+  expect(replacement).toMatchObject({ fixtureNumber: 2, name: 'Wash 2' });
   expect(programmed(app)).toMatchObject({ [`${replacement?.id} red`]: 70 });
 
   expect(putBackFixtures(app, ['1'])).toBe(false);
