@@ -93,8 +93,8 @@ export function drawSheetFrame(
     ...[project, sheet, logo].map((x) => drawLine(x, top, x, top + blockHeight, ' class="heavy-line"')),
     drawFittedText(9, top + 7, 'sheet-title', title, { ...own, fontSize: 5 }),
     drawFittedText(9, top + 12, 'drawing-type', drawingType, { ...own, fontSize: 2.8 }),
-    viewpoint ? drawText(9, top + 15.5, 'title-meta', viewpoint) : '',
-    drawFittedText(9, top + (viewpoint ? 19.5 : 17), 'title-meta', people || 'Kestrane production drawing', {
+    viewpoint ? drawText(9, top + 16.8, 'viewpoint', viewpoint) : '',
+    drawFittedText(9, top + (viewpoint ? 20.8 : 17), 'title-meta', people || 'Kestrane production drawing', {
       ...own,
       fontSize: 2.15,
     }),

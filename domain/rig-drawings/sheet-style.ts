@@ -27,6 +27,7 @@ text{font-family:Sheet,Inter,Arial,sans-serif;font-stretch:92%;fill:${inkColour}
 .schedule-outline,.outer-border,.drawing-frame{fill:none;stroke:${inkColour};stroke-width:.32}
 .sheet-title{font-size:5px;font-weight:800}
 .drawing-type{font-size:2.8px;font-weight:700;letter-spacing:.1px}
+.viewpoint{font-size:4.2px;font-weight:800}
 .title-label{font-size:1.8px;font-weight:800;fill:${line}}
 .title-value{font-size:3px;font-weight:700}
 .title-meta{font-size:2.15px;font-weight:550;fill:#374151}

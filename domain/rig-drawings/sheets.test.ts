@@ -276,7 +276,7 @@ it.each([
   for (const [index, place] of places.entries()) {
     expect(place).toBeCloseTo((1000 + (index * 10_000) / 7) / scale, 1);
   }
-  expect(/class="title-meta">(seen[^<]+)/.exec(svg)?.[1]).toBe(viewpoint);
+  expect(/class="viewpoint">(seen[^<]+)/.exec(svg)?.[1]).toBe(viewpoint);
   // The audience sees it as long as it looks from there.
   const whole = sheetOf(show, 'whole-rig-elevation');
   const bars = [...whole.svg.matchAll(/class="elevation-position"[^>]*><path d="M([\d.]+) [\d.]+L([\d.]+)/g)];
