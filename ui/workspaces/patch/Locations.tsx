@@ -195,15 +195,16 @@ const powerText = (watts: number) => (watts >= 1000 ? `${(watts / 1000).toFixed(
 
 const layouts = patchLocationLayouts.map(({ id, label }) => ({ value: id, label }));
 
+// The name takes what the others leave. `patch.css` takes columns away before it is too short to be read.
 const columns: readonly Column[] = [
-  { heading: 'Default', width: 64 },
-  { heading: 'Order', figure: true, width: 64 },
+  { heading: 'Default', width: 60 },
+  { heading: 'Order', figure: true, width: 56 },
   { heading: 'Name' },
-  { heading: <span className="location-layout">Layout type</span>, width: '15%' },
-  { heading: <span className="location-object">Scene object</span>, width: '16%' },
-  { heading: 'Length', figure: true, width: 96 },
-  { heading: 'Fixtures', figure: true, width: 74 },
-  { heading: <span className="location-power">Power</span>, figure: true, width: 98 },
-  { heading: <span className="location-weight">Weight</span>, figure: true, width: 98 },
-  { heading: <span className="location-keys">Distribute Fixtures</span>, width: 184 },
+  { heading: <span className="location-layout">Layout type</span>, width: '14%' },
+  { heading: <span className="location-object">Scene object</span>, width: '14%' },
+  { heading: 'Length', figure: true, width: 80 },
+  { heading: 'Fixtures', figure: true, width: 70 },
+  { heading: <span className="location-power">Power</span>, figure: true, width: 88 },
+  { heading: <span className="location-weight">Weight</span>, figure: true, width: 88 },
+  { heading: <span className="location-keys">Distribute Fixtures</span>, width: 172 },
 ];
