@@ -1,3 +1,4 @@
+import { withFields } from '../core/identity';
 import { ownValue } from '../core/maps';
 import { clampInteger } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
@@ -84,10 +85,12 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
       }
       movedOn.push(...describeMovedOn(wantedPlace, next));
     }
-    updated.set(fixture.id, next);
+    // The nearest free place can be its own: that is nothing to undo.
+    if (withFields(fixture, next) !== fixture) updated.set(fixture.id, next);
   }
+  status ??= summariseMovedOn(movedOn);
   if (updated.size === 0) return { status };
-  status ??= summariseMovedOn(movedOn) ?? describeLeftBehind(show, [...updated.values()], change);
+  status ??= describeLeftBehind(show, [...updated.values()], change);
   const [only] = updated.values();
   return {
     undoLabel: `Edit ${updated.size === 1 && only ? fixtureDisplayLabel(only) : `${updated.size} fixtures`}`,

@@ -317,6 +317,14 @@ describe('editing the patch', () => {
     [{ personalityId: 'gone' }, 'Fixture personality was not found'],
   ])('refuses %o', (change, status) => expect(updateFixtures(show, ['f1'], change)).toEqual({ status }));
 
+  it.each([
+    [{ address: 511 }, 'No room at 1.511: fixture 1 is at 1.1'],
+    [{ address: 1 }, undefined],
+  ])('has nothing to undo when a lamp stays where it was after %o', (change, status) => {
+    const first = apply(show, updateFixtures(show, ['f1'], { address: 1 }));
+    expect(updateFixtures(first, ['f1'], change)).toEqual({ status });
+  });
+
   it('says so when a universe is full', () => {
     const whole = testPersonality('whole', 'dimmer', { footprint: 512 });
     const full = rig([...lamps(1), testFixture('w', { universe: 2, personalityId: 'whole' })], {
