@@ -10,7 +10,7 @@ import type { Attribute } from '../records/fixture-types';
 import type { Palette } from '../records/palettes';
 import type { Show } from '../records/show';
 import { targetAttributes, targetFixture } from '../show/show-index';
-import { averageValues, computePaletteColour } from './colour';
+import { averageValues, computePaletteColour, namePaletteColour } from './colour';
 import { normalisePaletteName } from './names';
 import { autoPaletteColours } from './presets';
 
@@ -36,9 +36,21 @@ export function summarisePaletteValues({ values }: Pick<Palette, 'values'>): Pal
 
 /** What a palette's gel shows: the mixed colour, else that of hue or a wheel's slot, else the one that the name speaks of. */
 export function paletteSwatch({ name, values }: Pick<Palette, 'name' | 'values'>, show: Show): RgbPercent {
+  return isMixed(values) ? computePaletteColour(values) : (firstUnmixedColour(values, show) ?? namedColour(name));
+}
+
+/** What a palette would be called by its colour; nothing when nobody can tell that. */
+export function describePaletteColour(values: CueValues, show: Show): string | undefined {
+  if (isMixed(values)) return namePaletteColour(values);
+  const colour = firstUnmixedColour(values, show);
+  if (!colour) return undefined;
+  const { red, green, blue } = colour;
+  return namePaletteColour({ lamp: { red: { value: red }, green: { value: green }, blue: { value: blue } } });
+}
+
+function isMixed(values: CueValues): boolean {
   const keys = new Set(Object.values(values).flatMap((target) => Object.keys(target)));
-  const isMixed = [...keys].some((key) => isColourMixKey(key) || colourTemperatureOfName(key));
-  return isMixed ? computePaletteColour(values) : (firstUnmixedColour(values, show) ?? namedColour(name));
+  return [...keys].some((key) => isColourMixKey(key) || colourTemperatureOfName(key));
 }
 
 function firstUnmixedColour(values: CueValues, show: Show): RgbPercent | undefined {

@@ -6,7 +6,7 @@ import type { Palette, PaletteType } from '../records/palettes';
 import type { Show } from '../records/show';
 import { namePaletteColour } from './colour';
 import { classifyBeamPalette, findPaletteGoboImage, paletteSwatch } from './look';
-import { hasGeneratedName, paletteValuesToRecord } from './recording';
+import { generatePaletteName, hasGeneratedName, paletteValuesToRecord } from './recording';
 import { updatePaletteReferences } from './references';
 import { renumberPalettes } from './renumber';
 
@@ -53,6 +53,17 @@ describe('the colour of a palette', () => {
     const show = testShow({ fixtures: [testFixture('f')], personalities });
     const values = valuesOf({ hue: 50, saturation: 40 });
     expect(paletteSwatch({ name: 'Red', values }, show)).toEqual({ red: 60, green: 100, blue: 100 });
+  });
+
+  it.each([
+    [{ hue: 0, saturation: 100 }, 'Red'],
+    [{ hue: 66, saturation: 100 }, 'Blue'],
+    [{ hue: 66, saturation: 0 }, 'White'],
+    [{ tint: 50 }, 'Colour 7'],
+  ])('names a recording of %o "%s"', (levels, name) => {
+    const personalities = [testPersonality('spot', 'hue:colour saturation:colour tint:colour')];
+    const show = testShow({ fixtures: [testFixture('f')], personalities });
+    expect(generatePaletteName(show, 'colour', 7, valuesOf(levels))).toBe(name);
   });
 
   it('is that of the slot for a wheel, and that of its name when nothing else tells', () => {

@@ -7,7 +7,8 @@ import type { Attribute, AttributeGroup } from '../records/fixture-types';
 import type { Palette, PaletteType } from '../records/palettes';
 import type { Show } from '../records/show';
 import { showIndex, targetFixture } from '../show/show-index';
-import { namePaletteColour, paletteColourNames } from './colour';
+import { paletteColourNames } from './colour';
+import { describePaletteColour } from './look';
 
 /** What each type of palette takes from the programmer. */
 const recordedFamilies: Readonly<Record<PaletteType, readonly AttributeGroup[]>> = {
@@ -46,8 +47,8 @@ export function paletteValuesToRecord(show: Show, type: PaletteType, values: Cue
 const numberedName = (type: PaletteType, number: number) => `${capitalise(type)} ${number}`;
 
 /** A colour palette is called after its colour, every other one after its number. */
-export function generatePaletteName(type: PaletteType, number: number, values: CueValues): string {
-  return type === 'colour' ? namePaletteColour(values) : numberedName(type, number);
+export function generatePaletteName(show: Show, type: PaletteType, number: number, values: CueValues): string {
+  return (type === 'colour' && describePaletteColour(values, show)) || numberedName(type, number);
 }
 
 /** True for a name that nobody typed: a new recording may give it another one. */

@@ -35,7 +35,7 @@ export function recordPalette(app: App, type: PaletteType, number?: number): voi
   const palette: Palette = {
     id: createId('palette'),
     number: slot,
-    name: generatePaletteName(type, slot, contents.values),
+    name: generatePaletteName(show, type, slot, contents.values),
     type,
     recallScope: 'global',
     effectAction: 'start-stop',
@@ -71,7 +71,7 @@ function recordOver(app: App, id: string, contents: Contents, choice: 'merge' | 
   const { show: before } = app.show.getState();
   const existing = before.palettes.find((palette) => palette.id === id);
   if (!existing) return false;
-  const changed = choice === 'replace' ? replaced(existing, contents) : merged(before, existing, contents);
+  const changed = choice === 'replace' ? replaced(before, existing, contents) : merged(before, existing, contents);
   const palette = { ...changed, mode: contents.mode, updatedAt: app.clock.date() };
   updateShow(
     app,
@@ -84,9 +84,9 @@ function recordOver(app: App, id: string, contents: Contents, choice: 'merge' | 
   return true;
 }
 
-function replaced(palette: Palette, { values, effects, pixelMapper }: Contents): Palette {
+function replaced(show: Show, palette: Palette, { values, effects, pixelMapper }: Contents): Palette {
   const { type, number } = palette;
-  const name = hasGeneratedName(palette) ? generatePaletteName(type, number, values) : palette.name;
+  const name = hasGeneratedName(palette) ? generatePaletteName(show, type, number, values) : palette.name;
   return { ...palette, name, values, effects, pixelMapper };
 }
 
