@@ -222,6 +222,25 @@ describe('windows', () => {
     expect(await windowOf('window-1').state()).toBe('maximized');
   });
 
+  it('turns the clock of all back for the one that lights the lamps', async () => {
+    const first = await start();
+    await first.openWindow();
+    const other = page('window-2');
+    const before = await first.getClock();
+    for (const [asking, milliseconds] of [
+      [first, 60_000],
+      [first, -60_000],
+      [first, Number.NaN],
+      [other, 60_000],
+    ] as const) {
+      asking.turnClockBack(milliseconds);
+    }
+    const turned = before - (await first.getClock());
+    expect(turned).toBeGreaterThan(50_000);
+    expect(turned).toBeLessThanOrEqual(60_000);
+    expect(windowOf('window-2').received('window:clock-turned-back')).toEqual([60_000]);
+  });
+
   it('serves only pages of its own', async () => {
     const bridge = await start();
     windowOf('window-1').ours = false;

@@ -3,6 +3,7 @@ import { whenDraftFound } from '../domain/core/identity';
 import type { App } from './app/app';
 import { AppProvider } from './app/context';
 import { createApp } from './app/create-app';
+import type { LastLight } from './app/storage/last-light';
 import { Frame } from './frame/Frame';
 import { installPage } from './start/install';
 import { mountRenderer, showPlatformFailure } from './start/mount';
@@ -19,9 +20,9 @@ whenDraftFound((mistake) => {
 let app: App | undefined;
 
 /** Opens the app where a failure still finds somebody who shows it. */
-function Console() {
+function Console({ lastLight }: { lastLight: LastLight | undefined }) {
   if (!app) {
-    app = createApp(pageSurroundings());
+    app = createApp({ ...pageSurroundings(), lastLight });
     startApp(app);
   }
   useEffect(() => app && installPage(app), []);
@@ -32,4 +33,4 @@ function Console() {
   );
 }
 
-mountRenderer(() => <Console />).catch(showPlatformFailure);
+mountRenderer((lastLight) => <Console lastLight={lastLight} />).catch(showPlatformFailure);

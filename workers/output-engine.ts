@@ -4,8 +4,9 @@ import type { OutputEngineMessage } from '../domain/engine-worker/messages';
 import { OutputWorkerHost } from '../domain/engine-worker/output-worker';
 import { warmUpEngine } from '../domain/engine-worker/warm-up';
 import type { UniverseBytes } from '../domain/output/sender';
+import { keepLastLight } from '../ui/app/storage/last-light';
 import { hearControllers } from './controllers';
-import { keepLight, keepMoment, keptLight } from './kept-light';
+import { keepLight, keptLight } from './kept-light';
 
 warmUpEngine();
 const host = new OutputWorkerHost();
@@ -26,7 +27,8 @@ const keepingPeriod = 5000;
 let isKeeping = false;
 /** Milliseconds by which light may go back after a crash. */
 const momentPeriod = 100;
-let keptMoment: number | undefined;
+/** What the page before has left counts until this one has light of its own. */
+let keptMoment: number | undefined = Number.NaN;
 /** No light waits longer than that for what was before. The show may come much later. */
 const longestStart = 500;
 const begun = Promise.race([
@@ -42,11 +44,15 @@ let calculatedAt = 0;
 let isLevelDue = false;
 let isPageAsked = false;
 
-setInterval(() => {
-  const moment = isLit ? host.movedUntil() : undefined;
-  if (moment !== keptMoment) keepMoment(moment);
-  keptMoment = moment;
-}, momentPeriod);
+setInterval(keepMoment, momentPeriod);
+
+/** A page that crashes has no time to say how far its light has come. */
+function keepMoment(): void {
+  if (!isLit) return;
+  const last = host.lastLight();
+  if (last?.time !== keptMoment) keepLastLight(last);
+  keptMoment = last?.time;
+}
 
 addEventListener('message', async ({ data, ports }: MessageEvent<OutputEngineMessage>) => {
   await begun;
@@ -61,6 +67,7 @@ addEventListener('message', async ({ data, ports }: MessageEvent<OutputEngineMes
     return;
   }
   if (data.type === 'leaving') {
+    keepMoment();
     if (isLit) keepLight(host.handOver(true));
     return;
   }

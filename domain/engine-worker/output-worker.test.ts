@@ -52,6 +52,16 @@ it('goes on with the light of a page that has gone, from where the lamps stood',
     [10, 85],
   ]);
 
+  // One that has turned its clock back waits until the lamps follow, and misses nothing.
+  const late = openPage(first.host.handOver(true));
+  late.look(show({ id: 'demo' }), 1008);
+  expect([1006.7, 1007, 1008, 1009].map((time) => late.look(at(1, 1005), time))).toEqual([
+    [40, 40],
+    [40, 40],
+    [35, 48],
+    [30, 55],
+  ]);
+
   // A list that has gone on meanwhile begins its fade there.
   expect(openPage(first.host.handOver(true)).look(at(0, 1008.5), 1009)).toEqual([40, 40]);
 

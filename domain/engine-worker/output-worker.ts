@@ -2,7 +2,7 @@ import { messageOf } from '../core/text';
 import { type Handover, handOver } from '../engine/fast/handover';
 import type { Label } from '../engine/fast/labels';
 import type { BlockResult } from '../engine/fast/result';
-import { findMovement, levelSettling, longestGap } from '../engine/movement';
+import { findMovement, levelSettling, longestGap, sendingBegins } from '../engine/movement';
 import { programmerValuesOfColumns } from '../engine/programmer-columns';
 import {
   calculateLiveAndVisualiserOutput,
@@ -24,9 +24,6 @@ import type {
   ResultMessage,
 } from './messages';
 import { ShowReceiver } from './show-receiver';
-
-/** Seconds until the lamps follow the first picture of a page. */
-const sendingBegins = 0.3;
 
 interface PackedReply {
   reply: OutputEngineReply;
@@ -83,12 +80,13 @@ export class OutputWorkerHost {
   /** For whoever goes on from here. */
   handOver(isOver = false): Handover | undefined {
     const { showId, live } = this.state;
-    return showId === undefined ? undefined : handOver(live, showId, isOver ? this.movedUntil() : undefined);
+    return showId === undefined ? undefined : handOver(live, showId, isOver ? this.lastLight()?.time : undefined);
   }
 
-  /** Seconds: the moment of the last picture. Nothing while the light rests, which then needs no time to catch up. */
-  movedUntil(): number | undefined {
-    return this.hasMoved() ? this.lightTime() : undefined;
+  /** The moment of the last picture. Nothing while the light rests, which then needs no time to catch up. */
+  lastLight(): { showId: string; time: number } | undefined {
+    const { showId } = this.state;
+    return showId !== undefined && this.hasMoved() ? { showId, time: this.lightTime() } : undefined;
   }
 
   take({ fresh }: RecordsMessage): void {
@@ -209,7 +207,7 @@ export class OutputWorkerHost {
       }
       this.receiver.apply(show);
       this.showRevision = showRevision;
-      this.findGap();
+      if (this.receiver.show?.id !== this.state.showId) this.beginShow(request.effectTime);
     }
     if (this.showRevision !== showRevision) {
       throw new Error('The output worker does not have the requested show revision.');
@@ -222,11 +220,15 @@ export class OutputWorkerHost {
     this.state.engine.reuse(blocks);
   }
 
-  private findGap(): void {
-    const { shownTime, state, receiver } = this;
+  private beginShow(time: number): void {
+    const { state, receiver } = this;
     const { showId, endedAt = 0 } = state.handover ?? {};
+    const goesOn = showId === receiver.show?.id;
+    // The page may have turned its clock back to where the light ended, or a little further: there it waits for the lamps.
+    this.shownTime = goesOn ? Math.max(time, endedAt) : time;
+    this.effectTime = this.shownTime;
     // Whoever has waited longer wants to see the light of now.
-    if (showId === receiver.show?.id && shownTime - endedAt < longestGap) this.gap = { start: endedAt, end: shownTime };
+    if (goesOn && time > endedAt && time - endedAt < longestGap) this.gap = { start: endedAt, end: time };
   }
 
   private calculateResults(): OutputResults {

@@ -15,8 +15,11 @@ export interface Movement {
   effectsRun: boolean;
 }
 
-/** Seconds for which light may be late after its page has loaded anew. It takes as long to catch up. */
+/** Seconds for which the light of a song may be late after its page has loaded anew. It takes as long to catch up. */
 export const longestGap = 10;
+
+/** Seconds until the lamps follow the first picture of a page. */
+export const sendingBegins = 0.3;
 
 /** The same after any other change: lit heads go over from a movement that has ended. */
 export const changeSettling = 1;
@@ -51,6 +54,14 @@ export function findMovement(show: Show, runtimeLevels: RuntimeLevels, time: num
     show.cueLists.some((list) => list.active || isFadingOut(list, time) || keepsPixels(list)) ||
     show.masters.some(({ colourTransition }) => colourTransition !== undefined);
   return { moves, effectsRun };
+}
+
+/** Whether a song or timecode leads light here, which has to stay in time with the music. */
+export function followsMusic({ cueLists, showCues }: Show): boolean {
+  return (
+    showCues.some(({ running }) => running) ||
+    cueLists.some(({ mode, timecodeRunning }) => mode === 'timecode' && timecodeRunning)
+  );
 }
 
 /** What can move by itself in a look. */

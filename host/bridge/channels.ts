@@ -445,7 +445,7 @@ const DMX_REFUSAL = 'DMX output is managed by the primary window';
 const MAVRIN_REFUSAL = 'Mavrin is managed by the primary window';
 
 export const requests = {
-  /** By which everything moves, in all windows: milliseconds since 1970 that never go back. */
+  /** By which everything moves, in all windows: milliseconds since 1970 that go back only when a page asks for it. */
   getClock: request<() => number>('window:get-clock'),
   getWindowContext: request<() => WindowContext | null>('window:get-context'),
   openWindow: request<(displayId?: number) => BridgeResult<{ context: WindowContext }>>('window:open'),
@@ -670,12 +670,15 @@ export const notices = {
   /** The window now shows the on-screen keyboard; the others hide theirs. */
   claimOnScreenKeyboard: request<() => void>('onscreen-keyboard:claim', content()),
   setShowDirtyState: request<(dirty: boolean) => void>('show:set-dirty', content()),
+  /** By so many milliseconds, in which the lamps had no page. The others hear of it. */
+  turnClockBack: request<(milliseconds: number) => void>('window:turn-clock-back', { check: 'primary-content' }),
 } satisfies Record<string, RequestRow>;
 
 export const events = {
   onAppCommand: event<AppCommand>('app:command'),
   /** What takes the host some time. */
   onHostStatus: event<string>('app:status'),
+  onClockTurnedBack: event<number>('window:clock-turned-back'),
   onWindowContextChanged: event<WindowContext>('window:context-changed'),
   onPanelCueListSelected: event<string>('panel:select-cue-list'),
   onSharedAppState: event<{ revision: number; state: SharedAppState }>('app-state:update'),

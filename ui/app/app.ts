@@ -5,6 +5,7 @@ import type { AudioInputs } from './audio-inputs';
 import type { Clock } from './clock';
 import type { ShowWriter, WrittenShow } from './files/show-writer';
 import type { Status } from './status';
+import type { LastLight } from './storage/last-light';
 import type { PageStorage } from './storage/page-storage';
 import type { Store } from './store';
 import type { DialogsState } from './stores/dialogs';
@@ -76,6 +77,8 @@ export interface Surroundings {
   page: Page;
   /** Absent where there are no background threads. */
   startWorker?: StartWorker;
+  /** What the page before this one has left. */
+  lastLight?: LastLight | undefined;
 }
 
 /**

@@ -4,10 +4,12 @@ import type { KestraneBridge } from '../../host/bridge/channels';
 /** Time as the page sees it. Tests pass one that they move by hand. */
 export interface Clock {
   /**
-   * For whatever moves: milliseconds since 1970 that never go back, the same in all windows. The system's clock can be set
-   * while a show runs, and then this one goes on without it.
+   * For whatever moves: milliseconds since 1970, the same in all windows. The system's clock can be set while a show runs,
+   * and then this one goes on without it.
    */
   now(): number;
+  /** The only way in which it goes back: see `goOnFromLastLight`. */
+  turnBack(milliseconds: number): void;
   /** For dates that people read: milliseconds since 1970 by the system's clock. */
   date(): number;
   /** Milliseconds that never go back. */
@@ -45,6 +47,11 @@ export async function followHostClock(bridge: Pick<KestraneBridge, 'getClock'> |
   }
 }
 
+/** To be called before the clock is taken over, or a turn may be missed. */
+export function turnWithHostClock(bridge: Pick<KestraneBridge, 'onClockTurnedBack'> | undefined): void {
+  bridge?.onClockTurnedBack?.((milliseconds) => pageClock.turnBack(milliseconds));
+}
+
 const FOLLOW_EVERY_MS = 5000;
 
 /**
@@ -61,6 +68,9 @@ export function keepFollowingHostClock(bridge: Pick<KestraneBridge, 'getClock'> 
 
 export const pageClock: Clock = {
   now: () => start + performance.now(),
+  turnBack(milliseconds) {
+    start -= milliseconds;
+  },
   date: () => Date.now(),
   monotonic: () => performance.now(),
   after(milliseconds, run) {

@@ -34,6 +34,7 @@ export function createTestApp(surroundings: Partial<Surroundings> = {}): TestApp
 
 export function createTestClock(start = Date.UTC(2024, 0, 1, 20)): TestClock {
   let time = 0;
+  let turnedBack = 0;
   let nextId = 1;
   const waiting = new Map<number, { at: number; run: () => void }>();
   const after = (milliseconds: number, run: () => void) => {
@@ -49,7 +50,10 @@ export function createTestClock(start = Date.UTC(2024, 0, 1, 20)): TestClock {
     return () => cancel();
   };
   return {
-    now: () => start + time,
+    now: () => start + time - turnedBack,
+    turnBack(milliseconds) {
+      turnedBack += milliseconds;
+    },
     date: () => start + time,
     monotonic: () => time,
     after,

@@ -12,6 +12,7 @@ import { checkRecovery } from '../app/files/recovery';
 import { keepShowPath } from '../app/files/show-path';
 import { storedForm } from '../app/files/stored-form';
 import { keepSettings } from '../app/keep-settings';
+import { goOnFromLastLight } from '../app/output/go-on';
 import { startOutput } from '../app/output/start-output';
 import { followPreferences } from '../app/preferences';
 import { watch } from '../app/store';
@@ -34,6 +35,7 @@ type Step = (app: App) => (() => void) | undefined;
 
 /** In this order. Answers of the host come later, each guarded by what it needs. */
 const steps: Step[] = [
+  goOnFromLastLight,
   startOutput,
   startWatchers,
   keepSettings,

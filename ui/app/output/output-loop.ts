@@ -235,6 +235,8 @@ export class OutputLoop {
   /** Its light says nothing about the lamps that now have its addresses. The first picture of the new one comes at once. */
   private forgetLastShow(): void {
     this.openedAt = this.app.clock.now();
+    // The clock may have been turned back for it.
+    this.effectTime = 0;
     this.pending = darkOutput(this.app.show.getState().show);
     sharedOutputSnapshotStore.publish(this.pending);
     this.flush();

@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest';
+import { createCueList } from '../../../domain/cues/factories';
+import type { CueList } from '../../../domain/records/cues';
+import { createNewShow } from '../../../domain/show-file/new-show';
+import { replaceShow } from '../files/open-show';
+import { createTestApp, createTestClock } from '../testing';
+import { loneWindow } from '../window-context';
+import { goOnFromLastLight } from './go-on';
+
+const minute = 60_000;
+const end = createTestClock().now();
+
+interface Start {
+  closedFor?: number;
+  showId?: string;
+  isStarted?: boolean;
+  windowCount?: number;
+  list?: Partial<CueList>;
+}
+
+it.each<[string, boolean, Start]>([
+  ['goes on after a short while', true, {}],
+  ['goes on after minutes', true, { closedFor: 9 * minute }],
+  ['does not the next day', false, { closedFor: 11 * minute }],
+  ['does not with another show', false, { showId: 'other' }],
+  ['does not when the show is opened later', false, { isStarted: true }],
+  ['catches up with music', false, { list: { mode: 'timecode', timecodeRunning: true } }],
+  ['catches up with another window', false, { windowCount: 2, list: { active: true, stepStartedAt: end + 2000 } }],
+])('%s', (_, goesOn, { closedFor = 4000, showId, isStarted = false, windowCount = 1, list }) => {
+  const show = { ...createNewShow(), cueLists: [{ ...createCueList(1), ...list }] };
+  const app = createTestApp({ lastLight: { showId: showId ?? show.id, time: end / 1000 } });
+  app.window.setState({ recoveryCheckDone: isStarted, context: { ...loneWindow('window-1'), windowCount } });
+  goOnFromLastLight(app);
+  app.clock.advance(closedFor);
+  replaceShow(app, show, '');
+  // The lamps take a moment to follow.
+  expect(Math.round(app.clock.now() - end)).toBe(goesOn ? -300 : closedFor);
+});
