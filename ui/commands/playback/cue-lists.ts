@@ -26,6 +26,7 @@ import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
 import { stopCueListAudio } from './audio';
 import { noteHeldColours } from './held-colours';
+import { noteReleasedHeads } from './released-heads';
 
 // The transport of cue lists. Whoever takes a list in hand takes it off the show cue that plays it. GO is a thing of the
 // moment; everything else can be undone.
@@ -58,8 +59,10 @@ export function onGoCueList(app: App, cueListId: string): void {
   recordMacroAction(app, 'cueList.go', { cueListId });
   const hint = before && hintAfterGo(app, before);
   app.status.say(hint ? `Cue list Go. ${hint}` : 'Cue list Go');
-  const { steps = [], currentStepIndex: place = 0 } = findCueList(app, cueListId) ?? {};
-  if (!hint && steps[place]) noteHeldColours(app, steps[place].cue);
+  const after = findCueList(app, cueListId);
+  const step = after?.steps[after.currentStepIndex];
+  if (after && !after.active) noteReleasedHeads(app, after);
+  else if (!hint && step) noteHeldColours(app, step.cue);
 }
 
 /** Why a GO may bring no light, or no other. */
@@ -175,6 +178,8 @@ export function releaseCueList(app: App, cueListId: string): void {
   stopCueListAudio(app, [cueListId]);
   recordMacroAction(app, 'cueList.release', { cueListId });
   app.status.say('Cue list released');
+  const cueList = findCueList(app, cueListId);
+  if (cueList) noteReleasedHeads(app, cueList);
 }
 
 /** The step that the next GO starts. */

@@ -4,35 +4,24 @@ import type { Cue } from '../../../domain/records/cues';
 import type { Fixture } from '../../../domain/records/patch';
 import { fixturePersonality } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
-import { perApp } from '../../app/per-app';
 import { drivingSource } from '../programmer/driving-source';
 import { latestOutput } from '../programmer/latest-output';
-
-/** Milliseconds after which the lamps have begun to follow a GO. */
-const FOLLOWS_MS = 500;
-
-const waiting = perApp(() => ({ cancel() {} }));
+import { sayMore } from './say-more';
 
 /**
  * What was white when it was recorded comes back blue when a hand has made its lamps blue since, and nobody remembers that.
- * Said only while nothing else has been.
  */
 export function noteHeldColours(app: App, cue: Cue): void {
-  const said = app.status.store.getState().text;
-  const wait = waiting(app);
-  wait.cancel();
-  wait.cancel = app.clock.after(FOLLOWS_MS, () => {
+  sayMore(app, () => {
     const { fixtures } = app.show.getState().show;
     const held = fixtures.filter((fixture) => {
       const { value = 0 } = cue.values[fixture.id]?.dimmer ?? {};
       return value > 0 && shinesInHeldColour(app, fixture);
     });
     const [first] = held;
-    if (!first || app.status.store.getState().text !== said) return;
+    if (!first) return undefined;
     const more = held.length > 1 ? ` and ${held.length - 1} more` : '';
-    app.status.say(
-      `${said}. No colour in cue ${cue.number} for ${fixtureDisplayLabel(first)}${more}: the last one stays`,
-    );
+    return `No colour in cue ${cue.number} for ${fixtureDisplayLabel(first)}${more}: the last one stays`;
   });
 }
 

@@ -1,0 +1,18 @@
+import type { App } from '../../app/app';
+import { perApp } from '../../app/per-app';
+
+/** Milliseconds after which the lamps have begun to follow a key. */
+const FOLLOWS_MS = 500;
+
+const waiting = perApp(() => ({ cancel() {} }));
+
+/** Adds to what a key has just said what the lamps show of it, unless something else has been said meanwhile. */
+export function sayMore(app: App, look: () => string | undefined): void {
+  const said = app.status.store.getState().text;
+  const wait = waiting(app);
+  wait.cancel();
+  wait.cancel = app.clock.after(FOLLOWS_MS, () => {
+    const more = look();
+    if (more !== undefined && app.status.store.getState().text === said) app.status.say(`${said}. ${more}`);
+  });
+}
