@@ -24,7 +24,7 @@ it('says that a release leads lit heads home, until a last cue takes only their 
     await settle();
     return said;
   };
-  const notice = 'Lit heads go home as it fades, unless a last cue has taken only their dimmers to 0';
+  const notice = 'Lit heads go home while it fades. A last cue with only their dimmers at 0 leaves them standing';
   record({ dimmer: 100, pan: 20 });
   editShow(app, ({ cueLists }) => {
     for (const { cue } of cueLists[0]?.steps ?? []) Object.assign(cue, { fadeIn: 3, fadeOut: 3 });

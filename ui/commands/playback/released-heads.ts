@@ -20,6 +20,8 @@ export function noteReleasedHeads(app: App, { name }: CueList): void {
           drivingSource(show, output, fixture.id, key)?.source === `${name}: timed release`,
       );
     });
-    return swings ? 'Lit heads go home as it fades, unless a last cue has taken only their dimmers to 0' : undefined;
+    return swings
+      ? 'Lit heads go home while it fades. A last cue with only their dimmers at 0 leaves them standing'
+      : undefined;
   });
 }
