@@ -2,15 +2,14 @@ import type { PatchLocation } from '../records/patch';
 import type { RigSheet, RigShow } from '../records/rig-drawings';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
-import { isThere, isTrussLayoutType } from '../stage/trusses';
+import { isThere } from '../stage/trusses';
 import { freePlaces, nameWriter } from './free-places';
-import { alignFixturesToPosition, fixtureChord, lengthOnPlan, positionGeometry, withEnds } from './hanging-positions';
+import { lengthOnPlan, withEnds } from './hanging-positions';
 import { fixtureLabelLines } from './labels';
 import { drawLampLabels } from './lamp-labels';
 import { drawLampNumbers } from './lamp-numbers';
-import { placeFixtures } from './placed-fixtures';
 import { buildPositionElevationSheet } from './position-elevation';
-import { createLampNotes, describeHanging, lampsElsewhere } from './rigging-notes';
+import { createLampNotes, describeHanging, hangLamps } from './rigging-notes';
 import { resolveOrientation } from './sheet-frame';
 import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
 import { drawStageSides, planViewpoint, withinStageSides } from './stage-sides';
@@ -23,7 +22,7 @@ import {
 } from './structures';
 import { type Box, extentOf } from './svg';
 import { fixtureInk, fixtureSymbolSize, placeFixtureSymbol, symbolOutline } from './symbols';
-import { drawingFixtures, drawingSceneObjects } from './visibility';
+import { drawingSceneObjects } from './visibility';
 
 /** One position from above with a label for each lamp, or from the front. */
 export function buildPositionSheet(
@@ -37,9 +36,8 @@ export function buildPositionSheet(
 function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   const { settings } = show.rigDrawings;
   const { id, name, lengthMeters: length } = position;
-  const placed = placeFixtures(show, drawingFixtures(show, id));
-  const geometry = positionGeometry(show, position, placed);
-  const aligned = alignFixturesToPosition(geometry, placed);
+  const hung = hangLamps(show, position);
+  const { placed, aligned, geometry, chords } = hung;
   const { centreX, centreZ } = geometry;
   const axis = withEnds(centreX, centreZ, 0, lengthOnPlan(position));
   const objects = drawingSceneObjects(show, id).filter((object) => object.id !== position.sceneObjectId);
@@ -58,14 +56,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   const half = depths.reduce((most, z) => Math.max(most, Math.abs(z - centreZ)), 1);
 
   const isBoom = position.layoutType === 'vertical-boom';
-  const isTruss = isTrussLayoutType(position.layoutType);
-  const chords = new Map(
-    // In front of a turned truss is not where the audience sits.
-    isTruss ? aligned.map(({ fixture, world }) => [fixture.id, fixtureChord(fixture, world, position, aligned)]) : [],
-  );
-
-  const elsewhere = lampsElsewhere(show, position, geometry, placed);
-  const notesOn = createLampNotes(show, position, placed, aligned, elsewhere);
+  const notesOn = createLampNotes(show, position, hung);
 
   const draw = ({ box, toX, toY, mmPerMetre }: DrawingArea) => {
     const types = byId(show.personalities);
@@ -107,7 +98,6 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     const numbers = drawLampNumbers(lamps, isBoom ? 'stacked' : 'beside', settings, places);
     const writeName = nameWriter('object-label', places);
     const group = (className: string, parts: readonly string[]) => `<g class="${className}">${parts.join('')}</g>`;
-    const barEnd = box.x + box.width - length * mmPerMetre - 8;
     return {
       drawing: [
         drawStageSides(box, geometry.rotation),
@@ -127,7 +117,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
           labels.map(({ label }) => label),
         ),
       ].join('\n'),
-      scaleBar: { length, x: Math.min(barEnd, Math.max(box.x + 8, toX(centreX) - (length * mmPerMetre) / 2)) },
+      scaleBar: { length, from: centreX - length / 2 },
     };
   };
 
@@ -141,7 +131,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     sheetNumber: show.patchLocations.indexOf(position) + 3,
     orientation: resolveOrientation(settings, right - left, 2 * half),
     fixtures: placed.map(({ fixture }) => fixture),
-    hanging: describeHanging(show, position, geometry, placed, aligned, chords, elsewhere),
+    hanging: describeHanging(show, position, hung),
     extent: { left, right, low: centreZ - half, high: centreZ + half },
     leastWidth: length,
     wantedScale: settings.scaleMode === 'manual' ? settings.scale : undefined,

@@ -2,6 +2,7 @@ import { groupBy } from '../core/maps';
 import { roundToHundredth } from '../core/numbers';
 import { shortModelName } from '../patch/fixture-types';
 import type { Fixture, PatchLocation, TrussChord } from '../records/patch';
+import type { RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
@@ -9,7 +10,16 @@ import { sceneObjectLocalPoint, sceneObjectPlacement } from '../stage/location-o
 import { standsUpright } from '../stage/placement';
 import { isTrussLayoutType } from '../stage/trusses';
 import { type HangingPlace, heightText } from './fixture-lists';
-import { alignFixturesToPosition, isBoom, type PlacedFixture, type PositionGeometry } from './hanging-positions';
+import {
+  alignFixturesToPosition,
+  fixtureChord,
+  isBoom,
+  type PlacedFixture,
+  type PositionGeometry,
+  positionGeometry,
+} from './hanging-positions';
+import { placeFixtures } from './placed-fixtures';
+import { drawingFixtures } from './visibility';
 
 // What a rigger has to know of a lamp and can't see in its drawing.
 
@@ -18,8 +28,35 @@ const stillToBePlaced = 'Still to be placed';
 /** Metres from a truss, boom or floor to lamps that may still hang or stand on it. */
 const reach = 1;
 
+/** The lamps of a position. */
+interface HungLamps {
+  geometry: PositionGeometry;
+  placed: readonly PlacedFixture[];
+  /** The same as they lie on the sheet. */
+  aligned: readonly PlacedFixture[];
+  /** For trusses. */
+  chords: ReadonlyMap<string, TrussChord>;
+  /** Those that are not there yet. */
+  elsewhere: ReadonlySet<string>;
+}
+
+/** From above and from the front a position says the same of its lamps. */
+export function hangLamps(show: RigShow, position: PatchLocation): HungLamps {
+  const placed = placeFixtures(show, drawingFixtures(show, position.id));
+  const geometry = positionGeometry(show, position, placed);
+  const aligned = alignFixturesToPosition(geometry, placed);
+  const chords = new Map(
+    // In front of a turned truss is not where the audience sits.
+    (isTrussLayoutType(position.layoutType) ? aligned : []).map(({ fixture, world }) => [
+      fixture.id,
+      fixtureChord(fixture, world, position, aligned),
+    ]),
+  );
+  return { geometry, placed, aligned, chords, elsewhere: lampsElsewhere(show, position, geometry, placed) };
+}
+
 /** Lamps that somebody has given to a position in the patch, and that still stand where they were. */
-export function lampsElsewhere(
+function lampsElsewhere(
   show: Pick<Show, 'sceneObjects'>,
   position: PatchLocation,
   geometry: PositionGeometry,
@@ -60,15 +97,11 @@ function standsOnSomething(
   });
 }
 
-/** Where each lamp hangs or stands, for the list of them. `aligned` are those that were placed, as they lie on the sheet. */
+/** Where each lamp hangs or stands, for the list of them. */
 export function describeHanging(
   show: Pick<Show, 'sceneObjects'>,
   position: PatchLocation,
-  { centreX, centreZ }: PositionGeometry,
-  placed: readonly PlacedFixture[],
-  aligned: readonly PlacedFixture[],
-  chords: ReadonlyMap<string, TrussChord>,
-  elsewhere: ReadonlySet<string>,
+  { geometry: { centreX, centreZ }, placed, aligned, chords, elsewhere }: HungLamps,
 ): Map<string, HangingPlace> {
   const { layoutType, lengthMeters } = position;
   const origins = measuredFrom(show, position);
@@ -93,16 +126,14 @@ export function describeHanging(
 }
 
 /** What the list says of lamps that aren't there yet, in place of a hanging point. */
-export const notPlaced = (elsewhere: ReadonlySet<string>): Map<string, HangingPlace> =>
+const notPlaced = (elsewhere: ReadonlySet<string>): Map<string, HangingPlace> =>
   new Map([...elsewhere].map((id) => [id, { isElsewhere: true, measured: [stillToBePlaced] }]));
 
 /** What a label says beyond who its lamp is. */
 export function createLampNotes(
   show: Pick<Show, 'personalities'>,
   { name: position, layoutType }: PatchLocation,
-  placed: readonly PlacedFixture[],
-  aligned: readonly PlacedFixture[],
-  elsewhere: ReadonlySet<string>,
+  { placed, aligned, elsewhere }: HungLamps,
 ): (fixture: Fixture) => string[] {
   // From below, the lamps of a boom hide each other.
   const hidden = layoutType === 'vertical-boom' ? placed : [];

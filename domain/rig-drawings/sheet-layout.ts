@@ -31,7 +31,7 @@ export interface SheetPlan extends Omit<SheetTitle, 'scale' | 'fixtureCount'> {
   clipId: string;
   /** What stands on the paper whatever the settings say. */
   lists?: { key: boolean; schedule: boolean };
-  draw(area: DrawingArea): { drawing: string; scaleBar: { length?: number; x?: number } };
+  draw(area: DrawingArea): { drawing: string; scaleBar: { length?: number; from?: number } };
 }
 
 export interface DrawingArea {
@@ -58,13 +58,17 @@ export function buildSheet(show: RigShow, plan: SheetPlan): RigSheet {
   const box = panels.drawing;
   const { scale, ...area } = placeDrawing(box, plan);
   const { drawing, scaleBar } = plan.draw({ ...area, box });
+  const { length = 1, from } = scaleBar;
+  // Right under what it measures, as long as it stays inside the frame.
+  const rightmost = box.x + box.width - length * area.mmPerMetre - 8;
+  const ruler = from === undefined ? undefined : Math.min(rightmost, Math.max(box.x + 8, area.toX(from)));
   const svg = wrapSheetSvg(
     page,
     [
       `<defs><clipPath id="${clipId}">${drawBox(box)}</clipPath></defs>`,
       drawBox(box, ' class="drawing-frame"'),
       `<g id="drawing" clip-path="url(#${clipId})">${drawing}</g>`,
-      drawScaleBar(box, area.mmPerMetre, scaleBar.length, scaleBar.x),
+      drawScaleBar(box, area.mmPerMetre, length, ruler),
       drawFixtureKey(entries, panels, key),
       drawFixtureSchedule(show, fixtures, panels, schedule, hanging),
       frame(scale).border,

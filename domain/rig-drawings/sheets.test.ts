@@ -270,6 +270,8 @@ it.each([
   const [, ...ends] = /class="linked-position-truss"[^>]*><path d="M([\d.]+) [\d.]+L([\d.]+)/.exec(svg) ?? [];
   const [left = 0, right = 0] = ends.map(Number);
   expect(right - left).toBeCloseTo(12_000 / scale, 1);
+  const ruler = /class="drawing-scale".*?<rect .*?<rect x="([\d.]+)"/s.exec(svg)?.[1];
+  expect(Number(ruler)).toBeCloseTo(left, 1);
   // Eight spots over ten metres: where their numbers stand under them.
   const numbers = [...svg.matchAll(/<text x="([\d.]+)" y="[\d.]+" class="lamp-number"[^>]*>#(9|10|11|12)</g)];
   const places = numbers.map(([, x, number]) => Number(x) + 0.34 * 2 * `#${number}`.length - left);
@@ -385,7 +387,7 @@ describe('the sheets of a position', () => {
       const { svg } = sheetOf(show, locationId, projection);
       const [, row = ''] = svg.split('>#99</tspan>');
       expect(row.match(/>[^<>]+(?=<\/tspan>)/g)?.slice(2, 4)).toEqual([`>${name}`, '>Still to be placed']);
-      if (projection === 'top') expect(measuredIn(svg)).toEqual(before);
+      expect(measuredIn(svg)).toEqual(before);
     }
   });
 
