@@ -9,6 +9,7 @@ import { sceneObjectPlacement } from '../stage/location-objects';
 import {
   fixturePosition3D,
   fixtureRotation3D,
+  planFacing,
   stageWidth,
   stageXFromPercent,
   stageZFromPercent,
@@ -64,7 +65,7 @@ export function fixtureDrawingPlacement(
   }
   const { x, y, z } = fixturePosition3D(entry, trimHeight);
   const turned = fixtureRotation3D(entry);
-  return { x, z, rotation: 0 - turned.y, elevationRotation: turned.z, elevation: y };
+  return { x, z, rotation: 0 - planFacing(entry), elevationRotation: turned.z, elevation: y };
 }
 
 const percentFromStageX = (x: number) => (x / stageWidth) * 100 + 50;

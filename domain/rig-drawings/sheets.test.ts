@@ -253,6 +253,13 @@ it('shows a truss level that hangs at an angle with its lamps', () => {
   expect(aligned?.world.rotation).toBeCloseTo(0);
 });
 
+it('turns a lamp that was turned over as it stands there, not as its mirror image', () => {
+  const rotationOf = (x: number, y: number) =>
+    fixtureDrawingPlacement({ x: 50, y: 50, rotation: y, rotation3D: { x, y, z: 0 } }, 0).rotation;
+  // Both are turned by 30 degrees to the same side; the one on the floor shows the audience its back.
+  expect([rotationOf(0, -30), rotationOf(180, 30)]).toEqual([30, 30 - 180]);
+});
+
 it.each([
   [0, ['STAGE RIGHT', 'AUDIENCE', 'STAGE LEFT'], undefined],
   [40, ['STAGE RIGHT', 'AUDIENCE', 'STAGE LEFT'], undefined],

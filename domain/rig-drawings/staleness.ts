@@ -12,7 +12,7 @@ import { measuredFrom } from './rigging-notes';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
-const rendererVersion = 9;
+const rendererVersion = 10;
 
 const fixtureFields = [
   'id',
