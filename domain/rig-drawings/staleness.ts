@@ -8,11 +8,12 @@ import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { activePlacements } from '../stage/shown-layout';
+import { steelOfLocation } from '../stage/steel';
 import { measuredFrom } from './rigging-notes';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
-const rendererVersion = 10;
+const rendererVersion = 11;
 
 const fixtureFields = [
   'id',
@@ -86,6 +87,7 @@ export function rigSheetFingerprint(show: RigShow, positionId: string): string {
     wholeRig ? listMark(show.patchLocations) : position && recordMark(position),
     ...drawingSceneObjects(show, positionId).map(objectMark),
     ...(position ? measuredFrom(show, position) : []).map(objectMark),
+    ...(position ? [position] : show.patchLocations).flatMap((one) => steelOfLocation(show, one)).map(objectMark),
     listMark(show.powerSources),
     markOf(settings),
   ];

@@ -5,6 +5,7 @@ import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawi
 import type { SceneObject } from '../records/scene';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
+import { endsOfSteel, steelOfLocation } from '../stage/steel';
 import { isThere, isTrussLayoutType } from '../stage/trusses';
 import { type FreePlaces, freePlaces, nameWriter, type WriteName } from './free-places';
 import { isBoom, medianOrDefault, type PlacedFixture, positionGeometry } from './hanging-positions';
@@ -34,7 +35,8 @@ function measureWholeRig(show: RigShow, objects: readonly SceneObject[]) {
   const positions = show.patchLocations.flatMap((position) => {
     const own = byPosition.get(position.id) ?? [];
     if (!isThere(show, position, own.length > 0)) return [];
-    return [{ position, placed: own, geometry: positionGeometry(show, position, own) }];
+    const steel = steelOfLocation(show, position, own.length > 0 ? trimOf(position, own) : undefined);
+    return [{ position, placed: own, steel, geometry: positionGeometry(show, position, own) }];
   });
   const boxes = objects.map(sceneObjectWorldBounds);
   const ends = positions.flatMap(({ geometry }) => [geometry.start, geometry.end]);
@@ -53,7 +55,7 @@ export function buildWholeRigPlanSheet(show: RigShow): RigSheet {
   const { settings } = show.rigDrawings;
   const objects = drawingSceneObjects(show, wholeRigPlanId);
   const { placed, positions, minX, maxX, minZ, maxZ } = measureWholeRig(show, objects);
-  const { scenery } = ownTrusses(show, objects);
+  const scenery = sceneryBeside(positions, objects);
   return buildSheet(show, {
     ...wholeRigSheet(show, placed),
     positionId: wholeRigPlanId,
@@ -104,11 +106,9 @@ interface Point {
 }
 
 /** Each position is drawn for itself; its own steel among the scenery would read as a second one. */
-function ownTrusses(show: RigShow, objects: readonly SceneObject[]) {
-  const links = new Set(show.patchLocations.map(({ sceneObjectId = '' }) => sceneObjectId));
-  const isSteel = ({ kind }: SceneObject) => kind === 'truss' || kind === 'pipe';
-  const trusses = byId(show.sceneObjects.filter((object) => isSteel(object) && links.has(object.id)));
-  return { trusses, scenery: objects.filter(({ id }) => !trusses.has(id)) };
+function sceneryBeside(positions: readonly { steel: readonly SceneObject[] }[], objects: readonly SceneObject[]) {
+  const trusses = new Set(positions.flatMap(({ steel }) => steel));
+  return objects.filter((object) => !trusses.has(object));
 }
 
 function widthOfBoom(steel: SceneObject | undefined): number {
@@ -121,18 +121,27 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
   const { trussStyle } = show.rigDrawings.settings;
   const objects = drawingSceneObjects(show, wholeRigElevationId);
   const { placed, positions, boxes, minX, maxX } = measureWholeRig(show, objects);
-  const { trusses, scenery } = ownTrusses(show, objects);
-  const hung = positions.map(({ position, placed: own, geometry }) => {
-    const centre = trusses.has(position.sceneObjectId ?? '') ? geometry.centreX : meanX(own);
-    // A truss that runs upstage is seen from its end.
+  const scenery = sceneryBeside(positions, objects);
+  const hung = positions.map(({ position, placed: own, steel, geometry }): HungPosition => {
+    const ends = isTrussLayoutType(position.layoutType) ? endsOfSteel(steel) : undefined;
+    if (ends) {
+      const [{ low: start }, { low: end }] = ends;
+      // A truss that runs upstage is seen from its end.
+      const wider = Math.max(0, 0.15 - (end.x - start.x) / 2);
+      const [left, right] = [start.x - wider, end.x + wider];
+      return { position, placed: own, left, right, trims: [start.y, end.y], isOnTrim: true };
+    }
+    const centre = steel.length > 0 ? geometry.centreX : meanX(own);
     const turn = (geometry.rotation / 180) * Math.PI;
     const across = Math.max(0.15, (position.lengthMeters / 2) * Math.abs(Math.cos(turn)));
-    const half = isBoom(position) ? widthOfBoom(trusses.get(position.sceneObjectId ?? '')) / 2 : across;
-    return { position, placed: own, trim: trimOf(position, own), left: centre - half, right: centre + half };
+    const half = isBoom(position) ? widthOfBoom(steel[0]) / 2 : across;
+    const trim = trimOf(position, own);
+    return { position, placed: own, left: centre - half, right: centre + half, trims: [trim, trim] };
   });
   const [left, right] = extentOf([minX, maxX, ...hung.flatMap((bar) => [bar.left, bar.right])]);
   const [, top] = extentOf([
-    ...[2, ...hung.map(({ trim }) => trim + 0.8), ...placed.map(({ world }) => world.elevation + 0.8)],
+    ...[2, ...hung.flatMap(({ trims }) => trims.map((trim) => trim + 0.8))],
+    ...placed.map(({ world }) => world.elevation + 0.8),
     ...hung.map(({ position }) => (isBoom(position) ? position.lengthMeters + 0.5 : 0)),
     ...boxes.map(({ maxY }) => maxY),
   ]);
@@ -153,8 +162,8 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
       for (const bar of hung) {
         const [x, width] = [toX(bar.left), (bar.right - bar.left) * mmPerMetre];
         const top = toY(bar.position.lengthMeters);
-        const box = isBoom(bar.position) ? { y: top, height: ground - top } : { y: toY(bar.trim) - 1.1, height: 2.2 };
-        lamps.places.take({ x, width, ...box });
+        if (isBoom(bar.position)) lamps.places.take({ x, width, y: top, height: ground - top });
+        else lamps.places.take({ x, width, ...bandOf(bar, area) });
       }
       // The heights of trusses keep off the booms and what hangs on them.
       const heights = freePlaces(box);
@@ -168,7 +177,9 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
       // Before the names, which have more places to choose from.
       const drawTrim = (level: Level, index: number) => drawTrimDimension(level, index, area, heights, lamps.places);
       const trims = [
-        ...hung.map((bar, index) => (isTrussLayoutType(bar.position.layoutType) ? drawTrim(bar, index) : '')),
+        ...hung.flatMap((bar, index) =>
+          isTrussLayoutType(bar.position.layoutType) ? levelsOf(bar).map((level) => drawTrim(level, index)) : [],
+        ),
         // Beside the whole rig: among walls and masking nobody could read them.
         ...heightsWithoutPosition(show, placed).map((trim, index) =>
           drawTrim({ trim, left, right }, hung.length + index),
@@ -269,44 +280,73 @@ const meanX = (placed: readonly PlacedFixture[]) =>
   placed.reduce((sum, { world }) => sum + world.x, 0) / (placed.length || 1);
 
 interface Level {
-  /** Metres, like its ends. */
+  /** Metres. */
   trim: number;
-  left: number;
-  right: number;
+  /** Its ends: nothing where its height belongs only to the other one. */
+  left?: number;
+  right?: number;
 }
 
-interface HungPosition extends Level {
+interface HungPosition {
   position: PatchLocation;
   placed: readonly PlacedFixture[];
+  /** Metres, like the heights of both ends. */
+  left: number;
+  right: number;
+  trims: readonly [left: number, right: number];
+  /** Heights are those of its underside. Without steel of its own a position is as high as its lamps. */
+  isOnTrim?: boolean;
+}
+
+/** A truss that slopes has two heights. */
+function levelsOf({ left, right, trims: [start, end] }: HungPosition): Level[] {
+  if (start.toFixed(2) === end.toFixed(2)) return [{ trim: start, left, right }];
+  return [
+    { trim: start, left },
+    { trim: end, right },
+  ];
+}
+
+/** Millimetres from the middle of a bar to its edges. */
+const halfBar = 1.1;
+
+/** What a bar takes of the height of the paper. */
+function bandOf({ trims, isOnTrim }: HungPosition, { toY }: DrawingArea) {
+  const [top, low] = extentOf(trims.map((trim) => toY(trim) - (isOnTrim ? halfBar : 0)));
+  return { y: top - halfBar, height: low - top + 2 * halfBar };
 }
 
 /** A bar at its height. */
 function drawHungPosition(
-  { position, trim, ...ends }: HungPosition,
+  { position, trims, isOnTrim, ...ends }: HungPosition,
   area: DrawingArea,
   trussStyle: RigDrawingSettings['trussStyle'],
   writeName: WriteName,
 ): string {
   const { name } = position;
   const { toX, toY } = area;
-  const [left, right, y] = [toX(ends.left), toX(ends.right), toY(trim)];
+  const [left, right] = [toX(ends.left), toX(ends.right)];
+  const [y, endY] = trims.map((trim) => toY(trim) - (isOnTrim ? halfBar : 0)) as [number, number];
   const segments = Math.max(2, Math.ceil(ends.right - ends.left - 1e-6));
+  const length = Math.hypot(right - left, endY - y);
+  const [offX, offY] = [(halfBar * (y - endY)) / length, (halfBar * (right - left)) / length];
+  const chord = (way: number) => linePath(left + way * offX, y + way * offY, right + way * offX, endY + way * offY);
   const lines =
     trussStyle === 'pipe'
-      ? [linePath(left, y, right, y)]
+      ? [chord(0)]
       : [
-          linePath(left, y - 1.1, right, y - 1.1),
-          linePath(left, y + 1.1, right, y + 1.1),
+          chord(-1),
+          chord(1),
           ...Array.from({ length: segments + 1 }, (_, segment) => {
-            const x = left + ((right - left) * segment) / segments;
-            return linePath(x, y - 1.1, x, y + 1.1);
+            const [x, middle] = [left + ((right - left) * segment) / segments, y + ((endY - y) * segment) / segments];
+            return linePath(x - offX, middle - offY, x + offX, middle + offY);
           }),
         ];
   const bar = `<g class="elevation-position" fill="none" stroke="${steelColour}" stroke-width=".45"><path d="${lines.join('')}"/></g>`;
   const beside = [-3.2, 5.2, -6.4, 8.4, -9.6, 11.6].map((down) => [left + 1, y + down] as const);
   // Beyond lamps and the heights of other trusses.
-  const behind = [5, 9, 13, 17].map((far) => [right + far, y + 1] as const);
-  const label = writeName(name, ...beside.slice(0, 2), [right + 1.5, y + 1], ...beside.slice(2), ...behind);
+  const behind = [5, 9, 13, 17].map((far) => [right + far, endY + 1] as const);
+  const label = writeName(name, ...beside.slice(0, 2), [right + 1.5, endY + 1], ...beside.slice(2), ...behind);
   return bar + label;
 }
 
@@ -320,16 +360,13 @@ function drawTrimDimension(
 ): string {
   const [ground, y] = [toY(0), toY(trim)];
   const steps = [0, 1, 2].map((step) => 5 + 3 * ((index + step) % 3));
-  const beside = (far: number) => [
-    Math.max(box.x + 3, toX(left) - far),
-    Math.min(box.x + box.width - 3, toX(right) + far),
-  ];
-  const near = steps.map(beside);
+  const leftOf = (far: number) => (left === undefined ? [] : [Math.max(box.x + 3, toX(left) - far)]);
+  const rightOf = (far: number) => (right === undefined ? [] : [Math.min(box.x + box.width - 3, toX(right) + far)]);
   const columns = [
-    ...near.map(([column = 0]) => column),
-    ...near.map(([, column = 0]) => column),
+    ...steps.flatMap(leftOf),
+    ...steps.flatMap(rightOf),
     // Beyond what stands next to the truss.
-    ...Array.from({ length: 12 }, (_, step) => beside(14 + 3 * step)).flat(),
+    ...Array.from({ length: 12 }, (_, step) => 14 + 3 * step).flatMap((far) => [...leftOf(far), ...rightOf(far)]),
   ];
   const strip = (at: number) => ({ x: at - 0.5, y, width: 2.9, height: ground - y });
   const x = columns.find((at) => heights.isFree(strip(at))) ?? columns[0] ?? 0;

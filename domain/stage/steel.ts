@@ -1,0 +1,81 @@
+import { memoised } from '../core/identity';
+import { isFiniteNumber } from '../core/numbers';
+import type { PatchLocation } from '../records/patch';
+import type { SceneObject, Vector3 } from '../records/scene';
+import type { Show } from '../records/show';
+import { byId } from '../show/show-index';
+import { sceneObjectCorners } from './bounds';
+import { stageXFromPercent, stageZFromPercent } from './placement';
+
+// What lamps hang on, as it hangs itself: at its own height, and level or not.
+
+export const isSteel = ({ kind }: Pick<SceneObject, 'kind'>) => kind === 'truss' || kind === 'pipe';
+
+/** The middles of its lower and of its upper edge. */
+interface SteelEnd {
+  low: Vector3;
+  high: Vector3;
+}
+
+const middle = (one: Vector3, other: Vector3): Vector3 => ({
+  x: (one.x + other.x) / 2,
+  y: (one.y + other.y) / 2,
+  z: (one.z + other.z) / 2,
+});
+
+const distance = (one: Vector3, other: Vector3) => Math.hypot(one.x - other.x, one.y - other.y, one.z - other.z);
+
+/** The two ends of the longest way through an object. */
+export const steelEnds = memoised((object: SceneObject): [SteelEnd, SteelEnd] => {
+  const corners = sceneObjectCorners(object);
+  const [first] = corners as [Vector3];
+  // Corners are counted in twos: across, up and deep.
+  const lengthOf = (step: number) => distance(first, corners[step] ?? first);
+  const along = [4, 2, 1].reduce((longest, step) => (lengthOf(step) > lengthOf(longest) ? step : longest));
+  const endOf = (side: number): SteelEnd => {
+    const face = corners.filter((_, index) => (index & along) === side).sort((a, b) => a.y - b.y);
+    const [a, b, c, d] = face as [Vector3, Vector3, Vector3, Vector3];
+    return { low: middle(a, b), high: middle(c, d) };
+  };
+  return [endOf(0), endOf(along)];
+});
+
+/** Metres: pieces lie so close to the line of their position, and hang so close over its lamps. */
+const tolerance = { aside: 0.2, above: 1.5 };
+
+/**
+ * What a truss position is made of: its own truss or, where a plan has drawn it in pieces, those that lie in its line.
+ * Trusses may hang above each other: those of this one are near its lamps.
+ */
+export function steelOfLocation(
+  { sceneObjects, patchLocations }: Pick<Show, 'sceneObjects' | 'patchLocations'>,
+  location: PatchLocation,
+  lampHeight?: number,
+): SceneObject[] {
+  const { layoutType, lengthMeters, sceneObjectId = '', visualiserX, visualiserY, visualiserRotation = 0 } = location;
+  const own = byId(sceneObjects).get(sceneObjectId);
+  if (own) return isSteel(own) ? [own] : [];
+  if (layoutType !== 'straight-truss' || !isFiniteNumber(visualiserX) || !isFiniteNumber(visualiserY)) return [];
+  const [centreX, centreZ] = [stageXFromPercent(visualiserX), stageZFromPercent(visualiserY)];
+  const turn = (visualiserRotation / 180) * Math.PI;
+  const isInLine = ({ low: { x, y, z } }: SteelEnd) => {
+    const [dx, dz] = [x - centreX, z - centreZ];
+    const along = Math.abs(dx * Math.cos(turn) + dz * Math.sin(turn));
+    const aside = Math.abs(dz * Math.cos(turn) - dx * Math.sin(turn));
+    const isNear = lampHeight === undefined || Math.abs(y - lampHeight) < tolerance.above;
+    return isNear && along < lengthMeters / 2 + tolerance.aside && aside < tolerance.aside;
+  };
+  const taken = new Set(patchLocations.map((other) => other.sceneObjectId));
+  return sceneObjects.filter((object) => isSteel(object) && !taken.has(object.id) && steelEnds(object).every(isInLine));
+}
+
+/** Where a row of steel ends, the left end first as the audience sees it. */
+export function endsOfSteel(steel: readonly SceneObject[]): [SteelEnd, SteelEnd] | undefined {
+  const ends = steel.flatMap(steelEnds);
+  const [first, second] = ends;
+  if (!first || !second) return undefined;
+  const [dx, dz] = [second.low.x - first.low.x, second.low.z - first.low.z];
+  ends.sort((a, b) => (a.low.x - b.low.x) * dx + (a.low.z - b.low.z) * dz);
+  const [start, end] = [ends[0] ?? first, ends.at(-1) ?? second];
+  return start.low.x <= end.low.x ? [start, end] : [end, start];
+}
