@@ -171,13 +171,17 @@ it.each([
   expect(position).toMatchObject({ name: 'Side', ...expected });
 });
 
+const level = '{1,0,0}{0,1,0}{0,0,1}';
+
 it.each([
-  ['of its name, and hangs on it', 'Side', '', [0.01, 0.0003], 'steel'],
-  ['that the plan gives it, and hangs on it', 'Steel', '<Position>p</Position>', [0.01, 0.0003], 'steel'],
-  ['whose model runs another way', 'Side', '', [0.0003, 0.01], undefined],
-] as const)('a position is as long as the truss %s', async (_, name, position, [width, depth], sceneObjectId) => {
+  ['of its name, and hangs on it', 'Side', '', level, [0.01, 0.0003], 'steel'],
+  ['that the plan gives it, and hangs on it', 'Steel', '<Position>p</Position>', level, [0.01, 0.0003], 'steel'],
+  ['that slopes, along its steel', 'Side', '', '{0.8,0,0.6}{0,1,0}{-0.6,0,0.8}', [0.01, 0.0003], 'steel'],
+  ['whose model runs another way', 'Side', '', level, [0.0003, 0.01], undefined],
+] as const)('a position is as long as the truss %s', async (_, name, position, axes, [width, depth], sceneObjectId) => {
   const size = `<Matrix>{${width},0,0}{0,${depth},0}{0,0,0.0003}{0,0,0}</Matrix>`;
-  const truss = `<Truss uuid="steel" name="${name}">${at(0, 2000, 6000)}${position}<Geometries>${model('truss.glb', size)}</Geometries></Truss>`;
+  const place = `<Matrix>${axes}{0,2000,6000}</Matrix>${position}`;
+  const truss = `<Truss uuid="steel" name="${name}">${place}<Geometries>${model('truss.glb', size)}</Geometries></Truss>`;
   const hung = lamp('a', `${at(4000, 2000, 5800)}<Position>p</Position>`);
   const plan = testMvr({ aux: '<Position uuid="p" name="Side"/>', layers: testLayer(truss + hung) });
   const [location] = (await importRig(emptyShow(), plan)).patchLocations;

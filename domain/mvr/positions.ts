@@ -10,6 +10,7 @@ import { sceneObjectPlacement } from '../stage/location-objects';
 import { defaultLocationLength } from '../stage/locations';
 import { givenName } from '../stage/objects';
 import { layoutPositionFrom3D } from '../stage/placement';
+import { isSteel, lengthOfSteel } from '../stage/steel';
 import { isLocationTrussObject } from '../stage/trusses';
 import type { MvrImportResult } from './records';
 import { deterministicMvrUuid } from './uuid';
@@ -37,6 +38,8 @@ export function addPositions(show: Show, plan: Plan): void {
     const steel = findSteel(uuid, name);
     const shape = steel.length > 0 ? shapeAround(steel.flatMap(sceneObjectCorners), 0) : shapeAround(places);
     const own = steel.find((object) => steel.length === 1 && isItsTruss(shape, object));
+    // From above a truss that slopes looks shorter than the tape says.
+    if (own && shape.layoutType === 'straight-truss') shape.lengthMeters = roundToThousandth(lengthOfSteel(own));
     show.patchLocations.push({ id, name, ...shape, ...(own && { sceneObjectId: own.id }), order });
   }
 }
@@ -45,10 +48,7 @@ export function addPositions(show: Show, plan: Plan): void {
 function steelOf({ scene, showObjects }: Plan): (uuid: string, name: string) => SceneObject[] {
   const positions = new Map(scene.nodes.map(({ id, positionId }) => [id, positionId]));
   // One without a model has no size. Those that the console made for a location know it themselves.
-  const steel = showObjects.filter(
-    (object) =>
-      (object.kind === 'truss' || object.kind === 'pipe') && !object.warning && !isLocationTrussObject(object),
-  );
+  const steel = showObjects.filter((object) => isSteel(object) && !object.warning && !isLocationTrussObject(object));
   const given = groupBy(steel, ({ mvrUuid = '' }) => {
     const id = positions.get(mvrUuid) ?? positions.get(mvrUuid.replace(/-\d+$/, ''));
     return id && deterministicMvrUuid(id);

@@ -8,6 +8,7 @@ import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectLocalPoint, sceneObjectPlacement } from '../stage/location-objects';
 import { standsUpright } from '../stage/placement';
+import { isSteel } from '../stage/steel';
 import { isTrussLayoutType } from '../stage/trusses';
 import { type HangingPlace, heightText } from './fixture-lists';
 import {
@@ -90,7 +91,7 @@ function standsOnSomething(
 ): boolean {
   if (elevation <= reach) return true;
   return sceneObjects.some((object) => {
-    if (object.kind === 'truss' || object.kind === 'pipe') return false;
+    if (isSteel(object)) return false;
     const { minX, maxX, maxY, minZ, maxZ } = sceneObjectWorldBounds(object);
     if (x < minX || x > maxX || z < minZ || z > maxZ) return false;
     return Math.abs(elevation - maxY) <= reach || (object.kind === 'stage' && maxY > elevation);

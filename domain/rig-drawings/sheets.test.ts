@@ -440,6 +440,9 @@ describe('the sheets of a position', () => {
       if (truss.id === 'truss-2') setSceneObjectRotationAxis(truss, 'z', 30);
     }
     followSceneObjectMoves(show, matrices);
+    const sloping = sheetOf(show, 'position-2', 'vertical').svg;
+    expect(sloping).toMatch(/class="linked-position-truss"[^>]* transform="rotate\(-30 /);
+    expect(sloping.match(/[\d.]+ m AFF/g)).toEqual(['3.50 m AFF', '9.50 m AFF']);
     const [stage, ...others] = show.sceneObjects;
     const decks = [-4, 0, 4].flatMap((x) =>
       [-2, 2].map((z) => ({

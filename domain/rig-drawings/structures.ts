@@ -4,6 +4,7 @@ import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { givenName } from '../stage/objects';
+import { endsOfSteel, isSteel } from '../stage/steel';
 import { isTrussLayoutType } from '../stage/trusses';
 import { normaliseGelColour } from '../visualiser/visualiser-settings';
 import type { TextPlace, WriteName } from './free-places';
@@ -21,6 +22,7 @@ import {
   svgText,
   type ToSheet,
 } from './svg';
+import { estimateTextWidth } from './text-fit';
 
 // What lamps hang on, and what stands around them.
 
@@ -132,18 +134,16 @@ export function drawSceneObjectPlan(
     width: Math.max(0.8, (maxX - minX) * mmPerMetre),
     height: Math.max(0.8, (maxZ - minZ) * mmPerMetre),
   };
-  const isHung = object.kind === 'truss' || object.kind === 'pipe';
   const radii = { rx: box.width / 2, ry: box.height / 2 };
   const shape =
     object.properties?.shape === 'circular'
       ? `<ellipse cx="${mm(box.x + radii.rx)}" cy="${mm(box.y + radii.ry)}" rx="${mm(radii.rx)}" ry="${mm(radii.ry)}"${boxLook(object)}/>`
-      : drawBox(box, `${boxLook(object)}${isHung ? ' stroke-dasharray="2 1"' : ''}`);
+      : drawBox(box, `${boxLook(object)}${isSteel(object) ? ' stroke-dasharray="2 1"' : ''}`);
   const name = writeName(nameOf(object), ...namePlaces(box));
   return `<g class="scene-object scene-${svgText(object.kind)}">${shape}${name}</g>`;
 }
 
-export const isTrussLike = ({ kind, name }: SceneObject) =>
-  kind === 'truss' || kind === 'pipe' || /truss|tower|boom|ladder/i.test(name);
+export const isTrussLike = (object: SceneObject) => isSteel(object) || /truss|tower|boom|ladder/i.test(object.name);
 
 /** A piece of scenery from the front. */
 export function drawElevationSceneObject(
@@ -154,20 +154,20 @@ export function drawElevationSceneObject(
   trussStyle: TrussStyle,
   writeName: WriteName,
 ): string {
-  const { minX, maxX, minY, maxY } = sceneObjectWorldBounds(object);
-  const box = frontBox(object, toX, toY, mmPerMetre, 0.8);
   const classes = 'scene-object elevation-object';
-  const { x, y, width, height } = box;
   if (!isTrussLike(object)) {
+    const box = frontBox(object, toX, toY, mmPerMetre, 0.8);
     return `<g class="${classes}">${drawBox(box, boxLook(object))}${writeName(nameOf(object), ...namePlaces(box))}</g>`;
   }
+  const { box, laid, lift } = steelBox(object, toX, toY, mmPerMetre, 0.8);
+  const { x, y, width, height } = box;
   const stroke = strokeOf(object);
   // Between its chords a name would be crossed out by the steel.
   const nameOutside = () =>
-    writeName(nameOf(object), [x + 1, y - 1], [x + 1, y + height + 3], [x + width + 1, y + 2.5]);
+    writeName(nameOf(object), [x + 1, y - 1 - lift], [x + 1, y + height + 3], [x + width + 1, y + 2.5]);
   if (trussStyle === 'pipe' || trussStyle === 'simple') {
     const pipe = drawLine(x, y + height / 2, x + width, y + height / 2);
-    return `${trussGroup(`${classes} elevation-truss`, stroke, 0.6, pipe)}${nameOutside()}`;
+    return `${trussGroup(`${classes} elevation-truss`, stroke, 0.6, pipe, laid)}${nameOutside()}`;
   }
   if (isUpright(box)) {
     const weight = Math.max(0.8, Math.min(2.2, 0.09 * width));
@@ -175,14 +175,14 @@ export function drawElevationSceneObject(
     const pen = Math.max(0.8, 0.56 * weight);
     const tower = drawTower(
       { x: x + inset, y, width: Math.max(0, width - 2 * inset), height },
-      Math.max(2, Math.ceil((maxY - minY) / 0.5)),
+      panelsIn(height, 0.5 * mmPerMetre),
       trussStyle,
       { inner: Math.max(0.45, 0.48 * pen), accent: 0.25, accentColour: '#a2adb5' },
     );
     const group = trussGroup(`${classes} elevation-truss elevation-truss-vertical`, stroke, pen, tower);
     return `${group}${writeName(nameOf(object), ...namePlaces({ ...box, x: x + width }))}`;
   }
-  const panels = Math.max(2, Math.ceil((maxX - minX) / 0.5));
+  const panels = panelsIn(width, 0.5 * mmPerMetre);
   const isLadder = trussStyle === 'ladder';
   const lines = [
     linePath(x, y, x + width, y),
@@ -190,7 +190,7 @@ export function drawElevationSceneObject(
     ...trussPanels(box, panels, { verticals: isLadder ? panels + 1 : 0, diagonals: !isLadder }),
   ];
   const truss = `<path d="${lines.join('')}"/>`;
-  return `${trussGroup(`${classes} elevation-truss`, stroke, 0.45, truss)}${nameOutside()}`;
+  return `${trussGroup(`${classes} elevation-truss`, stroke, 0.45, truss, laid)}${nameOutside()}`;
 }
 
 /** The truss that a position hangs on, on the position's own elevation. */
@@ -202,19 +202,18 @@ export function drawLinkedPositionTruss(
   trussStyle: TrussStyle,
   writeName: WriteName,
 ): string {
-  const { minX, maxX, minY, maxY } = sceneObjectWorldBounds(object);
-  const box = frontBox(object, toX, toY, mmPerMetre, 1);
+  const { box, laid, lift } = steelBox(object, toX, toY, mmPerMetre, 1);
   const { x, y, width, height } = box;
   const stroke = strokeOf(object);
   if (trussStyle === 'pipe' || trussStyle === 'simple') {
     const [middleX, middleY] = [x + width / 2, y + height / 2];
     const pipe = isUpright(box) ? drawLine(middleX, y, middleX, y + height) : drawLine(x, middleY, x + width, middleY);
-    return `${trussGroup('linked-position-truss', stroke, 0.7, pipe)}${writeName(nameOf(object), ...namePlaces({ ...box, x: x + width }))}`;
+    return `${trussGroup('linked-position-truss', stroke, 0.7, pipe, laid)}${writeName(nameOf(object), ...namePlaces({ ...box, x: x + width }))}`;
   }
   if (isUpright(box)) {
     const tower = drawTower(
       { x: x + 0.18 * width, y, width: 0.64 * width, height },
-      Math.max(2, Math.ceil((maxY - minY) / 0.45)),
+      panelsIn(height, 0.45 * mmPerMetre),
       trussStyle,
       { inner: 0.65, accent: 1, accentColour: '#9aa5ad' },
     );
@@ -223,12 +222,12 @@ export function drawLinkedPositionTruss(
   }
   const chords = { x, y: y + 0.22 * height, width, height: 0.56 * height };
   const low = chords.y + chords.height;
-  const panels = Math.max(2, Math.ceil((maxX - minX) / 0.45));
+  const panels = panelsIn(width, 0.45 * mmPerMetre);
   const inner = trussPanels(chords, panels, { verticals: panels, diagonals: trussStyle !== 'ladder' });
   // Steel that is thinner than its pens on the paper would be one black bar.
   const pen = Math.min(1.15, Math.max(0.35, chords.height * 0.3));
   const truss = `<path d="${linePath(x, chords.y, x + width, chords.y)}${linePath(x, low, x + width, low)}"/><path d="${inner.join('')}" stroke-width="${mm(pen * 0.565)}"/>`;
-  return `${trussGroup('linked-position-truss', stroke, pen, truss)}${writeName(nameOf(object), [x + 1, chords.y - 1])}`;
+  return `${trussGroup('linked-position-truss', stroke, pen, truss, laid)}${writeName(nameOf(object), [x + 1, chords.y - 1 - lift])}`;
 }
 
 function frontBox(object: SceneObject, toX: ToSheet, toY: ToSheet, mmPerMetre: number, least: number): Box {
@@ -241,10 +240,40 @@ function frontBox(object: SceneObject, toX: ToSheet, toY: ToSheet, mmPerMetre: n
   };
 }
 
+/**
+ * A truss or pipe is drawn level and then laid to where it hangs. A name over its left end has to keep off the steel by so
+ * many millimetres more.
+ */
+function steelBox(
+  object: SceneObject,
+  toX: ToSheet,
+  toY: ToSheet,
+  mmPerMetre: number,
+  least: number,
+): { box: Box; laid: string; lift: number } {
+  const [left, right] = endsOfSteel([object]);
+  const [across, up] = [right.low.x - left.low.x, right.low.y - left.low.y];
+  // What stands is a tower.
+  if (Math.abs(up) < 0.01 || across < 0.2 * Math.abs(up)) {
+    return { box: frontBox(object, toX, toY, mmPerMetre, least), laid: '', lift: 0 };
+  }
+  const [x, y] = [toX(left.high.x), toY(left.high.y)];
+  const width = Math.max(least, Math.hypot(across, up) * mmPerMetre);
+  const height = Math.max(least, Math.hypot(left.high.x - left.low.x, left.high.y - left.low.y) * mmPerMetre);
+  const angle = (Math.atan2(-up, across) / Math.PI) * 180;
+  return {
+    box: { x, y, width, height },
+    laid: ` transform="rotate(${mm(angle)} ${mm(x)} ${mm(y)})"`,
+    lift: Math.max(0, (up / across) * estimateTextWidth(nameOf(object), 2.4)),
+  };
+}
+
+const panelsIn = (length: number, panel: number) => Math.max(2, Math.ceil(length / panel - 1e-6));
+
 const isUpright = ({ width, height }: Box) => height > 1.25 * width;
 
-const trussGroup = (classes: string, stroke: string, pen: number, content: string) =>
-  `<g class="${classes}" fill="none" stroke="${stroke}" stroke-width="${mm(pen)}" stroke-linecap="round">${content}</g>`;
+const trussGroup = (classes: string, stroke: string, pen: number, content: string, laid = '') =>
+  `<g class="${classes}" fill="none" stroke="${stroke}" stroke-width="${mm(pen)}" stroke-linecap="round"${laid}>${content}</g>`;
 
 /** What joins the two chords of a lying truss. */
 export function trussPanels(
@@ -279,7 +308,9 @@ export function drawBoom(
   const pens = { inner: 0.35, accent: 0.25, accentColour: '#a2adb5' };
   const foot = drawLine(box.x, box.y + box.height, box.x + box.width, box.y + box.height, ' stroke-width=".35"');
   const tower = width < thinnestTower ? drawBox(box) : drawTower(box, panels, undefined, pens);
-  const label = writeName(name, [box.x + box.width + 2, box.y - 2], [box.x, box.y - 2], [box.x, box.y - 5]);
+  const beside = box.x - 2 - estimateTextWidth(name, 2.7);
+  const over = [box.x + box.width + 2, box.x, beside].map((x) => [x, box.y - 2] as const);
+  const label = writeName(name, ...over, [box.x, box.y - 5]);
   return `<g class="elevation-position vertical-boom" fill="none" stroke="#46525c" stroke-width=".6" stroke-linecap="round">${tower}${foot}</g>${label}`;
 }
 

@@ -123,9 +123,9 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
   const { placed, positions, boxes, minX, maxX } = measureWholeRig(show, objects);
   const scenery = sceneryBeside(positions, objects);
   const hung = positions.map(({ position, placed: own, steel, geometry }): HungPosition => {
-    const ends = isTrussLayoutType(position.layoutType) ? endsOfSteel(steel) : undefined;
-    if (ends) {
-      const [{ low: start }, { low: end }] = ends;
+    const [piece, ...others] = steel;
+    if (piece && isTrussLayoutType(position.layoutType)) {
+      const [{ low: start }, { low: end }] = endsOfSteel([piece, ...others]);
       // A truss that runs upstage is seen from its end.
       const wider = Math.max(0, 0.15 - (end.x - start.x) / 2);
       const [left, right] = [start.x - wider, end.x + wider];
@@ -134,7 +134,7 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
     const centre = steel.length > 0 ? geometry.centreX : meanX(own);
     const turn = (geometry.rotation / 180) * Math.PI;
     const across = Math.max(0.15, (position.lengthMeters / 2) * Math.abs(Math.cos(turn)));
-    const half = isBoom(position) ? widthOfBoom(steel[0]) / 2 : across;
+    const half = isBoom(position) ? widthOfBoom(piece) / 2 : across;
     const trim = trimOf(position, own);
     return { position, placed: own, left: centre - half, right: centre + half, trims: [trim, trim] };
   });

@@ -26,7 +26,7 @@ const middle = (one: Vector3, other: Vector3): Vector3 => ({
 const distance = (one: Vector3, other: Vector3) => Math.hypot(one.x - other.x, one.y - other.y, one.z - other.z);
 
 /** The two ends of the longest way through an object. */
-export const steelEnds = memoised((object: SceneObject): [SteelEnd, SteelEnd] => {
+const steelEnds = memoised((object: SceneObject): [SteelEnd, SteelEnd] => {
   const corners = sceneObjectCorners(object);
   const [first] = corners as [Vector3];
   // Corners are counted in twos: across, up and deep.
@@ -39,6 +39,11 @@ export const steelEnds = memoised((object: SceneObject): [SteelEnd, SteelEnd] =>
   };
   return [endOf(0), endOf(along)];
 });
+
+export function lengthOfSteel(object: SceneObject): number {
+  const [start, end] = steelEnds(object);
+  return distance(start.low, end.low);
+}
 
 /** Metres: pieces lie so close to the line of their position, and hang so close over its lamps. */
 const tolerance = { aside: 0.2, above: 1.5 };
@@ -70,10 +75,9 @@ export function steelOfLocation(
 }
 
 /** Where a row of steel ends, the left end first as the audience sees it. */
-export function endsOfSteel(steel: readonly SceneObject[]): [SteelEnd, SteelEnd] | undefined {
-  const ends = steel.flatMap(steelEnds);
-  const [first, second] = ends;
-  if (!first || !second) return undefined;
+export function endsOfSteel([piece, ...others]: readonly [SceneObject, ...SceneObject[]]): [SteelEnd, SteelEnd] {
+  const [first, second] = steelEnds(piece);
+  const ends = [first, second, ...others.flatMap(steelEnds)];
   const [dx, dz] = [second.low.x - first.low.x, second.low.z - first.low.z];
   ends.sort((a, b) => (a.low.x - b.low.x) * dx + (a.low.z - b.low.z) * dz);
   const [start, end] = [ends[0] ?? first, ends.at(-1) ?? second];
