@@ -5,6 +5,7 @@ import type { Fixture, PatchLocation, TrussChord } from '../records/patch';
 import type { RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
+import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectLocalPoint, sceneObjectPlacement } from '../stage/location-objects';
 import { standsUpright } from '../stage/placement';
@@ -132,7 +133,7 @@ const notPlaced = (elsewhere: ReadonlySet<string>): Map<string, HangingPlace> =>
 
 /** What a label says beyond who its lamp is. */
 export function createLampNotes(
-  show: Pick<Show, 'personalities'>,
+  show: Pick<Show, 'personalities' | 'patchLocations' | 'powerSources'> & Pick<RigShow, 'rigDrawings'>,
   { name: position, layoutType }: PatchLocation,
   { placed, aligned, elsewhere }: HungLamps,
 ): (fixture: Fixture) => string[] {
@@ -144,13 +145,19 @@ export function createLampNotes(
   const upright = new Set(onTop.map(({ fixture }) => fixture.id));
   const turned = layoutType === 'circle-truss' ? new Set<string>() : turnedFromMost(aligned);
   const typeNames = new Set(show.personalities.flatMap(({ model }) => [model, shortModelName(model)]));
+  // A lamp that moves to another position keeps its circuit, and somebody has to know.
+  const others = new Set(show.patchLocations.map(({ name }) => name));
+  others.delete(position);
+  const supplies = byId(show.rigDrawings.settings.showPower ? show.powerSources : []);
   return (fixture) => {
-    const { id, model } = fixture;
+    const { id, model, powerSourceId = '' } = fixture;
+    const supply = supplies.get(powerSourceId)?.location ?? '';
     const isThere = !elsewhere.has(id);
     const notes = [
       isThere ? heights.get(id) : `${stillToBePlaced} on ${position}`,
       isThere && upright.has(id) && 'Stands upright',
       isThere && turned.has(id) && 'Other way round',
+      others.has(supply) && `Power is on ${supply}`,
       isCalledByOtherType(fixture, typeNames) && `Type: ${model}`,
     ];
     return notes.filter((note) => typeof note === 'string');
