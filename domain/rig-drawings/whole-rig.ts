@@ -25,6 +25,7 @@ import {
 } from './structures';
 import { type Box, drawLine, drawText, extentOf, linePath, mm, steelColour } from './svg';
 import { fixtureInk, fixtureSymbolSize, placeFixtureSymbols, symbolOutline } from './symbols';
+import { estimateTextWidth } from './text-fit';
 import { drawingFixtures, drawingSceneObjects, wholeRigElevationId, wholeRigPlanId } from './visibility';
 
 /** Where everything is, in metres of the stage. */
@@ -76,10 +77,9 @@ export function buildWholeRigPlanSheet(show: RigShow): RigSheet {
         const ends = [geometry.start, geometry.end].map(({ x, z }) => ({ x: toX(x), y: toY(z) }));
         const [left, right] = ends.sort((one, other) => one.x - other.x || one.y - other.y) as [Point, Point];
         const side = 1 + 0.15 * mmPerMetre;
-        const along = [0, 12, 24].flatMap((far) => [
-          [left.x + far, left.y - side] as const,
-          [left.x + far, left.y + side + 2] as const,
-        ]);
+        // First where the truss leads away from its name.
+        const sides = right.y < left.y - 1 ? [side + 2, -side] : [-side, side + 2];
+        const along = [0, 12, 24].flatMap((far) => sides.map((down) => [left.x + far, left.y + down] as const));
         return writePosition(position.name, ...along.slice(0, 2), [right.x + 1.5, right.y + 1], ...along.slice(2));
       });
       const writeName = nameWriter('object-label', lamps.places);
@@ -163,7 +163,7 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
         const [x, width] = [toX(bar.left), (bar.right - bar.left) * mmPerMetre];
         const top = toY(bar.position.lengthMeters);
         if (isBoom(bar.position)) lamps.places.take({ x, width, y: top, height: ground - top });
-        else lamps.places.take({ x, width, ...bandOf(bar, area) });
+        else outlinesOf(bar, area).forEach(lamps.places.take);
       }
       // The heights of trusses keep off the booms and what hangs on them.
       const heights = freePlaces(box);
@@ -310,24 +310,33 @@ function levelsOf({ left, right, trims: [start, end] }: HungPosition): Level[] {
 /** Millimetres from the middle of a bar to its edges. */
 const halfBar = 1.1;
 
-/** What a bar takes of the height of the paper. */
-function bandOf({ trims, isOnTrim }: HungPosition, { toY }: DrawingArea) {
-  const [top, low] = extentOf(trims.map((trim) => toY(trim) - (isOnTrim ? halfBar : 0)));
-  return { y: top - halfBar, height: low - top + 2 * halfBar };
+/** The middle line of a bar on the paper. */
+function lineOf({ left, right, trims, isOnTrim }: HungPosition, { toX, toY }: DrawingArea) {
+  const [y, endY] = trims.map((trim) => toY(trim) - (isOnTrim ? halfBar : 0)) as [number, number];
+  return { left: toX(left), right: toX(right), y, endY };
+}
+
+/** What a bar covers of the paper: many small pieces when it slopes. */
+function outlinesOf(bar: HungPosition, area: DrawingArea): Box[] {
+  const { left, right, y, endY } = lineOf(bar, area);
+  const pieces = Math.ceil(Math.abs(endY - y) / halfBar) || 1;
+  const [width, down] = [(right - left) / pieces, (endY - y) / pieces];
+  return Array.from({ length: pieces }, (_, piece) => ({
+    ...{ x: left + piece * width, y: y + piece * down + Math.min(0, down) - halfBar },
+    ...{ width, height: Math.abs(down) + 2 * halfBar },
+  }));
 }
 
 /** A bar at its height. */
 function drawHungPosition(
-  { position, trims, isOnTrim, ...ends }: HungPosition,
+  hung: HungPosition,
   area: DrawingArea,
   trussStyle: RigDrawingSettings['trussStyle'],
   writeName: WriteName,
 ): string {
-  const { name } = position;
-  const { toX, toY } = area;
-  const [left, right] = [toX(ends.left), toX(ends.right)];
-  const [y, endY] = trims.map((trim) => toY(trim) - (isOnTrim ? halfBar : 0)) as [number, number];
-  const segments = Math.max(2, Math.ceil(ends.right - ends.left - 1e-6));
+  const { name } = hung.position;
+  const { left, right, y, endY } = lineOf(hung, area);
+  const segments = Math.max(2, Math.ceil(hung.right - hung.left - 1e-6));
   const length = Math.hypot(right - left, endY - y);
   const [offX, offY] = [(halfBar * (y - endY)) / length, (halfBar * (right - left)) / length];
   const chord = (way: number) => linePath(left + way * offX, y + way * offY, right + way * offX, endY + way * offY);
@@ -346,7 +355,13 @@ function drawHungPosition(
   const beside = [-3.2, 5.2, -6.4, 8.4, -9.6, 11.6].map((down) => [left + 1, y + down] as const);
   // Beyond lamps and the heights of other trusses.
   const behind = [5, 9, 13, 17].map((far) => [right + far, endY + 1] as const);
-  const label = writeName(name, ...beside.slice(0, 2), [right + 1.5, endY + 1], ...beside.slice(2), ...behind);
+  // Over a truss that slopes there is room on the side to which it falls.
+  const back = endY < y ? estimateTextWidth(name, 2.7) : 0;
+  const over = (Math.abs(endY - y) < 1 ? [] : [0.25, 0.5, 0.75]).map(
+    (part) => [left + part * (right - left) - back, y + part * (endY - y) - 3.2] as const,
+  );
+  const places = [...beside.slice(0, 2), [right + 1.5, endY + 1] as const, ...over, ...beside.slice(2), ...behind];
+  const label = writeName(name, ...places);
   return bar + label;
 }
 
