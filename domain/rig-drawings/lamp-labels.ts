@@ -63,8 +63,16 @@ function placeNearLamps(
 ): LabelPlace[] | undefined {
   const boxes = [...taken];
   const places: LabelPlace[] = [];
-  for (const [index, { side, lamp }] of labels.entries()) {
-    const box = placeFixtureLabel(side, lamp, written[index]?.size ?? [0, 0], area, boxes, lamps);
+  for (const [index, { side: wanted, lamp }] of labels.entries()) {
+    const own = lamps[index];
+    const tryAt = (side: LabelSide) => {
+      const box = placeFixtureLabel(side, lamp, written[index]?.size ?? [0, 0], area, boxes, lamps);
+      return { side, box, coversOwn: own !== undefined && boxesOverlap(box, own, 0) };
+    };
+    let place = tryAt(wanted);
+    // A lamp at the edge of the drawing has room only on its other side.
+    if (place.coversOwn && wanted !== 'beside') place = tryAt(wanted === 'above' ? 'below' : 'above');
+    const { side, box } = place;
     if (!mayCover && boxes.some((other) => boxesOverlap(box, other, 0))) return undefined;
     boxes.push(box);
     places.push({ box, line: straightLine(box, side, lamp) });

@@ -84,23 +84,32 @@ describe('a rigger finds every lamp', () => {
     ]);
 
   it('which no label covers, on a truss with three chords and on a boom', () => {
-    const truss = testRig([
-      {
-        ...{ name: 'Truss', layoutType: 'straight-truss', lengthMeters: 12, z: 0, height: 6 },
-        lamps: [
-          { name: 'Middle', type: 'profile', count: 6, spread: 10, chord: 'middle' },
-          { name: 'Rear', type: 'wash', count: 7, spread: 11, chord: 'rear' },
-        ],
-      },
-    ]);
+    const trussWith = (count: number) =>
+      testRig([
+        {
+          ...{ name: 'Truss', layoutType: 'straight-truss', lengthMeters: 12, z: 0, height: 6 },
+          lamps: [
+            { name: 'Middle', type: 'profile', count, spread: 10, chord: 'middle' },
+            { name: 'Rear', type: 'wash', count: count + 1, spread: 11, chord: 'rear' },
+          ],
+        },
+      ]);
+    const [truss, stray] = [trussWith(6), trussWith(1)];
+    // At the lower edge of the drawing.
+    stray.rigDrawings.settings.orientation = 'landscape';
+    for (const { fixtures } of stray.visualiserLayouts) {
+      Object.assign(fixtures['lamp-1'] ?? {}, { position3D: { x: 0, y: 6, z: -12 } });
+    }
     const unplaced = boom(6);
     for (const layout of unplaced.visualiserLayouts) layout.fixtures = {};
-    for (const show of [truss, unplaced]) {
+    for (const show of [truss, stray, unplaced]) {
       const { svg } = sheetOf(show, 'position-1');
       const labels = boxesOf(svg, 'fixture-legend-box');
-      // A line begins at the edge of its lamp.
-      const lamps = [...svg.matchAll(/<path d="M([\d.]+) ([\d.]+)[^>]*fixture-legend-leader/g)].map(([, x, y]) => {
-        return { x: Number(x), y: Number(y), width: 0, height: 0 };
+      // A line begins at the edge of its lamp, and leads away from it.
+      const lines = svg.matchAll(/<path d="M([\d.]+) ([\d.]+)L([\d.]+) ([\d.]+)[^>]*fixture-legend-leader/g);
+      const lamps = Array.from(lines, (line) => {
+        const [x = 0, y = 0, toX = 0, toY = 0] = line.slice(1).map(Number);
+        return { x: (x + toX) / 2, y: (y + toY) / 2, width: 0, height: 0 };
       });
       expect(lamps).toHaveLength(show.fixtures.length);
       expect(lamps.filter((lamp) => labels.some((label) => covers(label, lamp)))).toEqual([]);
