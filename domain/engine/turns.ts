@@ -1,7 +1,9 @@
 import { groupBy } from '../core/maps';
 import { clockJitter, type FullTiming, layeredTiming, resolveTiming, timingProgress } from '../cues/cue-timing';
 import type { CueList } from '../records/cues';
+import type { Fixture } from '../records/patch';
 import type { Playback } from '../records/playback';
+import { showIndex } from '../show/show-index';
 import { priorityRank } from './attributes';
 import { begins, followsClock, phaseOf, releasedShare } from './cue-list-fades';
 import { isCueListPlayback, playbackCue, playbackLevel } from './playbacks';
@@ -39,8 +41,17 @@ export function takeTurns<Values>(
   tracking.travels = tracking.travels.filter((travel) => travelled(travel, inputs.time) < 1);
 }
 
-const hasSameRig = ({ show: before }: Inputs, { show }: Inputs) =>
-  before.fixtures === show.fixtures && before.personalities === show.personalities;
+/** Whatever else was edited about the lamps: a new name leaves their light where it is. */
+function hasSameRig({ show: before }: Inputs, { show }: Inputs): boolean {
+  if (before.fixtures === show.fixtures && before.personalities === show.personalities) return true;
+  const [lastIndex, index] = [showIndex(before), showIndex(show)];
+  const isSame = (fixture: Fixture, last: Fixture | undefined) =>
+    last?.id === fixture.id && lastIndex.personality(last) === index.personality(fixture);
+  return (
+    before.fixtures.length === show.fixtures.length &&
+    show.fixtures.every((fixture, place) => isSame(fixture, before.fixtures[place]))
+  );
+}
 
 /** How far lamps have travelled, 0..1. */
 export function travelled({ at, timing, fadesOut }: Travel<unknown>, time: number): number {
