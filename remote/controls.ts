@@ -1,5 +1,5 @@
 import type { Desk } from './desk';
-import type { Control } from './dom/control';
+import type { Control, Finger } from './dom/control';
 import { controlAt, fillSlider, inHand } from './dom/draw';
 import type { Screen } from './screen';
 
@@ -15,7 +15,7 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   let isFinger = false;
   /** The finger has done its work, and nothing is left for a click. */
   let isDone = false;
-  let slider: { element: Field; letGo?(value: number): void } | null = null;
+  let slider: { element: Field; finger: Finger; letGo?(value: number): void } | null = null;
   /** What is being typed is for the lamps at which it was begun, also when a press somewhere else ends it. */
   const begun = new Map<EventTarget | null, readonly string[]>();
 
@@ -75,7 +75,8 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
       screen.hold('hand');
       desk.flash(control.flash);
     } else if ('slide' in control) {
-      slider = { element: element as Field, letGo: control.letGo };
+      const field = element as Field;
+      slider = { element: field, finger: { from: Number(field.value), goesOn: false }, letGo: control.letGo };
       inHand.add(element);
       screen.hold('hand');
     } else if (isFinger) {
@@ -115,7 +116,10 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     if (!found || !('slide' in found.control)) return;
     const field = found.element as Field;
     fillSlider(field);
-    for (const command of found.control.slide(Number(field.value))) desk.send(command);
+    const value = Number(field.value);
+    const finger = slider?.element === field ? slider.finger : undefined;
+    for (const command of found.control.slide(value, finger)) desk.send(command);
+    if (finger) Object.assign(finger, { from: value, goesOn: true });
     // What the desk shows is a little older than the hand.
     screen.settle();
   };

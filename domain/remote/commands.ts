@@ -27,6 +27,17 @@ interface Level {
   value: number;
 }
 type Nothing = Record<never, never>;
+/** Of a finger that moves lamps. Without these a command is complete in itself. */
+interface Stroke<Value> {
+  /** Where the finger was before: its way adds to what others do with the same lamps meanwhile. */
+  from?: Value;
+  /** False when it sets off. All that follows is one step to undo with that. */
+  goesOn?: boolean;
+}
+interface Position {
+  pan?: number;
+  tilt?: number;
+}
 
 /** The fields of each command. */
 export interface MavrinCommands {
@@ -106,7 +117,7 @@ export interface MavrinCommands {
   'group.select': { groupId: string };
 
   /** All targets move by the same amount, unless `preserveOffsets` is false: then all get the same value. */
-  'attribute.set': Targets & Level & { attribute: string; preserveOffsets?: boolean };
+  'attribute.set': Targets & Level & Stroke<number> & { attribute: string; preserveOffsets?: boolean };
   'attribute.clear': { attribute: string };
   'attribute.highlight.toggle': Nothing;
   'attribute.highlight.next': Nothing;
@@ -114,7 +125,7 @@ export interface MavrinCommands {
   /** Fractions. */
   'colour.setRgb': Targets & { red: number; green: number; blue: number };
   /** Fractions. */
-  'position.set': Targets & { pan?: number; tilt?: number };
+  'position.set': Targets & Position & Stroke<Position>;
   'position.home': Targets;
   'programmer.clear': Nothing;
 

@@ -1,5 +1,6 @@
 import type { MavrinCommand } from '../../domain/remote/commands';
 import type { RemoteFixture } from '../../domain/remote/snapshot';
+import type { Finger } from '../dom/control';
 import { type Child, h, type Piece, type Props } from '../dom/pieces';
 import type { View } from './view';
 
@@ -100,7 +101,7 @@ export function selector(
 
 interface Slider extends Props {
   value: number;
-  slide(value: number): readonly MavrinCommand[];
+  slide(value: number, finger?: Finger): readonly MavrinCommand[];
   letGo?(value: number): void;
 }
 

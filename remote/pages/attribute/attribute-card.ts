@@ -2,6 +2,7 @@ import { clampNumber, roundToTenth } from '../../../domain/core/numbers';
 import { labelFromId } from '../../../domain/core/text';
 import type { MavrinCommand } from '../../../domain/remote/commands';
 import type { RemoteAttribute, RemotePreset } from '../../../domain/remote/snapshot';
+import type { Finger } from '../../dom/control';
 import { type Child, h } from '../../dom/pieces';
 import { icon, key, numberField, slider } from '../parts';
 import type { View } from '../view';
@@ -29,7 +30,14 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
     preserveOffsets: false,
   });
   /** Each keeps its distance to the others. */
-  const move = (to: number): MavrinCommand => ({ type: 'attribute.set', attribute: id, value: to / 100 });
+  const move = (to: number, finger?: Finger): MavrinCommand => ({
+    type: 'attribute.set',
+    attribute: id,
+    value: to / 100,
+    goesOn: finger?.goesOn,
+    // Within a function the value itself counts, and not how far it is from the last one.
+    from: finger && functions.length === 0 ? finger.from / 100 : undefined,
+  });
 
   const isFine = choices.fine[id] === true;
   const setCentre = (centre: number) => keep({ fineCentres: { ...choices.fineCentres, [id]: centre } });
@@ -53,7 +61,7 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
         step: 0.1,
         value: clampNumber(value, from, to),
         'aria-label': `${name} fine control (±5)`,
-        slide: (to) => [move(to)],
+        slide: (to, finger) => [move(to, finger)],
         letGo: setCentre,
       }),
     );
@@ -89,7 +97,7 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
     h(
       'div.slide',
       key('Min', set(min)),
-      slider({ min, max, value, 'aria-label': name, slide: (to) => [move(to)] }),
+      slider({ min, max, value, 'aria-label': name, slide: (to, finger) => [move(to, finger)] }),
       key('Max', set(max)),
     ),
     isFine && fineSlider(),

@@ -144,15 +144,19 @@ describe('the pad', () => {
   }
   let pad: Pad;
   let sent: string[];
+  /** From where each went, and whether the finger was under way. */
+  let ways: string[];
   let chosen: string;
 
   beforeEach(() => {
     vi.useFakeTimers();
     vi.stubGlobal('Element', Pad);
     vi.stubGlobal('getComputedStyle', () => ({ overflowY: 'auto' }));
-    [pad, sent, chosen] = [new Pad(), [], 'a'];
+    [pad, sent, ways, chosen] = [new Pad(), [], [], 'a'];
     const send = (command: MavrinCommand) => {
-      if (command.type === 'position.set') sent.push(`${command.pan?.toFixed(2)} ${command.tilt?.toFixed(2)}`);
+      if (command.type !== 'position.set') return;
+      sent.push(`${command.pan?.toFixed(2)} ${command.tilt?.toFixed(2)}`);
+      ways.push(`${command.from?.pan?.toFixed(2)} ${command.goesOn}`);
     };
     servePad(pad as unknown as Document, { take: () => [chosen], send } as unknown as Desk);
   });
@@ -181,14 +185,15 @@ describe('the pad', () => {
   it('goes on from where the last finger has sent the same lamp, though the desk has not answered yet', () => {
     const stroke = () => {
       touch('down', 10);
-      for (const x of [20, 30]) touch('move', x);
+      for (const x of [20, 25, 30]) touch('move', x);
       touch('up');
     };
     stroke();
     stroke();
     chosen = 'b';
     stroke();
-    expect(sent).toEqual(['0.30 0.50', '0.40 0.50', '0.30 0.50']);
+    expect(sent.filter((_, index) => index % 2)).toEqual(['0.30 0.50', '0.40 0.50', '0.30 0.50']);
+    expect(ways.slice(0, 3)).toEqual(['0.20 false', '0.25 true', '0.30 false']);
   });
 
   it('follows no other finger, and none once it has left the page', () => {

@@ -42,13 +42,16 @@ export function servePad(page: Document, desk: Desk): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let drag: Drag | null = null;
   let last: (Aim & Pick<Drag, 'lamp'> & { until: number }) | undefined;
+  /** Where the desk knows the finger. */
+  let known = { from: { pan: 0, tilt: 0 }, goesOn: false };
 
   const send = (aim: Aim) => {
     clearTimeout(timer);
     const wait = sentAt + PERIOD - performance.now();
     const say = () => {
       sentAt = performance.now();
-      desk.send({ type: 'position.set', ...aim });
+      desk.send({ type: 'position.set', ...aim, ...known });
+      known = { from: aim, goesOn: true };
     };
     if (wait > 0) timer = setTimeout(say, wait);
     else say();
@@ -71,7 +74,9 @@ export function servePad(page: Document, desk: Desk): void {
     const scrolled = isSwipe && scrollingArea(pad, 'Height', 'overflowY');
     if (scrolled) return { ...begun, y, scrolled };
     pad.classList.add('down');
-    const from = last && last.lamp === lamp && now < last.until ? last : positionOf(pad);
+    const { pan, tilt } = last && last.lamp === lamp && now < last.until ? last : positionOf(pad);
+    const from = { pan, tilt };
+    known = { from, goesOn: false };
     return { ...begun, x, y, from };
   };
 

@@ -33,9 +33,9 @@ export function shuttersCard(attributes: readonly RemoteAttribute[]): Child {
         `Beam shaper ${number}`,
         slider({
           value: moves.value,
-          slide: (value) => [
-            { type: 'attribute.set', attribute: chooses.key, value: choice / 100 },
-            { type: 'attribute.set', attribute: moves.key, value: value / 100 },
+          slide: (value, finger) => [
+            { type: 'attribute.set', attribute: chooses.key, value: choice / 100, goesOn: finger?.goesOn },
+            { type: 'attribute.set', attribute: moves.key, value: value / 100, goesOn: finger && true },
           ],
         }),
       ),

@@ -2,7 +2,9 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { makeList, makeStep } from '../../../domain/cues/test-lists';
 import { testAttribute, testFixture, testPersonality } from '../../../domain/patch/test-records';
 import { byId } from '../../../domain/show/show-index';
+import { undoShow } from '../../app/history';
 import { OutputLoop } from '../../app/output/output-loop';
+import { updateShow } from '../../app/show-changes';
 import { editShow, settle, type TestApp } from '../../app/testing';
 import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';
 import { choosingPhone } from './chooser';
@@ -66,6 +68,47 @@ describe('attributes', () => {
     expect(programmed(app)).toMatchObject({ '1 pan': 75, '2 pan': 35 });
   });
 
+  it('adds up what two phones do with one lamp, and lets none of them leap', () => {
+    select(app, '1');
+    setProgrammerValue(app, '1', 'dimmer', 50);
+    const steps = app.history.getState().undo.length;
+    const drag = (phone: string, value: number, from: number, goesOn = true) => {
+      handleMavrinCommand(app, { type: 'attribute.set', attribute: 'dimmer', value, from, goesOn }, phone);
+      return Math.round(programmed(app)['1 dimmer'] ?? 0);
+    };
+    expect([drag('a', 0.6, 0.5, false), drag('b', 0.4, 0.5, false)]).toEqual([60, 50]);
+    expect([drag('a', 0.7, 0.6), drag('b', 0.1, 0.4), drag('a', 0.8, 0.7)]).toEqual([60, 30, 40]);
+    // A finger that has gone too far comes back the same way.
+    expect([drag('b', 0, 0.5, false), drag('b', 0.5, 0)]).toEqual([0, 40]);
+    expect(app.history.getState().undo.length - steps).toBe(3);
+  });
+
+  it('takes back the whole way of a finger at once, and nothing that the desk has done meanwhile', () => {
+    const drag = (value: number, goesOn = true) => {
+      app.clock.advance(400);
+      handleMavrinCommand(app, { type: 'position.set', fixtureIds: ['1'], pan: value, goesOn }, 'a');
+    };
+    const edit = (name: string) => updateShow(app, (show) => void Object.assign(show, { name }), `Name ${name}`);
+    const steps = app.history.getState().undo.length;
+    drag(0.1, false);
+    edit('One');
+    for (const value of [0.2, 0.3, 0.4]) drag(value);
+    drag(0.5, false);
+    expect(
+      app.history
+        .getState()
+        .undo.slice(steps)
+        .map(({ label }) => label),
+    ).toEqual([
+      'Mavrin attribute change on fixture 1',
+      'Name One',
+      'Mavrin attribute change on fixture 1',
+      'Mavrin attribute change on fixture 1',
+    ]);
+    undoShow(app);
+    expect([programmed(app)['1 pan'], showOf(app).name]).toEqual([40, 'One']);
+  });
+
   it('sets and clears only the highlighted fixture', () => {
     send('attribute.highlight.toggle');
     send('attribute.highlight.next');
@@ -86,7 +129,7 @@ describe('attributes', () => {
       'cmy magenta': 100,
       'cmy white': 0,
     });
-    expect(app.history.getState().undo.slice(steps)).toMatchObject([{ label: 'Mavrin colour picker' }]);
+    expect(app.history.getState().undo.slice(steps)).toMatchObject([{ label: 'Mavrin colour picker on 2 fixtures' }]);
   });
 });
 

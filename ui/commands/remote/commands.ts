@@ -24,5 +24,5 @@ const handlers: CommandHandlers<MavrinCommandType> = {
 export function handleMavrinCommand(app: App, message: Fields, phone = ''): void {
   const type = String(message.type);
   if (app.window.getState().locked && !passesLock(type)) return;
-  noteChooser(app, phone, () => ownValue<CommandHandler>(handlers, type)?.(app, message));
+  noteChooser(app, phone, () => ownValue<CommandHandler>(handlers, type)?.(app, message, phone));
 }

@@ -1,7 +1,6 @@
 import { copyRecord, createRecord, ownValue } from '../../../domain/core/maps';
 import { isWholeNumber, toNumber } from '../../../domain/core/numbers';
 import { asText, type Fields, hasText, oneOf } from '../../../domain/core/read';
-import { counted } from '../../../domain/core/text';
 import { findAddressConflicts } from '../../../domain/fixtures/conflicts';
 import { universeSize } from '../../../domain/patch/addresses';
 import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
@@ -20,7 +19,7 @@ import { locateFixtures } from '../programmer/locate';
 import { selectCells, selectGroup, toggleCell, toggleFixtureSelection } from '../programmer/selection';
 import { type CommandHandlers, withText } from './handler';
 import { clearRemoteSelection, stepMavrinFixture } from './stepping';
-import { setRemoteAttributeValues } from './targets';
+import { nameFixtures, setRemoteAttributeValues } from './targets';
 
 const openWhite = { red: 100, green: 100, blue: 100, white: 100, amber: 0, uv: 0, cyan: 0, magenta: 0, yellow: 0 };
 
@@ -37,9 +36,7 @@ export const fixtureCommands: CommandHandlers<
     const known = byId(app.show.getState().show.fixtures);
     for (const id of fixtureIds.map(asText)) if (known.has(id)) toggleFixtureSelection(app, id);
     // The hands at the desk hold the same selection.
-    const chosen = selectedFixturesInOrder(app.show.getState().show).map(({ fixtureNumber }) => fixtureNumber);
-    const what = chosen.length === 1 ? `fixture ${chosen[0]}` : counted(chosen.length, 'fixture');
-    app.status.say(`Mavrin selected ${what}`);
+    app.status.say(`Mavrin selected ${nameFixtures(selectedFixturesInOrder(app.show.getState().show))}`);
   },
   'fixture.clearSelection': clearRemoteSelection,
   'fixture.next': (app) => stepMavrinFixture(app, 1),

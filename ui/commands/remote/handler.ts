@@ -4,7 +4,7 @@ import type { MavrinCommandType } from '../../../domain/remote/commands';
 import type { App } from '../../app/app';
 
 /** Does what a phone asks for. The fields are as the phone has sent them: what makes no sense is ignored. */
-export type CommandHandler = (app: App, fields: Fields) => void;
+export type CommandHandler = (app: App, fields: Fields, phone: string) => void;
 
 export type CommandHandlers<Type extends MavrinCommandType> = Record<Type, CommandHandler>;
 
@@ -14,8 +14,8 @@ export const levelOf = (fraction: unknown): number =>
 
 /** Only for a command that names one. */
 export const withText =
-  (field: string, run: (app: App, text: string, fields: Fields) => void): CommandHandler =>
-  (app, fields) => {
+  (field: string, run: (app: App, text: string, fields: Fields, phone: string) => void): CommandHandler =>
+  (app, fields, phone) => {
     const text = fields[field];
-    if (typeof text === 'string') run(app, text, fields);
+    if (typeof text === 'string') run(app, text, fields, phone);
   };

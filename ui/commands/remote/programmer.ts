@@ -8,8 +8,8 @@ import { applyMavrinColour, attributeFixtures, moveRemotePosition, setRemoteAttr
 export const programmerCommands: CommandHandlers<
   Extract<MavrinCommandType, `attribute.${string}` | `colour.${string}` | `position.${string}` | 'programmer.clear'>
 > = {
-  'attribute.set': withText('attribute', (app, attribute, { fixtureIds, value, preserveOffsets }) =>
-    setRemoteAttributeValue(app, fixtureIds, attribute, value, preserveOffsets !== false),
+  'attribute.set': withText('attribute', (app, attribute, { fixtureIds, value, preserveOffsets, ...finger }, phone) =>
+    setRemoteAttributeValue(app, fixtureIds, attribute, value, preserveOffsets !== false, { ...finger, phone }),
   ),
   'attribute.clear': withText('attribute', (app, attribute) =>
     clearProgrammerAttribute(app, attribute, attributeFixtures(app)),
@@ -19,7 +19,8 @@ export const programmerCommands: CommandHandlers<
   'attribute.highlight.previous': (app) => stepHighlight(app, -1),
   'colour.setRgb': (app, { fixtureIds, red, green, blue }) =>
     applyMavrinColour(app, fixtureIds, levelOf(red), levelOf(green), levelOf(blue)),
-  'position.set': (app, { fixtureIds, ...position }) => moveRemotePosition(app, fixtureIds, position),
+  'position.set': (app, { fixtureIds, ...position }, phone) =>
+    moveRemotePosition(app, fixtureIds, position, { ...position, phone }),
   'position.home': (app, { fixtureIds }) => {
     for (const key of ['pan', 'tilt']) setRemoteAttributeValue(app, fixtureIds, key, 0.5);
   },
