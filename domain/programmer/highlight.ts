@@ -6,14 +6,8 @@ import type { Programmer } from '../records/programmer';
 import type { Show } from '../records/show';
 import { fixturePersonality, targetAttributes } from '../show/show-index';
 import { resolveAttributeDefinition } from './attribute-banks';
+import { highlightValues } from './highlight-values';
 import { selectedFixturesInOrder, selectedTargetsOf } from './selection';
-
-const yellow = { red: 100, green: 100, blue: 0, cyan: 0, magenta: 0, yellow: 100 };
-const blue = { red: 0, green: 0, blue: 100, cyan: 100, magenta: 100, yellow: 0 };
-const mixes = [
-  ['red', 'green', 'blue'],
-  ['cyan', 'magenta', 'yellow'],
-] as const;
 
 /**
  * What goes to the stage while Highlight is on: the highlighted fixture in yellow, the rest of the selection in blue, all
@@ -32,7 +26,8 @@ export function applyHighlight(show: Show, programmer: Programmer, highlightedFi
   for (const fixture of selected) {
     const personality = fixturePersonality(show, fixture);
     for (const [targetId, key] of dimmersOf(show, fixture)) set(targetId, key, 100);
-    for (const [key, value] of highlightValues(show, fixture, fixture.id === highlightedFixtureId)) {
+    const has = (key: string) => resolveAttributeDefinition(personality, key) !== undefined;
+    for (const [key, value] of highlightValues(has, fixture.id === highlightedFixtureId)) {
       for (const targetId of cellTargetIds(fixture, personality, key)) set(targetId, key, value);
     }
   }
@@ -46,16 +41,4 @@ function dimmersOf(show: Show, fixture: Fixture): (readonly [targetId: string, k
   const own = cells.length > 0 ? personality.attributes : allPersonalityAttributes(personality);
   const units = [[fixture.id, own] as const, ...cells.map((id) => [id, targetAttributes(show, id)] as const)];
   return units.flatMap(([id, attributes]) => attributes.filter(isDimmerAttribute).map(({ key }) => [id, key] as const));
-}
-
-function highlightValues(show: Show, fixture: Fixture, isHighlighted: boolean): (readonly [string, number])[] {
-  const personality = fixturePersonality(show, fixture);
-  const has = (key: string) => resolveAttributeDefinition(personality, key) !== undefined;
-  const colour = isHighlighted ? yellow : blue;
-  const mix = mixes.find((keys) => keys.every(has)) ?? [];
-  return [
-    ...(has('dimmer') ? [['dimmer', 100] as const] : []),
-    ...mix.map((key) => [key, colour[key]] as const),
-    ...['white', 'amber', 'uv'].filter(has).map((key) => [key, 0] as const),
-  ];
 }

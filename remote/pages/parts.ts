@@ -1,3 +1,4 @@
+import { highlightValues } from '../../domain/programmer/highlight-values';
 import type { MavrinCommand } from '../../domain/remote/commands';
 import type { RemoteFixture } from '../../domain/remote/snapshot';
 import type { Finger } from '../dom/control';
@@ -61,6 +62,14 @@ export function darkBecause({ show }: View, fixtures: readonly RemoteFixture[]):
   const unsent = new Set(fixtures.map(({ universe }) => universe).filter((one) => show.unsentUniverses.includes(one)));
   if (unsent.size === 0) return undefined;
   return `The desk does not send universe ${[...unsent].sort((a, b) => a - b).join(', ')}.`;
+}
+
+/** Why a lamp doesn't show what is set here. The lit key may have scrolled away. */
+export function highlightNote({ availableAttributes, highlightedFixtureId }: View['show'], id: string): Child {
+  if (highlightedFixtureId === null) return null;
+  const has = (key: string) => availableAttributes.some((attribute) => attribute.key === key);
+  const isCovered = highlightValues(has, true).some(([key]) => key === id);
+  return isCovered && h('p.caption', { key: 'covered' }, 'Highlight is on and covers this.');
 }
 
 /** A field that tells the desk what was chosen or typed. */

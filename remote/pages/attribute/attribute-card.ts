@@ -4,7 +4,7 @@ import type { MavrinCommand } from '../../../domain/remote/commands';
 import type { RemoteAttribute, RemotePreset } from '../../../domain/remote/snapshot';
 import type { Finger } from '../../dom/control';
 import { type Child, h } from '../../dom/pieces';
-import { icon, key, numberField, slider } from '../parts';
+import { highlightNote, icon, key, numberField, slider } from '../parts';
 import type { View } from '../view';
 import { functionId, rangeOf } from './functions';
 
@@ -82,6 +82,7 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
         ? h('output.mixed', { title: 'Adjusting preserves the offsets between selected targets' }, 'Mixed')
         : h('output', `${roundToTenth(value)}%`),
     ),
+    highlightNote(show, id),
     functions.length > 0 &&
       h(
         'div.functions',

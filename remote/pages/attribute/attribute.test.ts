@@ -221,3 +221,13 @@ test('says whom it changes, and why they stay dark', () => {
   const held = { availableAttributes: [attribute('dimmer')], heldLevels: '7.Lamp 7 stays at 30%: Act 1' };
   expect(said(held)).toContain('7.Lamp 7 stays at 30%: Act 1. The highest level wins.');
 });
+
+test('says at which sliders Highlight lies over what they set', () => {
+  const availableAttributes = ['red', 'green', 'blue', 'cyan', 'zoom'].map((key) => attribute(key));
+  const covered = (highlightedFixtureId: string | null) =>
+    allPieces(attributePage(view({ fixtures: selected, availableAttributes, highlightedFixtureId })))
+      .filter((piece) => piece.tag === 'section' && textsOf(piece, 'p').some((text) => text.startsWith('Highlight')))
+      .map(({ attributes }) => attributes['aria-label']);
+  expect(covered('f1')).toEqual(['Red', 'Green', 'Blue']);
+  expect(covered(null)).toEqual([]);
+});
