@@ -1,6 +1,15 @@
 import type { RemoteFixture, RemoteGroup } from '../../domain/remote/snapshot';
 import { type Child, h } from '../dom/pieces';
-import { fixtureLabel, fixtureNumber, foldingSection, key, ofFixture, selectedFixtures, slotLabel } from './parts';
+import {
+  fixtureLabel,
+  fixtureNumber,
+  foldingSection,
+  key,
+  locateKey,
+  ofFixture,
+  selectedFixtures,
+  slotLabel,
+} from './parts';
 import type { View } from './view';
 
 export function fixturesPage(view: View): Child {
@@ -40,7 +49,7 @@ export function fixturesPage(view: View): Child {
         'div.keys',
         key('Previous Fixture', { type: 'fixture.previous' }),
         key('Next Fixture', { type: 'fixture.next' }),
-        key('Locate', { type: 'fixture.locate' }, { class: { primary: true } }),
+        locateKey(view),
         key('Clear Selection', { type: 'fixture.clearSelection' }),
       ),
     ),

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import type { RemoteCueList, RemoteShowCue, RemoteSong } from '../../domain/remote/snapshot';
+import { textOf } from '../dom/pieces';
 import { allPieces, attribute, controlOf, fixture, playback, textsOf, view } from '../testing';
 import { cuesPage } from './cues';
 import { describeSource, dmxPage } from './dmx';
 import { macrosPage } from './macros';
-import { chosenElsewhere } from './parts';
+import { chosenElsewhere, locateKey } from './parts';
 import { patchPage } from './patch';
 import { playbacksPage } from './playbacks';
 
@@ -174,4 +175,10 @@ test.each([
     approvedAt: '',
   } as const;
   expect(chosenElsewhere({ ...seen, others: [other] })).toBe(said);
+});
+
+test('says whom Locate takes', () => {
+  const said = (...numbers: number[]) =>
+    textOf(locateKey(view({ fixtures: numbers.map((number) => fixture(number, { selected: true })) })));
+  expect([said(), said(7), said(7, 9)]).toEqual(['Locate', 'Locate 7', 'Locate 2 Fixtures']);
 });

@@ -40,6 +40,14 @@ export const selectedFixtures = ({ show }: Pick<View, 'show'>) => show.fixtures.
 export const changedFixtures = (view: Pick<View, 'show'>) =>
   selectedFixtures(view).filter(({ id }) => [null, id].includes(view.show.highlightedFixtureId));
 
+/** Somebody else may have chosen what it takes: whoever presses it sees that before. */
+export function locateKey(view: Pick<View, 'show'>): Piece {
+  const fixtures = selectedFixtures(view);
+  const [first] = fixtures;
+  const who = fixtures.length > 1 ? ` ${fixtures.length} Fixtures` : first ? ` ${first.fixtureNumber}` : '';
+  return key(`Locate${who}`, { type: 'fixture.locate' }, { class: { primary: true } });
+}
+
 /** The desk and all phones share one selection: whoever is about to set something sees whose it is. */
 export function chosenElsewhere({
   show,

@@ -3,7 +3,7 @@ import type { AttributeFamily } from '../../../domain/records/fixture-types';
 import type { PositionValues } from '../../../domain/records/light';
 import type { RemoteAttribute, RemoteFixture } from '../../../domain/remote/snapshot';
 import { type Child, h } from '../../dom/pieces';
-import { changedFixtures, darkBecause, field, fixtureLabel, icon, key, selectedFixtures } from '../parts';
+import { changedFixtures, darkBecause, field, fixtureLabel, icon, key, locateKey, selectedFixtures } from '../parts';
 import type { View } from '../view';
 import { attributeCard } from './attribute-card';
 import { cellsCard } from './cells';
@@ -44,7 +44,7 @@ export function attributePage(view: View): Child {
         h('p.changed', changed.length === 1 ? changed.map(fixtureLabel) : numbersOf(changed)),
         dark && h('p.dark', { role: 'status' }, dark),
       ),
-      key('Locate', { type: 'fixture.locate' }, { class: { primary: true } }),
+      locateKey(view),
       key(
         'Clear Programmer',
         { type: 'programmer.clear' },
