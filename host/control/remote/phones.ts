@@ -49,7 +49,9 @@ export function removeClient(desk: PhoneDesk, phone: PhoneConnection): void {
   if (deviceId === null) return;
   endFlashes(desk, phone);
   noteSeen(desk, deviceId);
-  desk.sendToRenderer({ type: 'device-disconnected', deviceId });
+  // The line that a phone has lost is noticed late, and it may be back on another one.
+  const isBack = [...desk.phones.values()].some((other) => other.deviceId === deviceId);
+  if (!isBack) desk.sendToRenderer({ type: 'device-disconnected', deviceId });
   tellStatus(desk);
 }
 

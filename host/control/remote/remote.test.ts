@@ -461,14 +461,31 @@ describe('the line', () => {
 
 it('drops a phone that asks and asks, and never reads', async () => {
   await configure();
-  const { authToken } = await pair();
+  const { phone, authToken } = await pair();
+  const gone = (times: number) =>
+    vi.waitFor(() => expect(events.filter(({ type }) => type === 'device-disconnected')).toHaveLength(times), 5000);
+  phone.socket.terminate();
+  await gone(1);
   show({ showName: 'x'.repeat(1_000_000) });
   const socket = await raw();
   socket.pause();
   const resume = masked(JSON.stringify({ type: 'auth.resume', authToken }));
   for (let count = 0; count < 100; count++) socket.write(resume);
-  await vi.waitFor(() => expect(status().connectedCount).toBe(1), 5000);
-  await vi.waitFor(() => expect(events.filter(({ type }) => type === 'device-disconnected')).toHaveLength(1));
+  await gone(2);
+});
+
+it('calls a phone gone only when it is on no other line', async () => {
+  await configure();
+  const { phone, authToken } = await pair();
+  const again = await open();
+  await again.ask({ type: 'auth.resume', authToken });
+  const gone = () => events.filter(({ type }) => type === 'device-disconnected').length;
+  const told = events.length;
+  phone.socket.terminate();
+  await vi.waitFor(() => expect(events.length).toBeGreaterThan(told));
+  expect(gone()).toBe(0);
+  again.socket.terminate();
+  await vi.waitFor(() => expect(gone()).toBe(1));
 });
 
 describe('the listener', () => {
