@@ -10,6 +10,7 @@ import type { Show } from '../../../domain/records/show';
 import { untouchedDemoFixture } from '../../../domain/show-file/demo-content';
 import { isThere } from '../../../domain/stage/trusses';
 import type { App } from '../../app/app';
+import { ask } from '../../app/ask';
 import { installPackagedFixtureTypes } from '../../app/files/fixture-library';
 import { readMvr } from '../../app/files/mvr-files';
 import { updateShowInSlices } from '../../app/show-changes';
@@ -36,8 +37,13 @@ export async function importMvrIntoShow(app: App, file: File): Promise<void> {
     ];
     const replaced = gone > 0 ? [`Replaced ${counted(gone, 'earlier object')}`] : [];
     const notes = [`Imported ${counts.join(', ')}`, ...replaced, ...planNotes(read)];
+    const lamps = lampNotes(read, former, show);
     // The line has an end, so what somebody has to act on comes first.
-    app.status.say([...lampNotes(read, former, show), ...notes].join('. '));
+    app.status.say([...lamps.map(({ short }) => short), ...notes].join('. '));
+    if (former.mvrScene && lamps.length > 0) {
+      const text = lamps.map(({ full }) => full).join('\n');
+      void ask(app, { title: 'What this plan has changed', text, action: 'OK', isNotice: true });
+    }
   } catch (error) {
     app.status.say(`MVR import failed: ${messageOf(error)}`);
   }

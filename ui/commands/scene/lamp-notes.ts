@@ -1,7 +1,12 @@
 import { ownValue } from '../../../domain/core/maps';
+import { mvrMatrixToPlacement } from '../../../domain/mvr/coordinates';
+import { readMvrFixture } from '../../../domain/mvr/fixture';
 import type { ReadMvr } from '../../../domain/mvr/messages';
 import { readPatch } from '../../../domain/mvr/place-fixtures';
+import type { MvrFixture } from '../../../domain/mvr/records';
+import { parseKept } from '../../../domain/mvr/xml';
 import type { Fixture } from '../../../domain/records/patch';
+import type { Vector3 } from '../../../domain/records/scene';
 import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import { trimHeightOf } from '../../../domain/stage/layouts';
@@ -11,41 +16,99 @@ import { activePlacements } from '../../../domain/stage/shown-layout';
 /** Metres. Nobody rehangs a lamp for less. */
 const leastMove = 0.05;
 
-/** Lamps hang and have their addresses set already: whoever gets a later plan has to know what to do about them. */
-export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show, show: Show): string[] {
+interface LampNote {
+  /** For the status line, which has an end. */
+  short: string;
+  full: string;
+}
+
+/**
+ * Lamps hang and have their addresses set already: whoever gets a later plan has to know what to do about them. What the
+ * crew itself had changed since the former plan, and is gone now, comes first: nobody else knows it.
+ */
+export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show, show: Show): LampNote[] {
   const before = byId(former.fixtures);
-  const changed = (isOther: (then: Fixture, now: Fixture) => boolean) =>
-    show.fixtures.filter((now) => {
-      const then = before.get(now.id);
-      return then !== undefined && isOther(then, now);
-    });
+  const lamps = new Map(fixtures.map((lamp) => [lamp.uuid, lamp]));
+  const formerLamp = readFormerPlan(former);
   const [stoodAt, standsAt] = [placesIn(former), placesIn(show)];
-  const isMoved = (then: Fixture, now: Fixture) => {
-    const [from, to] = [stoodAt(then), standsAt(now)];
-    return from && to ? Math.hypot(to.x - from.x, to.y - from.y, to.z - from.z) > leastMove : false;
+
+  /** The lamps of which this is another now: those that the crew had changed, and the others. */
+  const changed = (
+    isOther: (then: Fixture, now: Fixture) => boolean,
+    isOwn: (then: Fixture, planned: MvrFixture) => boolean,
+  ) => {
+    const [own, others]: [Fixture[], Fixture[]] = [[], []];
+    for (const now of show.fixtures) {
+      const then = before.get(now.id);
+      if (!then || !isOther(then, now)) continue;
+      const planned = formerLamp(then);
+      (planned && isOwn(then, planned) ? own : others).push(now);
+    }
+    return { own, others };
   };
-  const planned = new Set(fixtures.map(({ uuid }) => uuid));
+  const addresses = changed(isElsewherePatched, (then, planned) => {
+    const patch = readPatch(planned);
+    return patch !== undefined && isElsewherePatched(then, patch);
+  });
+  const types = changed(
+    (then, now) => then.personalityId !== now.personalityId,
+    ({ mvrUuid }, { gdtfSpec, gdtfMode }) => {
+      const lamp = lamps.get(mvrUuid);
+      return lamp?.gdtfSpec === gdtfSpec && lamp?.gdtfMode === gdtfMode;
+    },
+  );
+  const places = changed(
+    (then, now) => isFar(stoodAt(then), standsAt(now)),
+    (then, planned) => isFar(stoodAt(then), mvrMatrixToPlacement(planned).position3D),
+  );
+
   const unaddressed = new Set(fixtures.filter((lamp) => !readPatch(lamp)).map(({ uuid }) => uuid));
   // All lamps of a first plan are new.
-  const isLater = show.fixtures.some(({ id, mvrUuid }) => before.has(id) && planned.has(mvrUuid));
-  const notes: [string, Fixture[]][] = [
+  const isLater = show.fixtures.some(({ id, mvrUuid }) => before.has(id) && lamps.has(mvrUuid));
+  const formerAddress = ({ id, fixtureNumber }: Fixture) => {
+    const { universe, address } = before.get(id) ?? {};
+    return `${fixtureNumber} (was ${universe}.${address})`;
+  };
+  const notes: [string, Fixture[], ((lamp: Fixture) => string)?][] = [
+    ['Your own addresses replaced', addresses.own, formerAddress],
+    ['Your own types or modes replaced', types.own],
+    ['Your own places replaced', places.own],
     ['New', isLater ? show.fixtures.filter(({ id }) => !before.has(id)) : []],
-    [
-      'Other addresses than before',
-      changed((then, now) => then.universe !== now.universe || then.address !== now.address),
-    ],
-    ['Another type or mode than before', changed((then, now) => then.personalityId !== now.personalityId)],
-    ['Elsewhere than before', changed(isMoved)],
+    ['Other addresses than before', addresses.others],
+    ['Another type or mode than before', types.others],
+    ['Elsewhere than before', places.others],
     [
       'Not in this plan, still patched',
-      planned.has(undefined) ? [] : show.fixtures.filter(({ mvrUuid }) => !planned.has(mvrUuid)),
+      lamps.has(undefined) ? [] : show.fixtures.filter(({ mvrUuid }) => !lamps.has(mvrUuid)),
     ],
     [
       'No address in this plan, now on free ones',
       show.fixtures.filter(({ id, mvrUuid }) => !before.has(id) && unaddressed.has(mvrUuid)),
     ],
   ];
-  return notes.flatMap(([note, lamps]) => (lamps.length > 0 ? [`${note}: ${numbersOf(lamps)}`] : []));
+  return notes.flatMap(([about, lamps, describe]) => {
+    if (lamps.length === 0) return [];
+    const all = describe ? lamps.map(describe).join(', ') : numbersOf(lamps);
+    return [{ short: `${about}: ${numbersOf(lamps, mostRuns)}`, full: `${about}: ${all}` }];
+  });
+}
+
+type Patch = Pick<Fixture, 'universe' | 'address'>;
+
+const isElsewherePatched = (one: Patch, other: Patch) =>
+  one.universe !== other.universe || one.address !== other.address;
+
+const isFar = (from: Vector3 | undefined, to: Vector3 | undefined) =>
+  from && to ? Math.hypot(to.x - from.x, to.y - from.y, to.z - from.z) > leastMove : false;
+
+/** What the plan of a show says of its lamps; nothing for one that it doesn't have. */
+function readFormerPlan({ mvrScene }: Show): (fixture: Fixture) => MvrFixture | undefined {
+  const nodes = new Map(mvrScene?.nodes.map((node) => [node.id, node]));
+  return ({ mvrUuid = '' }) => {
+    const node = nodes.get(mvrUuid);
+    const element = parseKept(node?.preservedXml);
+    return node && element && readMvrFixture(element, node.matrix);
+  };
 }
 
 /** Nothing for a lamp that nobody has placed. */
@@ -57,18 +120,18 @@ function placesIn(show: Show) {
   };
 }
 
-/** The line has an end. */
+/** In the status line. */
 const mostRuns = 8;
 
 /** "101, 103, 201-209". */
-function numbersOf(lamps: readonly Fixture[]): string {
+function numbersOf(lamps: readonly Fixture[], most = lamps.length): string {
   const runs: { from: number; to: number; count: number }[] = [];
   for (const number of lamps.map(({ fixtureNumber }) => fixtureNumber).sort((a, b) => a - b)) {
     const last = runs.at(-1);
     if (last && number <= last.to + 1) Object.assign(last, { to: number, count: last.count + 1 });
     else runs.push({ from: number, to: number, count: 1 });
   }
-  const shown = runs.slice(0, mostRuns).map(({ from, to }) => (from === to ? from : `${from}-${to}`));
-  const rest = runs.slice(mostRuns).reduce((sum, { count }) => sum + count, 0);
+  const shown = runs.slice(0, most).map(({ from, to }) => (from === to ? from : `${from}-${to}`));
+  const rest = runs.slice(most).reduce((sum, { count }) => sum + count, 0);
   return shown.join(', ') + (rest > 0 ? ` and ${rest} more` : '');
 }

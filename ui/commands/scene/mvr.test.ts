@@ -3,8 +3,10 @@ import { prepareMvrFixtureTypes } from '../../../domain/mvr/fixture-types';
 import { importMvrFile } from '../../../domain/mvr/read';
 import { at, testFixtureType, testLayer, testMvr } from '../../../domain/mvr/test-rig';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
+import type { Fixture } from '../../../domain/records/patch';
+import { activePlacements } from '../../../domain/stage/shown-layout';
 import { undoShow } from '../../app/history';
-import { createTestApp, createTestPage } from '../../app/testing';
+import { createTestApp, createTestPage, editShow } from '../../app/testing';
 import { exportMvrPackage } from './export-mvr';
 import { importMvrIntoShow } from './import-mvr';
 
@@ -64,4 +66,21 @@ it('says what a later plan has changed about lamps that hang already', async () 
     'New: 3. Another type or mode than before: 2. Elsewhere than before: 2. No address in this plan, now on free ones: 3',
   );
   expect(await bring(['a', 21, 40])).toBe('Not in this plan, still patched: 2-3');
+
+  // What the crew has set itself comes first, also where the plan has something new of the same lamp.
+  await bring(['a', 21, 40], ['b', 51, 500, 'two']);
+  editShow(app, (show) => {
+    const [first, second] = show.fixtures as [Fixture, Fixture];
+    Object.assign(first, { universe: 2, address: 7 });
+    second.personalityId = first.personalityId;
+    Object.assign(activePlacements(show)[first.id]?.position3D as object, { x: 9 });
+  });
+  await bring(['a', 21, 40], ['b', 61, 500, 'two']);
+  expect(app.dialogs.getState().question?.text?.split('\n')).toEqual([
+    'Your own addresses replaced: 1 (was 2.7)',
+    'Your own types or modes replaced: 2',
+    'Your own places replaced: 1',
+    'Other addresses than before: 2',
+    'Not in this plan, still patched: 3',
+  ]);
 });
