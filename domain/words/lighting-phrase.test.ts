@@ -106,6 +106,30 @@ describe('a phrase', () => {
     expect(found('pan to the right')).toEqual(['1']);
   });
 
+  test.each([
+    ['all dimmer dimmer 35', '3 4', { dimmer: 35 }],
+    ['all dimmers at 3', '3 4', { dimmer: 3 }],
+    ['set all dimmer to 50 %', '3 4', { dimmer: 50 }],
+    ['All Dimmer full', '3 4', { dimmer: 100 }],
+    ['all dimmer upstage off', '5', { dimmer: 0 }],
+    ['strobes 50% dimmer', '50', { dimmer: 50 }],
+    // What lamps should do, and no group.
+    ['strobe', '1', { strobe: 65 }],
+    ['front wash blue', '3 4', colour(0, 0, 100)],
+    ['all dimmer', '1', {}],
+  ])('"%s" names a group that is called like an attribute', (text, ids, values) => {
+    const named = {
+      'All Dimmer': ['3', '4'],
+      'All Dimmer Upstage': ['5'],
+      Strobes: ['50'],
+      Blue: ['2'],
+      'Front wash blue': ['2'],
+    };
+    const groups = [...show.groups, ...Object.entries(named).map(([name, found]) => group(name, ...found))];
+    const result = parseLightingPhrase(text, { ...show, groups });
+    expect([result.fixtureIds.join(' '), result.values]).toEqual([ids, values]);
+  });
+
   test('says what it was taken to mean', () => {
     expect(parseLightingPhrase('movers blue, wide zoom, strobe', show)).toMatchObject({
       targetLabel: 'Mover 1 and Mover 2',

@@ -101,6 +101,19 @@ export function saidName(targetWords: ReadonlySet<string>, name: string): readon
   return words.length > 0 && words.every((word) => targetWords.has(word)) ? words : undefined;
 }
 
+/**
+ * Finds a name that holds one of the words for what lamps should do, as "All Dimmer" does. A name of nothing else, such as
+ * "Blue", always says what to do; "Strobes" are somebody, and "strobe" is not.
+ */
+export function valueNamePattern(prepared: string, name: string): RegExp | undefined {
+  const words = normalisePhraseText(name).split(' ');
+  const isValue = valueWordTest(prepared);
+  const singulars = words.map(singular);
+  if (words.every(isValue) || !singulars.some(isValue)) return undefined;
+  const spelled = singulars.every(isValue) ? words : singulars.map((word) => `${word}(?:e?s)?`);
+  return new RegExp(`(?<!\\S)${spelled.join(' ').replaceAll('.', '\\.')}(?!\\S)`, 'g');
+}
+
 /** How well the words fit a name that they don't spell: 0 when they mean something else. */
 export function nameMatchScore(targetWords: readonly string[], name: string): number {
   const words = nameWords(name);
