@@ -25,8 +25,10 @@ import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
 import { stopCueListAudio } from './audio';
-import { noteHeldColours } from './held-colours';
+import { describeHeldByHand } from './held-by-hand';
+import { describeHeldColours } from './held-colours';
 import { noteReleasedHeads } from './released-heads';
+import { sayMore } from './say-more';
 
 // The transport of cue lists. Whoever takes a list in hand takes it off the show cue that plays it. GO is a thing of the
 // moment; everything else can be undone.
@@ -62,7 +64,7 @@ export function onGoCueList(app: App, cueListId: string): void {
   const after = findCueList(app, cueListId);
   const step = after?.steps[after.currentStepIndex];
   if (after && !after.active) noteReleasedHeads(app, after);
-  else if (!hint && step) noteHeldColours(app, step.cue);
+  else if (!hint && step) sayMore(app, () => describeHeldByHand(app, step.cue) ?? describeHeldColours(app, step.cue));
 }
 
 /** Why a GO may bring no light, or no other. */

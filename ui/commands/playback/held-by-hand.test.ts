@@ -1,0 +1,41 @@
+import { expect, it } from 'vitest';
+import { OutputLoop } from '../../app/output/output-loop';
+import { editShow, settle } from '../../app/testing';
+import { clearProgrammer } from '../programmer/clear';
+import { recordCueToCueList } from '../programmer/record/cue';
+import { createDesk, saidBy, setProgrammerValue, showOf } from '../programmer/test-desk';
+import { onGoCueList } from './cue-lists';
+
+it('GO says that a hand holds lamps which the new cue would change', async () => {
+  const app = createDesk();
+  const loop = new OutputLoop(app);
+  const set = (key: string, value: number, ids = ['1', '2']) => {
+    for (const id of ids) setProgrammerValue(app, id, key, value);
+  };
+  const go = async () => {
+    onGoCueList(app, showOf(app).cueLists[0]?.id ?? '');
+    await settle();
+    app.clock.advance(600);
+    return saidBy(app);
+  };
+  for (const red of [100, 100, 50]) {
+    set('dimmer', 50);
+    set('red', red);
+    recordCueToCueList(app, showOf(app).cueLists[0]?.id);
+  }
+  editShow(app, ({ cueLists }) => {
+    for (const { cue } of cueLists[0]?.steps ?? []) cue.fadeIn = 3;
+  });
+  clearProgrammer(app);
+  // What it holds is in the cue as well, or gives way to its higher level.
+  set('red', 100);
+  set('dimmer', 30);
+  expect(await go()).toBe('Cue list Go');
+  set('red', 20, ['2']);
+  expect(await go()).toBe('Cue list Go. 2.Spot 2 stays as you set it: Clear lets go of it');
+  set('dimmer', 80);
+  expect(await go()).toBe('Cue list Go. 1.Spot 1 and 1 more stay as you set them: Clear lets go of them');
+  clearProgrammer(app);
+  expect(await go()).toBe('Cue list Go. No cue follows 3 Cue 3');
+  loop.stop();
+});
