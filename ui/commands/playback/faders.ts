@@ -19,6 +19,7 @@ import { pauseAudioOfStoppedLists } from './audio';
 import { missingColour, noteDarkCue } from './dark-cues';
 import { linkPlaybackExecutor } from './executor-links';
 import { fadePlaybackLevel } from './fades';
+import { noteHiddenEffect } from './hidden-effects';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
 
 /** So long after its last move, the level of a controller's fader goes into the show. */
@@ -66,6 +67,7 @@ export function setPlaybackFader(app: App, playbackId: string, value: number, ti
   sendChannel(app, playback, 'fader', value, times, () => {
     refreshPlaybackActive(app, playbackId);
     if (clampPercent(value) === 0) releaseCueListAtFaderZero(app, playbackId);
+    else noteHiddenEffect(app, playbackId);
   });
 }
 
@@ -141,6 +143,7 @@ function scheduleFaderCommit(app: App, playbackId: string, value: number): void 
   const commit = () => {
     commits.delete(playbackId);
     commitPlaybackFaderLevel(app, playbackId, value);
+    noteHiddenEffect(app, playbackId);
   };
   commits.set(playbackId, app.clock.after(COMMIT_MS, commit));
 }
@@ -161,7 +164,9 @@ export function endFaderDrag(app: App, playbackId: string, value: number): void 
   stop(commits, playbackId);
   if (commitPlaybackFaderLevel(app, playbackId, value)) recordFaderMove(app, playbackId, value);
   const playback = findPlayback(app, playbackId);
-  if (value > 0 && playback?.assignedType === 'cue') noteDarkCue(app, playback);
+  if (value === 0 || playback?.assignedType !== 'cue') return;
+  noteDarkCue(app, playback);
+  noteHiddenEffect(app, playbackId);
 }
 
 /** Writes the level into the show. False when the show has it already. */

@@ -40,10 +40,9 @@ export function describeHeldLevels(
 }
 
 /** For lamps that have not heard of a new level yet. */
-function expectedOutput(app: App): EngineResult {
-  const show = slimShowForEngine(app.show.getState().show);
+export function expectedOutput(app: App, show = app.show.getState().show): EngineResult {
   const { live } = app.programmer.getState();
-  return calculateDmxFrames(show, live, app.playback.getState().levels, app.clock.now() / 1000);
+  return calculateDmxFrames(slimShowForEngine(show), live, app.playback.getState().levels, app.clock.now() / 1000);
 }
 
 const rests = perApp(() => ({ cancel() {} }));

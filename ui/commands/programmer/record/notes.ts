@@ -139,7 +139,7 @@ function isLeftBlack(show: Show, recorded: CueValues, targetId: string): boolean
   return whatIsMissing(fixturePersonality(show, fixture), read) === 'colour';
 }
 
-function drivenBy({ definitionId, parameters }: EffectInstance): readonly string[] {
+export function drivenBy({ definitionId, parameters }: EffectInstance): readonly string[] {
   const definition = effectDefinitionById(definitionId);
   return definition ? effectDrivenAttributes(definition, parameters) : [];
 }
