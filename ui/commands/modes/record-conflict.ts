@@ -1,3 +1,8 @@
+import { currentStepIndex } from '../../../domain/cues/cue-timing';
+import { playbackLevel } from '../../../domain/engine/playbacks';
+import { loweredHandle } from '../../../domain/playback/list-handles';
+import type { RuntimeLevels } from '../../../domain/records/playback';
+import type { Show } from '../../../domain/records/show';
 import type { App } from '../../app/app';
 import type { RecordConflict } from '../../app/stores/dialogs';
 import { resetGlobalMode } from './global-modes';
@@ -5,6 +10,21 @@ import { resetGlobalMode } from './global-modes';
 /** Asks whether a recording joins what is there or takes its place. Nothing is stored before the answer. */
 export function askRecordOver(app: App, conflict: RecordConflict): void {
   app.dialogs.setState({ recordConflict: conflict });
+}
+
+/** Whether the audience sees the answer at once: a cue on stage takes its new values without a fade. */
+export function isCueOnStage(
+  { cueLists, playbacks }: Show,
+  levels: RuntimeLevels,
+  { kind, targetId }: Pick<RecordConflict, 'kind' | 'targetId'>,
+): boolean {
+  if (kind === 'playback') return playbacks.some((each) => each.id === targetId && playbackLevel(each, levels) > 0);
+  return cueLists.some(
+    (cueList) =>
+      cueList.active &&
+      cueList.steps[currentStepIndex(cueList)]?.id === targetId &&
+      loweredHandle(playbacks, levels, cueList) === undefined,
+  );
 }
 
 export function resolveRecordConflict(app: App, choice: 'merge' | 'replace'): void {

@@ -8,7 +8,7 @@ import { addValues } from '../../../domain/cues/value-rows';
 import type { CueList, CueListStep } from '../../../domain/records/cues';
 import { editProgrammer, editShow } from '../../app/testing';
 import { cancelGlobalMode, toggleGlobalMode, toggleModeLatch } from '../modes/global-modes';
-import { resolveRecordConflict } from '../modes/record-conflict';
+import { isCueOnStage, resolveRecordConflict } from '../modes/record-conflict';
 import {
   createEmptyCueList,
   goCueListByNumber,
@@ -26,7 +26,7 @@ import {
   updateCueListStep,
 } from './cue-lists';
 import { moveCueListStep, recordIntoCueListStep, saveCueDraft, updateAudioTimelineCues } from './cue-steps';
-import { movePlaybackFader } from './faders';
+import { movePlaybackFader, setPlaybackFader } from './faders';
 import { setPlaybackRuntimeLevel } from './levels';
 import { movePlaybackPage } from './pages';
 import { createShowCue, deleteShowCue, runShowCueCommand, updateShowCue } from './show-cues';
@@ -170,6 +170,12 @@ test('a recording into a cue waits for the answer, and tells when the cue is gon
   });
   recordIntoCueListStep(app, 'list', 'step-2');
   expect(app.dialogs.getState().recordConflict).toMatchObject({ targetName: 'Cue 2 Cue 2' });
+  const isOnStage = (targetId: string) =>
+    isCueOnStage(showOf(app), app.playback.getState().levels, { kind: 'cue-list-step', targetId });
+  setPlaybackFader(app, ONE, 50);
+  expect(['step-1', 'step-2'].map(isOnStage)).toEqual([true, false]);
+  setPlaybackFader(app, ONE, 0);
+  expect(isOnStage('step-1')).toBe(false);
   resolveRecordConflict(app, 'replace');
   const cue = listOf(app)?.steps[1]?.cue;
   expect(cue).toMatchObject({ number: 2, values: { lamp: { dimmer: { value: 40 } } } });

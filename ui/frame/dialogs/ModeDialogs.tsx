@@ -7,7 +7,7 @@ import type { ModesState } from '../../app/stores/modes';
 import { deleteMarkedItems } from '../../commands/modes/delete/delete-marked';
 import { cancelDeleteConfirmation, includesRunningCue, markedNames } from '../../commands/modes/delete/marks';
 import { cancelPlaybackMove, resolvePlaybackMove } from '../../commands/modes/move/move';
-import { cancelRecording, resolveRecordConflict } from '../../commands/modes/record-conflict';
+import { cancelRecording, isCueOnStage, resolveRecordConflict } from '../../commands/modes/record-conflict';
 import { chooseGroupTargets } from '../../commands/programmer/record/group';
 import { Dialog, Key } from '../../shared';
 
@@ -16,13 +16,15 @@ import { Dialog, Key } from '../../shared';
 export function RecordConflictDialog({ subject: conflict }: { subject: RecordConflict }) {
   const app = useApp();
   const isView = conflict.kind === 'layout';
+  const levels = useSlice(app.playback, (state) => state.levels);
+  const isOnStage = useSlice(app.show, ({ show }) => isCueOnStage(show, levels, conflict));
   return (
     <Dialog
       title={`Record over ${conflict.targetName}?`}
       subtitle={
         isView
           ? 'Override the saved panel arrangement or cancel.'
-          : 'Replace its contents or merge the current selection/programmer into it.'
+          : `${isOnStage ? 'This cue is on stage and changes at once. ' : ''}Replace its contents or merge the current selection/programmer into it.`
       }
       staysOnEscape
       onClose={() => cancelRecording(app)}
