@@ -7,6 +7,8 @@ export interface MavrinDevice {
   type: string;
   permission: MavrinPermission;
   connected: boolean;
+  /** What it was let in with is lost, as on a computer without a keyring after each new start. */
+  mustPair?: true;
   /** ISO 8601, like all times here. */
   lastSeenAt?: string;
   approvedAt: string;

@@ -231,6 +231,21 @@ describe('pairing', () => {
     expect(await phone.ask({ type: 'auth.resume', authToken })).toMatchObject({ device: { permission: 'view-only' } });
   });
 
+  it('says which phones have to pair again where no keyring keeps their tokens', async () => {
+    desktop.keyring = {
+      read: () => Promise.reject(new Error('There is none')),
+      write: () => {},
+    };
+    await configure();
+    await pair();
+    expect(status().pairedDevices).toMatchObject([{ connected: true }]);
+    expect(status().pairedDevices[0]).not.toHaveProperty('mustPair');
+    await shutdown.start();
+    create();
+    await configure();
+    expect(status().pairedDevices).toMatchObject([{ connected: false, mustPair: true }]);
+  });
+
   it('keeps a phone that is approved while an older list is on its way', async () => {
     await configure({ pairedDevices: [] });
     const { phone, device } = await pair();

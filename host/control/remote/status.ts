@@ -10,13 +10,15 @@ export const phonesOf = ({ phones }: PhoneDesk, device: string) =>
 /** A device without its token. */
 export const deviceSummary = (
   desk: PhoneDesk,
-  { id, name, type, permission, lastSeenAt, approvedAt }: PairedDevice,
+  { id, name, type, permission, lastSeenAt, approvedAt, authToken }: PairedDevice,
 ): MavrinDevice => ({
   id,
   name,
   type,
   permission,
   connected: phonesOf(desk, id).length > 0,
+  // Tokens are read when the server first starts.
+  ...(desk.running && authToken === '' && { mustPair: true }),
   lastSeenAt,
   approvedAt,
 });

@@ -188,8 +188,10 @@ function PendingDevice({ device: { id, name, type, permission } }: { device: Mav
   );
 }
 
-function PairedDevice({ device: { id, name, type, permission, connected } }: { device: MavrinDevice }) {
+function PairedDevice({ device }: { device: MavrinDevice }) {
   const app = useApp();
+  const { id, name, type, permission, connected, mustPair } = device;
+  const state = mustPair ? 'Has to pair again' : 'Disconnected';
   return (
     <li className="mavrin-device">
       <Dot state={connected ? 'live' : 'off'} />
@@ -203,7 +205,7 @@ function PairedDevice({ device: { id, name, type, permission, connected } }: { d
           onCommit={(text) => renameMavrinDevice(app, id, text)}
         />
         <span className="caption">
-          {connected ? 'Connected' : 'Disconnected'} • {type}
+          {connected ? 'Connected' : state} • {type}
         </span>
       </div>
       <Permission name={name} value={permission} onChange={(level) => onSetMavrinDevicePermission(app, id, level)} />
