@@ -77,7 +77,7 @@ function CommandLine({ onClose }: { onClose(): void }) {
         />
       )}
       <p role="status">{wasUsed && answer}</p>
-      <p className="caption">Movers pan left · 1 thru 4 - 2 · dimmer 50 % · record cue 5 · clear</p>
+      <p className="caption">Movers pan left · 1 thru 4 - 2 · dimmer 50 % · go cuelist 1 · clear</p>
     </form>
   );
 }
