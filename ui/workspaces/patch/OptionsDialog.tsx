@@ -15,7 +15,8 @@ interface OptionsDialogProps {
 /** Hung upside down, too bright, broken: what fixtures do otherwise than their type says. */
 export function OptionsDialog({ fixtureIds, onClose }: OptionsDialogProps) {
   const app = useApp();
-  const [form, setForm] = useState(() => openFixtureOptions(app, fixtureIds));
+  const [opened] = useState(() => openFixtureOptions(app, fixtureIds));
+  const [form, setForm] = useState(opened);
   const fixtures = useFixtures(form.fixtureIds);
   const change = (fields: Partial<FixtureOptionsForm>) => setForm((before) => ({ ...before, ...fields }));
   const overrides = {
@@ -36,6 +37,7 @@ export function OptionsDialog({ fixtureIds, onClose }: OptionsDialogProps) {
       className="options-dialog"
       submitLabel="Save Options"
       noValidate
+      closesEasily={form === opened}
       onClose={onClose}
       onSubmit={submit}
     >
