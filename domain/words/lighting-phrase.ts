@@ -69,9 +69,10 @@ function splitValueNames(text: string, groups: readonly Group[]) {
   const found = groups
     .toSorted((a, b) => b.name.length - a.name.length)
     .filter(({ name }) => {
+      const pattern = valueNamePattern(prepared, name);
       const before = rest;
       // Says that somebody is meant, but not who.
-      rest = rest.replace(valueNamePattern(prepared, name) ?? /$^/, 'fixture');
+      if (pattern) rest = rest.replace(pattern, 'fixture');
       return rest !== before;
     });
   if (found.length === 0) return undefined;
