@@ -61,7 +61,8 @@ export function updateCueListFades<Values>(
       const pixels = cueListPixels(fade, time, releaseRemainder(fade.began, time));
       const share = state ? releasedShare(show, runtimeLevels, cueList, fade) : 1;
       if (phase !== 'idle') {
-        const shown = picture.shownBy(cueList.id);
+        const own = picture.shownBy(cueList.id);
+        const shown = { ...own, values: picture.withImplied(own.values, state) };
         const start = share < 1 ? { ...shown, values: picture.dim(shown.values, share) } : shown;
         // A show cue may place a list right into a release, which then plays from its stored look.
         const isPlaced = isRelease(phase) && !isRelease(fade.phase) && cueList.showCuePlayback;

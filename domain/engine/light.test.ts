@@ -214,7 +214,9 @@ describe('light that comes from colour alone', () => {
 
   it.each([
     ['rgb', { red: 100, green: 0, blue: 0 }, 100, [255, 128, 128], [255, 255, 255]],
+    ['rgb', { red: 100 }, 100, [255, 128, 128], [255, 255, 255]],
     ['cmy', { cyan: 0, magenta: 100, yellow: 100 }, 100, [0, 128, 128], [0, 0, 0]],
+    ['cmy', { magenta: 100, yellow: 100 }, 100, [0, 128, 128], [0, 0, 0]],
     ['rgb', { red: 100, green: 0, blue: 0 }, 0, [64, 0, 0], [0, 0, 0]],
   ])('leads a released %s lamp back to the white of a dimmer that stays: %o over %i', (type, red, below, half, end) => {
     const looks = { white: { dimmer: below }, red: { dimmer: 100, ...red } };
@@ -232,6 +234,46 @@ describe('light that comes from colour alone', () => {
     const releaseState = { behaviour: 'timed', stepIndex: 0, startedAt: desk.now, duration: 2 } as const;
     desk.changeCueList('red', { active: false, releaseState });
     expect([bytes(desk.after(1), 3), bytes(desk.after(1), 3)]).toEqual([half, end]);
+  });
+
+  /** Steps of cue lists over one RGB strip, each with two seconds. */
+  function stripDesk(lists: Record<string, Record<string, number>[]>): Desk {
+    return new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'rgb', 1)],
+      cueLists: Object.entries(lists).map(([id, looks]) => {
+        const steps = looks.map((look, at) =>
+          step(`${id}${at}`, cue(cueValues({ f1: look }), { fadeIn: 2, fadeOut: 2 }), { trackingMode: 'cue-only' }),
+        );
+        return cueList(id, steps);
+      }),
+    });
+  }
+
+  it.each([
+    ['its own', 'white', 1],
+    ['another list', 'green', 0],
+  ] as const)('goes from the white of a dimmer to a single colour without a leap: %s', (_, list, place) => {
+    const green = { dimmer: 100, green: 40 };
+    const desk = stripDesk({ white: [{ dimmer: 100 }, green], green: [green] });
+    desk.goTo('white', 0);
+    desk.after(2);
+    desk.goTo(list, place);
+    expect([0, 1, 1].map((pause) => bytes(desk.after(pause), 3))).toEqual([
+      [255, 255, 255],
+      [128, 179, 128],
+      [0, 102, 0],
+    ]);
+  });
+
+  it('loses a colour for good that a list leaves to its dimmer while another one keeps the lamp red', () => {
+    const desk = stripDesk({ red: [{ dimmer: 100, red: 100 }], blue: [{ dimmer: 100, blue: 80 }, { dimmer: 100 }] });
+    for (const [list, place] of [['red', 0] as const, ['blue', 0] as const]) {
+      desk.goTo(list, place);
+      desk.after(2);
+    }
+    desk.goTo('blue', 1);
+    expect([0, 1, 1, 1].map((pause) => bytes(desk.after(pause), 3)[2])).toEqual([204, 102, 0, 0]);
   });
 
   it('loses all of a colour that a step leaves out, however late the last picture was', () => {

@@ -96,6 +96,11 @@ export interface LastPicture<Values> {
   lit(): Values;
   /** What a cue list gave, or the playback of a cue. */
   shownBy(id: string): CueListShown<Values>;
+  /**
+   * The same values with the colours of lit lamps that nobody gives, where they change with others that a list held or holds
+   * now: a dimmer alone is white, and beside red there is no green.
+   */
+  withImplied(values: Values, next: CueListStepState | undefined): Values;
   /** The same values with a share of their light. */
   dim(values: Values, share: number): Values;
   /** Which of the given values lit lamps showed otherwise before, and how. */
@@ -172,6 +177,8 @@ export interface LtpPlaybackState extends PlaybackTracking<ValueMap> {
   seen: SeenPicture;
   /** See `LastPicture`. */
   lit: ValueMap;
+  /** The colours in it that nobody gives, where colours are light. */
+  implied: ValueMap;
   leading: Leading<ValueMap>;
 }
 

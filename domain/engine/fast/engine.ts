@@ -94,7 +94,7 @@ export class OutputEngine {
     const { playbackState: _, ...now } = moment;
     const plan = this.prepare(show, memory);
     const heldSlots = memory.held as HeldSlots;
-    takeTurns(now, memory.tracking, lastPicture(plan, memory), (inputs) => {
+    takeTurns(now, memory.tracking, lastPicture(plan, memory, this.maker), (inputs) => {
       heldSlots.glimpse(() => this.update({ ...inputs, playbackState: memory.tracking }, memory));
       memory.merged.isCurrent = false;
     });
@@ -122,7 +122,7 @@ export class OutputEngine {
   /** Brings the layers and their merged values up to a moment. */
   private update(moment: Moment<Float64Array>, memory: EngineMemory): { gathered: Gathered; hasChanged: boolean } {
     const { tracking } = memory;
-    const picture = lastPicture(this.plan as Plan, memory);
+    const picture = lastPicture(this.plan as Plan, memory, this.maker);
     updateLtpPlaybackState(moment, tracking, picture);
     updateCueListFades(moment, tracking, picture);
     tracking.shown.clear();
@@ -283,12 +283,14 @@ export class OutputEngine {
   }
 }
 
-function lastPicture(plan: Plan, memory: EngineMemory): LastPicture<Float64Array> {
+function lastPicture(plan: Plan, memory: EngineMemory, maker?: SheetMaker): LastPicture<Float64Array> {
   const heldSlots = memory.held as HeldSlots;
   return {
     crossfadeStart: (lightsLamps, others) => heldSlots.findCrossfadeStart(lightsLamps, others),
     lit: () => heldSlots.captureLit(),
     shownBy: (id) => memory.shownBy(id),
+    withImplied: (values, next) =>
+      heldSlots.withImplied(values, () => next && maker?.tracker.track(next.cueList, next.stepIndex).origin),
     dim: (values, share) => dimPicture(plan, values, share),
     findLeaps: (lit, given, keepsLight) => heldSlots.findLeaps(lit, given, keepsLight),
   };

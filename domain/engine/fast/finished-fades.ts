@@ -7,8 +7,8 @@ import { findSlot, gobo, type Plan } from './plan';
 export interface FinishedFade extends Pick<PlayedLayer, 'sheet' | 'fadesToFader' | 'fadeFrom' | 'level'> {
   /** 1 for each gate of the sheet that they stand behind. */
   gates: Uint8Array;
-  /** They lead where their sheet says; those of a release lead home. */
-  leadsOn?: boolean;
+  /** Light that a step has dropped leads into the dark, all others lead home. */
+  isDropped?: boolean;
 }
 
 /** Where these fades led, for each slot; NaN for all others. */
@@ -18,15 +18,15 @@ export function goalsOf(
   released: readonly { targetId: string; key: string; value: number }[],
   travels: readonly Travel<Float64Array>[],
 ): Float64Array {
-  const { size, flags, cells, parent, start: home } = plan;
+  const { size, flags, cells, parent, start: home, dark } = plan;
   const goals = new Float64Array(size).fill(Number.NaN);
-  for (const { sheet, gates, leadsOn, fadesToFader, fadeFrom, level } of finished) {
-    const { count, slot, to, gate } = sheet;
+  for (const { sheet, gates, isDropped, fadesToFader, fadeFrom, level } of finished) {
+    const { count, slot, gate } = sheet;
     for (let place = 0; place < count; place++) {
       if (gate && gates[gate[place] as number] !== 1) continue;
       const at = slot[place] as number;
-      // Releases lead home; of a fader that has come down to 0 the goal no longer counts.
-      const goal = (leadsOn ? to[place] : home[at]) as number;
+      // The white of a dimmer is not held: beside other colours it would stay.
+      const goal = (isDropped ? dark : home)[at] as number;
       if (!fadesToFader) goals[at] = goal;
       else {
         const below = goals[at] as number;

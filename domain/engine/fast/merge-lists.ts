@@ -57,7 +57,7 @@ export class MergeLists {
   private activatedAt = new Float64Array(initialRoom);
   private stack: readonly PlayedLayer[] = [];
   private indexed?: readonly IndexedLayer[];
-  private limits: Pick<Arrangement, 'floor' | 'givers' | 'white'> = {};
+  private limits: Pick<Arrangement, 'floor' | 'givers' | 'beneath'> = {};
   private readonly mixedLabels = new MixedLabels();
   /** How much of each colour was written over its merge, 0..1. */
   private readonly written: Float64Array;

@@ -263,7 +263,7 @@ function setGates(
     hasChanged = true;
   };
   if (content.kind === 'dropped' || (content.kind === 'release' && content.timed)) {
-    const leadsOn = content.kind === 'dropped';
+    const isDropped = content.kind === 'dropped';
     let gates: Uint8Array | undefined;
     for (const [place, done] of progress.entries()) {
       // A layer that has only been made anew closes its gates again, long after its fade.
@@ -274,7 +274,7 @@ function setGates(
       set(place, done < 1);
     }
     const fadesToFader = faderMode === 'fade-to-fader';
-    if (gates) finished.push({ sheet, gates, leadsOn, fadesToFader, fadeFrom, level });
+    if (gates) finished.push({ sheet, gates, isDropped, fadesToFader, fadeFrom, level });
   } else if (content.kind === 'presets') {
     const { count, slot, to, gate } = sheet;
     const { fade } = content;

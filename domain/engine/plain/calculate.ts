@@ -36,6 +36,7 @@ import {
   restPixels,
   seePicture,
   storeLtpValues,
+  withImplied,
 } from './hold';
 import { leadHeads, noteBeside } from './leading';
 import { mergeContributions } from './merge';
@@ -50,6 +51,7 @@ export function createLtpPlaybackState(): LtpPlaybackState {
     output: createRecord(),
     seen,
     lit: createRecord(),
+    implied: createRecord(),
     leading: newLeading(),
   };
 }
@@ -75,6 +77,7 @@ export function copyLtpPlaybackState(state: LtpPlaybackState): LtpPlaybackState 
     output: copyTargetValues(state.output),
     seen: state.seen,
     lit: copyTargetValues(state.lit),
+    implied: copyTargetValues(state.implied),
     leading: { ...state.leading },
   };
 }
@@ -116,7 +119,7 @@ function mergeMoment(moment: Moment<ValueMap>, options: EngineOptions): Picture 
     for (const { targetId, key, value } of released) setNestedValue(goals, targetId, key, value);
     finishFades(show, picture, goals, held, playbackState?.travels ?? []);
   }
-  if (playbackState) playbackState.lit = litPicture(show, picture, playbackState.seen, held);
+  if (playbackState) Object.assign(playbackState, litPicture(show, picture, playbackState.seen, held));
   return picture;
 }
 
@@ -152,7 +155,7 @@ function calculateMoment(moment: Moment<ValueMap>, options: EngineOptions): Engi
   if (playbackState) {
     const records = effects.map(({ record }) => record);
     playbackState.seen = seePicture(show, merged, picture, records);
-    playbackState.lit = litPicture(show, merged, playbackState.seen, held);
+    Object.assign(playbackState, litPicture(show, merged, playbackState.seen, held));
   }
 
   applyVirtualDimmers(show, picture);
@@ -180,6 +183,7 @@ function lastPicture(show: Show, state: LtpPlaybackState, options: EngineOptions
       findCrossfadeStart(show, heldValues(options), state.lit, lightsLamps, others),
     lit: () => copyTargetValues(state.lit),
     shownBy: (id) => state.shown.get(id) ?? { ...noOutput, values: createRecord() },
+    withImplied: (values, next) => withImplied(show, values, state.implied, next),
     dim: (values, share) => dimPicture(show, values, share),
     findLeaps: (lit, given, keepsLight) => findLeaps(show, lit, state.lit, given, keepsLight),
   };
@@ -189,7 +193,7 @@ function updatePlaybackState(moment: Moment<ValueMap>, state: LtpPlaybackState, 
   const { show } = moment;
   const fades = [...state.cueLists.values()];
   const looks = [...state.shown.values(), ...fades.map(({ start }) => start)];
-  const pictures = [state.lit, ...state.fadeFrom.values(), ...state.travels.map(({ from }) => from)];
+  const pictures = [state.lit, state.implied, ...state.fadeFrom.values(), ...state.travels.map(({ from }) => from)];
   for (const values of [
     ...pictures,
     ...fades.flatMap(({ found, ready }) => [found, ready]),
