@@ -136,7 +136,6 @@ function buildReplacements(
     const fixtureNumber = nextFreeNumber(takenNumbers, clampInteger(wantedNumber, nextNumber));
     takenNumbers.add(fixtureNumber);
     nextNumber = Math.max(nextNumber, fixtureNumber + 1);
-    const former = types.get(source.personalityId) ?? { ...source, colour: '' };
     const keptName = override?.name || counterpart?.name;
     const replacement: Fixture = {
       ...source,
@@ -145,22 +144,31 @@ function buildReplacements(
       fixtureNumber,
       universe: clampInteger(override?.universe, source.universe, 1, highestUniverse),
       address: clampInteger(override?.address, source.address, 1, universeSize),
+      ...fieldsOfNewType(source, types.get(source.personalityId), personality),
       name: keptName
         ? nameAfterExchange(keptName, source.model, personality.model)
         : `${shortModelName(personality.model)} ${fixtureNumber}`,
-      personalityId: personality.id,
-      manufacturer: personality.manufacturer,
-      model: personality.model,
-      mode: personality.mode,
-      typeIcon: personality.icon,
-      // Sheets and lists would show it as a lamp of its former type. A colour that somebody chose stays.
-      typeColour: [undefined, '', former.colour, fixtureTypeColour(former)].includes(source.typeColour)
-        ? fixtureTypeColour(personality)
-        : source.typeColour,
-      selectedSegmentIds: source.selected ? (personality.segments ?? []).map((segment) => segment.id) : [],
     };
     return replacePower(replacement, source, personality, show);
   });
+}
+
+/** What a lamp says of itself that becomes one of another type, without what is up to its place in the rig. */
+export function fieldsOfNewType(fixture: Fixture, own: Personality | undefined, type: Personality) {
+  const former = own ?? { ...fixture, colour: '' };
+  return {
+    personalityId: type.id,
+    manufacturer: type.manufacturer,
+    model: type.model,
+    mode: type.mode,
+    typeIcon: type.icon,
+    name: nameAfterExchange(fixture.name, fixture.model, type.model),
+    // Sheets and lists would show it as a lamp of its former type. A colour that somebody chose stays.
+    typeColour: [undefined, '', former.colour, fixtureTypeColour(former)].includes(fixture.typeColour)
+      ? fixtureTypeColour(type)
+      : fixture.typeColour,
+    selectedSegmentIds: fixture.selected ? (type.segments ?? []).map(({ id }) => id) : [],
+  };
 }
 
 /** It draws what its own type draws. Only what the operator had entered for the original stays. */
