@@ -33,7 +33,8 @@ export function testMvr({ layers = '', aux = '', userData = '', files = [] }: Te
 export const testLayer = (children: string, uuid = 'L1', matrix = '') =>
   `<Layer uuid="${uuid}" name="${uuid}">${matrix}<ChildList>${children}</ChildList></Layer>`;
 
-export const at = (x: number, y: number, z: number) => `<Matrix>{1,0,0}{0,1,0}{0,0,1}{${x},${y},${z}}</Matrix>`;
+export const at = (x: number, y: number, z: number, axes = '{1,0,0}{0,1,0}{0,0,1}') =>
+  `<Matrix>${axes}{${x},${y},${z}}</Matrix>`;
 
 export const model = (fileName: string, matrix = '') => `<Geometry3D fileName="${fileName}">${matrix}</Geometry3D>`;
 

@@ -1,4 +1,5 @@
 import { ownValue } from '../../../domain/core/maps';
+import { rotationMatrix } from '../../../domain/core/matrix';
 import { mvrMatrixToPlacement } from '../../../domain/mvr/coordinates';
 import { readMvrFixture } from '../../../domain/mvr/fixture';
 import type { ReadMvr } from '../../../domain/mvr/messages';
@@ -6,15 +7,15 @@ import { readPatch } from '../../../domain/mvr/place-fixtures';
 import type { MvrFixture } from '../../../domain/mvr/records';
 import { parseKept } from '../../../domain/mvr/xml';
 import type { Fixture } from '../../../domain/records/patch';
-import type { Vector3 } from '../../../domain/records/scene';
 import type { Show } from '../../../domain/records/show';
+import type { VisualiserLayoutPosition } from '../../../domain/records/visualiser';
 import { byId } from '../../../domain/show/show-index';
 import { trimHeightOf } from '../../../domain/stage/layouts';
-import { fixturePosition3D } from '../../../domain/stage/placement';
+import { withFixturePlacement3D } from '../../../domain/stage/placement';
 import { activePlacements } from '../../../domain/stage/shown-layout';
 
-/** Metres. Nobody rehangs a lamp for less. */
-const leastMove = 0.05;
+/** Metres and degrees. Nobody rehangs a lamp for less. */
+const [leastMove, leastTurn] = [0.05, 5];
 
 interface LampNote {
   /** For the status line, which has an end. */
@@ -59,7 +60,11 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
   );
   const places = changed(
     (then, now) => isFar(stoodAt(then), standsAt(now)),
-    (then, planned) => isFar(stoodAt(then), mvrMatrixToPlacement(planned).position3D),
+    (then, planned) => isFar(stoodAt(then), mvrMatrixToPlacement(planned)),
+  );
+  const turns = changed(
+    (then, now) => isTurned(stoodAt(then), standsAt(now)),
+    (then, planned) => isTurned(stoodAt(then), mvrMatrixToPlacement(planned)),
   );
 
   const unaddressed = new Set(fixtures.filter((lamp) => !readPatch(lamp)).map(({ uuid }) => uuid));
@@ -73,10 +78,12 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
     ['Your own addresses replaced', addresses.own, formerAddress],
     ['Your own types or modes replaced', types.own],
     ['Your own places replaced', places.own],
+    ['Your own rotations replaced', turns.own],
     ['New', isLater ? show.fixtures.filter(({ id }) => !before.has(id)) : []],
     ['Other addresses than before', addresses.others],
     ['Another type or mode than before', types.others],
     ['Elsewhere than before', places.others],
+    ['Turned another way than before', turns.others],
     [
       'Not in this plan, still patched',
       lamps.has(undefined) ? [] : show.fixtures.filter(({ mvrUuid }) => !lamps.has(mvrUuid)),
@@ -98,8 +105,22 @@ type Patch = Pick<Fixture, 'universe' | 'address'>;
 const isElsewherePatched = (one: Patch, other: Patch) =>
   one.universe !== other.universe || one.address !== other.address;
 
-const isFar = (from: Vector3 | undefined, to: Vector3 | undefined) =>
-  from && to ? Math.hypot(to.x - from.x, to.y - from.y, to.z - from.z) > leastMove : false;
+type Placed = Pick<VisualiserLayoutPosition, 'position3D' | 'rotation3D'>;
+
+const isFar = (one: Placed | undefined, other: Placed | undefined) => {
+  const [from, to] = [one?.position3D, other?.position3D];
+  return from && to ? Math.hypot(to.x - from.x, to.y - from.y, to.z - from.z) > leastMove : false;
+};
+
+/** Different angles can be the same turn. */
+function isTurned(one: Placed | undefined, other: Placed | undefined): boolean {
+  const [from, to] = [one?.rotation3D, other?.rotation3D];
+  if (!from || !to) return false;
+  const cells = rotationMatrix({ ...to, y: -to.y });
+  const likeness = rotationMatrix({ ...from, y: -from.y }).reduce((sum, cell, at) => sum + cell * (cells[at] ?? 0), 0);
+  // Of two turns by an angle apart it is 2 + 2 cos(angle): the last cell of both is 1.
+  return likeness < 2 + 2 * Math.cos((leastTurn / 180) * Math.PI);
+}
 
 /** What the plan of a show says of its lamps; nothing for one that it doesn't have. */
 function readFormerPlan({ mvrScene }: Show): (fixture: Fixture) => MvrFixture | undefined {
@@ -116,7 +137,7 @@ function placesIn(show: Show) {
   const placements = activePlacements(show);
   return (fixture: Fixture) => {
     const placement = ownValue(placements, fixture.id);
-    return placement && fixturePosition3D(placement, trimHeightOf(show, fixture));
+    return placement && withFixturePlacement3D(placement, trimHeightOf(show, fixture));
   };
 }
 

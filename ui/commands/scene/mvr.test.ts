@@ -51,10 +51,11 @@ it('leaves no lamp, truss or group in a new show that is not in the plan', async
 it('says what a later plan has changed about lamps that hang already', async () => {
   const app = createTestApp();
   const files = ['one', 'two'].map((id) => ({ name: `${id}.gdtf`, data: testFixtureType(id) }));
-  const bring = async (...lamps: [uuid: string, address: number, x?: number, type?: string][]) => {
-    const fixtures = lamps.map(([uuid, address, x = 0, type = 'one']) => {
+  const bring = async (...lamps: [uuid: string, address: number, x?: number, type?: string, isTurned?: boolean][]) => {
+    const fixtures = lamps.map(([uuid, address, x = 0, type = 'one', isTurned = false]) => {
       const addresses = `<Addresses><Address>${address}</Address></Addresses>`;
-      return `<Fixture uuid="${uuid}">${at(x, 0, 5000)}<GDTFSpec>${type}.gdtf</GDTFSpec>${addresses}</Fixture>`;
+      const place = at(x, 0, 5000, isTurned ? '{-1,0,0}{0,-1,0}{0,0,1}' : undefined);
+      return `<Fixture uuid="${uuid}">${place}<GDTFSpec>${type}.gdtf</GDTFSpec>${addresses}</Fixture>`;
     });
     const plan = testMvr({ layers: testLayer(fixtures.join('')), files });
     await importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
@@ -66,20 +67,27 @@ it('says what a later plan has changed about lamps that hang already', async () 
     'New: 3. Another type or mode than before: 2. Elsewhere than before: 2. No address in this plan, now on free ones: 3',
   );
   expect(await bring(['a', 21, 40])).toBe('Not in this plan, still patched: 2-3');
+  expect(await bring(['a', 21, 40, 'one', true])).toBe(
+    'Turned another way than before: 1. Not in this plan, still patched: 2-3',
+  );
 
   // What the crew has set itself comes first, also where the plan has something new of the same lamp.
-  await bring(['a', 21, 40], ['b', 51, 500, 'two']);
+  await bring(['a', 21, 40], ['b', 51, 500, 'two', true]);
   editShow(app, (show) => {
     const [first, second] = show.fixtures as [Fixture, Fixture];
     Object.assign(first, { universe: 2, address: 7 });
     second.personalityId = first.personalityId;
     Object.assign(activePlacements(show)[first.id]?.position3D as object, { x: 9 });
+    // Two names of one turn.
+    Object.assign(activePlacements(show)[first.id]?.rotation3D as object, { y: 360 });
+    Object.assign(activePlacements(show)[second.id]?.rotation3D as object, { y: 90 });
   });
-  await bring(['a', 21, 40], ['b', 61, 500, 'two']);
+  await bring(['a', 21, 40], ['b', 61, 500, 'two', true]);
   expect(app.dialogs.getState().question?.text?.split('\n')).toEqual([
     'Your own addresses replaced: 1 (was 2.7)',
     'Your own types or modes replaced: 2',
     'Your own places replaced: 1',
+    'Your own rotations replaced: 2',
     'Other addresses than before: 2',
     'Not in this plan, still patched: 3',
   ]);
