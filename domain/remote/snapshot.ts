@@ -198,6 +198,8 @@ export interface MavrinStateSnapshot {
   /** In the order of selection. */
   selectedFixtureIds: string[];
   highlightedFixtureId: string | null;
+  /** How many lamps the programmer holds that are not selected. */
+  heldBesides: number;
   /** The id of the phone that has chosen them; null when it was the desk. */
   choosingPhone: string | null;
   /** Which of the chosen lamps stay brighter than their hand wants, and what holds them. */

@@ -22,6 +22,7 @@ export const emptyShow: MavrinStateSnapshot = {
   macros: [],
   showCues: [],
   selectedFixtureIds: [],
+  heldBesides: 0,
   highlightedFixtureId: null,
   choosingPhone: null,
   pointing: {},

@@ -14,6 +14,7 @@ export const remoteShowFields: SentFields = {
   fixtureSelectionOrder: 'value',
   personalities: 'record',
   groups: 'record',
+  effects: 'effect',
   cueLists: 'cueList',
   showCues: 'record',
   macros: 'record',

@@ -1,4 +1,6 @@
+import { isEffectOn } from '../../effects/run';
 import { selectedFixturesInOrder } from '../../programmer/selection';
+import { baseFixtureId } from '../../show/show-index';
 import { sortedPatchLocations } from '../../stage/locations';
 import type { MavrinStateSnapshot, RemoteUniverse } from '../snapshot';
 import { remoteAttributes } from './attributes';
@@ -39,6 +41,7 @@ export function buildMavrinState(inputs: StateInputs): MavrinStateSnapshot {
     macros: show.macros.map(({ id, number, name, mode }) => ({ id, number, name, mode })),
     showCues: remoteShowCues(inputs),
     selectedFixtureIds: selectedFixturesInOrder(show).map(({ id }) => id),
+    heldBesides: countHeldBesides(inputs),
     highlightedFixtureId: desk.highlightedFixtureId,
     choosingPhone: desk.choosingPhone,
     heldLevels: desk.heldLevels,
@@ -46,6 +49,12 @@ export function buildMavrinState(inputs: StateInputs): MavrinStateSnapshot {
     programmerAverage: Object.fromEntries(availableAttributes.map(({ key, value }) => [key, value])),
     universes: remoteUniverses(inputs),
   };
+}
+
+function countHeldBesides({ show, programmer }: StateInputs): number {
+  const moving = show.effects.filter(isEffectOn).flatMap(({ fixtureIds }) => fixtureIds);
+  const held = new Set([...Object.keys(programmer.values), ...moving].map(baseFixtureId));
+  return show.fixtures.reduce((count, { id, selected }) => count + (!selected && held.has(id) ? 1 : 0), 0);
 }
 
 function remoteUniverses({ output }: StateInputs): RemoteUniverse[] {

@@ -102,6 +102,19 @@ describe('what phones see', () => {
     expect(one.selectedFixtureIds).toHaveLength(3);
   });
 
+  it('counts the lamps that the programmer holds beside the selected ones', () => {
+    const held = (...selected: string[]) => {
+      const show = makeShow((draft) => {
+        for (const fixture of draft.fixtures) fixture.selected = selected.includes(fixture.id);
+        const effect = { id: 'e', enabled: true, fixtureIds: ['w.a'], parameters: {} } as (typeof draft.effects)[0];
+        draft.effects = [effect, { ...effect, id: 'off', enabled: false, fixtureIds: ['3'] }];
+      });
+      const { 1: one, 2: two } = values;
+      return snapshot({ show, programmer: { values: { 1: one, 2: two } } }).heldBesides;
+    };
+    expect([held('1'), held('1', '2'), held('1', '2', 'w')]).toEqual([2, 1, 0]);
+  });
+
   it('tells the ranges of functions, and shows pictures only of what turns', () => {
     const system = { p1: [0, 0], p2: [1, 0], p3: [0, 1], radius: 0.5 } as const;
     const channelFunction = {

@@ -25,7 +25,7 @@ export function attributePage(view: View): Child {
   if (selected.length === 0) {
     return h('section.card', h('h2', 'Attribute'), h('p.empty', 'Select fixtures before editing attributes.'));
   }
-  const { availableAttributes: attributes, highlightedFixtureId: focus } = show;
+  const { availableAttributes: attributes, highlightedFixtureId: focus, heldBesides } = show;
   const { attributeBank } = choices;
   const bank = attributes.filter((attribute) => attribute.bank === attributeBank);
   const withCells = selected.filter(({ id, segments }) => segments.length > 0 && (focus === null || focus === id));
@@ -50,9 +50,8 @@ export function attributePage(view: View): Child {
         { type: 'programmer.clear' },
         {
           class: { danger: true },
-          ask: view.others.some(({ connected }) => connected)
-            ? 'Clear the fixtures of the desk and all phones?'
-            : undefined,
+          // It stands under the selected ones, and takes out what others have in hand.
+          ask: heldBesides > 0 ? `Clear everything, also ${heldBesides} fixture(s) that are not selected?` : undefined,
         },
       ),
     ),

@@ -99,15 +99,11 @@ test('keys set all fixtures to one value, sliders and fields move them together'
   expect(textsOf(page, 'output')).toEqual(['Mixed']);
 });
 
-test('what others hold is cleared only after a question', () => {
-  const clearing = (connected: boolean) => {
-    const others = [
-      { id: 'o', name: 'Ladder', type: '', permission: 'full-control', connected, approvedAt: '' } as const,
-    ];
-    return controlOf(attributePage({ ...view({ fixtures: selected }), others }), 'Clear Programmer').control;
-  };
-  expect(clearing(false)).not.toHaveProperty('ask', expect.any(String));
-  expect(clearing(true)).toHaveProperty('ask', 'Clear the fixtures of the desk and all phones?');
+test('lamps that are not selected are cleared only after a question', () => {
+  const clearing = (heldBesides: number) =>
+    controlOf(attributePage(view({ fixtures: selected, heldBesides })), 'Clear Programmer').control;
+  expect(clearing(0)).not.toHaveProperty('ask', expect.any(String));
+  expect(clearing(3)).toHaveProperty('ask', 'Clear everything, also 3 fixture(s) that are not selected?');
 });
 
 test('only the highlighted fixture shows its cells, and an unknown bank is empty', () => {
