@@ -7,8 +7,9 @@ import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { endsOfSteel, steelOfLocation } from '../stage/steel';
 import { isThere, isTrussLayoutType } from '../stage/trusses';
-import { type FreePlaces, freePlaces, nameWriter, type WriteName } from './free-places';
+import { type FreePlaces, freePlaces, nameWriter, type TextPlace, type WriteName } from './free-places';
 import { isBoom, medianOrDefault, type PlacedFixture, positionGeometry } from './hanging-positions';
+import { boxesOverlap } from './label-places';
 import { drawLampNumbers } from './lamp-numbers';
 import { fromBehind, placeFixtures } from './placed-fixtures';
 import { fixedOrientation } from './sheet-frame';
@@ -25,7 +26,7 @@ import {
 } from './structures';
 import { type Box, drawLine, drawText, extentOf, linePath, mm, steelColour } from './svg';
 import { fixtureInk, fixtureSymbolSize, placeFixtureSymbols, symbolOutline } from './symbols';
-import { estimateTextWidth } from './text-fit';
+import { cutToWidth, estimateTextWidth } from './text-fit';
 import { drawingFixtures, drawingSceneObjects, wholeRigElevationId, wholeRigPlanId } from './visibility';
 
 /** Where everything is, in metres of the stage. */
@@ -175,10 +176,13 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
         heights.take({ x: toX(from), y: top, width: (to - from) * mmPerMetre, height: ground - top });
       }
       // Before the names, which have more places to choose from.
-      const drawTrim = (level: Level, index: number) => drawTrimDimension(level, index, area, heights, lamps.places);
+      const drawTrim = (level: Level, index: number, name?: string) =>
+        drawTrimDimension(level, index, name, area, heights, lamps.places);
       const trims = [
         ...hung.flatMap((bar, index) =>
-          isTrussLayoutType(bar.position.layoutType) ? levelsOf(bar).map((level) => drawTrim(level, index)) : [],
+          isTrussLayoutType(bar.position.layoutType)
+            ? levelsOf(bar).map((level) => drawTrim(level, index, bar.position.name))
+            : [],
         ),
         // Beside the whole rig: among walls and masking nobody could read them.
         ...heightsWithoutPosition(show, placed).map((trim, index) =>
@@ -191,7 +195,9 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
           const boom = { centre: (left + right) / 2, length: position.lengthMeters, width: right - left };
           return drawBoom(position.name, boom, area, writePosition);
         }
-        return drawHungPosition(bar, area, trussStyle, writePosition);
+        const others = hung.filter((other) => other !== bar && !isBoom(other.position));
+        const outlines = others.flatMap((other) => outlinesOf(other, area));
+        return drawHungPosition(bar, area, trussStyle, writePosition, outlines);
       });
       const writeName = nameWriter('object-label', lamps.places);
       return {
@@ -333,6 +339,7 @@ function drawHungPosition(
   area: DrawingArea,
   trussStyle: RigDrawingSettings['trussStyle'],
   writeName: WriteName,
+  others: readonly Box[],
 ): string {
   const { name } = hung.position;
   const { left, right, y, endY } = lineOf(hung, area);
@@ -360,7 +367,18 @@ function drawHungPosition(
   const over = (Math.abs(endY - y) < 1 ? [] : [0.25, 0.5, 0.75]).map(
     (part) => [left + part * (right - left) - back, y + part * (endY - y) - 3.2] as const,
   );
-  const places = [...beside.slice(0, 2), [right + 1.5, endY + 1] as const, ...over, ...beside.slice(2), ...behind];
+  const width = estimateTextWidth(name, 2.7);
+  const before = [1.5, 5, 9, 13, 17].map((far) => [left - far - width, y + 1] as const);
+  // Beyond another truss it would name that one.
+  const isBeyond = ([x, baseline]: TextPlace) => {
+    const way = { x, width, y: Math.min(baseline, y + halfBar), height: Math.abs(baseline - y) - halfBar };
+    return others.some((other) => boxesOverlap(way, other, 0));
+  };
+  const farther = beside.slice(2);
+  const places = [
+    ...[...beside.slice(0, 2), [right + 1.5, endY + 1] as const, ...over],
+    ...[...farther.filter((place) => !isBeyond(place)), ...before, ...behind, ...farther.filter(isBeyond)],
+  ];
   const label = writeName(name, ...places);
   return bar + label;
 }
@@ -369,6 +387,7 @@ function drawHungPosition(
 function drawTrimDimension(
   { trim, left, right }: Level,
   index: number,
+  name: string | undefined,
   { box, toX, toY }: DrawingArea,
   heights: FreePlaces,
   places: FreePlaces,
@@ -391,9 +410,13 @@ function drawTrimDimension(
     `M${mm(x - 1.5)} ${mm(tip + way * 2)}L${mm(x)} ${mm(tip)}L${mm(x + 1.5)} ${mm(tip + way * 2)}`;
   const [textX, textY] = [x + 2.2, (ground + y) / 2];
   const turned = ` transform="rotate(-90 ${mm(textX)} ${mm(textY)})"`;
+  // Two trusses can hang so close above each other that the arrow alone doesn't tell whose height it is.
+  const height = `TRIM ${trim.toFixed(2)} m AFF`;
+  const rest = Math.max(10, ground - y - 8 - estimateTextWidth(height, 2.4));
+  const words = name ? `${height} · ${cutToWidth(name, rest, 2.4)}` : height;
   return [
     `<g class="trim-dimension">${drawLine(x, ground, x, y, ' class="dimension-line"')}`,
     `<path class="dimension-line" d="${arrow(ground, -1)}${arrow(y, 1)}"/>`,
-    `${drawText(textX, textY, 'dimension-text', `TRIM ${trim.toFixed(2)} m AFF`, turned)}</g>`,
+    `${drawText(textX, textY, 'dimension-text', words, turned)}</g>`,
   ].join('');
 }
