@@ -132,6 +132,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     orientation: fixedOrientation(settings),
     fixtures: placed.map(({ fixture }) => fixture),
     hanging: describeHanging(show, position, hung),
+    note: hung.fronts.sentence,
     extent: { left, right, low: bottom, high: top },
     clipId: clipIdOf('drawing-elevation-clip', id),
     draw,

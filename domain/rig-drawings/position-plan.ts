@@ -132,6 +132,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     orientation: resolveOrientation(settings, right - left, 2 * half),
     fixtures: placed.map(({ fixture }) => fixture),
     hanging: describeHanging(show, position, hung),
+    note: hung.fronts.sentence,
     extent: { left, right, low: centreZ - half, high: centreZ + half },
     leastWidth: length,
     wantedScale: settings.scaleMode === 'manual' ? settings.scale : undefined,

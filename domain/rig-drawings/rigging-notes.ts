@@ -12,6 +12,7 @@ import { standsUpright } from '../stage/placement';
 import { isSteel } from '../stage/steel';
 import { isTrussLayoutType } from '../stage/trusses';
 import { type HangingPlace, heightText } from './fixture-lists';
+import { type Fronts, frontsOfHeads } from './fronts';
 import {
   alignFixturesToPosition,
   fixtureChord,
@@ -40,6 +41,7 @@ interface HungLamps {
   chords: ReadonlyMap<string, TrussChord>;
   /** Those that are not there yet. */
   elsewhere: ReadonlySet<string>;
+  fronts: Fronts;
 }
 
 /** From above and from the front a position says the same of its lamps. */
@@ -54,7 +56,9 @@ export function hangLamps(show: RigShow, position: PatchLocation): HungLamps {
       fixtureChord(fixture, world, position, aligned),
     ]),
   );
-  return { geometry, placed, aligned, chords, elsewhere: lampsElsewhere(show, position, geometry, placed) };
+  const elsewhere = lampsElsewhere(show, position, geometry, placed);
+  const hung = placed.filter(({ fixture }) => !elsewhere.has(fixture.id));
+  return { geometry, placed, aligned, chords, elsewhere, fronts: frontsOfHeads(show, position, geometry, hung) };
 }
 
 /** Lamps that somebody has given to a position in the patch, and that still stand where they were. */
@@ -135,7 +139,7 @@ const notPlaced = (elsewhere: ReadonlySet<string>): Map<string, HangingPlace> =>
 export function createLampNotes(
   show: Pick<Show, 'personalities' | 'patchLocations' | 'powerSources'> & Pick<RigShow, 'rigDrawings'>,
   { name: position, layoutType }: PatchLocation,
-  { placed, aligned, elsewhere }: HungLamps,
+  { placed, aligned, elsewhere, fronts }: HungLamps,
 ): (fixture: Fixture) => string[] {
   // From below, the lamps of a boom hide each other.
   const hidden = layoutType === 'vertical-boom' ? placed : [];
@@ -156,7 +160,7 @@ export function createLampNotes(
     const notes = [
       isThere ? heights.get(id) : `${stillToBePlaced} on ${position}`,
       isThere && upright.has(id) && 'Stands upright',
-      isThere && turned.has(id) && 'Other way round',
+      fronts.notes.has(id) ? fronts.notes.get(id) : isThere && turned.has(id) && 'Other way round',
       others.has(supply) && `Power is on ${supply}`,
       isCalledByOtherType(fixture, typeNames) && `Type: ${model}`,
     ];

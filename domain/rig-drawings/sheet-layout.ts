@@ -13,6 +13,7 @@ import { drawScaleBar } from './scale-bar';
 import { drawSheetFrame, pageSize, type SheetOrientation, type SheetTitle, wrapSheetSvg } from './sheet-frame';
 import { rigSheetFingerprint } from './staleness';
 import { type Box, drawBox, type ToSheet } from './svg';
+import { drawFittedText } from './text-fit';
 import { sheetVisibilityOverride } from './visibility';
 
 export interface SheetPlan extends Omit<SheetTitle, 'scale' | 'fixtureCount'> {
@@ -28,6 +29,8 @@ export interface SheetPlan extends Omit<SheetTitle, 'scale' | 'fixtureCount'> {
   leastWidth?: number;
   /** Holds as long as everything fits. */
   wantedScale?: number;
+  /** A sentence over the scale. */
+  note?: string;
   clipId: string;
   /** What stands on the paper whatever the settings say. */
   lists?: { key: boolean; schedule: boolean };
@@ -43,6 +46,7 @@ export interface DrawingArea {
 }
 
 const margin = 14;
+const noteSize = ({ width }: Box) => ({ width: width - 16, fontSize: 2.7 });
 
 /** A sheet with its frame, its lists and its scale around what is drawn. */
 export function buildSheet(show: RigShow, plan: SheetPlan): RigSheet {
@@ -69,6 +73,7 @@ export function buildSheet(show: RigShow, plan: SheetPlan): RigSheet {
       drawBox(box, ' class="drawing-frame"'),
       `<g id="drawing" clip-path="url(#${clipId})">${drawing}</g>`,
       drawScaleBar(box, area.mmPerMetre, length, ruler),
+      plan.note ? drawFittedText(box.x + 8, box.y + box.height - 11.8, 'sheet-note', plan.note, noteSize(box)) : '',
       drawFixtureKey(entries, panels, key),
       drawFixtureSchedule(show, fixtures, panels, schedule, hanging),
       frame(scale).border,

@@ -39,7 +39,8 @@ text{font-family:Sheet,Inter,Arial,sans-serif;font-stretch:92%;fill:${inkColour}
 .elevation-label{font-size:2.7px;font-weight:700}
 .ground-line{stroke:${inkColour};stroke-width:.55}
 .stage-side{font-size:2.7px;font-weight:800;text-anchor:middle}
+.sheet-note{font-size:2.7px;font-weight:800}
 .lamp-number{font-weight:800}
-.object-label,.elevation-label,.dimension-text{paint-order:stroke;stroke:#fff;stroke-width:.7px;stroke-linejoin:round}
+.object-label,.elevation-label,.dimension-text,.sheet-note{paint-order:stroke;stroke:#fff;stroke-width:.7px;stroke-linejoin:round}
 .dimension-text{stroke-width:.2px;text-anchor:middle}
 `;

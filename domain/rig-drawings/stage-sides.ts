@@ -6,6 +6,17 @@ const sides = ['AUDIENCE', 'STAGE LEFT', 'UPSTAGE', 'STAGE RIGHT'] as const;
 /** The side of the stage that a position looks to which is turned by so many degrees. */
 const sideBefore = (rotation: number) => (Math.round(-rotation / 90) + 8) % 4;
 
+/**
+ * The side to which a lamp looks, clockwise from the audience. One that hangs along its truss or across it looks to an edge
+ * of the truss's plan, however the truss is turned.
+ */
+export function sideTowards(direction: number, rotation: number): number {
+  const onPlan = Math.round(direction + rotation);
+  const quarter = Math.round(onPlan / 90);
+  const isAskew = Math.abs(onPlan - 90 * quarter) > 30;
+  return ((isAskew ? Math.round(direction / 90) : sideBefore(rotation) + quarter) + 8) % 4;
+}
+
 /** Who holds a plan up to the rig sees both the same way round. */
 export const planViewpoint = 'seen from below';
 

@@ -10,7 +10,7 @@ import { ensureTrussSceneObject, hangingDepthOffset } from '../stage/trusses';
 // For tests and measurements: a rig of forty lamps, as a small tour hangs it, and one of any size.
 
 const typeOf = (id: string, mode: string, fixtureType: string, colour: string, size: [number, number, number]) =>
-  testPersonality(id, 'dimmer', {
+  testPersonality(id, fixtureType === 'Moving head' ? 'pan tilt dimmer' : 'dimmer', {
     ...{ manufacturer: 'Generic', model: id, mode, colour, icon: '' },
     metadata: { fixtureType, physicalDimensions: { width: size[0], height: size[1], depth: size[2] } },
   });
