@@ -91,7 +91,6 @@ test('cues are dragged onto the beats of a song, and the light is with it', asyn
   await lampSays(60);
   // The song itself comes to the next cue.
   await lampSays(40);
-  await page.click('[aria-label="Pause"]');
   await seek(page, 0.4);
   await lampSays(60);
   await application.end();
@@ -100,11 +99,13 @@ test('cues are dragged onto the beats of a song, and the light is with it', asyn
   const again = await (await startApplication({ userData: application.userData, environment })).window();
   await again.choose('Recover');
   await again.until(`/Recovered|Restored/.test(document.querySelector('.topbar-status')?.textContent)`);
+  // The song waits under the cue that stood.
+  await lampSays(60);
   await again.click('[data-midi-control="workspace:cue-list"]');
+  await again.until(`document.querySelector('.timecode-display').textContent.includes('00:00:1')`);
   await again.click('[aria-label="Back to the start"]');
   await again.until(`document.querySelector('.timecode-display').textContent.includes('00:00:0')`);
-  // What ran when the show was kept runs on.
-  await again.evaluate(`document.querySelector('[aria-label="Play"]')?.click()`);
+  await again.click('[aria-label="Play"]');
   await lampSays(20);
   await seek(again, 0.25);
   await lampSays(60);

@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest';
 import { makeList } from '../cues/test-lists';
-import { goCueList } from '../cues/transport';
+import { goCueList, jumpToCueListStep } from '../cues/transport';
 import { createNewShow } from './new-show';
-import { withPastStarts } from './start-times';
+import { serialiseShow } from './serialise';
+import { withPastStarts, withPausedSongs } from './start-times';
 
 const now = 1_000_000;
 const hour = 3_600_000;
@@ -28,4 +29,30 @@ it('lets a step wait for its timecode as long as before', () => {
   const { cueLists } = withPastStarts(show, now);
   expect(cueLists[0]).toBe(show.cueLists[0]);
   expect(cueLists[1]).toMatchObject({ timecodeStartedAt: now, stepStartedAt: now + 5000 });
+});
+
+it.each<[string, { step?: number; savedAfter?: number; endedAfter?: number }, number]>([
+  ['where it was when the file was written', { savedAfter: 14 }, 14],
+  ['before its first cue', { step: 0, savedAfter: 2 }, 2],
+  ['where it was when the light ended', { savedAfter: 14, endedAfter: 17 }, 17],
+  ['in the cue that stood, whatever was played and not saved', { savedAfter: 14, endedAfter: 25 }, 14],
+  ['at the beginning of that cue when nothing else is known', {}, 10],
+])('leaves a song of a closed show paused %s', (_, { step = 1, savedAfter, endedAfter }, position) => {
+  const steps = [{ timecodeStart: 5 }, { timecodeStart: 10 }, { timecodeStart: 20 }];
+  const song = makeList(steps, { mode: 'timecode' });
+  goCueList(song, now);
+  if (step > 0) jumpToCueListStep(song, step, now + 10_000);
+  const show = { ...createNewShow(), cueLists: [song] };
+  const at = (seconds: number | undefined) => seconds && now + seconds * 1000;
+  const { cueLists } = serialiseShow(show, show.views, { now: at(savedAfter) }) as unknown as typeof show;
+  const lastLight = endedAfter ? { showId: show.id, time: now / 1000 + endedAfter } : undefined;
+  const [opened] = withPausedSongs({ ...show, cueLists }, lastLight).cueLists;
+  expect(opened).toMatchObject({ active: true, paused: true, timecodeRunning: false, currentStepIndex: step });
+  expect(opened?.timecodePausedAt).toBe(position);
+});
+
+it('lets timecode from outside begin anew, without music until it comes', () => {
+  const led = makeList([{}], { mode: 'timecode', timecodeSource: 'ltc', timecodeRunning: true, timecodePausedAt: 7 });
+  const [opened] = withPausedSongs({ ...createNewShow(), cueLists: [led] }).cueLists;
+  expect(opened).toEqual({ ...led, timecodeRunning: false });
 });

@@ -1,5 +1,8 @@
 import { mapUnchanged, withFields } from '../core/identity';
 import { createRecord } from '../core/maps';
+import { cueListTimecodePosition, hasInternalClock, reachedStepIndex, stepTimecodeStart } from '../cues/clock';
+import { currentStepIndex } from '../cues/cue-timing';
+import { firstTimecodeStepIndex } from '../cues/transport';
 import type { CueList } from '../records/cues';
 import type { Show } from '../records/show';
 
@@ -22,6 +25,41 @@ export function withPastStarts(show: Show, now: number): Show {
     ),
     showCues: mapUnchanged(show.showCues, (showCue) => limited(showCue, ['startedAt', 'lastReceivedAt'], now)),
   });
+}
+
+/**
+ * Whoever closed a show has ended its songs: they wait where they were, under the cue that stood. `lastLight` says in seconds
+ * when the lamps of a show stopped.
+ */
+export function withPausedSongs(show: Show, lastLight?: { showId: string; time: number }): Show {
+  const end = lastLight?.showId === show.id ? lastLight.time * 1000 : undefined;
+  return withFields(show, { cueLists: mapUnchanged(show.cueLists, (cueList) => withPausedSong(cueList, end)) });
+}
+
+function withPausedSong(cueList: CueList, end: number | undefined): CueList {
+  const { mode, timecodeRunning, timecodeStartedAt = 0 } = cueList;
+  if (mode !== 'timecode' || !timecodeRunning) return cueList;
+  // Timecode from outside starts it again when it comes.
+  if (!hasInternalClock(cueList)) return { ...cueList, timecodeRunning: false };
+  return {
+    ...cueList,
+    paused: true,
+    timecodeRunning: false,
+    timecodeStartedAt: undefined,
+    timecodePausedAt: lastPosition(cueList, timecodeStartedAt, end),
+  };
+}
+
+function lastPosition(cueList: CueList, known: number, end = known): number {
+  const index = currentStepIndex(cueList);
+  const length = cueList.audioTimeline?.asset?.duration ?? Number.POSITIVE_INFINITY;
+  const last = cueListTimecodePosition(cueList, end);
+  // The light may have gone on after the file was written.
+  if (last < length && reachedStepIndex(cueList, last) === index) return last;
+  const position = cueListTimecodePosition(cueList, known);
+  // Only the first cue is ever on stage before its time, and waits for it.
+  const step = cueList.active && index !== firstTimecodeStepIndex(cueList) ? cueList.steps[index] : undefined;
+  return Math.max(position, (step && stepTimecodeStart(step)) ?? 0);
 }
 
 function cueListWithPastStarts(cueList: CueList, now: number): CueList {

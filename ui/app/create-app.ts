@@ -4,7 +4,7 @@ import { calculateFirstOutput } from '../../domain/engine-worker/client';
 import { createEmptyProgrammer } from '../../domain/programmer/empty';
 import type { Programmer } from '../../domain/records/programmer';
 import type { Show } from '../../domain/records/show';
-import { withPastStarts } from '../../domain/show-file/start-times';
+import { withPastStarts, withPausedSongs } from '../../domain/show-file/start-times';
 import { drawerArea } from '../shared/tables/areas';
 import type { App, Surroundings } from './app';
 import { ShowWriter } from './files/show-writer';
@@ -38,7 +38,8 @@ export function createApp(surroundings: Surroundings): App {
   const { bridge, storage, query, page, clock } = surroundings;
   const stored = readSettings(storage);
   const fixtureLibrary = readFixtureLibraryCache(storage);
-  const show = withPastStarts(readStoredAutosave(storage, fixtureLibrary, page.hasTouchScreen), clock.now());
+  const kept = readStoredAutosave(storage, fixtureLibrary, page.hasTouchScreen);
+  const show = withPastStarts(withPausedSongs(kept, surroundings.lastLight), clock.now());
   const activeView =
     show.views.find((view) => view.id === show.activeViewId) ??
     show.views.find((view) => view.id === activeSavedLayoutId.read(storage)) ??

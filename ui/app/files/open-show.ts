@@ -4,7 +4,7 @@ import { keepCarriedTypes } from '../../../domain/patch/carried-types';
 import { letGoOfKeys } from '../../../domain/playback/handles';
 import type { Show } from '../../../domain/records/show';
 import { normaliseInSteps } from '../../../domain/show-file/normalise';
-import { withPastStarts } from '../../../domain/show-file/start-times';
+import { withPastStarts, withPausedSongs } from '../../../domain/show-file/start-times';
 import { unpackShow } from '../../../domain/show-file/storage';
 import { validateInSteps } from '../../../domain/show-file/validation';
 import type { App } from '../app';
@@ -61,7 +61,9 @@ export function askForShow(app: App): () => boolean {
 
 /** Puts another show in the place of the present one, with nothing of that one left over. */
 export function replaceShow(app: App, next: Show, path: string, origin?: Origin): void {
-  const show = withPastStarts({ ...next, playbacks: letGoOfKeys(next.playbacks) }, app.clock.now());
+  const isStarting = !app.window.getState().recoveryCheckDone;
+  const resting = withPausedSongs(next, isStarting ? app.lastLight : undefined);
+  const show = withPastStarts({ ...resting, playbacks: letGoOfKeys(next.playbacks) }, app.clock.now());
   resetProgrammer(app);
   app.sync.beginWith(origin);
   // Nobody has chosen one of its lists yet, although most shows have a "cue-list-1".
