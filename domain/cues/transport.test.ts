@@ -144,6 +144,7 @@ test.each<[string, Partial<CueList>, (number | undefined)[], string | undefined]
   ['at the start', { active: true }, [undefined, 1, 2], undefined],
   ['at the start of one that resets', { active: true, autoReset: true, loop: true }, [3, 1, 2], 'current'],
   ['at the end of one that resets', { ...onLast, autoReset: true }, [2, 3, 1], 'next'],
+  ['after a release', { autoReset: true, loop: true }, [undefined, undefined, 1], undefined],
   ['before a chosen step', { active: true, currentStepIndex: 1, nextStepIndex: 0 }, [1, 2, 1], undefined],
 ])('the steps around the current one, %s', (_name, fields, numbers, boundary) => {
   const { previous, current, next, boundaryBefore } = adjacentCueListSteps(makeList(three, fields));

@@ -249,9 +249,13 @@ interface AdjacentCueListSteps {
   boundaryBefore?: 'current' | 'next';
 }
 
+/** A list that doesn't run has no current step, and the next one is what GO starts. */
 export function adjacentCueListSteps(cueList: CueList): AdjacentCueListSteps {
-  const { steps } = cueList;
-  if (steps.length === 0) return {};
+  const { steps, active } = cueList;
+  if (!active) {
+    const next = steps[nextCueListStepIndex(cueList) ?? -1];
+    return next ? { next } : {};
+  }
   const current = currentStepIndex(cueList);
   const previous = neighbourIndex(cueList, -1);
   const next = explicitNextStepIndex(cueList) ?? neighbourIndex(cueList, 1);
