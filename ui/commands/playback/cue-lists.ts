@@ -26,7 +26,7 @@ import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
 import { stopCueListAudio } from './audio';
 import { describeHeldByHand } from './held-by-hand';
-import { describeHeldColours } from './held-colours';
+import { describeHeldLooks } from './held-looks';
 import { noteReleasedHeads } from './released-heads';
 import { sayMore } from './say-more';
 
@@ -62,9 +62,15 @@ export function onGoCueList(app: App, cueListId: string): void {
   const hint = before && hintAfterGo(app, before);
   app.status.say(hint ? `Cue list Go. ${hint}` : 'Cue list Go');
   const after = findCueList(app, cueListId);
-  const step = after?.steps[after.currentStepIndex];
   if (after && !after.active) noteReleasedHeads(app, after);
-  else if (!hint && step) sayMore(app, () => describeHeldByHand(app, step.cue) ?? describeHeldColours(app, step.cue));
+  else if (!hint) noteHeldLooks(app, cueListId);
+}
+
+/** What the lamps show that isn't in the cue on stage. */
+function noteHeldLooks(app: App, cueListId: string): void {
+  const { active, steps = [], currentStepIndex = 0 } = findCueList(app, cueListId) ?? {};
+  const { cue } = steps[currentStepIndex] ?? {};
+  if (active && cue) sayMore(app, () => describeHeldByHand(app, cue) ?? describeHeldLooks(app, cue));
 }
 
 /** Why a GO may bring no light, or no other. */
@@ -105,6 +111,7 @@ export function onBackCueList(app: App, cueListId: string): void {
   }
   recordMacroAction(app, 'cueList.back', { cueListId });
   app.status.say('Cue list Back');
+  noteHeldLooks(app, cueListId);
 }
 
 export function jumpCueList(app: App, cueListId: string, stepId: string): void {
@@ -117,6 +124,7 @@ export function jumpCueList(app: App, cueListId: string, stepId: string): void {
   if (!jumped) return;
   recordMacroAction(app, 'cueList.goto', { cueListId, stepId });
   app.status.say('Jumped cue list');
+  noteHeldLooks(app, cueListId);
 }
 
 const FADE_GOES_ON = 'A running fade goes on.';

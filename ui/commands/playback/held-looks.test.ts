@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest';
+import { cueValues, step, cue as testCue, cueList as testList } from '../../../domain/testing/records';
+import { OutputLoop } from '../../app/output/output-loop';
+import { settle } from '../../app/testing';
+import { createDesk, saidBy, setProgrammerValue } from '../programmer/test-desk';
+import { jumpCueList, onBackCueList, onGoCueList } from './cue-lists';
+
+it('says what stays in a lamp from a later cue or from the hand, after GO, Back and a jump', async () => {
+  const looks: Record<string, number>[] = [{ blue: 100 }, { blue: 100, gobo: 60 }, { blue: 100, gobo: 0 }, {}];
+  const app = createDesk((show) => {
+    const steps = looks.map((look, index) => {
+      const values = cueValues({ 1: { dimmer: 100, ...look }, 2: { dimmer: 100, blue: 100, gobo: 0 } });
+      return step(`${index + 1}`, testCue(values, { number: index + 1 }), { trackingMode: 'block' });
+    });
+    show.cueLists = [testList('list', steps)];
+  });
+  const loop = new OutputLoop(app);
+  const after = async (press: () => void) => {
+    press();
+    await settle();
+    app.clock.advance(600);
+    return saidBy(app);
+  };
+  const jump = (stepId: string) => after(() => jumpCueList(app, 'list', stepId));
+  expect(await after(() => onGoCueList(app, 'list'))).toBe('Cue list Go');
+  expect(await after(() => onGoCueList(app, 'list'))).toBe('Cue list Go');
+  const noGobo = 'No gobo in cue 1 for 1.Spot 1: the last one stays';
+  expect(await after(() => onBackCueList(app, 'list'))).toBe(`Cue list Back. ${noGobo}`);
+  expect(await jump('2')).toBe('Jumped cue list');
+  expect(await jump('1')).toBe(`Jumped cue list. ${noGobo}`);
+  expect(await jump('3')).toBe('Jumped cue list');
+  expect(await jump('1')).toBe('Jumped cue list');
+  setProgrammerValue(app, '1', 'gobo', 60);
+  await settle();
+  app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
+  await settle();
+  expect(await jump('4')).toBe('Jumped cue list. No colour or gobo in cue 4 for 1.Spot 1: the last ones stay');
+  loop.stop();
+});

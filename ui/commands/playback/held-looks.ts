@@ -1,0 +1,53 @@
+import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
+import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
+import type { Cue } from '../../../domain/records/cues';
+import type { Attribute } from '../../../domain/records/fixture-types';
+import type { Fixture } from '../../../domain/records/patch';
+import { fixturePersonality } from '../../../domain/show/show-index';
+import { activeGobosFromDmx } from '../../../domain/visualiser/beam-from-dmx';
+import type { ReadPercent } from '../../../domain/visualiser/light-from-dmx';
+import type { App } from '../../app/app';
+import { drivingSource } from '../programmer/driving-source';
+import { latestOutput } from '../programmer/latest-output';
+
+/**
+ * What was white when it was recorded comes back blue when a hand has made its lamps blue since, and what had no gobo with
+ * that of a later cue. Nobody remembers that.
+ */
+export function describeHeldLooks(app: App, cue: Cue): string | undefined {
+  const { fixtures } = app.show.getState().show;
+  const held = fixtures.flatMap((fixture) => {
+    const { value = 0 } = cue.values[fixture.id]?.dimmer ?? {};
+    const parts = value > 0 ? heldParts(app, fixture) : '';
+    return parts ? { fixture, parts } : [];
+  });
+  const [first] = held;
+  if (!first) return undefined;
+  const others = held.filter(({ parts }) => parts === first.parts).length - 1;
+  const more = others > 0 ? ` and ${others} more` : '';
+  const stays = first.parts === BOTH ? 'the last ones stay' : 'the last one stays';
+  return `No ${first.parts} in cue ${cue.number} for ${fixtureDisplayLabel(first.fixture)}${more}: ${stays}`;
+}
+
+const BOTH = 'colour or gobo';
+
+/** Neither cue nor hand gives them, and they aren't those in which the lamp begins. */
+function heldParts(app: App, fixture: Fixture): string {
+  const { show } = app.show.getState();
+  const output = latestOutput(app);
+  const personality = fixturePersonality(show, fixture);
+  const shown = ({ key, homeValue }: Attribute) => output.value(fixture.id, key) ?? homeValue;
+  const isHeld = (attribute: Attribute) =>
+    Math.abs(shown(attribute) - attribute.homeValue) > 1 &&
+    drivingSource(show, output, fixture.id, attribute.key)?.source === 'LTP hold';
+
+  const hasColour = allPersonalityAttributes(personality).some(
+    (attribute) => attribute.group === 'colour' && isHeld(attribute),
+  );
+  // Not every value of a wheel brings a gobo into the beam, and the cue may have one on another wheel.
+  const gobos = (read: ReadPercent) => activeGobosFromDmx(personality.attributes, read).length;
+  const withoutHeld = (attribute: Attribute) => (isHeld(attribute) ? attribute.homeValue : shown(attribute));
+  const hasGobo = gobos(shown) > 0 && gobos(withoutHeld) === 0;
+  if (hasColour && hasGobo) return BOTH;
+  return hasColour ? 'colour' : hasGobo ? 'gobo' : '';
+}
