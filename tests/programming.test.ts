@@ -27,8 +27,8 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await shines(page, 0);
   await page.click(control('fixture:1:select'));
   const dimmer = '[aria-label="Dimmer exact value"]';
-  const enter = async (value: string) => {
-    await page.click(dimmer);
+  const enter = async (value: string, field = dimmer) => {
+    await page.click(field);
     await page.press('Control+a');
     await page.type(value);
     await page.press('Enter');
@@ -50,10 +50,9 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await shines(page, 100);
 
   await page.click(control('attribute-bank:colour'));
-  await page.click('[aria-label="Red exact value"]');
-  await page.press('Control+a');
-  await page.type('100');
-  await page.press('Enter');
+  await enter('100', '[aria-label="Red exact value"]');
+  // What no hand holds would stay at the next colour, and the lamp with it.
+  for (const key of ['Green', 'Blue']) await enter('0', `[aria-label="${key} exact value"]`);
   await page.until(`document.querySelector('.colour-field').textContent === '#ff0000'`);
   expect(await inspect(page)).toEqual([]);
 
@@ -126,7 +125,6 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await page.click(control('attribute:highlight:toggle'));
   await heading('3 Selected');
   await page.click(control('attribute-bank:position'));
-  await page.click(control('attribute:position:fan'));
   const pan = '[aria-label="Pan exact value"]';
   const fanTo = async (value: string) => {
     await page.click(pan);
@@ -138,10 +136,13 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
     page.until(
       `[...document.querySelectorAll('.live-values b')].map((level) => level.textContent).join(' ') === '${levels}'`,
     );
+  await fanTo('50');
+  await stand('50% 50% 50%');
+  await page.click(control('attribute:position:fan'));
   await fanTo('70');
   await stand('30% 50% 70%');
   // What else moves them begins the fan anew.
-  await page.click(control('attribute:pan:clear'));
+  await page.click('.panel-actions [aria-label="Undo"]');
   await page.until(`document.querySelector('${pan}').value === '50'`);
   await fanTo('60');
   await stand('40% 50% 60%');

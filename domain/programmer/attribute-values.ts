@@ -1,5 +1,6 @@
 import { type RgbPercent, rgbToCmyPercent } from '../core/colour';
 import { groupBy, ownValue } from '../core/maps';
+import { clampNumber } from '../core/numbers';
 import { fanValuesByDirection, type LimitedValue, shiftValuesWithinLimits } from '../core/order';
 import { isColourWheel, openColourWheel } from '../fixtures/colour-wheels';
 import { allPersonalityAttributes, cellTargetIds, zeroWhiteAmberUv } from '../patch/attribute-targets';
@@ -10,6 +11,7 @@ import type { ProgrammerSource, ProgrammerValues } from '../records/programmer';
 import type { Show } from '../records/show';
 import { fixturePersonality } from '../show/show-index';
 import { resolveAttributeDefinition } from './attribute-banks';
+import { type LiveValues, readLiveAttributeValue } from './live-values';
 import type { ValueChange } from './values';
 
 // One control of the Attribute Editor stands for an attribute of all selected fixtures and cells.
@@ -40,9 +42,33 @@ export function attributeTargets(show: Show, fixtures: readonly Fixture[], key: 
   });
 }
 
-function currentValue(values: ProgrammerValues, { fixture, attribute }: AttributeTargets, targetId: string): number {
-  const held = (id: string) => ownValue(ownValue(values, id), attribute.key)?.value;
-  return held(targetId) ?? held(fixture.id) ?? attribute.homeValue;
+/** What a hand finds when it comes to a control. */
+export interface Present {
+  show: Show;
+  /** What the programmer holds. */
+  values: ProgrammerValues;
+  /** What the lamps do, without Highlight. Absent before the first picture. */
+  light: LiveValues | undefined;
+}
+
+type Controlled = Pick<AttributeTargets, 'fixture' | 'attribute'>;
+
+/** Nothing for what the programmer leaves alone. */
+export function heldValue(
+  values: ProgrammerValues,
+  { fixture, attribute: { key } }: Controlled,
+  targetId: string,
+): number | undefined {
+  const held = (id: string) => ownValue(ownValue(values, id), key)?.value;
+  return held(targetId) ?? held(fixture.id);
+}
+
+/** Every control shows this and starts from it: what the programmer holds, else what the lamp does, else its home. */
+export function presentValue({ show, values, light }: Present, entry: Controlled, targetId: string): number {
+  const { fixture, attribute } = entry;
+  const held = heldValue(values, entry, targetId);
+  if (held !== undefined || !light) return held ?? attribute.homeValue;
+  return readLiveAttributeValue(show, fixture, targetId, attribute.key, light);
 }
 
 export interface AttributeSummary {
@@ -53,19 +79,25 @@ export interface AttributeSummary {
 }
 
 /** What each of the fixtures and cells has now. */
-export function attributeLevels(values: ProgrammerValues, targets: readonly AttributeTargets[]): number[] {
-  return targets.flatMap((entry) => entry.targetIds.map((id) => currentValue(values, entry, id)));
+export function attributeLevels(present: Present, targets: readonly AttributeTargets[]): number[] {
+  return targets.flatMap((entry) => entry.targetIds.map((id) => presentValue(present, entry, id)));
 }
 
-export function summariseAttribute(values: ProgrammerValues, targets: readonly AttributeTargets[]): AttributeSummary {
-  const all = attributeLevels(values, targets);
-  const [value = 0] = all;
-  return { value, isMixed: all.some((other) => Math.abs(other - value) > 1e-9) };
+export function summariseAttribute(present: Present, targets: readonly AttributeTargets[]): AttributeSummary {
+  let value: number | undefined;
+  for (const entry of targets) {
+    for (const id of entry.targetIds) {
+      const own = presentValue(present, entry, id);
+      value ??= own;
+      if (Math.abs(own - value) > 1e-9) return { value, isMixed: true };
+    }
+  }
+  return { value: value ?? 0, isMixed: false };
 }
 
 /** Moves all by the same amount, so that the first gets to the value and what lies between them stays. */
 export function shiftAttributeValues(
-  values: ProgrammerValues,
+  present: Present,
   targets: readonly AttributeTargets[],
   value: number,
   source: ProgrammerSource = 'manual',
@@ -73,11 +105,27 @@ export function shiftAttributeValues(
   const entries = targets.flatMap((entry) =>
     entry.targetIds.map((fixtureId): LimitedValue & { attribute: string } => {
       const { key, min, max } = entry.attribute;
-      return { fixtureId, value: currentValue(values, entry, fixtureId), min, max, attribute: key };
+      return { fixtureId, value: presentValue(present, entry, fixtureId), min, max, attribute: key };
     }),
   );
   const moved = shiftValuesWithinLimits(entries, value);
   return moved.map((change, index) => ({ ...change, attribute: entries[index]?.attribute ?? '', source }));
+}
+
+/** The same from where they started, but nobody holds the others back: who meets an end waits there. */
+export function carryAttributeValues(
+  targets: readonly AttributeTargets[],
+  starts: readonly number[],
+  value: number,
+): ValueChange[] {
+  const shift = value - (starts[0] ?? value);
+  const entries = targets.flatMap(({ attribute, targetIds }) =>
+    targetIds.map((fixtureId) => ({ fixtureId, attribute })),
+  );
+  return entries.map(({ fixtureId, attribute: { key, min, max } }, index) => {
+    const moved = clampNumber((starts[index] ?? value) + shift, min, max);
+    return { fixtureId, attribute: key, value: moved, source: 'manual' };
+  });
 }
 
 /** Levels for several attributes at once, such as those of a colour. */
@@ -87,8 +135,8 @@ type Wanted = readonly { targets: readonly AttributeTargets[]; value: number }[]
  * What was typed or picked is what the first one gets. The others move along where their range lets them; where one of
  * them would hold it back, all get the values themselves.
  */
-export function enterAttributeValues(values: ProgrammerValues, wanted: Wanted): ValueChange[] {
-  const moved = wanted.map(({ targets, value }) => ({ value, changes: shiftAttributeValues(values, targets, value) }));
+export function enterAttributeValues(present: Present, wanted: Wanted): ValueChange[] {
+  const moved = wanted.map(({ targets, value }) => ({ value, changes: shiftAttributeValues(present, targets, value) }));
   const isReached = moved.every(({ value, changes: [first] }) => !first || Math.abs(first.value - value) < 1e-9);
   return isReached
     ? moved.flatMap(({ changes }) => changes)
@@ -108,11 +156,11 @@ export function levelAttributeValues(
 
 /** A colour for lamps that mix it from lights or from filters, and for both together. Their wheels open for it. */
 export function colourAttributeValues(
-  show: Show,
+  present: Present,
   fixtures: readonly Fixture[],
-  values: ProgrammerValues,
   { red, green, blue }: RgbPercent,
 ): ValueChange[] {
+  const { show } = present;
   const levels = new Map<string, number>();
   const opened: ValueChange[] = [];
   for (const [type, alike] of groupBy(fixtures, (fixture) => fixturePersonality(show, fixture))) {
@@ -127,7 +175,7 @@ export function colourAttributeValues(
     }
   }
   const wanted = [...levels].map(([key, value]) => ({ targets: attributeTargets(show, fixtures, key), value }));
-  return [...enterAttributeValues(values, wanted), ...opened];
+  return [...enterAttributeValues(present, wanted), ...opened];
 }
 
 /** A fan of one attribute: fixtures move away from where they started, each as far as its place tells. */
@@ -141,8 +189,8 @@ export interface Fan {
 }
 
 /** Nothing for a single fixture. */
-export function startFan(values: ProgrammerValues, targets: readonly AttributeTargets[]): Fan | undefined {
-  const startingValues = targets.map((entry) => currentValue(values, entry, entry.targetIds[0] ?? entry.fixture.id));
+export function startFan(present: Present, targets: readonly AttributeTargets[]): Fan | undefined {
+  const startingValues = targets.map((entry) => presentValue(present, entry, entry.targetIds[0] ?? entry.fixture.id));
   const [first] = startingValues;
   if (first === undefined || startingValues.length < 2) return undefined;
   const fixtureIds = targets.map(({ fixture }) => fixture.id);

@@ -8,8 +8,10 @@ import {
   enterAttributeValues,
   fanAttributeValues,
   levelAttributeValues,
+  type Present,
   shiftAttributeValues,
   startFan,
+  summariseAttribute,
 } from './attribute-values';
 import { createEmptyProgrammer } from './empty';
 import { applyHighlight } from './highlight';
@@ -112,15 +114,31 @@ describe('values of the programmer', () => {
 
 describe('controls over several fixtures', () => {
   const show = spots(3);
-  const at = (...values: number[]) =>
-    setValues(
-      show,
-      {},
-      values.map((value, index) => ({ fixtureId: `s${index + 1}`, attribute: 'dimmer', value })),
-      0,
-    );
+  const at = (...levels: number[]): Present => {
+    const changes = levels.map((value, index) => ({ fixtureId: `s${index + 1}`, attribute: 'dimmer', value }));
+    return { show, values: setValues(show, {}, changes, 0), light: undefined };
+  };
   const targets = (key: string, count = 3) => attributeTargets(show, show.fixtures.slice(0, count), key);
   const valuesOf = (changes: { value: number }[]) => changes.map(({ value }) => value);
+
+  it.each([
+    ['what the programmer holds', { pan: 20 }, { pan: 63 }, 20],
+    ['what the lamp does', { zoom: 20 }, { pan: 63 }, 63],
+    ['home where nothing plays', {}, {}, 50],
+    ['home before the first picture', {}, undefined, 50],
+  ])('begin with %s', (_, held, lit, expected) => {
+    const changes = Object.entries(held).map(([attribute, value]) => ({ fixtureId: 's1', attribute, value }));
+    const present = { show, values: setValues(show, {}, changes, 0), light: lit && live({ s1: lit }) };
+    expect(summariseAttribute(present, targets('pan', 1))).toEqual({ value: expected, isMixed: false });
+    expect(valuesOf(shiftAttributeValues(present, targets('pan', 1), expected + 1))).toEqual([expected + 1]);
+  });
+
+  it('keep what a cue has put between the lamps', () => {
+    const light = live({ s1: { pan: 63 }, s2: { pan: 70 }, s3: { pan: 50 } });
+    const present = { show, values: {}, light };
+    expect(summariseAttribute(present, targets('pan'))).toEqual({ value: 63, isMixed: true });
+    expect(valuesOf(shiftAttributeValues(present, targets('pan'), 64))).toEqual([64, 71, 51]);
+  });
 
   it('move together until the first one meets its limit', () => {
     expect(valuesOf(shiftAttributeValues(at(20, 40), targets('dimmer', 2), 50))).toEqual([50, 70]);
@@ -147,7 +165,8 @@ describe('controls over several fixtures', () => {
     const pick = (...blue: number[]) => {
       const before = blue.map((value, index) => ({ fixtureId: `${index}`, attribute: 'blue', value }));
       const colour = { red: 0, green: 100, blue: 20 };
-      return colourAttributeValues(mixed, mixed.fixtures, setValues(mixed, {}, before, 0), colour)
+      const present = { show: mixed, values: setValues(mixed, {}, before, 0), light: undefined };
+      return colourAttributeValues(present, mixed.fixtures, colour)
         .map(({ fixtureId, attribute, value }) => `${fixtureId} ${attribute} ${value}`)
         .filter((change) => !change.includes('red'));
     };
@@ -165,7 +184,7 @@ describe('controls over several fixtures', () => {
     const picked = setValues(
       show,
       values,
-      colourAttributeValues(show, fixtures, values, { red: 0, green: 0, blue: 9 }),
+      colourAttributeValues({ show, values, light: undefined }, fixtures, { red: 0, green: 0, blue: 9 }),
       0,
     );
     expect([picked[0]?.wheel?.value, picked[0]?.blue?.value, picked[1]?.wheel?.value]).toEqual([0, 9, 45]);
@@ -173,13 +192,13 @@ describe('controls over several fixtures', () => {
 
   it('fan out from where they started', () => {
     const pan = targets('pan');
-    const fan = startFan({}, pan);
+    const fan = startFan(at(), pan);
     if (!fan) throw new Error('No fan');
     const fanned = (direction: 'normal' | 'reverse') =>
       valuesOf(fanAttributeValues({ ...fan, driverValue: 60 }, pan, direction, { min: 0, max: 100 }));
     expect(fanned('normal')).toEqual([40, 50, 60]);
     expect(fanned('reverse')).toEqual([60, 50, 40]);
-    expect(startFan({}, targets('pan', 1))).toBeUndefined();
+    expect(startFan(at(), targets('pan', 1))).toBeUndefined();
   });
 });
 

@@ -1,6 +1,6 @@
 import type { CueListMode, FrameRate, ShowCue, ShowCueSong, TimecodeClock, TimecodeSource } from '../records/cues';
 import type { AttributeFamily, AttributeGroup } from '../records/fixture-types';
-import type { ChannelSource, PositionValues } from '../records/light';
+import type { ChannelSource } from '../records/light';
 import type { DmxBreakPatch, Fixture, FixtureAttributeOption } from '../records/patch';
 import type { Playback, PlaybackPage } from '../records/playback';
 
@@ -204,8 +204,6 @@ export interface MavrinStateSnapshot {
   choosingPhone: string | null;
   /** Which of the chosen lamps stay brighter than their hand wants, and what holds them. */
   heldLevels?: string;
-  /** Where the first of the chosen lamps points, in percent, whoever has put it there. */
-  pointing: PositionValues;
   /** The values of `availableAttributes` by their keys. */
   programmerAverage: Record<string, number>;
   universes: RemoteUniverse[];

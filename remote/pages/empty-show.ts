@@ -25,7 +25,6 @@ export const emptyShow: MavrinStateSnapshot = {
   heldBesides: 0,
   highlightedFixtureId: null,
   choosingPhone: null,
-  pointing: {},
   programmerAverage: {},
   universes: [],
 };

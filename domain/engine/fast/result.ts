@@ -116,7 +116,8 @@ export class BlockResult implements EngineResult {
     const base: PositionValues = {};
     for (const key of ['pan', 'tilt'] as const) {
       const place = plan.positions.indexOf(findSlot(plan, targetId, key));
-      if (place >= 0) base[key] = memory.positions[place];
+      const value = known(memory.positions[place]);
+      if (value !== undefined) base[key] = value;
     }
     return base.pan === undefined && base.tilt === undefined ? undefined : base;
   }

@@ -19,7 +19,7 @@ import type { RemoteAttribute, RemoteChannelFunction, RemotePreset } from '../sn
 import type { StateInputs } from './inputs';
 
 /** What the phone can set: of the highlighted fixture, else of all that are selected. */
-export function remoteAttributes({ show, programmer, desk }: StateInputs): RemoteAttribute[] {
+export function remoteAttributes({ show, programmer, light, desk }: StateInputs): RemoteAttribute[] {
   const { highlightedFixtureId } = desk;
   const fixtures =
     highlightedFixtureId === null
@@ -29,13 +29,14 @@ export function remoteAttributes({ show, programmer, desk }: StateInputs): Remot
   const attributes = attributeBanks.flatMap((bank) =>
     unsorted.filter((attribute) => attributeBank(attribute) === bank).sort(compareControls),
   );
+  const present = { show, values: programmer.values, light };
   const programmed = programmedKeys(programmer.values, fixtures);
   const types = new Set(fixtures.map((fixture) => fixturePersonality(show, fixture)));
   const presetOf = presetMaker(types);
   return attributes.map((attribute) => {
     const { key, name, defaultValue, presets = [], gdtf } = attribute;
     const targets = attributeTargets(show, fixtures, key);
-    const { value, isMixed } = summariseAttribute(programmer.values, targets);
+    const { value, isMixed } = summariseAttribute(present, targets);
     return {
       key,
       name,

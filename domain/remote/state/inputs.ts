@@ -1,4 +1,5 @@
-import type { EngineResult, PositionValues } from '../../records/light';
+import type { LiveValues } from '../../programmer/live-values';
+import type { EngineResult } from '../../records/light';
 import type { RuntimeLevels } from '../../records/playback';
 import type { Programmer } from '../../records/programmer';
 import type { Show } from '../../records/show';
@@ -12,7 +13,6 @@ export interface DeskState {
   highlightedFixtureId: string | null;
   choosingPhone: string | null;
   heldLevels?: string;
-  pointing: PositionValues;
   /** Milliseconds since 1970, by which everything moves. */
   now: number;
 }
@@ -27,5 +27,7 @@ export interface StateInputs {
   pictures: Readonly<Record<string, string>>;
   /** Absent before the first result. */
   output?: Pick<EngineResult, 'frames' | 'activeSources'>;
+  /** What a hand starts from: the same without Highlight, or the preview of a blind programmer. */
+  light?: LiveValues;
   desk: DeskState;
 }

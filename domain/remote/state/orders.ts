@@ -6,6 +6,13 @@ import type { ShowChange } from '../../engine-worker/show-sender';
 import type { RuntimeLevels } from '../../records/playback';
 import type { DeskState } from './inputs';
 
+export interface SentResult {
+  block: ArrayBuffer;
+  sizes: ResultSizes;
+  macros: readonly MacroChannel[];
+  labels: readonly Label[];
+}
+
 /** What the worker needs for the next picture of the show. Whatever it has already is left out. */
 export interface RemoteStateOrder {
   type: 'state';
@@ -14,5 +21,7 @@ export interface RemoteStateOrder {
   programmer?: ProgrammerMessage;
   levels?: RuntimeLevels;
   pictures?: Readonly<Record<string, string>>;
-  output?: { block: ArrayBuffer; sizes: ResultSizes; macros: readonly MacroChannel[]; labels: readonly Label[] };
+  output?: SentResult;
+  /** Only where it is not the output itself. */
+  light?: SentResult;
 }

@@ -45,7 +45,6 @@ export function buildMavrinState(inputs: StateInputs): MavrinStateSnapshot {
     highlightedFixtureId: desk.highlightedFixtureId,
     choosingPhone: desk.choosingPhone,
     heldLevels: desk.heldLevels,
-    pointing: desk.pointing,
     programmerAverage: Object.fromEntries(availableAttributes.map(({ key, value }) => [key, value])),
     universes: remoteUniverses(inputs),
   };

@@ -3,10 +3,10 @@ import { programmerColumns } from '../../engine/programmer-columns';
 import { ShowSender } from '../../engine-worker/show-sender';
 import type { EngineResult } from '../../records/light';
 import type { StateInputs } from './inputs';
-import type { RemoteStateOrder } from './orders';
+import type { RemoteStateOrder, SentResult } from './orders';
 import { remoteShowFields, slimShowForRemote } from './slim-show';
 
-export type SenderInputs = Omit<StateInputs, 'output'> & { output: EngineResult };
+export type SenderInputs = Omit<StateInputs, 'output' | 'light'> & { output: EngineResult; light: EngineResult };
 
 /** The page's end: finds what is new since the last order. */
 export class RemoteStateSender {
@@ -14,7 +14,7 @@ export class RemoteStateSender {
   private last?: SenderInputs;
 
   order(inputs: SenderInputs): { order: RemoteStateOrder; transfer: ArrayBuffer[] } {
-    const { show, programmer, levels, pictures, output, desk } = inputs;
+    const { show, programmer, levels, pictures, output, light, desk } = inputs;
     const { last } = this;
     const order: RemoteStateOrder = { type: 'state', desk };
     const transfer: ArrayBuffer[] = [];
@@ -25,14 +25,18 @@ export class RemoteStateSender {
     }
     if (levels !== last?.levels) order.levels = levels;
     if (pictures !== last?.pictures) order.pictures = pictures;
-    if (output !== last?.output && output instanceof BlockResult) {
-      const { memory, macros, labels } = output.contents;
-      // The engine wants its own back.
-      const block = memory.buffer.slice(0);
-      order.output = { block, sizes: memory.sizes, macros, labels };
-      transfer.push(block);
-    }
+    const isNew = output !== last?.output || light !== last.light;
+    if (isNew && output instanceof BlockResult) order.output = copyResult(output, transfer);
+    if (isNew && light !== output && light instanceof BlockResult) order.light = copyResult(light, transfer);
     this.last = inputs;
     return { order, transfer };
   }
+}
+
+/** The engine wants its own block back. */
+function copyResult({ contents }: BlockResult, transfer: ArrayBuffer[]): SentResult {
+  const { memory, macros, labels } = contents;
+  const block = memory.buffer.slice(0);
+  transfer.push(block);
+  return { block, sizes: memory.sizes, macros, labels };
 }

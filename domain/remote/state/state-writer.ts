@@ -8,7 +8,7 @@ import { ShowReceiver } from '../../engine-worker/show-receiver';
 import type { Show } from '../../records/show';
 import type { WrittenRemoteState } from '../messages';
 import type { StateInputs } from './inputs';
-import type { RemoteStateOrder } from './orders';
+import type { RemoteStateOrder, SentResult } from './orders';
 import { buildMavrinState } from './snapshot';
 
 /** The worker's end: keeps what it was sent, and writes the picture of the show, once for all phones. */
@@ -20,6 +20,7 @@ export class RemoteStateWriter {
   private levels: StateInputs['levels'] = {};
   private pictures: StateInputs['pictures'] = {};
   private output?: BlockResult;
+  private light?: BlockResult;
 
   write(order: RemoteStateOrder): WrittenRemoteState & { json: Uint8Array<ArrayBuffer> } {
     const { desk, programmer, levels, pictures } = order;
@@ -28,20 +29,24 @@ export class RemoteStateWriter {
     if (programmer) this.programmer = { ...programmer, values: readProgrammerColumns(programmer.values) };
     this.levels = levels ?? this.levels;
     this.pictures = pictures ?? this.pictures;
-    if (order.output) this.output = this.readOutput(show, order.output) ?? this.output;
+    if (order.output) {
+      this.output = this.readOutput(show, order.output) ?? this.output;
+      this.light = order.light ? (this.readOutput(show, order.light) ?? this.light) : this.output;
+    }
     const state = buildMavrinState({
       show,
       programmer: this.programmer,
       levels: this.levels,
       pictures: this.pictures,
       output: this.output,
+      light: this.light,
       desk,
     });
     return { interfaceLocked: desk.interfaceLocked, json: this.encoder.encode(JSON.stringify(state)) };
   }
 
   /** Nothing for a result from before the fixtures were changed: the next one is on its way. */
-  private readOutput(show: Show, { block, sizes, macros, labels }: NonNullable<RemoteStateOrder['output']>) {
+  private readOutput(show: Show, { block, sizes, macros, labels }: SentResult) {
     const dmxUniverses = engineUniverses(show.dmxUniverses, show.fixtures);
     const plan = this.planner.plan(show);
     if (sizes.slots !== plan.size || sizes.channels !== dmxUniverses.length * 512) return undefined;

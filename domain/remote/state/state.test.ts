@@ -35,10 +35,17 @@ function look(inputs: Partial<Omit<SenderInputs, 'desk'>> & { show: Show; desk?:
   const desk = {
     ...{ interfaceLocked: false, outputStatus: '', activePageId: '', highlightedFixtureId: null, now },
     choosingPhone: null,
-    pointing: {},
     unsentUniverses: [],
   };
-  return { levels: {}, pictures: {}, output: result.engine, ...inputs, programmer, desk: { ...desk, ...inputs.desk } };
+  return {
+    levels: {},
+    pictures: {},
+    output: result.engine,
+    light: result.engine,
+    ...inputs,
+    programmer,
+    desk: { ...desk, ...inputs.desk },
+  };
 }
 
 const sender = () => {
@@ -69,6 +76,15 @@ const manual = (value: number) => ({ value, source: 'manual' as const, updatedAt
 const values = { 1: { dimmer: manual(30) }, 2: { dimmer: manual(60) }, 3: { dimmer: manual(30) } };
 
 describe('what phones see', () => {
+  it('has controls that stand where the lamps do, whatever Highlight makes of them', () => {
+    const show = makeShow();
+    const light = look({ show, programmer: { values } }).output;
+    expect(snapshot({ show, light }).availableAttributes).toMatchObject([
+      { key: 'dimmer', value: 30, mixed: true, programmed: false },
+      { key: 'zoom', value: 0, mixed: false },
+    ]);
+  });
+
   it('is what the lamps do, and who makes them do it', () => {
     const state = snapshot({ show: makeShow(), programmer: { values } });
     expect(state.fixtures[1]).toMatchObject({

@@ -1,6 +1,5 @@
 import { effectColourToHex } from '../../../domain/core/colour';
 import type { AttributeFamily } from '../../../domain/records/fixture-types';
-import type { PositionValues } from '../../../domain/records/light';
 import type { RemoteAttribute, RemoteFixture } from '../../../domain/remote/snapshot';
 import { type Child, h } from '../../dom/pieces';
 import { changedFixtures, darkBecause, field, fixtureLabel, icon, key, locateKey, selectedFixtures } from '../parts';
@@ -59,9 +58,7 @@ export function attributePage(view: View): Child {
     highlightTools(focus !== null),
     withCells.length > 0 && h('div.boards', { key: 'boards' }, withCells.map(cellsCard)),
     attributeBank === 'colour' && colourCard(attributes),
-    attributeBank === 'position' &&
-      bank.some(({ key }) => key === 'pan' || key === 'tilt') &&
-      positionCard(show.pointing),
+    attributeBank === 'position' && bank.some(({ key }) => key === 'pan' || key === 'tilt') && positionCard(attributes),
     attributeBank === 'beam' && shuttersCard(bank),
     bank.length === 0 &&
       h('p.empty', { key: 'empty' }, `No ${label} attributes are available for the selected fixtures.`),
@@ -153,7 +150,8 @@ function colourCard(attributes: readonly RemoteAttribute[]): Child {
   );
 }
 
-function positionCard({ pan = 50, tilt = 50 }: PositionValues): Child {
+function positionCard(attributes: readonly RemoteAttribute[]): Child {
+  const [pan, tilt] = ['pan', 'tilt'].map((axis) => attributes.find(({ key }) => key === axis)?.value ?? 50);
   return h(
     'section.card',
     { key: 'position' },

@@ -4,15 +4,13 @@ import { clampNumber, isFiniteNumber, toNumber } from '../../../domain/core/numb
 import { asList, asText, type Fields, hasText } from '../../../domain/core/read';
 import type { ActionInput } from '../../../domain/macros/catalogue';
 import { resolveMacroValue } from '../../../domain/macros/values';
-import { attributeTargets } from '../../../domain/programmer/attribute-values';
-import { readLiveAttributeValue } from '../../../domain/programmer/live-values';
+import { attributeTargets, presentValue } from '../../../domain/programmer/attribute-values';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { ValueChange } from '../../../domain/programmer/values';
 import type { Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import { baseFixtureId, byId, targetAttribute, targetFixture } from '../../../domain/show/show-index';
-import type { App } from '../../app/app';
-import { latestOutput } from '../programmer/latest-output';
+import { presentOf } from '../programmer/present';
 import { setProgrammerValues } from '../programmer/values';
 import type { ActionHandler } from './handler';
 
@@ -20,7 +18,8 @@ type Input = ActionInput<'programmer.values.set'>;
 
 /** Each value may depend on what its fixture shows, and on the fixture's place among the others. */
 export const setValues: ActionHandler<'programmer.values.set'> = (app, input, { origin, environment }) => {
-  const { show } = app.show.getState();
+  const present = presentOf(app);
+  const { show } = present;
   const listed = asList(input.updates).filter(isRecord);
   const updates = listed.length > 0 ? listed : sameForAll(show, input);
   const source = origin === 'macro' || origin === 'api' ? 'ai' : 'manual';
@@ -32,7 +31,7 @@ export const setValues: ActionHandler<'programmer.values.set'> = (app, input, { 
     if (!fixture || !definition) return [];
     const { id, fixtureNumber: number, name } = fixture;
     const scope = { ...environment, fixture: { id, number, name, index, count: updates.length } };
-    const level = resolveMacroValue(value, currentValue(app, fixture, targetId, key), scope);
+    const level = resolveMacroValue(value, presentValue(present, { fixture, attribute: definition }, targetId), scope);
     if (!isFiniteNumber(level)) throw new Error(`Calculated ${key} value is not finite`);
     const { min, max } = definition;
     return [{ fixtureId: targetId, attribute: key, value: clampNumber(level, min, max), source }];
@@ -78,11 +77,4 @@ export function namedFixtures({ fixtures }: Show, ids: unknown, numbers: unknown
     ...asList(numbers).map((number) => numbered.get(toNumber(number))),
   ];
   return [...new Set(named.filter((fixture) => fixture !== undefined))];
-}
-
-/** What the programmer holds, else what the lamp does. */
-function currentValue(app: App, fixture: Fixture, targetId: string, key: string): number {
-  const { values } = app.programmer.getState().live;
-  const held = values[targetId]?.[key] ?? values[fixture.id]?.[key];
-  return held?.value ?? readLiveAttributeValue(app.show.getState().show, fixture, targetId, key, latestOutput(app));
 }

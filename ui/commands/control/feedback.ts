@@ -1,4 +1,5 @@
 import { buildMidiFeedbackMessage, controllerMessageKey } from '../../../domain/control/feedback';
+import { readTarget } from '../../../domain/control/target-forms';
 import {
   isPaletteRecallTarget,
   isPlaybackSelectTarget,
@@ -97,6 +98,7 @@ const groupsOf = memoised((mappings: readonly MidiMapping[]) => ({
   palettes: mappings.filter(({ targetId }) => isPaletteRecallTarget(targetId)),
   handles: mappings.filter(({ targetId }) => targetId.startsWith('playback-handle:')),
   others: mappings.filter(({ targetId }) => !isSelectOrRecallTarget(targetId)),
+  hasAttributes: mappings.some(({ targetId }) => readTarget(targetId)?.form.includes('attribute')),
 }));
 
 /** Keeps the controllers as the desk is. */
@@ -123,6 +125,13 @@ export function followDesk(app: App): () => void {
   const stops = [
     ...[app.show, app.programmer, app.modes, app.playback, app.layout, app.timing].map((store) =>
       store.subscribe(plan),
+    ),
+    watch(
+      app.output,
+      ({ displayed }) => displayed,
+      () => {
+        if (groupsOf(mappingsOf(app)).hasAttributes) plan();
+      },
     ),
     watch(app.playback, ({ selectedPlaybackId }) => selectedPlaybackId, force('playbacks')),
     watch(app.playback, ({ activePageId }) => activePageId, force('handles')),

@@ -4,7 +4,6 @@ import {
   colourAttributeValues,
   enterAttributeValues,
   levelAttributeValues,
-  shiftAttributeValues,
   summariseAttribute,
 } from '../../../domain/programmer/attribute-values';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
@@ -15,6 +14,7 @@ import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
 import { noteHeldLevels } from './held-levels';
+import { moveTogether, presentOf } from './present';
 import { clearProgrammerAttribute, setProgrammerValues } from './values';
 
 // What the controls of the Attribute Editor do. They act on the selection; while Highlight is on, on the highlighted
@@ -79,15 +79,15 @@ interface AttributeChange {
 
 /** Moves attributes, or gives them one value, in a single step. */
 export function changeAttributes(app: App, changes: readonly AttributeChange[], options?: MoveOptions): void {
-  const { values } = app.programmer.getState().live;
+  const present = presentOf(app);
   let isHeld = false;
   const levels = changes.flatMap(({ key, value, isExact }) => {
     const targets = editedTargets(app, key);
     // Whoever types what the first one has already means the others.
-    const isMeantForAll = options?.isTyped && summariseAttribute(values, targets).value === value;
+    const isMeantForAll = options?.isTyped && summariseAttribute(present, targets).value === value;
     if (isExact || isMeantForAll) return levelAttributeValues(targets, value);
-    if (options?.isTyped) return enterAttributeValues(values, [{ targets, value }]);
-    const moved = shiftAttributeValues(values, targets, value);
+    if (options?.isTyped) return enterAttributeValues(present, [{ targets, value }]);
+    const moved = moveTogether(app, key, targets, value);
     isHeld ||= moved.length > 1 && Math.abs((moved[0]?.value ?? value) - value) > 1e-9;
     return moved;
   });
@@ -96,13 +96,10 @@ export function changeAttributes(app: App, changes: readonly AttributeChange[], 
   else if (options?.isTyped && changes.some(({ key }) => areApart(app, key))) app.status.say(SPREAD_HINT);
 }
 
-const areApart = (app: App, key: string) =>
-  summariseAttribute(app.programmer.getState().live.values, editedTargets(app, key)).isMixed;
+const areApart = (app: App, key: string) => summariseAttribute(presentOf(app), editedTargets(app, key)).isMixed;
 
 export function pickColour(app: App, colour: RgbPercent, options?: ProgrammerChangeOptions): void {
-  const { show } = app.show.getState();
-  const { values } = app.programmer.getState().live;
-  const changes = colourAttributeValues(show, fixturesAtHand(app), values, colour);
+  const changes = colourAttributeValues(presentOf(app), fixturesAtHand(app), colour);
   setProgrammerValues(app, changes, { label: 'Colour picker', ...options });
 }
 

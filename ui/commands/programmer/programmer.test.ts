@@ -24,13 +24,34 @@ describe('values set by hand', () => {
     expect(programmed(app)).toEqual({ '1 dimmer': 20 });
   });
 
-  it('move together; held back by one of them, or typed twice, a level goes to all', () => {
+  it('move together, and who meets an end comes back with the hand; only pan and tilt hold each other', () => {
+    const app = createDesk();
+    select(app, '1', '2');
+    for (const key of ['dimmer', 'pan']) {
+      setProgrammerValue(app, '1', key, 10);
+      setProgrammerValue(app, '2', key, 80);
+    }
+    const move = (key: string, value: number) => {
+      moveAttribute(app, key, value);
+      return [programmed(app)[`1 ${key}`], programmed(app)[`2 ${key}`]];
+    };
+    expect([move('dimmer', 60), move('dimmer', 20)]).toEqual([
+      [60, 100],
+      [20, 90],
+    ]);
+    app.clock.advance(1000);
+    expect(move('dimmer', 60)).toEqual([60, 100]);
+    // Another hand begins from what it sees.
+    app.clock.advance(1000);
+    expect(move('dimmer', 20)).toEqual([20, 60]);
+    expect(move('pan', 60)).toEqual([30, 100]);
+    expect(saidBy(app)).toContain('Type the level');
+  });
+
+  it('go to all when they are typed, and one of them would hold the others or it is typed twice', () => {
     const app = createDesk();
     select(app, '1', '2');
     setProgrammerValue(app, '1', 'dimmer', 100);
-    moveAttribute(app, 'dimmer', 60);
-    expect(programmed(app)).toEqual({ '1 dimmer': 100, '2 dimmer': 0 });
-    expect(saidBy(app)).toContain('Type the level');
     moveAttribute(app, 'dimmer', 60, whenTyped);
     expect(programmed(app)).toEqual({ '1 dimmer': 60, '2 dimmer': 60 });
 

@@ -9,7 +9,6 @@ import { editShow, settle, type TestApp } from '../../app/testing';
 import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf } from '../programmer/test-desk';
 import { choosingPhone } from './chooser';
 import { handleMavrinCommand } from './commands';
-import { attributeFixtures, positionOf } from './targets';
 
 let app: TestApp;
 /** Two handles: the first holds the cue list, the second nothing. */
@@ -63,7 +62,6 @@ describe('attributes', () => {
       Object.assign(show.playbacks[0] as object, { level: 100, active: true });
     });
     new OutputLoop(app).stop();
-    expect(positionOf(app, attributeFixtures(app))).toMatchObject({ pan: 70 });
     send('position.set', { pan: 0.75 });
     expect(programmed(app)).toMatchObject({ '1 pan': 75, '2 pan': 35 });
   });

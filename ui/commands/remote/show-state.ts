@@ -13,7 +13,7 @@ import { drawingUrl } from '../../shared/page/fit-drawing';
 import { describeHeldLevels } from '../programmer/held-levels';
 import { latestOutput } from '../programmer/latest-output';
 import { choosingPhone } from './chooser';
-import { attributeFixtures, positionOf } from './targets';
+import { attributeFixtures } from './targets';
 
 /** Milliseconds from one picture to the next. */
 const PERIOD = 100;
@@ -90,9 +90,10 @@ function readInputs(app: App) {
     unsentUniverses: unsentUniverses(show),
     choosingPhone: choosingPhone(app),
     heldLevels: describeHeldLevels(app, attributeFixtures(app), latestOutput(app)),
-    pointing: positionOf(app, attributeFixtures(app)),
   };
-  return { show, programmer, levels, pictures: picturesOf(show.buttonDrawings), output: displayed.engine, desk };
+  const { engine: output, beneathHighlight } = displayed;
+  const light = beneathHighlight.visualiserEngine;
+  return { show, programmer, levels, pictures: picturesOf(show.buttonDrawings), output, light, desk };
 }
 
 const picturesOf = memoised((drawings: readonly ButtonDrawing[]) =>

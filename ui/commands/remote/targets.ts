@@ -8,16 +8,13 @@ import {
   attributeTargets,
   colourAttributeValues,
   levelAttributeValues,
-  shiftAttributeValues,
 } from '../../../domain/programmer/attribute-values';
-import { readLiveAttributeValue } from '../../../domain/programmer/live-values';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { ValueChange } from '../../../domain/programmer/values';
-import type { PositionValues } from '../../../domain/records/light';
 import type { Fixture } from '../../../domain/records/patch';
 import { baseFixtureId, byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
-import { latestOutput } from '../programmer/latest-output';
+import { moveTogether, presentOf } from '../programmer/present';
 import { setProgrammerValues } from '../programmer/values';
 import { levelOf } from './handler';
 import { distanceTo, type Finger, recordStroke, strokeOf } from './strokes';
@@ -72,15 +69,13 @@ export function setRemoteAttributeValue(
   move(app, [{ key: attribute, targets, to: fraction, from: finger.from }], finger);
 }
 
-/** Pan and tilt go on from where the lamps point, also when a cue has put them there. */
 export function moveRemotePosition(app: App, fixtureIds: unknown, position: Fields, finger: Finger = {}): void {
   const { show } = app.show.getState();
   const fixtures = remoteTargetFixtures(app, fixtureIds);
   const from = asObject(finger.from);
   const moves = ['pan', 'tilt'].flatMap((key) => {
     if (!isFiniteNumber(position[key])) return [];
-    const targets = fromWhereTheyPoint(app, attributeTargets(show, fixtures, key));
-    return [{ key, targets, to: position[key], from: from[key] }];
+    return [{ key, targets: attributeTargets(show, fixtures, key), to: position[key], from: from[key] }];
   });
   move(app, moves, finger);
 }
@@ -94,12 +89,12 @@ interface Move {
 }
 
 function move(app: App, moves: readonly Move[], finger: Finger): void {
-  const { values } = app.programmer.getState().live;
+  const before = presentOf(app);
   const stroke = strokeOf(app, finger);
   const changes = moves.flatMap(({ key, targets, to, from }) => {
-    const [present] = attributeLevels(values, targets);
+    const [present] = attributeLevels(before, targets.slice(0, 1));
     const apart = stroke && present !== undefined ? distanceTo(present, key, stroke, from) : 0;
-    const moved = shiftAttributeValues(values, targets, levelOf(to) + apart);
+    const moved = moveTogether(app, key, targets, levelOf(to) + apart);
     if (moved[0]) stroke?.led.set(key, { to: moved[0].value, apart });
     return moved;
   });
@@ -118,32 +113,8 @@ function labelOf(app: App, what: string, changes: readonly ValueChange[]): strin
 export const nameFixtures = (fixtures: readonly Fixture[]): string =>
   fixtures.length === 1 ? `fixture ${fixtures[0]?.fixtureNumber}` : counted(fixtures.length, 'fixture');
 
-/** Where the first of them points. */
-export function positionOf(app: App, fixtures: readonly Fixture[]): PositionValues {
-  const { show } = app.show.getState();
-  const { values } = app.programmer.getState().live;
-  const [pan, tilt] = ['pan', 'tilt'].map((key) => {
-    const first = attributeTargets(show, fixtures, key).slice(0, 1);
-    return attributeLevels(values, fromWhereTheyPoint(app, first))[0];
-  });
-  return { pan, tilt };
-}
-
-/** What nobody holds is at home for the programmer. Here its home is where it stands. */
-function fromWhereTheyPoint(app: App, targets: readonly AttributeTargets[]): AttributeTargets[] {
-  const { show } = app.show.getState();
-  const output = latestOutput(app, { preview: true });
-  return targets.flatMap(({ fixture, attribute, targetIds }) =>
-    targetIds.map((id) => {
-      const homeValue = readLiveAttributeValue(show, fixture, id, attribute.key, output);
-      return { fixture, attribute: { ...attribute, homeValue }, targetIds: [id] };
-    }),
-  );
-}
-
 export function applyMavrinColour(app: App, fixtureIds: unknown, red: number, green: number, blue: number): void {
   const fixtures = remoteTargetFixtures(app, fixtureIds);
-  const { values } = app.programmer.getState().live;
-  const changes = colourAttributeValues(app.show.getState().show, fixtures, values, { red, green, blue });
+  const changes = colourAttributeValues(presentOf(app), fixtures, { red, green, blue });
   setProgrammerValues(app, changes, { label: labelOf(app, 'Mavrin colour picker', changes) });
 }

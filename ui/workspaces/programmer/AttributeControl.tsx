@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import { NEAR, presetsAt } from '../../../domain/programmer/attribute-presets';
 import type { Attribute, ChannelFunction } from '../../../domain/records/fixture-types';
 import { attributeRange } from '../../../domain/visualiser/display-colour';
@@ -8,7 +9,7 @@ import type { AnimationSystems } from './AnimationPresetPreview';
 import { AttributeFrame } from './AttributeFrame';
 import { GdtfGroupedControl } from './GdtfGroupedControl';
 import { type OfferedPreset, PresetKeys } from './PresetKeys';
-import { useAttributeSummary } from './use-editor';
+import { useAttributeSummaries } from './use-editor';
 import type { useFan } from './use-fan';
 
 interface AttributeControlProps {
@@ -22,12 +23,14 @@ interface AttributeControlProps {
   fan: ReturnType<typeof useFan>;
 }
 
+const nothing = { value: 0, isMixed: false };
+
 /** One attribute of all edited fixtures. */
 export function AttributeControl(props: AttributeControlProps) {
   const { attribute, functions, programmed, sharesChannel, animations, fan } = props;
   const app = useApp();
   const { key, name, defaultValue } = attribute;
-  const summary = useAttributeSummary(attribute);
+  const [summary = nothing] = useAttributeSummaries(useMemo(() => [attribute], [attribute]));
   const fanned = fan.shown(key);
   const value = fanned ?? summary.value;
   const { min, max } = attributeRange(attribute);

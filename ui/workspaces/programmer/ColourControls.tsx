@@ -1,13 +1,11 @@
 import { classifyColourTemperature } from '../../../domain/core/colour-temperature';
 import { isColourMixKey } from '../../../domain/fixtures/attributes';
-import { attributeTargets, summariseAttribute } from '../../../domain/programmer/attribute-values';
 import type { Attribute } from '../../../domain/records/fixture-types';
 import { attributeRange } from '../../../domain/visualiser/display-colour';
 import { useApp } from '../../app/context';
-import { useSlice } from '../../app/store';
 import { clearAttribute, moveAttribute, pickColour } from '../../commands/programmer/attributes';
 import { ColourPicker } from './ColourPicker';
-import { useEditedFixtures } from './use-editor';
+import { useAttributeSummaries } from './use-editor';
 
 const has = (attributes: readonly Attribute[], ...keys: string[]) =>
   keys.every((key) => attributes.some((attribute) => attribute.key === key));
@@ -24,10 +22,8 @@ interface ColourControlsProps {
 /** The colour of all edited fixtures. */
 export function ColourControls({ attributes, programmed }: ColourControlsProps) {
   const app = useApp();
-  const fixtures = useEditedFixtures();
-  const values = useSlice(app.programmer, ({ programmer }) => programmer.values);
-  const { show } = app.show.getState();
-  const levelOf = ({ key }: Attribute) => summariseAttribute(values, attributeTargets(show, fixtures, key)).value;
+  const summaries = useAttributeSummaries(attributes);
+  const levelOf = (attribute: Attribute) => summaries[attributes.indexOf(attribute)]?.value ?? 0;
   const channels = attributes
     .filter(({ key }) => isColourMixKey(key))
     .map((attribute) => ({

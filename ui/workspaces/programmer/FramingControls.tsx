@@ -1,11 +1,9 @@
-import { attributeTargets, summariseAttribute } from '../../../domain/programmer/attribute-values';
 import type { Attribute } from '../../../domain/records/fixture-types';
 import { attributeRange } from '../../../domain/visualiser/display-colour';
 import { useApp } from '../../app/context';
-import { useSlice } from '../../app/store';
 import { changeAttributes, clearAttribute, moveAttribute, setAttribute } from '../../commands/programmer/attributes';
 import { FramingShutterControl } from './FramingShutterControl';
-import { useEditedFixtures } from './use-editor';
+import { useAttributeSummaries, useEditedFixtures } from './use-editor';
 
 interface FramingControlsProps {
   attributes: readonly Attribute[];
@@ -16,11 +14,10 @@ interface FramingControlsProps {
 export function FramingControls({ attributes, programmed }: FramingControlsProps) {
   const app = useApp();
   const fixtures = useEditedFixtures();
-  const values = useSlice(app.programmer, ({ programmer }) => programmer.values);
-  const { show } = app.show.getState();
-  const items = attributes.map((attribute) => {
+  const summaries = useAttributeSummaries(attributes);
+  const items = attributes.map((attribute, place) => {
     const { key, defaultValue } = attribute;
-    const { value, isMixed } = summariseAttribute(values, attributeTargets(show, fixtures, key));
+    const { value = 0, isMixed = false } = summaries[place] ?? {};
     return {
       attribute,
       value,

@@ -1,4 +1,6 @@
 import { type PointerEvent, useMemo, useRef } from 'react';
+import { isSameData, memoised } from '../../../domain/core/identity';
+import type { OutputEngineResult } from '../../../domain/engine/runtime';
 import { animationSystemsByImage } from '../../../domain/programmer/animation-presets';
 import {
   attributeBank,
@@ -7,7 +9,12 @@ import {
   isFramingBladeAttribute,
   listBankAttributes,
 } from '../../../domain/programmer/attribute-banks';
-import { attributeTargets, summariseAttribute } from '../../../domain/programmer/attribute-values';
+import {
+  type AttributeSummary,
+  attributeTargets,
+  type Present,
+  summariseAttribute,
+} from '../../../domain/programmer/attribute-values';
 import { functionChoice } from '../../../domain/programmer/function-ranges';
 import { sharesChannel } from '../../../domain/programmer/values';
 import type { Attribute, Personality } from '../../../domain/records/fixture-types';
@@ -16,6 +23,7 @@ import { baseFixtureId } from '../../../domain/show/show-index';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { editedFixtures, holdFixtures, letGoOfFixtures } from '../../commands/programmer/attributes';
+import { presentOf } from '../../commands/programmer/present';
 
 export function useEditedFixtures() {
   const app = useApp();
@@ -48,6 +56,37 @@ export function useHeldFixtures() {
   };
 }
 
+/**
+ * Reads something from what the lamps do now. It renders again only when that says something else; `read` has to stay the
+ * same function for as long as it reads the same.
+ */
+function usePresent<Answer extends readonly unknown[]>(read: (present: Present) => Answer): Answer {
+  const app = useApp();
+  const values = useSlice(app.programmer, ({ programmer }) => programmer.values);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other values are read anew, before the next picture of the lamps
+  const answerAt = useMemo(() => {
+    let last: Answer | undefined;
+    return memoised(({ beneathHighlight }: OutputEngineResult) => {
+      const next = read({ ...presentOf(app), light: beneathHighlight.visualiserEngine });
+      if (last === undefined || !isSameData(last, next)) last = next;
+      return last;
+    });
+  }, [app, read, values]);
+  return useSlice(app.output, ({ displayed }) => answerAt(displayed));
+}
+
+/** What the controls of these attributes show. */
+export function useAttributeSummaries(attributes: readonly Attribute[]): readonly AttributeSummary[] {
+  const app = useApp();
+  const fixtures = useEditedFixtures();
+  const read = useMemo(() => {
+    const { show } = app.show.getState();
+    const targets = attributes.map(({ key }) => attributeTargets(show, fixtures, key));
+    return (present: Present) => targets.map((own) => summariseAttribute(present, own));
+  }, [app, fixtures, attributes]);
+  return usePresent(read);
+}
+
 /** What the edited fixtures can do, and which of it the programmer holds. */
 export function useAttributes() {
   const app = useApp();
@@ -56,17 +95,23 @@ export function useAttributes() {
   const values = useSlice(app.programmer, ({ programmer }) => programmer.values);
   const bank = useSlice(app.programmer, (state) => state.activeBank);
   const attributes = useMemo(() => fixtureAttributes(types, fixtures), [types, fixtures]);
-  const { controls, choices } = useMemo(() => {
+  const own = useMemo(() => listBankAttributes(attributes, bank), [attributes, bank]);
+  const readFunctions = useMemo(() => {
     const first = fixtures.slice(0, 1);
-    const { show } = app.show.getState();
-    const levelOf = ({ key }: Attribute) => summariseAttribute(values, attributeTargets(show, first, key)).value;
-    const own = listBankAttributes(attributes, bank);
-    const found = new Map(own.map((attribute) => [attribute.key, functionChoice(attribute, attributes, levelOf)]));
+    return (present: Present) => {
+      const levelOf = ({ key }: Attribute) =>
+        summariseAttribute(present, attributeTargets(present.show, first, key)).value;
+      return own.map((attribute) => functionChoice(attribute, attributes, levelOf));
+    };
+  }, [fixtures, attributes, own]);
+  const functions = usePresent(readFunctions);
+  const { controls, choices } = useMemo(() => {
+    const found = new Map(own.map(({ key }, place) => [key, functions[place]]));
     // Some attributes are there only while another one lets them. Blades have a control that sees to it.
     const isOffered = (attribute: Attribute) =>
       found.get(attribute.key)?.length !== 0 || (bank === 'beam' && isFramingBladeAttribute(attribute));
     return { controls: own.filter(isOffered), choices: found };
-  }, [app, fixtures, attributes, bank, values]);
+  }, [own, functions, bank]);
   const programmed = useMemo(() => {
     const ids = new Set(fixtures.map(({ id }) => id));
     const held = Object.keys(values).flatMap((targetId) =>
@@ -95,16 +140,4 @@ export function useAttributes() {
 function animationSystemsOf(types: readonly Personality[], fixtures: readonly Fixture[]) {
   const ids = new Set(fixtures.map(({ personalityId }) => personalityId));
   return animationSystemsByImage(types.filter(({ id }) => ids.has(id)));
-}
-
-/** What the control of an attribute shows. */
-export function useAttributeSummary(attribute: Attribute) {
-  const app = useApp();
-  const fixtures = useEditedFixtures();
-  const values = useSlice(app.programmer, ({ programmer }) => programmer.values);
-  const targets = useMemo(
-    () => attributeTargets(app.show.getState().show, fixtures, attribute.key),
-    [app, fixtures, attribute],
-  );
-  return summariseAttribute(values, targets);
 }

@@ -8,6 +8,7 @@ import type { ProgrammerChangeOptions } from '../../app/programmer-changes';
 import { useSlice } from '../../app/store';
 import { beginsMove } from '../../commands/level-moves';
 import { editedTargets, type MoveOptions } from '../../commands/programmer/attributes';
+import { presentOf } from '../../commands/programmer/present';
 import { setProgrammerValues, whileDragging } from '../../commands/programmer/values';
 import { useEditedFixtures } from './use-editor';
 
@@ -38,9 +39,9 @@ export function useFan() {
     setFans(next);
   };
 
-  const levelsOf = (key: Axis) => attributeLevels(app.programmer.getState().live.values, editedTargets(app, key));
+  const levelsOf = (key: Axis) => attributeLevels(presentOf(app), editedTargets(app, key));
   const begin = (key: Axis): HeldFan | undefined => {
-    const fan = startFan(app.programmer.getState().live.values, editedTargets(app, key));
+    const fan = startFan(presentOf(app), editedTargets(app, key));
     return fan && { ...fan, levels: levelsOf(key) };
   };
   /** The fan of an attribute while the fixtures are where it has left them. */
@@ -78,7 +79,7 @@ export function useFan() {
       put(isActive ? { signature } : { signature, pan: begin('pan'), tilt: begin('tilt') });
     },
     /** Where the control stands; nothing while no fan moves this attribute. */
-    shown: (key: string) => (isActive && isAxis(key) ? heldFan(fans, key)?.driverValue : undefined),
+    shown: (key: string) => (isActive && isAxis(key) ? (heldFan(fans, key) ?? begin(key))?.driverValue : undefined),
     /** False when the fan has nothing to do with the attribute: then it is set like any other. */
     move(key: string, value: number, options?: MoveOptions): boolean {
       if (!isActive || !isAxis(key)) return false;

@@ -7,8 +7,8 @@ import {
   type AttributeTargets,
   attributeLevels,
   attributeTargets,
+  heldValue,
   levelAttributeValues,
-  shiftAttributeValues,
 } from '../../../../domain/programmer/attribute-values';
 import { selectedFixturesInOrder } from '../../../../domain/programmer/selection';
 import type { Attribute, Personality } from '../../../../domain/records/fixture-types';
@@ -20,6 +20,7 @@ import type { App } from '../../../app/app';
 import { beginsMove } from '../../level-moves';
 import { editedFixtures } from '../../programmer/attributes';
 import { stepHighlight, toggleHighlight } from '../../programmer/highlight';
+import { moveTogether, presentOf } from '../../programmer/present';
 import { clearProgrammerAttribute, setProgrammerValues } from '../../programmer/values';
 import { applyValueToControlElement, controlState, driveControl, showAttributeBank } from '../element';
 import { type ControlInput, type ControlState, type ControlView, isOff, type TargetRows } from './row';
@@ -60,8 +61,7 @@ const FROM_TARGET = 'Controller attribute change';
 
 /** Moves all by the same amount, so that the first gets to the value. The way of a fader is one step to undo. */
 function move(app: App, fixtures: Fixtures, key: string, value: number, label: string): void {
-  const { values } = app.programmer.getState().live;
-  const changes = shiftAttributeValues(values, targetsOf(app, fixtures, key), value);
+  const changes = moveTogether(app, key, targetsOf(app, fixtures, key), value);
   const isNew = beginsMove(app, `${label} ${key}`);
   setProgrammerValues(app, changes, { label, history: isNew, undo: isNew });
 }
@@ -103,7 +103,7 @@ function act(app: App, fixtures: Fixtures, key: string, action: Action, label: s
 
 /** The value of the first fixture that has the attribute. */
 function firstLevel(app: App, fixtures: Fixtures, key: string): number | undefined {
-  return attributeLevels(app.programmer.getState().programmer.values, targetsOf(app, fixtures, key).slice(0, 1))[0];
+  return attributeLevels(presentOf(app), targetsOf(app, fixtures, key).slice(0, 1))[0];
 }
 
 /** By the values of the programmer, the fixtures with their attribute, and the value that was asked for. */
@@ -111,7 +111,7 @@ const knownAnswers = memoised((_: ProgrammerValues) =>
   memoised((_: readonly AttributeTargets[]) => new Map<number, boolean>()),
 );
 
-/** On while all fixtures have the value that the first one's type says. */
+/** On while the programmer holds all fixtures at the value that the first one's type says. */
 function isEachAt(
   app: App,
   fixtures: Fixtures,
@@ -126,7 +126,7 @@ function isEachAt(
   const { values } = app.programmer.getState().programmer;
   const answers = knownAnswers(values)(targets);
   const isAt = (target: AttributeTargets) =>
-    attributeLevels(values, [target]).every((level) => Math.abs(level - wanted) <= 0.001);
+    target.targetIds.every((id) => Math.abs((heldValue(values, target, id) ?? Number.NaN) - wanted) <= 0.001);
   const answer = answers.get(wanted) ?? targets.every(isAt);
   answers.set(wanted, answer);
   return answer;
