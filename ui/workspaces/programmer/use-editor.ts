@@ -105,13 +105,18 @@ export function useAttributes() {
     };
   }, [fixtures, attributes, own]);
   const functions = usePresent(readFunctions);
+  // While a hand is on them, no cue takes one away.
+  const isHeld = useSlice(app.programmer, ({ heldFixtures }) => heldFixtures !== null);
+  const offered = useRef({ own, functions });
+  if (!isHeld || offered.current.own !== own) offered.current = { own, functions };
+  const { functions: shown } = offered.current;
   const { controls, choices } = useMemo(() => {
-    const found = new Map(own.map(({ key }, place) => [key, functions[place]]));
+    const found = new Map(own.map(({ key }, place) => [key, shown[place]]));
     // Some attributes are there only while another one lets them. Blades have a control that sees to it.
     const isOffered = (attribute: Attribute) =>
       found.get(attribute.key)?.length !== 0 || (bank === 'beam' && isFramingBladeAttribute(attribute));
     return { controls: own.filter(isOffered), choices: found };
-  }, [own, functions, bank]);
+  }, [own, shown, bank]);
   const programmed = useMemo(() => {
     const ids = new Set(fixtures.map(({ id }) => id));
     const held = Object.keys(values).flatMap((targetId) =>
