@@ -132,11 +132,17 @@ export function carryAttributeValues(
 type Wanted = readonly { targets: readonly AttributeTargets[]; value: number }[];
 
 /**
- * What was typed or picked is what the first one gets. The others move along where their range lets them; where one of
- * them would hold it back, all get the values themselves.
+ * What was typed or picked is what the first one gets, and all that the programmer leaves alone. Others move along where
+ * their range lets them. Where one of them would hold it back all get the values themselves, as with an end of the range:
+ * whoever types 0 wants it dark.
  */
-export function enterAttributeValues(present: Present, wanted: Wanted): ValueChange[] {
-  const moved = wanted.map(({ targets, value }) => ({ value, changes: shiftAttributeValues(present, targets, value) }));
+export function enterAttributeValues({ show, values }: Present, wanted: Wanted): ValueChange[] {
+  const held = { show, values, light: undefined };
+  const moved = wanted.map(({ targets, value }) => {
+    const isEnd = targets.every(({ attribute: { min, max } }) => value <= min || value >= max);
+    const changes = isEnd ? levelAttributeValues(targets, value) : shiftAttributeValues(held, targets, value);
+    return { value, changes };
+  });
   const isReached = moved.every(({ value, changes: [first] }) => !first || Math.abs(first.value - value) < 1e-9);
   return isReached
     ? moved.flatMap(({ changes }) => changes)

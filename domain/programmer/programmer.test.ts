@@ -146,13 +146,14 @@ describe('controls over several fixtures', () => {
     expect(valuesOf(levelAttributeValues(targets('dimmer', 2), 0))).toEqual([0, 0]);
   });
 
-  it('get a typed value, spread only where that leaves the first one at it', () => {
-    expect(valuesOf(enterAttributeValues(at(20, 40), [{ targets: targets('dimmer', 2), value: 50 }]))).toEqual([
-      50, 70,
-    ]);
-    expect(valuesOf(enterAttributeValues(at(0, 100), [{ targets: targets('dimmer', 2), value: 50 }]))).toEqual([
-      50, 50,
-    ]);
+  it.each([
+    ['spread as the programmer holds them', [20, 40], 50, [50, 70]],
+    ['the same where one of them would hold the first', [0, 100], 50, [50, 50]],
+    ['the same at the end of the range', [80, 90], 0, [0, 0]],
+    ['the same where only a cue has put them apart', [], 50, [50, 50]],
+  ])('get a typed value, %s', (_, held, value, expected) => {
+    const present = { ...at(...held), light: live({ s1: { dimmer: 30 }, s2: { dimmer: 60 } }) };
+    expect(valuesOf(enterAttributeValues(present, [{ targets: targets('dimmer', 2), value }]))).toEqual(expected);
   });
 
   it('get the colour that was picked, mixed from what they have, and keep apart where the first one gets there', () => {

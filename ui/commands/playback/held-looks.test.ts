@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { testPersonality } from '../../../domain/patch/test-records';
 import { cueValues, step, cue as testCue, cueList as testList } from '../../../domain/testing/records';
 import { OutputLoop } from '../../app/output/output-loop';
 import { settle } from '../../app/testing';
@@ -13,6 +14,8 @@ it('says what stays in a lamp from a later cue or from the hand, after GO, Back 
       return step(`${index + 1}`, testCue(values, { number: index + 1 }), { trackingMode: 'block' });
     });
     show.cueLists = [testList('list', steps)];
+    show.personalities.push(testPersonality('wheel', 'dimmer blue gobo:gobo'));
+    for (const fixture of show.fixtures.slice(0, 2)) fixture.personalityId = 'wheel';
   });
   const loop = new OutputLoop(app);
   const after = async (press: () => void) => {

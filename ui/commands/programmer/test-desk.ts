@@ -9,7 +9,7 @@ import { setProgrammerValues } from './values';
 
 // For tests: a new show with four spots (ids "1" to "4") and a bar with two cells ("bar"), and nothing recorded.
 
-const spot = testPersonality('spot', 'dimmer red green blue zoom:beam pan:position gobo:gobo');
+const spot = testPersonality('spot', 'dimmer red green blue zoom:beam pan:position');
 const bar = testPersonality('bar', '', {
   segments: ['a', 'b'].map((id, index) => ({ id, name: id, attributes: [testAttribute('red', index + 1)] })),
 });
