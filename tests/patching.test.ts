@@ -40,10 +40,17 @@ test('ten lamps are hung on addresses, moved and taken down', async () => {
   await page.press('Control+a');
   await page.type('200');
   await page.press('Enter');
-  expect(await page.evaluate(`document.querySelector('.patch-fields input:invalid')?.value`)).toBe('200');
+  const refused = () => page.evaluate(`document.querySelector('.patch-fields input:invalid')?.value`);
+  expect(await refused()).toBe('200');
   await page.press('Control+a');
   await page.type('10');
-  await page.press('Enter');
+  await page.click('.patch-fields input[max="512"]');
+  for (const address of ['2.700', '1.17']) {
+    await page.press('Control+a');
+    await page.type(address);
+    await page.press('Enter');
+    if (address === '2.700') expect(await refused()).toBe('700');
+  }
   await said(page, 'Patched 10 RGBW Par fixture(s) in universe 1; default groups and palettes created or updated');
   expect((await rows(page)).slice(0, 3)).toEqual([
     '1 MAC Viper 1 1.1 - 1.16',
@@ -93,4 +100,11 @@ test('ten lamps are hung on addresses, moved and taken down', async () => {
   await page.until(`!document.querySelector('[aria-label="Select fixture 4"]')`);
   await page.press('Control+z');
   await page.until(`document.querySelector('[aria-label="Select fixture 4"]')`);
+
+  // An address can be typed as it reads.
+  await fill(page, 'Address of fixture 4', '2.700');
+  await said(page, 'There is no address 2.700');
+  await fill(page, 'Address of fixture 4', '2.100');
+  await page.until(`document.querySelector('[aria-label="Universe of fixture 4"]').value === '2'`);
+  expect((await rows(page))[3]).toBe('4 Solo 2.100 - 2.104');
 });

@@ -17,6 +17,12 @@ import type { Show } from '../records/show';
 /** Channels of a universe; addresses count from 1. */
 export const universeSize = 512;
 
+/** Why nothing can be patched there, in words for the operator. */
+export function findPlaceProblem({ universe, address }: DmxBreakPatch): string | undefined {
+  const exists = universe >= 1 && universe <= highestUniverse && address >= 1 && address <= universeSize;
+  return exists ? undefined : `There is no address ${universe}.${address}`;
+}
+
 type PatchedFixture = Pick<Fixture, 'id' | 'personalityId' | 'universe' | 'address' | 'dmxBreaks'>;
 type TypeOf = (fixture: Pick<Fixture, 'personalityId'>) => Personality;
 

@@ -40,6 +40,7 @@ test.each<[string | undefined, Partial<FixtureDraft>]>([
   ['Fixture ID 2 is already used', { fixtureNumber: 2 }],
   [undefined, { address: 493 }],
   ['Fixture footprint exceeds channel 512', { address: 494 }],
+  ['There is no address 2.700', { universe: 2, address: 700 }],
   ['Patch 1.102 overlaps another fixture', { address: 102 }],
   // What the former type had is no longer asked about.
   [undefined, { personalityId: 'wash' }],

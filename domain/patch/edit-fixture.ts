@@ -7,7 +7,7 @@ import { findAddressConflicts } from '../fixtures/conflicts';
 import type { Attribute, Personality } from '../records/fixture-types';
 import type { DmxBreakPatch, Fixture, FixtureAttributeOption } from '../records/patch';
 import type { Show } from '../records/show';
-import { fixturesOverlap, universeSize } from './addresses';
+import { findPlaceProblem, fixturesOverlap, universeSize } from './addresses';
 import { allPersonalityAttributes } from './attribute-targets';
 import { freezeValueFor, optionValue, outputKey, valuesToFreeze } from './fixture-options';
 
@@ -120,6 +120,8 @@ export function findFixtureProblem(show: Show, fixture: Fixture): string | undef
   if (!name.trim()) return 'Name cannot be empty';
   if (others.some((other) => other.fixtureNumber === fixtureNumber))
     return `Fixture ID ${fixtureNumber} is already used`;
+  const problem = findPlaceProblem(fixture);
+  if (problem) return problem;
   if (address + firstBreakFootprint(type) - 1 > universeSize)
     return `Fixture footprint exceeds channel ${universeSize}`;
   if (others.some((other) => fixturesOverlap(fixture, other, personalities))) {

@@ -15,6 +15,7 @@ import {
   ChannelMap,
   describeMovedOn,
   findNearestFreeStartAddress,
+  findPlaceProblem,
   gapClosingAddresses,
   summariseMovedOn,
   universeSize,
@@ -129,6 +130,10 @@ function findProblem(show: Show, change: FixtureChange): string | undefined {
   if (!isNumber('fixtureNumber')) return 'Fixture ID must be a valid number';
   if (!isNumber('universe')) return 'Universe must be a valid number';
   if (!isNumber('address')) return 'DMX address must be a valid number';
+  if ('universe' in change && 'address' in change) {
+    const problem = findPlaceProblem({ universe: Number(change.universe), address: Number(change.address) });
+    if (problem) return problem;
+  }
   const { personalityId } = change;
   const isKnown = !('personalityId' in change) || show.personalities.some((entry) => entry.id === personalityId);
   return isKnown ? undefined : 'Fixture personality was not found';

@@ -314,6 +314,7 @@ describe('editing the patch', () => {
     [{ fixtureNumber: 'x' }, 'Fixture ID must be a valid number'],
     [{ universe: Number.NaN }, 'Universe must be a valid number'],
     [{ address: {} }, 'DMX address must be a valid number'],
+    [{ universe: 2, address: 700 }, 'There is no address 2.700'],
     [{ personalityId: 'gone' }, 'Fixture personality was not found'],
   ])('refuses %o', (change, status) => expect(updateFixtures(show, ['f1'], change)).toEqual({ status }));
 

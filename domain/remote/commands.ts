@@ -97,7 +97,13 @@ export interface MavrinCommands {
   /** "__whole__" stands for the whole fixture. */
   'fixture.segment': OfFixture & { segmentId: string };
   'fixture.segments': OfFixture & { segmentIds: string[]; selected: boolean };
-  'fixture.break.patch': OfFixture & { dmxBreak: number; field: 'universe' | 'address'; value: number };
+  'fixture.break.patch': OfFixture & {
+    dmxBreak: number;
+    field: 'universe' | 'address';
+    value: number;
+    /** With an address that is in another universe. */
+    universe?: number;
+  };
   'fixture.option.set': Targets & {
     swapPanTilt?: boolean;
     fixtureFrozen?: boolean;

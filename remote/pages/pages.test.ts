@@ -42,6 +42,7 @@ test('the patch is in order, with what is not known said so', () => {
     field: 'address',
     value: 0,
   });
+  expect(control && 'commit' in control && control.commit('9.100', false)).toMatchObject({ value: 100, universe: 9 });
 });
 
 test('options are for the selected fixtures, and for the first attribute that they have', () => {

@@ -1,4 +1,5 @@
 import { groupBy } from '../../domain/core/maps';
+import { readFullAddress } from '../../domain/fixtures/break-address';
 import type { RemoteFixture } from '../../domain/remote/snapshot';
 import { type Child, h } from '../dom/pieces';
 import { field, fixtureNumber, key, numberField, selectedFixtures } from './parts';
@@ -47,8 +48,11 @@ function breakTools(fixture: RemoteFixture): Child {
     h('h3', `${fixture.name} · DMX breaks`),
     breaks.map((dmxBreak) => {
       const patch = fixture.dmxBreaks[dmxBreak];
-      const change = (name: 'universe' | 'address') => (value: number) =>
-        ({ type: 'fixture.break.patch', fixtureId: fixture.id, dmxBreak, field: name, value }) as const;
+      const change = (name: 'universe' | 'address') => (value: number, text: string) => {
+        const patched = { type: 'fixture.break.patch', fixtureId: fixture.id, dmxBreak, field: name } as const;
+        const place = name === 'address' && readFullAddress(text);
+        return place ? { ...patched, value: place.address, universe: place.universe } : { ...patched, value };
+      };
       return [
         h('p.caption', `Break ${dmxBreak}${patch ? '' : ' · Not patched'}`),
         h(

@@ -30,6 +30,8 @@ interface NumberFieldProps extends NumberSettings {
   commitWhileTyping?: boolean;
   /** Commits also what the field shows already, once somebody has typed it. */
   commitSame?: boolean;
+  /** For texts that say more than one number. True when it took the text, which then isn't committed. */
+  onText?(text: string): boolean;
   /** How it reads at rest. Where that leaves decimals out, they come back while the hand is in the field. */
   format?(value: number): string;
 }
@@ -39,6 +41,7 @@ export function NumberField({
   onCommit,
   commitWhileTyping = false,
   commitSame = false,
+  onText,
   format = formatDecimal,
   min,
   max,
@@ -63,6 +66,7 @@ export function NumberField({
         return true;
       }}
       onFinish={(typed) => {
+        if (onText?.(typed.text)) return;
         const number = readNumber(typed) ?? 0;
         if (commitSame && number === value) onCommit(value);
         else commit(Number.isNaN(number) ? value : number);

@@ -24,6 +24,7 @@ beforeEach(() => {
       testFixture('breaks', { personalityId: 'breaks', fixtureNumber: 11, address: 300, dmxBreaks: {} }),
     );
     show.personalities.push(filter, breaks);
+    show.dmxUniverses.push({ ...show.dmxUniverses[0], universe: 2 } as never);
     show.groups = [{ id: 'g', number: 1, name: 'G', fixtureIds: ['1', '2'] }];
     show.cueLists = [makeList([{}, {}, {}], { id: 'list', name: 'List' })];
     handles = show.playbacks.slice(0, 2).map(({ id }) => id);
@@ -237,6 +238,8 @@ describe('patching', () => {
     [{ dmxBreak: 1, field: 'address', value: 508 }, {}, ''],
     [{ dmxBreak: 2, field: 'address', value: 400.5 }, {}, ''],
     [{ dmxBreak: 2, field: 'universe', value: 9999 }, {}, ''],
+    [{ dmxBreak: 2, field: 'address', value: 8, universe: 2 }, { 2: { universe: 2, address: 8 } }, ''],
+    [{ dmxBreak: 2, field: 'address', value: 8, universe: 9999 }, {}, ''],
     [{ dmxBreak: 2, field: '__proto__', value: 3 }, {}, ''],
   ])('moves a DMX break: %o', (fields, expected, said) => {
     app.status.say('');

@@ -69,7 +69,8 @@ function patchBreak(app: App, fixtureId: string, fields: Fields): void {
   if (!fixture || !field || !isWholeNumber(dmxBreak, 255) || dmxBreak < 2) return;
   if (!isWholeNumber(value, field === 'address' ? universeSize : undefined)) return;
   const present = ownValue(fixture.dmxBreaks, String(dmxBreak)) ?? { universe: fixture.universe, address: 1 };
-  const place = { ...present, [field]: value };
+  const elsewhere = field === 'address' && fields.universe !== undefined ? { universe: toNumber(fields.universe) } : {};
+  const place = { ...present, ...elsewhere, [field]: value };
   if (!show.dmxUniverses.some(({ universe }) => universe === place.universe)) return;
 
   const footprints = fixturePersonality(show, fixture).metadata?.gdtfBreakFootprints;

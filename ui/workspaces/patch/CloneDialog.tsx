@@ -53,7 +53,11 @@ export function CloneDialog({ fixtureId, onClose }: CloneDialogProps) {
       )}
       <FormNumber ref={count} label="Number of clones" {...number('count', universeSize)} />
       <FormNumber label="Start universe" {...number('universe', highestUniverse)} />
-      <FormNumber label="Start address" {...number('address', universeSize)} />
+      <FormNumber
+        label="Start address"
+        {...number('address', universeSize)}
+        onFullAddress={(place) => setRequest({ ...request, ...place })}
+      />
       <section className="clone-summary">
         <h3>{name}</h3>
         <p>{`${manufacturer} ${model} - ${mode}`}</p>

@@ -2,7 +2,6 @@ import { X } from 'lucide-react';
 import { useState } from 'react';
 import { findPersonality } from '../../../domain/fixtures/built-in-types';
 import { highestUniverse } from '../../../domain/output/universes';
-import { universeSize } from '../../../domain/patch/addresses';
 import { allPersonalityAttributes } from '../../../domain/patch/attribute-targets';
 import { draftFixture, type FixtureDraft, furtherBreaks } from '../../../domain/patch/edit-fixture';
 import type { PersonalityReference } from '../../../domain/records/fixture-types';
@@ -16,6 +15,7 @@ import { Field, IconKey, Select } from '../../shared';
 import type { SelectOption } from '../../shared/Select';
 import { ItemForm } from '../ItemForm';
 import type { ItemEditorProps } from '../item-editor-props';
+import { AddressField } from './AddressField';
 import { AddAttribute, AttributeOverrides, LampOverrides } from './AttributeOverrides';
 import './fixture-editor.css';
 
@@ -62,13 +62,7 @@ export function FixtureEditor({ item: fixture, close }: ItemEditorProps<'fixture
           />
         </Field>
         <Field label="Start address">
-          <NumberField
-            value={draft.address}
-            integer
-            min={1}
-            max={universeSize}
-            onCommit={(address) => change({ address })}
-          />
+          <AddressField value={draft.address} onCommit={change} />
         </Field>
         <Field label="Personality" className="all">
           <Select value={draft.personalityId} options={types} onChange={(personalityId) => change({ personalityId })} />
@@ -124,6 +118,8 @@ function BreakFields({ breaks, draft, change }: BreakFieldsProps) {
       {breaks.map((dmxBreak) => {
         const place = dmxBreaks[dmxBreak];
         const { universe = draft.universe, address = 1 } = place ?? {};
+        // One that was typed with the address may be missing in the show.
+        const listed = new Set([...universes.map((entry) => entry.universe), ...(place ? [place.universe] : [])]);
         return (
           <fieldset key={dmxBreak}>
             <legend>{`Break ${dmxBreak}${place ? '' : ' · Not patched'}`}</legend>
@@ -133,19 +129,16 @@ function BreakFields({ breaks, draft, change }: BreakFieldsProps) {
                 value={place ? String(place.universe) : ''}
                 options={[
                   { value: '', label: 'Not patched' },
-                  ...universes.map((entry) => ({ value: String(entry.universe), label: String(entry.universe) })),
+                  ...[...listed].map((entry) => ({ value: String(entry), label: String(entry) })),
                 ]}
                 onChange={(next) => (next ? patch(dmxBreak, { universe: Number(next), address }) : unpatch(dmxBreak))}
               />
             </Field>
             <Field label="Start address">
-              <NumberField
+              <AddressField
                 aria-label={`Break ${dmxBreak} start address`}
                 value={address}
-                integer
-                min={1}
-                max={universeSize}
-                onCommit={(next) => patch(dmxBreak, { universe, address: next })}
+                onCommit={(next) => patch(dmxBreak, { universe, ...next })}
               />
             </Field>
             {place && <IconKey icon={X} look="quiet" label="Unpatch break" onClick={() => unpatch(dmxBreak)} />}

@@ -1,7 +1,6 @@
 import { memo } from 'react';
 import { dmxRangeText } from '../../../domain/fixtures/break-address';
 import { highestUniverse } from '../../../domain/output/universes';
-import { universeSize } from '../../../domain/patch/addresses';
 import { describeFixtureOptions } from '../../../domain/patch/attribute-options';
 import type { FixtureChange } from '../../../domain/patch/edit-patch';
 import type { Personality } from '../../../domain/records/fixture-types';
@@ -12,6 +11,7 @@ import { actionTargetIds, putBackFixtures, updateFixtures } from '../../commands
 import { pressFixture } from '../../commands/programmer/press';
 import { ColourField, ItemNumberField, NumberField, TextField } from '../../fields';
 import { Cell, CheckBox, Key, type Marks, Row, Select } from '../../shared';
+import { AddressField } from './AddressField';
 import type { FixtureDialog } from './FixtureDialogs';
 import { FixtureThumbnail } from './FixtureThumbnail';
 
@@ -144,14 +144,11 @@ export const FixtureRow = memo(function FixtureRow({
         />
       </Cell>
       <Cell figure>
-        <NumberField
-          integer
-          min={1}
-          max={universeSize}
+        <AddressField
           aria-label={`Address of fixture ${number}`}
           disabled={isDeleting}
           value={address}
-          onCommit={(value) => change({ address: value })}
+          onCommit={change}
         />
       </Cell>
       <Cell className="words patch-footprint" title={channels}>

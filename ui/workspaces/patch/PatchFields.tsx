@@ -73,6 +73,7 @@ export function PatchFields({ personality, problem }: PatchFieldsProps) {
         max={universeSize}
         value={address}
         onChange={(value) => store.setState({ address: value, hasOwnAddress: true })}
+        onFullAddress={(place) => store.setState({ ...place, hasOwnAddress: true })}
       />
       <FormNumber label="Start No." min={1} {...number('startNumber')} />
       <Field label="Location">
