@@ -1,13 +1,40 @@
-import type { Playback } from '../../../domain/records/playback';
+import { masterFixtureSet } from '../../../domain/engine/masters';
+import type { Master, Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
+import { perApp } from '../../app/per-app';
 import { latestOutput } from '../programmer/latest-output';
 
+function masterOn(app: App, { assignedType, assignedId = '' }: Playback): Master | undefined {
+  return assignedType === 'master' ? byId(app.show.getState().show.masters).get(assignedId) : undefined;
+}
+
 /** What to say of a colour master, behind its name, as long as it does nothing for want of a colour. */
-export function missingColour(app: App, { assignedType, assignedId = '' }: Playback): string | undefined {
-  const master = assignedType === 'master' ? byId(app.show.getState().show.masters).get(assignedId) : undefined;
+export function missingColour(app: App, playback: Playback): string | undefined {
+  const master = masterOn(app, playback);
   if (master?.type !== 'colour' || master.colourPaletteId) return undefined;
   return 'has no colour yet: press its name, then a colour palette';
+}
+
+/** What to say of a master, behind its name, as long as nothing is ticked that it could control. */
+export function missingLamps(app: App, playback: Playback): string | undefined {
+  const master = masterOn(app, playback);
+  if (!master || master.type === 'grand' || master.pixelLayerIds.length > 0) return undefined;
+  if (masterFixtureSet(app.show.getState().show, master).size > 0) return undefined;
+  return 'controls no lamps yet: press Edit, then its name, and tick them';
+}
+
+/** The masters of which it has been said. */
+const told = perApp(() => new Set<string>());
+
+/** The fader of such a master moves and the stage doesn't. Says so once. */
+export function noteMissingLamps(app: App, playback: Playback): void {
+  const { assignedId = '', label } = playback;
+  if (playback.assignedType !== 'master' || told(app).has(assignedId)) return;
+  const missing = missingLamps(app, playback);
+  if (!missing) return;
+  told(app).add(assignedId);
+  app.status.say(`${label} ${missing}`);
 }
 
 /** A look that only Locate had lit has colours and positions, and nobody sees them. Says so once its fader is up. */

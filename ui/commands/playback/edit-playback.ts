@@ -3,7 +3,7 @@ import { applyPlaybackDraft, type PlaybackDraft } from '../../../domain/playback
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 import { pauseAudioOfStoppedLists } from './audio';
-import { missingColour } from './dark-cues';
+import { missingColour, missingLamps } from './dark-cues';
 import { findPlayback, takeStoredLevels } from './levels';
 
 /** Stores what the editor of a handle has made of it. */
@@ -24,6 +24,6 @@ export function savePlaybackDraft(app: App, playbackId: string, draft: PlaybackD
   const isMaster = draft.contents === 'master';
   const updated = isMaster ? `Updated ${draft.master.name.trim()}` : `Updated playback ${draft.handleNumber}`;
   const playback = findPlayback(app, playbackId);
-  const missing = playback && missingColour(app, playback);
+  const missing = playback && (missingColour(app, playback) ?? missingLamps(app, playback));
   app.status.say(missing ? `${updated}. It ${missing}` : updated);
 }

@@ -16,7 +16,7 @@ import { noteRunningLevel } from '../../app/run-on';
 import { updateShowRuntime } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
 import { pauseAudioOfStoppedLists } from './audio';
-import { missingColour, noteDarkCue } from './dark-cues';
+import { missingColour, noteDarkCue, noteMissingLamps } from './dark-cues';
 import { linkPlaybackExecutor } from './executor-links';
 import { fadePlaybackLevel } from './fades';
 import { noteHiddenEffect } from './hidden-effects';
@@ -127,6 +127,7 @@ export function applyPlaybackFaderLevel(app: App, playbackId: string, value: num
   takeChannel(app, playbackId, 'fader');
   const before = currentLevel(app, playback, 'fader');
   setPlaybackRuntimeLevel(app, playbackId, 'fader', value);
+  noteMissingLamps(app, playback);
   if (before > 0 || !(clampPercent(value) > 0)) return;
   changePlayback(app, playbackId, (changed, show, now) => {
     changed.active = true;

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { resolveMasterLevel } from '../../../domain/engine/masters';
 import { createMasterDraft, draftPlayback } from '../../../domain/playback/editing';
 import { masterControlLevel, setOwnMasterLevel } from '../../../domain/playback/master-levels';
-import type { Master, Playback } from '../../../domain/records/playback';
+import type { Master, MasterType, Playback } from '../../../domain/records/playback';
 import { undoShow } from '../../app/history';
 import { updateShowRuntime } from '../../app/show-changes';
 import { keepLayerPhases } from '../watchers/layer-phases';
@@ -120,6 +120,26 @@ test('undo of a tempo takes the speed back, also while its fader is on the way',
   expect(speed()).toBe(50);
   undoShow(app);
   expect(speed()).toBe(100);
+});
+
+test('a master without any lamps says so when it is made, and once when its fader moves', () => {
+  const app = createDesk();
+  const make = (type: MasterType, fixtureIds: string[]) => {
+    const draft = draftPlayback(showOf(app), playbackOf(app, TWO) as Playback);
+    const master = { ...createMasterDraft(showOf(app), type), fixtureIds };
+    savePlaybackDraft(app, TWO, { ...draft, contents: 'master', master, masterMin: 0, masterMax: 100 });
+    return saidBy(app);
+  };
+  const move = (value: number) => {
+    app.status.say('');
+    movePlaybackFader(app, TWO, value);
+    return saidBy(app);
+  };
+  expect(make('intensity', [])).toMatch(/^Updated Intensity Master 1\. It controls no lamps yet: press Edit/);
+  expect(move(38)).toMatch(/^Intensity Master 1 controls no lamps yet: press Edit/);
+  expect(move(20)).toBe('');
+  expect([make('intensity', ['1']), move(38)]).toEqual(['Updated Intensity Master 2', '']);
+  expect([make('grand', []), move(38)]).toEqual(['Updated Grand Master 1', '']);
 });
 
 test('a colour master that has no colour yet says so when it is made and when it is raised', () => {
