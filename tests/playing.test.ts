@@ -82,7 +82,13 @@ test('a look is recorded onto handles, a list is put on a fader, and both play',
   await page.click('.readout.live');
   await page.click(control('safety:blackout'));
   await page.until(`document.querySelector('.output-keys').textContent === 'Blackout'`);
+  const output = `document.querySelector('.readout.live b').textContent`;
+  await page.until(`${output} === 'Dark'`);
+  await page.click(control('safety:freeze'));
+  await page.until(`${output} === 'Held'`);
+  await page.click(control('safety:freeze'));
   await page.click(control('safety:blackout'));
+  await page.until(`${output} === 'Live'`);
   await page.until(`!document.querySelector('.output-keys')`);
   await page.click('.readout.live');
 

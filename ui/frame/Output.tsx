@@ -1,5 +1,6 @@
 import { X } from 'lucide-react';
 import { isAnythingSent } from '../../domain/output/unsent';
+import type { Show } from '../../domain/records/show';
 import type { App } from '../app/app';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
@@ -13,11 +14,18 @@ type OutputAction = 'output.blackout.set' | 'output.freeze.set' | 'output.grandM
 
 const set = (app: App, action: OutputAction, value: boolean | number) => void dispatchAction(app, action, { value });
 
+/** A blackout doesn't reach the lamps either while the output is frozen. */
+function heldBy({ freezeOutput, blackout }: Show): 'frozen' | 'blackout' | undefined {
+  if (freezeOutput) return 'frozen';
+  return blackout ? 'blackout' : undefined;
+}
+
 /** A press on the state of the output opens what acts on all of it. */
 export function OutputState() {
   const app = useApp();
   const state = useSlice(app.output, ({ sendStatus }) => outputStateOf(sendStatus));
   const reachesLamps = useSlice(app.show, ({ show }) => isAnythingSent(show));
+  const held = useSlice(app.show, ({ show }) => heldBy(show));
   return (
     <PopoverKey
       label="Output"
@@ -27,7 +35,7 @@ export function OutputState() {
       trigger={(key) => (
         <OutputReadout
           {...key}
-          state={state === 'live' && !reachesLamps ? 'off' : state}
+          state={state === 'error' ? state : reachesLamps ? (held ?? state) : 'off'}
           title="Blackout, Freeze output, Grand master"
         />
       )}

@@ -95,6 +95,8 @@ export function Readouts() {
         <OutputReadout state="live" />
         <OutputReadout state="error" />
         <OutputReadout state="off" />
+        <OutputReadout state="blackout" />
+        <OutputReadout state="frozen" />
         <CountReadout of="selected" count={6} />
         <CountReadout of="programmed" count={9} />
         <CountReadout of="programmed" count={0} />

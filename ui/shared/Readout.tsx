@@ -5,24 +5,28 @@ import { classes } from './classes';
 import { Icon } from './Icon';
 
 interface OutputReadoutProps extends ComponentProps<'button'> {
-  state: 'live' | 'error' | 'off';
+  state: keyof typeof outputStates;
 }
+
+const outputStates = {
+  live: { word: 'Live', caption: 'output', dot: 'live', look: undefined },
+  error: { word: 'Errors', caption: 'output', dot: 'error', look: 'fault' },
+  off: { word: 'Off', caption: 'output', dot: 'off', look: 'none' },
+  blackout: { word: 'Dark', caption: 'blackout', dot: 'off', look: 'held' },
+  frozen: { word: 'Held', caption: 'frozen', dot: 'off', look: 'held' },
+} as const;
 
 /** The state of the output in the top bar. */
 export function OutputReadout({ state, ...button }: OutputReadoutProps) {
-  const word = { live: 'Live', error: 'Errors', off: 'Off' }[state];
+  const { word, caption, dot, look } = outputStates[state];
   return (
-    <button
-      type="button"
-      {...button}
-      className={classes('readout live', state === 'error' && 'fault', state === 'off' && 'none')}
-    >
+    <button type="button" {...button} className={classes('readout live', look)}>
       <b>
-        <Dot state={state} />
+        <Dot state={dot} />
         {word}
       </b>
       <span>
-        output
+        {caption}
         <Icon of={ChevronDown} />
       </span>
     </button>
