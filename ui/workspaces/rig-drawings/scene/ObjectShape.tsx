@@ -14,6 +14,11 @@ import { SceneNumber } from './SceneNumber';
 import { TransparencyField } from './TransparencyField';
 
 const axes: readonly Axis[] = ['x', 'y', 'z'];
+const ways: Readonly<Record<Axis, string>> = {
+  x: 'Metres to stage left; to stage right below 0',
+  y: 'Metres above the stage',
+  z: 'Metres towards the audience; upstage below 0',
+};
 const sizes: readonly (keyof Dimensions)[] = ['width', 'height', 'depth'];
 /** Of an object that nobody has measured. */
 const unitCube: Dimensions = { width: 1, height: 1, depth: 1 };
@@ -36,6 +41,7 @@ export function ObjectShape({ object, set }: ObjectShapeProps) {
           <SceneNumber
             key={axis}
             label={`${axis.toUpperCase()} m`}
+            title={ways[axis]}
             step={0.05}
             decimals={3}
             value={position[axis]}

@@ -3,6 +3,7 @@ import { Field } from '../../../shared';
 
 interface SceneNumberProps {
   label: string;
+  title?: string;
   /** Absent where the selected things differ. */
   value: number | undefined;
   /** How many places it shows. */
