@@ -15,9 +15,9 @@ import { TransparencyField } from './TransparencyField';
 
 const axes: readonly Axis[] = ['x', 'y', 'z'];
 const ways: Readonly<Record<Axis, string>> = {
-  x: 'Metres to stage left; to stage right below 0',
+  x: 'Metres to stage left',
   y: 'Metres above the stage',
-  z: 'Metres towards the audience; upstage below 0',
+  z: 'Metres towards the audience',
 };
 const sizes: readonly (keyof Dimensions)[] = ['width', 'height', 'depth'];
 /** Of an object that nobody has measured. */
