@@ -14,8 +14,9 @@ interface FormNumberProps extends Omit<ComponentProps<'input'>, 'value' | 'onCha
 /** Takes what is typed as it is: the dialog can't be submitted with a number that is out of bounds. */
 export function FormNumber({ label, value, onChange, onFullAddress, ...input }: FormNumberProps) {
   const [typed, setTyped] = useState('');
-  const finish = () => {
-    const place = onFullAddress && readFullAddress(typed);
+  // The on-screen keyboard fills the field and leaves it at once, before `typed` has the text.
+  const finish = ({ value: text }: HTMLInputElement) => {
+    const place = onFullAddress && readFullAddress(text);
     if (!place) return;
     setTyped('');
     onFullAddress(place);
@@ -27,8 +28,8 @@ export function FormNumber({ label, value, onChange, onFullAddress, ...input }: 
         {...(onFullAddress && { inputMode: 'decimal' })}
         type="number"
         required
-        onBlur={finish}
-        onKeyDown={({ key }) => key === 'Enter' && finish()}
+        onBlur={({ currentTarget }) => finish(currentTarget)}
+        onKeyDown={({ key, currentTarget }) => key === 'Enter' && finish(currentTarget)}
         // The text stays as it was typed for as long as it says the same number.
         value={typed !== '' && Number(typed) === value ? typed : value || ''}
         onChange={({ currentTarget }) => {
