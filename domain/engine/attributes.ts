@@ -1,7 +1,8 @@
 import { isColourMixKey, isSubtractiveKey } from '../fixtures/attributes';
 import { colourOfDimmer, type FixtureUnit } from '../fixtures/fixture-units';
 import { isHue, isSaturation } from '../fixtures/hue';
-import type { FaderMode, Priority } from '../records/cues';
+import { isWheel } from '../fixtures/wheels';
+import type { Priority } from '../records/cues';
 import type { Attribute } from '../records/fixture-types';
 
 const ranks: Record<Priority, number> = { low: 10, normal: 20, high: 30, programmer: 40, 'very-high': 50 };
@@ -14,14 +15,6 @@ export function priorityRank(priority: Priority | undefined): number {
 /** Two sources on one colour: the brighter emitter, or the more open filter. */
 export function mixColourValues(key: string, first: number, second: number): number {
   return isSubtractiveKey(key) ? Math.min(first, second) : Math.max(first, second);
-}
-
-/** A wheel that selects a gobo snaps to it; a wheel that turns one can fade. */
-export function isGoboWheel(attribute: Attribute): boolean {
-  if (attribute.group !== 'gobo') return false;
-  const { attributeName, originalName, displayName, functionName } = attribute.gdtf ?? {};
-  const names = [attribute.key, attribute.name, attributeName, originalName, displayName, functionName];
-  return !/rotate|rotation|spin/i.test(names.join(' '));
 }
 
 /**
@@ -78,14 +71,14 @@ export function travels(attribute: Attribute): boolean {
   return group === 'position' || group === 'beam' || group === 'focus';
 }
 
-/** A value on its way. On a fader, a gobo wheel goes to the new place at once instead of passing all others. */
-export function crossfadeValue(
-  attribute: Attribute,
-  from: number,
-  to: number,
-  progress: number,
-  faderMode: FaderMode,
-): number {
-  if (faderMode === 'fade-to-fader' && isGoboWheel(attribute)) return progress > 0 ? to : from;
-  return from + (to - from) * progress;
+/**
+ * How far a wheel has come while others fade: it goes over as the fade begins, and home from a look that goes out when that
+ * has gone.
+ */
+export const wheelProgress = (progress: number, isLeaving: boolean) =>
+  isLeaving ? Math.floor(progress) : Math.ceil(progress);
+
+/** A value on its way. */
+export function crossfadeValue(attribute: Attribute, from: number, to: number, progress: number): number {
+  return from + (to - from) * (isWheel(attribute) ? wheelProgress(progress, false) : progress);
 }

@@ -1,11 +1,12 @@
 import { createRecord, groupBy } from '../core/maps';
 import { computeFanTiming, orderByDirection } from '../core/order';
+import { isWheel } from '../fixtures/wheels';
 import { expandFixtureValuesToCells } from '../patch/attribute-targets';
 import type { CueValues } from '../records/cues';
 import type { OverlapDirection, Palette } from '../records/palettes';
 import type { Fixture } from '../records/patch';
 import type { Show } from '../records/show';
-import { baseFixtureId, fixturePersonality } from '../show/show-index';
+import { baseFixtureId, fixturePersonality, targetAttribute } from '../show/show-index';
 import { type LiveValues, readLiveAttributeValue } from './live-values';
 
 /** One attribute on its way. */
@@ -15,6 +16,8 @@ export interface FadeEntry {
   key: string;
   from: number;
   to: number;
+  /** A wheel on its way out stays until the end: it would show all that lies between. */
+  waits?: boolean;
   /** Seconds. */
   delay: number;
 }
@@ -47,7 +50,12 @@ export function paletteValuesByFixture(show: Show, { values, recallScope }: Pick
   };
 }
 
-/** From the light as it is to the palette, one fixture after the other. */
+const isWheelOf = (show: Show, targetId: string, key: string) => {
+  const attribute = targetAttribute(show, targetId, key);
+  return attribute !== undefined && isWheel(attribute);
+};
+
+/** From the light as it is to the palette, one fixture after the other. Wheels are there at once. */
 export function planRecall(
   show: Show,
   palette: Palette,
@@ -67,7 +75,7 @@ export function planRecall(
         paletteId: palette.id,
         targetId,
         key,
-        from: readLiveAttributeValue(show, fixture, targetId, key, live),
+        from: isWheelOf(show, targetId, key) ? value : readLiveAttributeValue(show, fixture, targetId, key, live),
         to: value,
         delay: delaySeconds[index] ?? 0,
       })),

@@ -26,6 +26,7 @@ export const randomTypes: Personality[] = [
       attribute('iris', 'beam', 13, 30, { fineChannel: 14, resolution: 16 }),
       attribute('focus', 'focus', 13, 50, { fineChannel: 15, resolution: 16 }),
       attribute('none', 'control', 0),
+      attribute('colourWheel', 'colour', 16),
     ],
   }),
   fixtureType({ id: 'rgb', attributes: colours(1, 'red', 'green', 'blue') }),

@@ -16,8 +16,6 @@ export interface PlayedLayer {
   order: number;
   level: number;
   fadesToFader: boolean;
-  /** On a fader, a gobo wheel goes to its new place at once instead of passing all others. */
-  snapsGobos: boolean;
   replaces: boolean;
   blocksLower: boolean;
   /** Heads and colours give way to all that stays. */

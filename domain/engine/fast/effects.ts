@@ -6,7 +6,7 @@ import { renderOutputs } from './effect-renders';
 import { currentValue, type EffectStage, type PlayedEffect, sourceAt } from './effect-stage';
 import { drawWaves, effectWaves } from './effect-waves';
 import { fadesToFader, type MergeEntry, replaces } from './merge-lists';
-import { colour, gobo, intensity } from './plan';
+import { colour, intensity, wheel } from './plan';
 
 /** Lays one effect over the values. All outputs come first, since one target may be a cell of another. */
 export function applyEffect(stage: EffectStage, run: PlayedEffect): void {
@@ -71,7 +71,7 @@ function writeOutputs(
     }
     if (isFader) {
       const start = Number.isNaN(captured) || captured === unseen ? current : captured;
-      value[slot] = flag & gobo ? (share > 0 ? goal : current) : start + (goal - start) * share;
+      value[slot] = flag & wheel ? (share > 0 ? goal : current) : start + (goal - start) * share;
     } else if (level > 0) value[slot] = goal;
     else continue;
     source[slot] = label;

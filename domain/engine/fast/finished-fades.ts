@@ -1,7 +1,7 @@
 import { unseen } from '../attributes';
 import type { Travel } from '../records';
 import type { PlayedLayer } from './arrangement';
-import { findSlot, gobo, type Plan } from './plan';
+import { findSlot, type Plan, wheel } from './plan';
 
 /** Values that have come to the end of their fade since the last calculation. */
 export interface FinishedFade extends Pick<PlayedLayer, 'sheet' | 'fadesToFader' | 'fadeFrom' | 'level'> {
@@ -32,8 +32,8 @@ export function goalsOf(
         const below = goals[at] as number;
         const captured = fadeFrom ? (fadeFrom[at] as number) : Number.NaN;
         const start = !Number.isNaN(below) ? below : Number.isNaN(captured) ? (home[at] as number) : captured;
-        // A gobo wheel does not fade, nor does what came out of the dark: they stay until something else moves them.
-        if (!((flags[at] as number) & gobo) && start !== unseen) goals[at] = start + (goal - start) * level;
+        // A wheel does not fade, nor does what came out of the dark: they stay until something else moves them.
+        if (!((flags[at] as number) & wheel) && start !== unseen) goals[at] = start + (goal - start) * level;
         else if (level > 0) goals[at] = goal;
       }
     }

@@ -1,7 +1,7 @@
 import { crossfadeShare, unseen } from '../attributes';
 import { type Arrangement, isLeaving, labelOf, type PlayedLayer, takesPart, uncovered } from './arrangement';
 import { type LabelTable, nobody } from './labels';
-import { filter, gobo, intensity, type Plan } from './plan';
+import { filter, intensity, type Plan } from './plan';
 import { sheetIndex } from './sheet';
 
 /** How an entry joins its list. */
@@ -138,10 +138,9 @@ export class MergeLists {
     const done = progress[sheet.timing[place] as number] as number;
     const from = sheet.from[place] as number;
     const to = sheet.to[place] as number;
-    const snaps = layer.snapsGobos && flag & gobo;
     const isReplacing = layer.replaces && (flag & intensity) === 0;
     const entry = this.makeEntry(layer.rank, layer.activatedAt);
-    this.value[entry] = snaps ? (done > 0 ? to : from) : from + (to - from) * done;
+    this.value[entry] = from + (to - from) * done;
     this.level[entry] = level;
     this.blend[entry] = 1;
     this.dimmerLevel[entry] = level;

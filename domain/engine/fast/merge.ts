@@ -1,6 +1,6 @@
 import { crossfadeShare, unseen } from '../attributes';
 import { type Arrangement, isLeaving, type Run, uncovered } from './arrangement';
-import { filter, gobo, type Plan } from './plan';
+import { filter, type Plan, wheel } from './plan';
 
 type FaderStart = NonNullable<Arrangement['faderStart']>;
 
@@ -118,17 +118,15 @@ function setOthers(run: Run, value: Float64Array): void {
 
 function fadeOthers({ flags }: Plan, run: Run, value: Float64Array, startLeft: Float64Array): void {
   const { slot, from, to, timing, first, end } = run;
-  const { progress, level, snapsGobos, fadeFrom } = run.layer;
+  const { progress, level, fadeFrom } = run.layer;
   for (let place = first; place < end; place++) {
     const at = slot[place] as number;
     const start = from[place] as number;
-    const done = progress[timing[place] as number] as number;
-    if ((flags[at] as number) & gobo) {
-      const goal = to[place] as number;
-      value[at] = snapsGobos ? (done > 0 ? goal : start) : start + (goal - start) * done;
+    const whole = start + ((to[place] as number) - start) * (progress[timing[place] as number] as number);
+    if ((flags[at] as number) & wheel) {
+      value[at] = whole;
       continue;
     }
-    const whole = start + ((to[place] as number) - start) * done;
     if (value[at] === unseen) {
       startLeft[at] = 1;
       value[at] = whole;

@@ -2,7 +2,7 @@ import { releaseProgress, timingProgress } from '../../cues/cue-timing';
 import type { CueList } from '../../records/cues';
 import type { Programmer } from '../../records/programmer';
 import type { Show } from '../../records/show';
-import { programmerRank } from '../attributes';
+import { programmerRank, wheelProgress } from '../attributes';
 import { type GatheredLayers, isReferenced, type Layer } from '../gather/layers';
 import { programmerColumns } from '../programmer-columns';
 import type { PlayedLayer } from './arrangement';
@@ -45,7 +45,6 @@ export class LayerPlayer {
         activatedAt: layer.activatedAt,
         level: layer.level,
         fadesToFader,
-        snapsGobos: fadesToFader && layer.content.kind !== 'release',
         replaces: layer.colourMode === 'replace',
         blocksLower: layer.blocksLower,
         yields: layer.yields,
@@ -149,7 +148,6 @@ export class LayerPlayer {
         activatedAt,
         level: 1,
         fadesToFader: false,
-        snapsGobos: false,
         replaces: true,
         blocksLower: false,
         yields: false,
@@ -202,7 +200,6 @@ function playsAlike(before: PlayedLayer, role: Role): boolean {
     before.rank === role.rank &&
     before.activatedAt === role.activatedAt &&
     before.fadesToFader === role.fadesToFader &&
-    before.snapsGobos === role.snapsGobos &&
     before.replaces === role.replaces &&
     before.blocksLower === role.blocksLower &&
     before.yields === role.yields &&
@@ -218,7 +215,7 @@ function playsAlike(before: PlayedLayer, role: Role): boolean {
 /** True when anything moved. */
 function setProgress({ sheet, progress }: PlayedLayer, { content }: Layer<Float64Array>): boolean {
   let hasMoved = false;
-  for (const [place, { timing, fadesOut }] of sheet.timings.entries()) {
+  for (const [place, { timing, fadesOut, turnsWheels }] of sheet.timings.entries()) {
     let done = 1;
     if (content.kind === 'travel') done = content.progress;
     else if (content.kind === 'release') {
@@ -227,6 +224,7 @@ function setProgress({ sheet, progress }: PlayedLayer, { content }: Layer<Float6
       const elapsedMs = 'fading' in content ? content.fading.elapsedMs : content.kind === 'cue' ? content.elapsedMs : 0;
       done = timingProgress(timing, elapsedMs, fadesOut);
     }
+    if (turnsWheels) done = wheelProgress(done, content.kind === 'release');
     if (progress[place] === done) continue;
     progress[place] = done;
     hasMoved = true;

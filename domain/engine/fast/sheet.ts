@@ -29,6 +29,8 @@ export interface Sheet {
 export interface SheetTiming {
   timing?: FullTiming;
   fadesOut: boolean;
+  /** Its values are places of wheels. */
+  turnsWheels?: boolean;
 }
 
 /** Values that have arrived. */
@@ -143,6 +145,7 @@ export function sheetIndex(sheet: Sheet, plan: Plan): Int32Array {
 export class TimingList {
   readonly timings: SheetTiming[] = [];
   private readonly places = new Map<string, number>();
+  private readonly wheelPlaces: number[] = [];
   private last?: { cue: Cue; fixture?: ValueTiming; value?: ValueTiming; fadesOut: boolean; place: number };
 
   place(
@@ -166,5 +169,11 @@ export class TimingList {
     }
     this.last = { cue, fixture, value, fadesOut, place };
     return place;
+  }
+
+  /** The same timing for wheels. */
+  placeForWheels(place: number): number {
+    this.wheelPlaces[place] ??= this.timings.push({ ...this.timings[place], turnsWheels: true } as SheetTiming) - 1;
+    return this.wheelPlaces[place];
   }
 }

@@ -10,13 +10,14 @@ import {
   resolveEffectTargets,
 } from '../../effects/targets';
 import { isColourMixKey } from '../../fixtures/attributes';
+import { isWheel } from '../../fixtures/wheels';
 import type { EffectTarget } from '../../records/effects';
 import type { Attribute } from '../../records/fixture-types';
 import type { ValueMap } from '../../records/light';
 import type { RuntimeLevels } from '../../records/playback';
 import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
-import { isGoboWheel, isLight, unseen } from '../attributes';
+import { isLight, unseen } from '../attributes';
 import { drivenAttributes } from '../effect-outputs';
 import { type EffectRun, effectBlend, effectKind, isBaseSource, scaleEffect } from '../gather/effect-runs';
 import { masterFactor } from '../masters';
@@ -169,7 +170,7 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
   if (programmer) shown = current + (value - current) * share;
   else if (faderMode === 'fade-to-fader') {
     const start = fadeFrom === undefined || fadeFrom === unseen ? current : fadeFrom;
-    shown = isGoboWheel(attribute) ? (share > 0 ? value : current) : start + (value - start) * share;
+    shown = isWheel(attribute) ? (share > 0 ? value : current) : start + (value - start) * share;
   } else if (!(level > 0)) return;
   const written = picture.written[id]?.[key] ?? 0;
   setNestedValue(picture.written, id, key, written + (1 - written) * share);

@@ -1,11 +1,12 @@
 import { clampPercent } from '../../core/numbers';
 import { isColourMixKey } from '../../fixtures/attributes';
 import { colourOfDimmer } from '../../fixtures/fixture-units';
+import { isWheel } from '../../fixtures/wheels';
 import type { ColourMode } from '../../records/cues';
 import type { Attribute } from '../../records/fixture-types';
 import type { Show } from '../../records/show';
 import { baseFixtureId, showIndex, type Target, targetAttribute } from '../../show/show-index';
-import { crossfadeShare, isGoboWheel, mixColourValues, unseen, valueInTheDark } from '../attributes';
+import { crossfadeShare, mixColourValues, unseen, valueInTheDark } from '../attributes';
 import type { EngineContribution } from '../records';
 import { createPicture, type Picture, setNestedValue, type TargetMap } from './values';
 
@@ -95,7 +96,7 @@ function mergeGroup(show: Show, picture: Picture, targetId: string, key: string,
     else if (faderMode !== 'fade-to-fader') {
       running = value;
       startLeft = 0;
-    } else if (isGoboWheel(attribute)) running = level > 0 ? value : running;
+    } else if (isWheel(attribute)) running = level > 0 ? value : running;
     else {
       startLeft *= 1 - level;
       running += (value - running) * crossfadeShare(level, fadeFromValue, startLeft);

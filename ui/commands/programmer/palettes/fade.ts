@@ -139,7 +139,8 @@ function draw(edit: ValueEdit, { entries, seconds, now }: Picture, duration: num
   for (const entry of entries) {
     if (entry.delay > seconds) continue;
     const fraction = duration > 0 ? clampNumber((seconds - entry.delay) / duration, 0, 1) : 1;
-    write(edit, entry, entry.from + (entry.to - entry.from) * fraction, fraction, now);
+    const { from, to, waits } = entry;
+    write(edit, entry, from + (to - from) * (waits ? Math.floor(fraction) : fraction), fraction, now);
   }
 }
 

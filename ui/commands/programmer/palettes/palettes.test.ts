@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { testPersonality } from '../../../../domain/patch/test-records';
 import type { Show } from '../../../../domain/records/show';
 import { createPlaybackHandle } from '../../../../domain/show-file/defaults';
 import { redoShow, undoShow } from '../../../app/history';
@@ -128,6 +129,23 @@ describe('a press on a palette', () => {
     expect(programmed(app)).toEqual({ '1 zoom': 7, '2 zoom': 40 });
     app.clock.advance(1020);
     expect(programmed(app)).toEqual({ '1 zoom': 7 });
+  });
+
+  it('turns a wheel at once, and back when its release is over', () => {
+    const app = desk((show) => {
+      show.personalities.push(testPersonality('profile', 'gobo:gobo'));
+      Object.assign(show.fixtures[0] ?? {}, { personalityId: 'profile' });
+      show.palettes = [testPalette('Stars', { gobo: 80 }, { type: 'gobo' })];
+    });
+    app.timing.setState({ fadeTime: 2 });
+    select(app, '1');
+    for (const last of [{ '1 gobo': 80 }, {}]) {
+      press(app, 'Stars');
+      app.clock.advance(1020);
+      expect(programmed(app)).toEqual({ '1 gobo': 80 });
+      app.clock.advance(1020);
+      expect(programmed(app)).toEqual(last);
+    }
   });
 
   it('moves together with all others, as a macro brings them lamp by lamp', () => {

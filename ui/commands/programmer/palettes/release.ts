@@ -2,6 +2,7 @@ import { computeFanTiming, orderByDirection } from '../../../../domain/core/orde
 import { calculateDmxFrames } from '../../../../domain/engine/calculate';
 import { slimShowForEngine } from '../../../../domain/engine/engine-show';
 import { effectBlend } from '../../../../domain/engine/gather/effect-runs';
+import { isWheel } from '../../../../domain/fixtures/wheels';
 import { attributeFamily, resolveAttributeDefinition } from '../../../../domain/programmer/attribute-banks';
 import { readLiveAttributeValue } from '../../../../domain/programmer/live-values';
 import type { Fade, FadeEntry, FadeTiming } from '../../../../domain/programmer/recall';
@@ -116,14 +117,16 @@ function planRelease(
   const delays = new Map(order.map((fixture, index) => [fixture, timing.delaySeconds[index] ?? 0]));
   const entries = leaving.map(({ targetId, key }, index): FadeEntry => {
     const fixture = fixtures[index];
-    const home = fixture && resolveAttributeDefinition(fixturePersonality(show, fixture), key)?.homeValue;
-    const to = below.storableValue(targetId, key) ?? (fixture && below.storableValue(fixture.id, key)) ?? home ?? 0;
+    const attribute = fixture && resolveAttributeDefinition(fixturePersonality(show, fixture), key);
+    const whole = fixture && below.storableValue(fixture.id, key);
+    const to = below.storableValue(targetId, key) ?? whole ?? attribute?.homeValue ?? 0;
     return {
       paletteId: palette.id,
       targetId,
       key,
       from: programmer.values[targetId]?.[key]?.value ?? to,
       to,
+      waits: attribute !== undefined && isWheel(attribute),
       delay: delays.get(fixture) ?? 0,
     };
   });
