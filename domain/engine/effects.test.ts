@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { EffectInstance } from '../records/effects';
+import type { Playback } from '../records/playback';
 import { Desk } from '../testing/desk';
 import { cue, cueList, cueValues, effect, fixture, master, playback, programmer, step } from '../testing/records';
 import { types } from '../testing/rig';
@@ -75,6 +76,61 @@ describe('effects in the output', () => {
       return desk.after(0).value('f1', 'dimmer');
     };
     expect([10, 50, 100].map(dimmerAt)).toEqual([82, 90, 100]);
+  });
+
+  it.each<[string, Partial<Playback>[]]>([
+    ['on a fader', [{ assignedType: 'cue-list', assignedId: 'list' }]],
+    ['without one', []],
+  ])('that replace the light of a cue list %s stay as they are when that plays on or goes', (_, handles) => {
+    const chase = [effect('dimmer-chase', ['f2', 'f1'])];
+    const look = cue(cueValues({ f1: { dimmer: 80 }, f2: { dimmer: 80 } }), { fadeIn: 1, fadeOut: 1 });
+    const handle = { assignedType: 'cue', assignedId: 'chase', colourMode: 'replace', activatedAt: 500_000 } as const;
+    const desk = new Desk({
+      ...spots,
+      cues: [cue({}, { id: 'chase', effects: chase })],
+      cueLists: [
+        cueList(
+          'list',
+          [1, 2].map((id) => step(`s${id}`, look)),
+        ),
+      ],
+      playbacks: [playback('pb', handle), ...handles.map((each) => playback('held', each))],
+    });
+    desk.goTo('list', 0);
+    const light = () => {
+      const seen: number[] = [];
+      desk.run(2, ({ frames }) => seen.push(frames[0]?.channels[2] as number));
+      return [...new Set(seen)].toSorted((a, b) => a - b);
+    };
+    desk.run(2);
+    expect(light()).toEqual([0, 255]);
+    desk.goTo('list', 1);
+    expect(light()).toEqual([0, 255]);
+    const releaseState = { behaviour: 'timed' as const, stepIndex: 1, startedAt: desk.now, duration: 1 };
+    desk.changeCueList('list', { active: false, releaseState });
+    expect(light()).toEqual([0, 255]);
+    // What is pushed up later lies above.
+    const above = playback('look', { assignedType: 'cue', assignedId: 'look', activatedAt: desk.now });
+    desk.change({ cues: [...desk.show.cues, { ...look, id: 'look' }], playbacks: [...desk.show.playbacks, above] });
+    desk.run(2);
+    expect(light()).toEqual([204, 255]);
+  });
+
+  it.each([
+    ['keep their colours under a GO when they replace light', [effect('dimmer-chase', ['f1'])], [100, 0, 0]],
+    ['leave the colours of a look without them to the mix', [], [100, 0, 100]],
+  ])('%s', (_, effects, expected) => {
+    const coloured = (red: number, blue: number) => cueValues({ f1: { dimmer: 80, red, green: 0, blue } });
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'rgb-spot', 1)],
+      cues: [cue(coloured(100, 0), { id: 'chase', effects })],
+      cueLists: [cueList('list', [step('s1', cue(coloured(0, 100)))])],
+      playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'chase', colourMode: 'replace', activatedAt: 1 })],
+    });
+    desk.goTo('list', 0);
+    const result = desk.run(1);
+    expect(['red', 'green', 'blue'].map((key) => result.value('f1', key))).toEqual(expected);
   });
 
   it('go on while their fader is trimmed, and end where it puts them out', () => {

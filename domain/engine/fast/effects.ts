@@ -28,7 +28,7 @@ function writeOutputs(
   output: Float64Array,
 ): void {
   const { plan, value, source, labels, lists, time } = stage;
-  const { effect, programmer, level, rank, activatedAt, fadeFrom } = run;
+  const { effect, programmer, level, rank, activatedAt, raisedAt, fadeFrom } = run;
   const isFader = run.faderMode === 'fade-to-fader';
   const blend = effectBlend(effect, time);
   const share = level * blend;
@@ -64,6 +64,7 @@ function writeOutputs(
       entry.fadeFrom = isFader ? captured : Number.NaN;
       entry.level = isIntensity ? level : share;
       entry.dimmerLevel = entry.level;
+      entry.activatedAt = isIntensity ? raisedAt : activatedAt;
       lists.add(slot, entry, isIntensity);
       if (isIntensity) lists.mergeIntensity(slot, value, source);
       else lists.mergeColour(slot, value, source, labels);

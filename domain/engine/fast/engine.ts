@@ -12,7 +12,7 @@ import { turnedEffects } from '../leading';
 import { newlyReleased, updateLtpPlaybackState } from '../playback-state';
 import type { EngineOptions, LastPicture } from '../records';
 import { takeTurns } from '../turns';
-import { arrange, stackLayers } from './arrangement';
+import { arrange } from './arrangement';
 import { effectPlan } from './effect-plan';
 import type { EffectStage } from './effect-stage';
 import { applyEffect } from './effects';
@@ -154,15 +154,14 @@ export class OutputEngine {
     memory.cueLists = gathered.cueLists;
     const otherTimes = [...layers, ...effects, ...looks]
       .filter(({ rank }) => rank === programmerRank)
-      .map(({ activatedAt }) => activatedAt);
+      .flatMap((each) => ('raisedAt' in each ? [each.activatedAt, each.raisedAt] : each.activatedAt));
     const cuts = [...new Set(otherTimes)].sort((a, b) => a - b);
     const player = this.player as LayerPlayer;
     const update = player.play(show, gathered, programmerLive ? programmer : undefined, cuts, memory);
     const { isRearranged, hasMoved, finished } = update;
     if (isRearranged || !memory.arrangement) {
       this.maker?.tracker.keepOnly(show.cueLists);
-      memory.stack = stackLayers(memory.layers);
-      memory.arrangement = arrange(plan, memory.layers, memory.stack, this.labels);
+      memory.arrangement = arrange(plan, memory.layers, this.labels);
     }
     const { merged, arrangement } = memory;
     const released = newlyReleased(programmer, programmerLive, memory.tracking);
@@ -183,7 +182,7 @@ export class OutputEngine {
     memory: EngineMemory,
   ): void {
     const { show, runtimeLevels, time } = moment;
-    const { value, source, merged, arrangement, phases, stack } = memory;
+    const { value, source, merged, arrangement, phases } = memory;
     const heldSlots = memory.held as HeldSlots;
     const lists = memory.lists as MergeLists;
     if (!arrangement) throw new Error('The layers have not been arranged.');
@@ -196,7 +195,7 @@ export class OutputEngine {
       positions[place] = value[plan.positions[place] as number] as number;
     }
 
-    lists.start(stack, arrangement);
+    lists.start(memory.layers, arrangement);
     if (effects.length > 0 || looks.length > 0) {
       const stage: EffectStage = {
         show,

@@ -31,7 +31,6 @@ export class EngineMemory {
   layers: readonly PlayedLayer[] = [];
   /** What each cue list gives, apart from its values. */
   cueLists: ReadonlyMap<string, CueListOutput<Float64Array>> = new Map();
-  stack: readonly PlayedLayer[] = [];
   arrangement?: Arrangement;
   lists?: MergeLists;
   sheets = new KeptSheets();
@@ -135,7 +134,6 @@ export class EngineMemory {
 
   private makeRoom(plan: Plan): void {
     this.layers = [];
-    this.stack = [];
     this.arrangement = undefined;
     this.lists = new MergeLists(plan);
     this.sheets = new KeptSheets();

@@ -43,10 +43,12 @@ export class LayerPlayer {
       const played = update.next(sheet, {
         rank: layer.rank,
         activatedAt: layer.activatedAt,
+        raisedAt: layer.raisedAt,
         level: layer.level,
         fadesToFader,
         replaces: layer.colourMode === 'replace',
         blocksLower: layer.blocksLower,
+        covers: layer.covers === true,
         yields: layer.yields,
         travels: layer.content.kind === 'travel',
         falling: layer.falling,
@@ -146,10 +148,12 @@ export class LayerPlayer {
       const played = update.next(sheet, {
         rank: programmerRank,
         activatedAt,
+        raisedAt: activatedAt,
         level: 1,
         fadesToFader: false,
         replaces: true,
         blocksLower: false,
+        covers: false,
         yields: false,
         travels: false,
         falling: false,
@@ -199,9 +203,11 @@ function playsAlike(before: PlayedLayer, role: Role): boolean {
   return (
     before.rank === role.rank &&
     before.activatedAt === role.activatedAt &&
+    before.raisedAt === role.raisedAt &&
     before.fadesToFader === role.fadesToFader &&
     before.replaces === role.replaces &&
     before.blocksLower === role.blocksLower &&
+    before.covers === role.covers &&
     before.yields === role.yields &&
     before.travels === role.travels &&
     before.falling === role.falling &&

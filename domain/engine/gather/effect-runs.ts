@@ -36,6 +36,8 @@ export interface EffectRun<Values> {
   rank: number;
   /** Milliseconds. */
   activatedAt: number;
+  /** The same for intensities, as in layers. */
+  raisedAt: number;
   /** Its playback is being pulled down: only light is left of it. */
   falling: boolean;
   /** Where a fade-to-fader crossfade starts. */
@@ -77,6 +79,7 @@ export function gatherProgrammerEffects<Values>({ show, time }: Moment<Values>):
         colourMode: 'add',
         rank: priorityRank('normal'),
         activatedAt: 0,
+        raisedAt: 0,
         falling: false,
       },
       true,
@@ -146,6 +149,7 @@ function gatherDirectEffects<Values>(moment: Moment<Values>, runs: Runs<Values>)
       colourMode: playback.colourMode ?? 'add',
       rank: priorityRank(playback.priority),
       activatedAt: playback.activatedAt,
+      raisedAt: playback.activatedAt,
       falling: playbackState?.releasing.has(playback.id) ?? false,
       fadeFrom: playbackState?.fadeFrom.get(playback.id),
     };
@@ -200,7 +204,8 @@ function gatherReferencedEffects<Values>(moment: Moment<Values>, runs: Runs<Valu
     const percent = playbackLevel(playback, moment.runtimeLevels);
     if (!(percent > 0)) continue;
     const cue = playbackCue(show, playback);
-    const root = { activatedAt: playback.activatedAt, level: percent / 100, chain: [playback.id] };
+    const { id, activatedAt } = playback;
+    const root = { activatedAt, raisedAt: activatedAt, level: percent / 100, chain: [id] };
     if (cue) {
       const source = playback.label || cue.name;
       followEffects(moment, cue.playbackReferences ?? [], { source, ...root }, runs);
@@ -217,6 +222,7 @@ function gatherReferencedEffects<Values>(moment: Moment<Values>, runs: Runs<Valu
 interface Root {
   source: string;
   activatedAt: number;
+  raisedAt: number;
   level: number;
   chain: string[];
 }
@@ -234,6 +240,7 @@ function followEffects<Values>(
     colourMode: playback.colourMode ?? 'add',
     rank,
     activatedAt: root.activatedAt,
+    raisedAt: root.raisedAt,
     falling: false,
   });
   followReferences(show, references, root.level, root.chain, ({ playback, level, cue, cueList, stepIndex }) => {
@@ -262,12 +269,13 @@ function gatherFreeCueList<Values>(moment: Moment<Values>, cueList: CueList, run
       colourMode: 'add',
       rank: priorityRank(cueList.priority),
       activatedAt,
+      raisedAt: 0,
       falling: false,
     },
     runs,
   );
   const references = fadedPlaybackReferences(state, moment.playbackState?.cueLists.get(cueList.id));
-  followEffects(moment, references, { source: cueList.name, activatedAt, level: 1, chain: [] }, runs);
+  followEffects(moment, references, { source: cueList.name, activatedAt, raisedAt: 0, level: 1, chain: [] }, runs);
 }
 
 /** A released look takes its effects along as they are: they fade out, or stay with a preserved one. */
@@ -291,6 +299,7 @@ function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, runs: R
         colourMode: 'add',
         rank: priorityRank(cueList.priority),
         activatedAt: release.startedAt,
+        raisedAt: start?.raisedAt ?? 0,
         falling: false,
       },
     );

@@ -152,7 +152,7 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
     valueSource: programmer ? 'Programmer' : run.source,
     valueGenerator: 'Effect',
     rank: run.rank,
-    activatedAt: run.activatedAt,
+    activatedAt: group === 'intensity' ? run.raisedAt : run.activatedAt,
     level,
     faderMode,
     colourMode: run.colourMode,
