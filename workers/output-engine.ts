@@ -22,9 +22,13 @@ const period = 33;
 let heardAt = 0;
 let next: ReturnType<typeof setTimeout> | undefined;
 
-/** Milliseconds for which a page that crashes may take new light with it. */
+/**
+ * Milliseconds for which a page that crashes, or ends with the application, may take new light with it. What has just begun
+ * is kept at once: without it the next page would not know where a fade came from.
+ */
 const keepingPeriod = 5000;
-let isKeeping = false;
+let keeping: ReturnType<typeof setTimeout> | undefined;
+let keepingAt = Number.POSITIVE_INFINITY;
 /** Milliseconds by which light may go back after a crash. */
 const momentPeriod = 100;
 /** What the page before has left counts until this one has light of its own. */
@@ -59,11 +63,14 @@ addEventListener('message', async ({ data, ports }: MessageEvent<OutputEngineMes
   if (data.type === 'send-frames') {
     sender = ports[0];
     // An answer that is on its way to the page has not passed here.
-    send(host.framesAgain());
+    send(host.beginSending());
     return;
   }
   if (data.type === 'lit') {
     isLit = true;
+    host.light(data.effectTime);
+    heardAt = performance.now();
+    next = setTimeout(carryOn, patience);
     return;
   }
   if (data.type === 'leaving') {
@@ -99,19 +106,20 @@ addEventListener('message', async ({ data, ports }: MessageEvent<OutputEngineMes
     const { reply, transfer } = host.answer(data);
     calculatedAt = performance.now();
     if (sender) send(host.copyFrames(reply));
+    if (data.show) keepWithin(momentPeriod);
     postMessage(reply, { transfer });
   }
-  // Other windows only look.
-  if (sender) next = setTimeout(carryOn, patience);
+  // Other windows only look, and this one's light stands until the lamps follow.
+  if (isLit) next = setTimeout(carryOn, patience);
 });
 
 /** Faders move before the page has heard of it: it may be busy for long. */
 function hear(message: ControllerMessage): void {
   const now = performance.now();
-  if (!host.hear(message, (now - heardAt) / 1000)) return;
+  if (!host.hear(message, isLit ? (now - heardAt) / 1000 : 0)) return;
   heardAt = now;
   clearTimeout(next);
-  next = setTimeout(carryOn, patience);
+  if (isLit) next = setTimeout(carryOn, patience);
   askPage();
   showLevels();
 }
@@ -150,10 +158,16 @@ function carryOn(): void {
 function send(frames: UniverseBytes | undefined): void {
   if (!frames || !sender) return;
   sender.postMessage(frames, [frames.channels.buffer]);
-  if (isKeeping || !isLit) return;
-  isKeeping = true;
-  setTimeout(() => {
-    isKeeping = false;
+  keepWithin(keepingPeriod);
+}
+
+function keepWithin(milliseconds: number): void {
+  const at = performance.now() + milliseconds;
+  if (!isLit || at >= keepingAt) return;
+  clearTimeout(keeping);
+  keepingAt = at;
+  keeping = setTimeout(() => {
+    keepingAt = Number.POSITIVE_INFINITY;
     keepLight(host.handOver());
-  }, keepingPeriod);
+  }, milliseconds);
 }

@@ -387,7 +387,7 @@ it('ends a fade for a page that is silent, and takes nothing back when that asks
   // Another sender has heard nothing of it.
   seen.length = 0;
   for (const seconds of [3, 3.1, 3.2]) ask(1000 + seconds);
-  send(host.framesAgain());
+  send(host.beginSending());
   expect(seen.at(-1)).toBe(255);
 });
 

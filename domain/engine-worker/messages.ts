@@ -69,6 +69,7 @@ export interface CaughtUpMessage {
 /** The lamps follow this page from now on. Until then they keep the light of the one before. */
 interface LitMessage {
   type: 'lit';
+  effectTime: number;
 }
 
 /** The page is about to go. Another one may go on with the light. */

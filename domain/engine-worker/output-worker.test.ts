@@ -41,22 +41,28 @@ it('goes on with the light of a page that has gone, from where the lamps stood',
   // It leaves a look that no cue holds.
   expect(first.look(at(1, 1005), 1007)).toEqual([40, 40]);
 
+  // Its light stands until the lamps follow, and then catches up.
   const next = openPage(first.host.handOver(true));
+  next.host.beginSending();
   next.look(show({ id: 'demo' }), 1008);
-  const after = [1009, 1009.1, 1009.7, 1010.3, 1013].map((time) => next.look(at(1, 1005), time));
-  expect(after).toEqual([
+  const waiting = [1009, 1009.4].map((time) => next.look(at(1, 1005), time));
+  next.host.light(1009.4);
+  const after = [1009.4, 1010, 1013].map((time) => next.look(at(1, 1005), time));
+  expect([...waiting, ...after]).toEqual([
     [40, 40],
     [40, 40],
-    [36, 46],
-    [30, 55],
+    [40, 40],
+    [34, 49],
     [10, 85],
   ]);
 
-  // One that has turned its clock back waits until the lamps follow, and misses nothing.
+  // One that has turned its clock back misses nothing.
   const late = openPage(first.host.handOver(true));
+  late.host.beginSending();
   late.look(show({ id: 'demo' }), 1008);
-  expect([1006.7, 1007, 1008, 1009].map((time) => late.look(at(1, 1005), time))).toEqual([
-    [40, 40],
+  late.look(at(1, 1005), 1007);
+  late.host.light(1007);
+  expect([1007, 1008, 1009].map((time) => late.look(at(1, 1005), time))).toEqual([
     [40, 40],
     [35, 48],
     [30, 55],

@@ -2,7 +2,7 @@ import { messageOf } from '../core/text';
 import { type Handover, handOver } from '../engine/fast/handover';
 import type { Label } from '../engine/fast/labels';
 import type { BlockResult } from '../engine/fast/result';
-import { findMovement, levelSettling, longestGap, sendingBegins } from '../engine/movement';
+import { findMovement, levelSettling, longestGap } from '../engine/movement';
 import { programmerValuesOfColumns } from '../engine/programmer-columns';
 import {
   calculateLiveAndVisualiserOutput,
@@ -56,6 +56,8 @@ export class OutputWorkerHost {
   private shownTime = 0;
   /** Seconds: between them the lamps stood still, because their page loaded anew. */
   private gap = { start: Number.POSITIVE_INFINITY, end: 0 };
+  /** This page is to light the lamps, which have yet to follow it. */
+  private isAwaited = false;
   private sentLabels: { table?: readonly Label[]; count: number } = { count: 0 };
 
   answer(request: OutputEngineRequest): PackedReply {
@@ -119,11 +121,19 @@ export class OutputWorkerHost {
     return this.newFrames();
   }
 
-  /** What the lamps are to show now, for a sender that has heard nothing yet. */
-  framesAgain(): UniverseBytes | undefined {
+  /** What the lamps are to show now, for a sender that has heard nothing yet. They follow a little later. */
+  beginSending(): UniverseBytes | undefined {
+    this.isAwaited = true;
     // The memory of the last result has gone to the page.
     this.state.live.lastResult = undefined;
     return this.newFrames();
+  }
+
+  /** The lamps follow from this moment on. */
+  light(effectTime: number): void {
+    this.startFrom(effectTime);
+    this.isAwaited = false;
+    this.gap.end = Math.min(this.gap.end, this.shownTime);
   }
 
   /**
@@ -153,7 +163,7 @@ export class OutputWorkerHost {
   /** After a gap the light goes on from where it stood, twice as fast until it has caught up. */
   private lightTime(): number {
     const { shownTime, gap } = this;
-    const sinceThen = Math.max(0, shownTime - gap.end - sendingBegins);
+    const sinceThen = Math.max(0, shownTime - gap.end);
     return Math.min(shownTime, gap.start + 2 * sinceThen);
   }
 
@@ -224,11 +234,11 @@ export class OutputWorkerHost {
     const { state, receiver } = this;
     const { showId, endedAt = 0 } = state.handover ?? {};
     const goesOn = showId === receiver.show?.id;
-    // The page may have turned its clock back to where the light ended, or a little further: there it waits for the lamps.
     this.shownTime = goesOn ? Math.max(time, endedAt) : time;
     this.effectTime = this.shownTime;
     // Whoever has waited longer wants to see the light of now.
-    if (goesOn && time > endedAt && time - endedAt < longestGap) this.gap = { start: endedAt, end: time };
+    if (!goesOn || time - endedAt > longestGap) return;
+    this.gap = { start: endedAt, end: this.isAwaited ? Number.POSITIVE_INFINITY : this.shownTime };
   }
 
   private calculateResults(): OutputResults {

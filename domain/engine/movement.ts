@@ -18,9 +18,6 @@ export interface Movement {
 /** Seconds for which the light of a song may be late after its page has loaded anew. It takes as long to catch up. */
 export const longestGap = 10;
 
-/** Seconds until the lamps follow the first picture of a page. */
-export const sendingBegins = 0.3;
-
 /** The same after any other change: lit heads go over from a movement that has ended. */
 export const changeSettling = 1;
 

@@ -10,6 +10,8 @@ export interface Clock {
   now(): number;
   /** The only way in which it goes back: see `goOnFromLastLight`. */
   turnBack(milliseconds: number): void;
+  /** Stands still. Answers with the way to let it run on as if it never had, which says for how many milliseconds it did. */
+  stand(): () => number;
   /** For dates that people read: milliseconds since 1970 by the system's clock. */
   date(): number;
   /** Milliseconds that never go back. */
@@ -24,6 +26,9 @@ export interface Clock {
 
 /** What the clock of all windows showed when this page's own counted 0. */
 let start = performance.timeOrigin;
+
+/** What it shows while it stands still. */
+let standing: number | undefined;
 
 /** So long a page waits for an answer. Its own clock does as well while there is one window. */
 const LONGEST_WAY_MS = 1000;
@@ -67,9 +72,17 @@ export function keepFollowingHostClock(bridge: Pick<KestraneBridge, 'getClock'> 
 }
 
 export const pageClock: Clock = {
-  now: () => start + performance.now(),
+  now: () => standing ?? start + performance.now(),
   turnBack(milliseconds) {
     start -= milliseconds;
+  },
+  stand() {
+    const stood = pageClock.now();
+    standing = stood;
+    return () => {
+      standing = undefined;
+      return pageClock.now() - stood;
+    };
   },
   date: () => Date.now(),
   monotonic: () => performance.now(),

@@ -102,6 +102,7 @@ export function createApp(surroundings: Surroundings): App {
     output: createStore<OutputState>(() => ({
       displayed: firstResult(show, programmer, now),
       clockNow: now,
+      lampsFollow: false,
       sendStatus: 'Loopback ready',
       sendErrors: [],
       discoveryStatus: 'Output discovery not run',

@@ -35,6 +35,8 @@ export function createTestApp(surroundings: Partial<Surroundings> = {}): TestApp
 export function createTestClock(start = Date.UTC(2024, 0, 1, 20)): TestClock {
   let time = 0;
   let turnedBack = 0;
+  let standing: number | undefined;
+  const now = () => standing ?? start + time - turnedBack;
   let nextId = 1;
   const waiting = new Map<number, { at: number; run: () => void }>();
   const after = (milliseconds: number, run: () => void) => {
@@ -50,9 +52,17 @@ export function createTestClock(start = Date.UTC(2024, 0, 1, 20)): TestClock {
     return () => cancel();
   };
   return {
-    now: () => start + time - turnedBack,
+    now,
     turnBack(milliseconds) {
       turnedBack += milliseconds;
+    },
+    stand() {
+      const stood = now();
+      standing = stood;
+      return () => {
+        standing = undefined;
+        return now() - stood;
+      };
     },
     date: () => start + time,
     monotonic: () => time,

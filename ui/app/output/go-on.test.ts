@@ -40,6 +40,10 @@ it.each<[string, boolean, Start]>([
   app.clock.advance(closedFor);
   if (isReload) takeShow(app, { show, path: '', lastChange: 'received' });
   else replaceShow(app, show, '');
-  // The lamps take a moment to follow.
-  expect(Math.round(app.clock.now() - end)).toBe(goesOn ? -300 : closedFor);
+  // A slow computer takes long until the lamps follow.
+  app.clock.advance(2000);
+  if (goesOn) expect(Math.round(app.clock.now() - end)).toBe(0);
+  app.output.setState({ lampsFollow: true });
+  app.clock.advance(500);
+  expect(Math.round(app.clock.now() - end)).toBe(goesOn ? 500 : closedFor + 2500);
 });

@@ -1,4 +1,4 @@
-import { followsMusic, sendingBegins } from '../../../domain/engine/movement';
+import { followsMusic } from '../../../domain/engine/movement';
 import { withPastStarts } from '../../../domain/show-file/start-times';
 import type { App } from '../app';
 import { watch } from '../store';
@@ -12,24 +12,43 @@ const ON_ITS_WAY_MS = 100;
 
 /**
  * While the application was closed, or its page loaded anew, the lamps stood still. What moves goes on from there at its own
- * speed: the clock of all windows is turned back to the last picture, before anybody asks it about the show.
+ * speed: the clock of all windows is turned back to the last picture, before anybody asks it about the show, and that of this
+ * page stands there until the lamps follow.
  */
 export function goOnFromLastLight(app: App): (() => void) | undefined {
   const { lastLight, clock, bridge } = app;
   if (!lastLight) return undefined;
   const last = lastLight.time * 1000;
-  const goOn = (showId: string) => {
-    const { sharedStateReady, recoveryCheckDone, context } = app.window.getState();
-    const isStarting = !sharedStateReady || !recoveryCheckDone;
-    if (!isStarting || !isPrimary(app) || showId !== lastLight.showId) return;
-    const { show } = app.show.getState();
-    // What another window has begun since must not wait, and music has gone on without the desk: then the light catches up.
-    const hasBegun = context?.windowCount !== 1 && withPastStarts(show, last + ON_ITS_WAY_MS) !== show;
-    if (hasBegun || followsMusic(show)) return;
-    const missed = clock.now() - last + sendingBegins * 1000;
-    if (missed <= 0 || missed > LONGEST_MS) return;
-    clock.turnBack(missed);
-    bridge?.turnClockBack?.(missed);
+  let runOn: (() => number) | undefined;
+  const turnBack = (milliseconds: number) => {
+    clock.turnBack(milliseconds);
+    bridge?.turnClockBack?.(milliseconds);
   };
-  return watch(app.show, ({ show }) => show.id, goOn);
+  // What another window has begun since must not wait, and music has gone on without the desk: then the light catches up.
+  const hasToCatchUp = () => {
+    const { show } = app.show.getState();
+    const { context } = app.window.getState();
+    return followsMusic(show) || (context?.windowCount !== 1 && withPastStarts(show, last + ON_ITS_WAY_MS) !== show);
+  };
+  const goOn = (showId: string) => {
+    const { sharedStateReady, recoveryCheckDone } = app.window.getState();
+    const isStarting = !sharedStateReady || !recoveryCheckDone;
+    if (runOn || !isStarting || !isPrimary(app) || showId !== lastLight.showId || hasToCatchUp()) return;
+    const missed = clock.now() - last;
+    if (missed <= 0 || missed > LONGEST_MS) return;
+    turnBack(missed);
+    runOn = clock.stand();
+  };
+  const follow = () => {
+    const stood = runOn?.();
+    runOn = undefined;
+    if (stood && !hasToCatchUp()) turnBack(stood);
+  };
+  const stops = [
+    watch(app.show, ({ show }) => show.id, goOn),
+    watch(app.output, ({ lampsFollow }) => lampsFollow, follow),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { SenderMessage } from '../../../domain/output/sender-messages';
+import type { SenderMessage, SenderReport } from '../../../domain/output/sender-messages';
 import { createTestApp, fakeBridge } from '../testing';
 import { Sending } from './sending';
 
@@ -7,11 +7,14 @@ it('sends nothing before the show that a crash left behind is back, or refused',
   const bridge = fakeBridge({ openPort: () => new MessageChannel().port1 });
   const app = createTestApp({ bridge });
   const frozen: boolean[] = [];
+  let report = (_: { data: SenderReport }) => {};
   const worker = {
     postMessage(message: SenderMessage) {
       if (message.type === 'settings') frozen.push(message.settings.frozen);
     },
-    addEventListener() {},
+    addEventListener(_: string, listener: never) {
+      report = listener;
+    },
     terminate() {},
   };
   let calculated = () => {};
@@ -31,6 +34,9 @@ it('sends nothing before the show that a crash left behind is back, or refused',
   calculated();
   app.clock.advance(1000);
   expect(frozen).toEqual([true, false]);
+  // Whatever moves waits until the first frame has left, however long that takes.
+  expect(told).toEqual(['send-frames']);
+  for (const status of ['Output sent 1/1', 'Output sent 0/1']) report({ data: { type: 'status', status, errors: [] } });
   expect(told).toEqual(['send-frames', 'lit']);
   sending.stop();
 });

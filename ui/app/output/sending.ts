@@ -24,10 +24,10 @@ export class Sending {
   private readonly stops: (() => void)[];
 
   constructor(
-    app: App,
+    private readonly app: App,
     private readonly bridge: KestraneBridge,
     private readonly worker: Workers['dmx-sender'],
-    engine: Workers['output-engine'] | undefined,
+    private readonly engine: Workers['output-engine'] | undefined,
     pictures: Pictures,
   ) {
     const { port1, port2 } = new MessageChannel();
@@ -36,7 +36,10 @@ export class Sending {
     engine?.postMessage({ type: 'send-frames' }, [port2]);
     worker.addEventListener('message', ({ data }) => {
       if (data.type === 'pulse') pictures.tickWithoutDisplay();
-      else app.output.setState({ sendStatus: data.status, sendErrors: data.errors });
+      else {
+        app.output.setState({ sendStatus: data.status, sendErrors: data.errors });
+        this.follow();
+      }
     });
     const configure = () => this.configure(app.show.getState().show);
     configure();
@@ -47,7 +50,6 @@ export class Sending {
         const begin = () => {
           this.isReady = true;
           configure();
-          engine?.postMessage({ type: 'lit' });
         };
         this.stops.push(app.clock.after(framesArrive, begin));
       });
@@ -80,7 +82,16 @@ export class Sending {
     this.worker.postMessage({ type: 'pulse', period: running ? 33 : 0 });
   }
 
+  /** The first frame has left, or can't. Whatever moves has waited for it. */
+  private follow(): void {
+    if (this.app.output.getState().lampsFollow) return;
+    this.app.output.setState({ lampsFollow: true });
+    this.engine?.postMessage({ type: 'lit', effectTime: this.app.clock.now() / 1000 });
+  }
+
   private configure(show: Show): void {
+    // A frozen output has no first frame.
+    if (this.isReady && show.freezeOutput) this.follow();
     const { settings } = this;
     const isSame = this.planned && plannedFields.every((field) => this.planned?.[field] === show[field]);
     const { routes, conflicts } = isSame && settings ? settings : plan(show);

@@ -7,6 +7,8 @@ export interface OutputState {
   displayed: OutputEngineResult;
   /** The interface's clock in seconds since 1970. */
   clockNow: number;
+  /** They have got light of this page. Until then they keep that of the one before. */
+  lampsFollow: boolean;
   sendStatus: string;
   /** Of the last packets, by route. */
   sendErrors: readonly DmxSendError[];
