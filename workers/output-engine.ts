@@ -27,6 +27,9 @@ let next: ReturnType<typeof setTimeout> | undefined;
  * is kept at once: without it the next page would not know where a fade came from.
  */
 const keepingPeriod = 5000;
+/** Chases begin something all the time, and the light of a large rig takes a while to store. */
+const keepingPause = 1000;
+let keptAt = Number.NEGATIVE_INFINITY;
 let keeping: ReturnType<typeof setTimeout> | undefined;
 let keepingAt = Number.POSITIVE_INFINITY;
 /** Milliseconds by which light may go back after a crash. */
@@ -162,12 +165,14 @@ function send(frames: UniverseBytes | undefined): void {
 }
 
 function keepWithin(milliseconds: number): void {
-  const at = performance.now() + milliseconds;
+  const now = performance.now();
+  const at = Math.max(now + milliseconds, keptAt + keepingPause);
   if (!isLit || at >= keepingAt) return;
   clearTimeout(keeping);
   keepingAt = at;
   keeping = setTimeout(() => {
     keepingAt = Number.POSITIVE_INFINITY;
+    keptAt = performance.now();
     keepLight(host.handOver());
-  }, milliseconds);
+  }, at - now);
 }

@@ -16,6 +16,9 @@ export type Pictures = Pick<OutputLoop, 'afterPicture' | 'tickWithoutDisplay'>;
 /** Frames go past the page to the sending worker, and may get there a little later than the page hears of them. */
 const framesArrive = 50;
 
+/** Where the lamps give no answer for so long, nobody waits for it any more. */
+const longestSilence = 3000;
+
 /** The way of a window's light to the host. Only the primary window has one. */
 export class Sending {
   private settings: SenderSettings | undefined;
@@ -50,6 +53,7 @@ export class Sending {
         const begin = () => {
           this.isReady = true;
           configure();
+          this.stops.push(app.clock.after(longestSilence, () => this.follow()));
         };
         this.stops.push(app.clock.after(framesArrive, begin));
       });
