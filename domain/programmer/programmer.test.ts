@@ -232,6 +232,25 @@ describe('Locate and Highlight', () => {
     expect(levels(locateValues(silent, {}, 1))).toEqual({ lamp: expected });
   });
 
+  it.each([
+    ['0°', 0, { physicalFrom: -90, physicalTo: 270 }, 25],
+    ['half way without angles', 255, { physicalFrom: 0, physicalTo: 1 }, 50],
+    ['half way without a file', 0, undefined, 50],
+    ['where its file rests it between the ends', 51, { physicalFrom: -90, physicalTo: 270 }, 20],
+    ['where it stands still behind its positions', 200, { physicalFrom: -90, physicalTo: 270, dmxTo: 199 }, 78],
+  ])('locate a head at %s', (_, rest, range, expected) => {
+    const turn = { label: 'Turn', attributeName: 'PanRotate', dmxFrom: 200, dmxTo: 255 };
+    const pan = range && { label: 'Pan', attributeName: 'Pan', dmxFrom: 0, dmxTo: 255, ...range };
+    const gdtf = pan && { ...pan, channelFunctions: pan.dmxTo < 255 ? [pan, turn] : undefined };
+    const head = testShow({
+      personalities: [
+        testPersonality('head', '', { attributes: [testAttribute('pan', 1, { locateValue: rest / 2.55, gdtf })] }),
+      ],
+      fixtures: [testFixture('lamp', { personalityId: 'head', selected: true })],
+    });
+    expect(locateValues(head, {}, 1).lamp?.pan?.value).toBeCloseTo(expected, 0);
+  });
+
   it('shows the highlighted fixture in yellow and the others in blue, also while blind', () => {
     const blind = {
       ...createEmptyProgrammer(),
