@@ -9,7 +9,7 @@ import { parseKept } from '../../../domain/mvr/xml';
 import type { Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import type { VisualiserLayoutPosition } from '../../../domain/records/visualiser';
-import { byId } from '../../../domain/show/show-index';
+import { byId, showIndex } from '../../../domain/show/show-index';
 import { trimHeightOf } from '../../../domain/stage/layouts';
 import { withFixturePlacement3D } from '../../../domain/stage/placement';
 import { activePlacements } from '../../../domain/stage/shown-layout';
@@ -74,11 +74,18 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
     const { universe, address } = before.get(id) ?? {};
     return `${fixtureNumber} (was ${universe}.${address})`;
   };
+  const { addressConflicts } = showIndex(show);
+  const overlapping = new Set(addressConflicts.flatMap((one) => [one.fixtureId, one.otherFixtureId]));
   const notes: [string, Fixture[], ((lamp: Fixture) => string)?][] = [
     ['Your own addresses replaced', addresses.own, formerAddress],
     ['Your own types or modes replaced', types.own],
     ['Your own places replaced', places.own],
     ['Your own rotations replaced', turns.own],
+    [
+      'Overlapping addresses',
+      show.fixtures.filter(({ id }) => overlapping.has(id)),
+      ({ fixtureNumber, universe, address }) => `${fixtureNumber} (${universe}.${address})`,
+    ],
     ['New', isLater ? show.fixtures.filter(({ id }) => !before.has(id)) : []],
     ['Other addresses than before', addresses.others],
     ['Another type or mode than before', types.others],

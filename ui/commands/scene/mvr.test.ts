@@ -61,7 +61,8 @@ it('says what a later plan has changed about lamps that hang already', async () 
     await importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
     return app.status.store.getState().text.split('. Imported')[0];
   };
-  expect(await bring(['a', 1], ['b', 11])).toMatch(/^Imported/);
+  expect(await bring(['a', 1], ['b', 1])).toBe('Overlapping addresses: 1-2');
+  expect(await bring(['a', 1], ['b', 11])).toBe('Other addresses than before: 2');
   expect(await bring(['a', 21])).toBe('Other addresses than before: 1. Not in this plan, still patched: 2');
   expect(await bring(['a', 21, 40], ['b', 11, 500, 'two'], ['c', 0])).toBe(
     'New: 3. Another type or mode than before: 2. Elsewhere than before: 2. No address in this plan, now on free ones: 3',
@@ -82,12 +83,13 @@ it('says what a later plan has changed about lamps that hang already', async () 
     Object.assign(activePlacements(show)[first.id]?.rotation3D as object, { y: 360 });
     Object.assign(activePlacements(show)[second.id]?.rotation3D as object, { y: 90 });
   });
-  await bring(['a', 21, 40], ['b', 61, 500, 'two', true]);
+  await bring(['a', 21, 40], ['b', 21, 500, 'two', true]);
   expect(app.dialogs.getState().question?.text?.split('\n')).toEqual([
     'Your own addresses replaced: 1 (was 2.7)',
     'Your own types or modes replaced: 2',
     'Your own places replaced: 1',
     'Your own rotations replaced: 2',
+    'Overlapping addresses: 1 (1.21), 2 (1.21)',
     'Other addresses than before: 2',
     'Not in this plan, still patched: 3',
   ]);
