@@ -1,3 +1,4 @@
+import { memoised } from '../core/identity';
 import { rotationMatrix, transformPoint } from '../core/matrix';
 import type { Personality } from '../records/fixture-types';
 import type { PatchLocation } from '../records/patch';
@@ -5,10 +6,12 @@ import type { RigShow } from '../records/rig-drawings';
 import type { Vector3 } from '../records/scene';
 import { byId } from '../show/show-index';
 import { fixtureRotation3D } from '../stage/placement';
+import { buildGdtfFixtureModel, modelBeams } from '../visualiser/gdtf-models';
 import type { PlacedFixture, PositionGeometry } from './hanging-positions';
 import { sideTowards } from './stage-sides';
 
-// A moving head looks the same from both sides, and aims the wrong way when it hangs turned by half.
+// A moving head looks the same from both sides, and aims the wrong way when it hangs turned by half. Of a lamp that only
+// hands can aim, a rigger has to know where its light goes.
 
 /** Beyond the four sides of the stage, clockwise as on a plan. */
 const ways = ['to the audience', 'to stage left', 'upstage', 'to stage right', 'up', 'down'] as const;
@@ -16,45 +19,81 @@ const ways = ['to the audience', 'to stage left', 'upstage', 'to stage right', '
 export interface Fronts {
   /** For the sheet. */
   sentence?: string;
-  /** What its label says of a head, by its id: nothing where it hangs as most do. */
-  notes: ReadonlyMap<string, string | undefined>;
+  /** What its label says of a lamp, by its id: nothing where it looks as most do. */
+  notes: ReadonlyMap<string, string>;
 }
 
-const isAimed = ({ attributes }: Pick<Personality, 'attributes'>): boolean =>
-  attributes.some(({ key }) => key === 'pan' || key === 'tilt');
+interface Look {
+  id: string;
+  isHead: boolean;
+  way: number;
+}
 
-/** Where the fronts of the moving heads of a position point. */
-export function frontsOfHeads(
+/** Where the fronts of the moving heads of a position point, and the light of its other lamps. */
+export function frontsOfLamps(
   { personalities }: Pick<RigShow, 'personalities'>,
   { layoutType }: Pick<PatchLocation, 'layoutType'>,
   { rotation }: Pick<PositionGeometry, 'rotation'>,
   placed: readonly PlacedFixture[],
 ): Fronts {
   const types = byId(personalities);
-  const heads = placed.flatMap(({ fixture, entry }) => {
+  const looks = placed.flatMap(({ fixture, entry }): Look[] => {
     const type = types.get(fixture.personalityId);
-    return entry && type && isAimed(type) ? [{ id: fixture.id, way: frontOf(fixtureRotation3D(entry), rotation) }] : [];
+    if (!entry || !type) return [];
+    const isHead = type.attributes.some(({ key }) => key === 'pan' || key === 'tilt');
+    const look = isHead ? front : lightOf(type);
+    if (!look) return [];
+    const turned = fixtureRotation3D(entry);
+    const towards = transformPoint(rotationMatrix({ ...turned, y: -turned.y }), look);
+    return [{ id: fixture.id, isHead, way: wayOf(towards, isHead ? 45 : 10, rotation) }];
   });
-  const counts = ways.map((_, way) => heads.filter((head) => head.way === way).length);
-  const most = counts.indexOf(Math.max(...counts));
-  const isMixed = heads.some(({ way }) => way !== most);
-  // Around a circle each has a way of its own.
-  if (heads.length === 0 || (isMixed && layoutType === 'circle-truss')) {
-    return { notes: new Map(heads.map(({ id }) => [id, undefined])) };
-  }
-  const noteOn = (way: number) => {
-    if (way === most) return undefined;
-    return Math.max(way, most) < 4 && Math.abs(way - most) === 2 ? 'Other way round' : `Front ${ways[way]}`;
-  };
+  const kinds = [true, false].map((isHead) => {
+    const alike = looks.filter((look) => look.isHead === isHead);
+    const counts = ways.map((_, way) => alike.filter((look) => look.way === way).length);
+    const most = counts.indexOf(Math.max(...counts));
+    const others = alike.filter(({ way }) => way !== most);
+    // Around a circle each has a way of its own.
+    if (alike.length === 0 || (others.length > 0 && layoutType === 'circle-truss')) return { others: [] };
+    if (isHead) return { sentence: `Moving heads: front ${ways[most]}`, others: others.map(noteOnHead(most)) };
+    // Straight up and down nobody has aimed them yet.
+    const isAimed = most < 4;
+    return {
+      sentence: isAimed ? `Fixed lamps: light ${ways[most]}` : undefined,
+      others: others.filter(({ way }) => isAimed || way < 4).map(({ id, way }) => [id, `Light ${ways[way]}`] as const),
+    };
+  });
+  const said = kinds.filter(({ sentence }) => sentence);
+  const isMixed = said.some(({ others }) => others.length > 0);
+  const sentence = said.map((kind) => kind.sentence).join(' · ');
   return {
-    sentence: `Moving heads: front ${ways[most]}${isMixed ? ' unless labelled otherwise' : ''}`,
-    notes: new Map(heads.map(({ id, way }) => [id, noteOn(way)])),
+    sentence: sentence && `${sentence}${isMixed ? ' unless labelled otherwise' : ''}`,
+    notes: new Map(kinds.flatMap(({ others }) => others)),
   };
 }
 
+const noteOnHead =
+  (most: number) =>
+  ({ id, way }: Look) => {
+    const isOpposite = Math.max(way, most) < 4 && Math.abs(way - most) === 2;
+    return [id, isOpposite ? 'Other way round' : `Front ${ways[way]}`] as const;
+  };
+
 /** Files of lamps show their front to the audience as long as nobody has turned them. */
-function frontOf(turned: Vector3, rotation: number): number {
-  const { x, y, z } = transformPoint(rotationMatrix({ ...turned, y: -turned.y }), { x: 0, y: 0, z: 1 });
-  if (Math.abs(y) > Math.SQRT1_2) return y > 0 ? 4 : 5;
+const front: Vector3 = { x: 0, y: 0, z: 1 };
+
+/** Where the light of such a lamp goes as long as nobody has turned it; nothing for what gives none. */
+const lightOf = memoised((type: Personality): Vector3 | undefined => {
+  const model = buildGdtfFixtureModel(type);
+  if (!model) return { x: 0, y: -1, z: 0 };
+  const beams = modelBeams(model);
+  // A part that others stand for can lie loose beside the lamp.
+  const { matrix } = beams.find(({ above }) => above.size > 1) ?? beams[0] ?? {};
+  const [x = 0, y = 0, z = 0] = matrix?.slice(8, 11) ?? [];
+  return matrix && { x: -x, y: -z, z: y };
+});
+
+/** What is within so many degrees of straight up or down looks to no side. */
+function wayOf({ x, y, z }: Vector3, steep: number, rotation: number): number {
+  if (Math.hypot(x, z) < Math.abs(y) * Math.tan((steep / 180) * Math.PI)) return y > 0 ? 4 : 5;
   return sideTowards((Math.atan2(x, z) / Math.PI) * 180, rotation);
 }

@@ -1,4 +1,3 @@
-import { groupBy } from '../core/maps';
 import { roundToHundredth } from '../core/numbers';
 import { shortModelName } from '../patch/fixture-types';
 import type { Fixture, PatchLocation, TrussChord } from '../records/patch';
@@ -12,7 +11,7 @@ import { standsUpright } from '../stage/placement';
 import { isSteel } from '../stage/steel';
 import { isTrussLayoutType } from '../stage/trusses';
 import { type HangingPlace, heightText } from './fixture-lists';
-import { type Fronts, frontsOfHeads } from './fronts';
+import { type Fronts, frontsOfLamps } from './fronts';
 import {
   alignFixturesToPosition,
   fixtureChord,
@@ -58,7 +57,7 @@ export function hangLamps(show: RigShow, position: PatchLocation): HungLamps {
   );
   const elsewhere = lampsElsewhere(show, position, geometry, placed);
   const hung = placed.filter(({ fixture }) => !elsewhere.has(fixture.id));
-  return { geometry, placed, aligned, chords, elsewhere, fronts: frontsOfHeads(show, position, geometry, hung) };
+  return { geometry, placed, aligned, chords, elsewhere, fronts: frontsOfLamps(show, position, geometry, hung) };
 }
 
 /** Lamps that somebody has given to a position in the patch, and that still stand where they were. */
@@ -139,7 +138,7 @@ const notPlaced = (elsewhere: ReadonlySet<string>): Map<string, HangingPlace> =>
 export function createLampNotes(
   show: Pick<Show, 'personalities' | 'patchLocations' | 'powerSources'> & Pick<RigShow, 'rigDrawings'>,
   { name: position, layoutType }: PatchLocation,
-  { placed, aligned, elsewhere, fronts }: HungLamps,
+  { placed, elsewhere, fronts }: HungLamps,
 ): (fixture: Fixture) => string[] {
   // From below, the lamps of a boom hide each other.
   const hidden = layoutType === 'vertical-boom' ? placed : [];
@@ -147,7 +146,6 @@ export function createLampNotes(
   // And one on top of a truss looks like one under it.
   const onTop = isTrussLayoutType(layoutType) ? placed.filter(({ entry }) => entry && standsUpright(entry)) : [];
   const upright = new Set(onTop.map(({ fixture }) => fixture.id));
-  const turned = layoutType === 'circle-truss' ? new Set<string>() : turnedFromMost(aligned);
   const typeNames = new Set(show.personalities.flatMap(({ model }) => [model, shortModelName(model)]));
   // A lamp that moves to another position keeps its circuit, and somebody has to know.
   const others = new Set(show.patchLocations.map(({ name }) => name));
@@ -160,7 +158,7 @@ export function createLampNotes(
     const notes = [
       isThere ? heights.get(id) : `${stillToBePlaced} on ${position}`,
       isThere && upright.has(id) && 'Stands upright',
-      fronts.notes.has(id) ? fronts.notes.get(id) : isThere && turned.has(id) && 'Other way round',
+      fronts.notes.get(id),
       others.has(supply) && `Power is on ${supply}`,
       isCalledByOtherType(fixture, typeNames) && `Type: ${model}`,
     ];
@@ -228,18 +226,6 @@ function wayToEdge<Deck>(decks: readonly Deck[], spanOf: (deck: Deck) => [number
     .sort(([a], [b]) => a - b)
     .reduce((reached, [start, end]) => (start <= reached + gap ? Math.max(reached, end) : reached), from);
   return edge - from;
-}
-
-/** Most symbols look the same after half a turn. Only lamps of one model have the same front. */
-function turnedFromMost(lamps: readonly PlacedFixture[]): Set<string> {
-  const turned = [...groupBy(lamps, ({ fixture }) => fixture.model).values()].flatMap((alike) => {
-    const quarters = groupBy(alike, ({ world }) => ((Math.round(world.rotation / 90) % 4) + 4) % 4);
-    return [...quarters].flatMap(([quarter, those]) => {
-      const opposite = quarters.get((quarter + 2) % 4)?.length ?? 0;
-      return opposite > those.length || (opposite === those.length && quarter >= 2) ? those : [];
-    });
-  });
-  return new Set(turned.map(({ fixture }) => fixture.id));
 }
 
 /** An exchanged lamp keeps its name, and many have only that of their type. */

@@ -483,6 +483,43 @@ describe('the sheets of a position', () => {
     expect(sheet('position-1')).not.toContain('Moving heads');
   });
 
+  // Light leaves a part along -Z, with Z up: upstage out of this one.
+  const sideways = [1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1];
+  it.each<[string, number, Record<string, number>, number[] | undefined, string | undefined, string[]]>([
+    ['nobody has aimed them', 0, {}, undefined, undefined, []],
+    ['only one is aimed', 0, { 'lamp-1': 40 }, undefined, undefined, ['#1 Light upstage']],
+    [
+      'some differ',
+      40,
+      { 'lamp-1': -40, 'lamp-2': 0 },
+      undefined,
+      'upstage unless labelled otherwise',
+      ['#1 Light to the audience', '#2 Light down'],
+    ],
+    ['it leaves them sideways', 180, {}, sideways, 'to the audience', []],
+  ])('say where the light of lamps without pan and tilt goes: %s', (_, tilt, others, lens, way, notes) => {
+    const show = testRig();
+    for (const { fixtures } of show.visualiserLayouts) {
+      for (const [id, placement] of Object.entries(fixtures)) {
+        Object.assign(placement, { rotation3D: { x: others[id] ?? tilt, y: 0, z: 0 } });
+      }
+    }
+    const part = { name: 'Lens', type: 'Beam', matrix: lens, children: [] };
+    const body = { name: 'Body', width: 0.3, height: 0.3, depth: 0.3 };
+    // Another part stands for its lens, which lies loose beside it.
+    const base = { name: 'Base', type: 'Geometry', children: [{ ...part, name: 'Cell' }] };
+    const model = { gdtfModels: [body], gdtfGeometries: [{ ...part, matrix: [] }, base] };
+    if (lens) show.personalities = show.personalities.map((type) => ({ ...type, metadata: model }) as never);
+    const { svg } = sheetOf(stripShowForRigWorker(show), 'position-1');
+    expect(/Fixed lamps: light ([^<]+)/.exec(svg)?.[1]).toBe(way);
+    const labels = svg.split('class="fixture-legend"').slice(1);
+    const said = labels.flatMap((label) => {
+      const note = />(Other way round|Light [^<]+)</.exec(label)?.[1];
+      return note ? [`${/>(#\d+)</.exec(label)?.[1]} ${note}`] : [];
+    });
+    expect(said.sort()).toEqual(notes);
+  });
+
   const measuredIn = (svg: string) => svg.match(/>(at [\d.]+ m|[\d.]+ m from \w+ edge)</g);
 
   it.each([

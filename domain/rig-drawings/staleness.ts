@@ -13,7 +13,7 @@ import { measuredFrom } from './rigging-notes';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
-const rendererVersion = 17;
+const rendererVersion = 18;
 
 const fixtureFields = [
   'id',
