@@ -1,3 +1,5 @@
+import { memoised } from '../core/identity';
+import { identityMatrix, isSameMatrix, rigidFrame } from '../core/matrix';
 import type { Fixture } from '../records/patch';
 import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
@@ -11,7 +13,7 @@ import { isTrussLayoutType, normaliseHangingPosition } from './trusses';
 /** A fixture as the scene panel shows it. */
 export interface FixtureTransform
   extends Pick<Fixture, 'id' | 'fixtureNumber' | 'name' | 'locationId' | 'trussChord' | 'layerId' | 'classId'> {
-  /** Metres: from the scene object of its location, where that has one. */
+  /** Metres: from the scene object of its location, where that has one, and along it. Y is up on a tower as well. */
   position: Vector3;
   worldPosition: Vector3;
   positionRelativeToLocation: boolean;
@@ -35,15 +37,22 @@ export function fixtureTransform(show: Show, layout: VisualiserLayout, fixture: 
   if (!placement) return undefined;
   const { id, fixtureNumber, name, locationId, trussChord, layerId, classId } = fixture;
   const worldPosition = fixturePosition3D(placement, trimHeightOf(show, fixture));
-  const object = locationObject(show, fixture);
+  const frame = locationFrame(show, fixture);
   const { x, y, z } = fixtureRotation3D(placement);
   return {
     ...{ id, fixtureNumber, name, locationId, trussChord, layerId, classId },
-    position: object ? sceneObjectLocalPoint(object, worldPosition) : worldPosition,
+    position: frame ? sceneObjectLocalPoint(frame, worldPosition) : worldPosition,
     worldPosition,
-    positionRelativeToLocation: object !== undefined,
+    positionRelativeToLocation: frame !== undefined,
     orientation: { x, y: 0 - y, z },
   };
+}
+
+/** How the axes are turned along which their `position` counts; nothing when these are the stage's, or not the same. */
+export function sharedPositionAxes(show: Show, fixtures: readonly Fixture[]): readonly number[] | undefined {
+  const frames = new Set(fixtures.map((fixture) => locationFrame(show, fixture)));
+  const [first, ...others] = [...frames].map((frame) => frame?.matrix.with(12, 0).with(13, 0).with(14, 0));
+  return first && others.every((other) => other && isSameMatrix(first, other)) ? first : undefined;
 }
 
 /** Where the fixture goes with such a change; nothing when it stays where it is. */
@@ -54,13 +63,13 @@ export function transformMove(
   { position, worldPosition, orientation }: FixtureTransformChange,
 ): PlacementMove | undefined {
   if (!position && !worldPosition && !orientation) return undefined;
-  const object = locationObject(show, fixture);
+  const frame = locationFrame(show, fixture);
   const known = fixtureTransform(show, layout, fixture);
-  const isRelative = !worldPosition && position && object && known;
+  const isRelative = !worldPosition && position && frame && known;
   const { x, y, z } = orientation ?? {};
   return {
     position: isRelative
-      ? sceneObjectWorldPoint(object, { ...known.position, ...position })
+      ? sceneObjectWorldPoint(frame, { ...known.position, ...position })
       : (worldPosition ?? position),
     rotation: {
       x: x === undefined ? undefined : clampDegrees(x),
@@ -91,6 +100,15 @@ export function classificationLabel(change: FixtureTransformChange): string | un
   return change.layerId !== undefined || change.classId !== undefined ? 'Classify fixture in scene' : undefined;
 }
 
-function locationObject(show: Show, { locationId = '' }: Fixture): SceneObject | undefined {
-  return byId(show.sceneObjects).get(byId(show.patchLocations).get(locationId)?.sceneObjectId ?? '');
+/** What the place of a fixture is measured from: the scene object of its location, turned as that is. */
+function locationFrame(show: Show, { locationId = '' }: Fixture): Pick<SceneObject, 'matrix'> | undefined {
+  const object = byId(show.sceneObjects).get(byId(show.patchLocations).get(locationId)?.sceneObjectId ?? '');
+  return object && frameOf(object);
 }
+
+/** A tower is a truss on its end. Along it, somebody who raises a lamp would have to change its X. */
+const frameOf = memoised((object: SceneObject) => {
+  const frame = rigidFrame(object.matrix);
+  const isUpright = Math.abs(frame[1] ?? 0) > Math.SQRT1_2;
+  return { matrix: isUpright ? [...identityMatrix().slice(0, 12), ...frame.slice(12)] : frame };
+});

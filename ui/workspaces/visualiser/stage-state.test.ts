@@ -3,6 +3,7 @@ import { multiplyMatrices, rotationMatrix } from '../../../domain/core/matrix';
 import { testFixture, testPersonality, testShow } from '../../../domain/patch/test-records';
 import type { Show } from '../../../domain/records/show';
 import type { VisualiserLayout, VisualiserLayoutPosition } from '../../../domain/records/visualiser';
+import { fixtureTransform } from '../../../domain/stage/fixture-transform';
 import { createPatchLocation } from '../../../domain/stage/locations';
 import { fixtureMoves, StageStates, stageTransform } from './stage-state';
 
@@ -49,4 +50,45 @@ test('only what has changed is told anew', () => {
   expect(second.revision).toBe(first.revision + 1);
   expect(second.fixtures[0]).not.toBe(first.fixtures[0]);
   expect(second.fixtures[1]).toBe(first.fixtures[1]);
+});
+
+test('the arrows of lamps go the way in which their fields count, and Y up on a tower as well', () => {
+  const turns = { gallery: { y: 90 }, parallel: { y: 90 }, tower: { z: 90 }, sloping: { z: 20 } };
+  const sceneObjects = Object.entries(turns).map(([id, turn]) => {
+    return { id, name: id, kind: 'truss', matrix: rotationMatrix({ x: 0, y: 0, z: 0, ...turn }, { x: 3, y: 2, z: 1 }) };
+  }) as Show['sceneObjects'];
+  const patchLocations = sceneObjects.map(({ id }) => ({ ...createPatchLocation(), id, sceneObjectId: id }));
+  const stateWith = (ids: string[], objects: string[] = [], position3D = { x: 3.2, y: 1, z: 1 }) => {
+    const fixtures = [...Object.keys(turns), 'free'].map((id) => {
+      return { ...testFixture(id, { locationId: id }), selected: ids.includes(id) };
+    });
+    const placement = { x: 50, y: 50, rotation: 0, position3D };
+    const layout = {
+      id: 'l',
+      name: 'L',
+      fixtures: Object.fromEntries(ids.map((id) => [id, placement])),
+      showObjects: [],
+    };
+    const show = testShow({ fixtures, patchLocations, sceneObjects, visualiserLayouts: [layout] });
+    const [lamp] = fixtures.filter(({ selected }) => selected);
+    const { axes } = new StageStates().next(show, layout, objects);
+    return { axes, fields: lamp && fixtureTransform(show, layout, lamp)?.position };
+  };
+  for (const id of Object.keys(turns)) {
+    const { axes = [], fields } = stateWith([id]);
+    for (const [index, axis] of (['x', 'y', 'z'] as const).entries()) {
+      // A metre along that arrow.
+      const [x = 0, y = 0, z = 0] = axes.slice(4 * index);
+      const after = stateWith([id], [], { x: 3.2 + x, y: 1 + y, z: 1 + z }).fields;
+      for (const field of ['x', 'y', 'z'] as const) {
+        expect((after?.[field] ?? 0) - (fields?.[field] ?? 0)).toBeCloseTo(field === axis ? 1 : 0, 6);
+      }
+      if (id === 'tower') expect(y).toBe(axis === 'y' ? 1 : 0);
+    }
+  }
+  expect(stateWith(['gallery', 'parallel']).axes).toEqual(stateWith(['gallery']).axes);
+  for (const ids of [['gallery', 'sloping'], ['gallery', 'free'], ['free'], []]) {
+    expect(stateWith(ids).axes).toBeUndefined();
+  }
+  expect(stateWith(['gallery'], ['parallel']).axes).toBeUndefined();
 });

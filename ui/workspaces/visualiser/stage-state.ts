@@ -5,6 +5,7 @@ import type { Fixture } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import type { VisualiserLayout, VisualiserLayoutPosition } from '../../../domain/records/visualiser';
 import { fixturePersonality } from '../../../domain/show/show-index';
+import { sharedPositionAxes } from '../../../domain/stage/fixture-transform';
 import { isOnFloor, layoutFixtures, layoutPlacements, trimHeightOf } from '../../../domain/stage/layouts';
 import {
   fixturePosition3D,
@@ -58,13 +59,17 @@ export class StageStates {
       return [entry.fixture];
     });
     this.known = known;
-    const selected = selectedFixturesInOrder(show).map(({ id }) => id);
+    const selectedFixtures = selectedFixturesInOrder(show);
+    const selected = selectedFixtures.map(({ id }) => id);
+    // Things of the set are measured along the stage.
+    const axes = selectedShowObjectIds.length > 0 ? undefined : sharedPositionAxes(show, selectedFixtures);
     const state: Omit<StageState, 'revision'> = {
       fixtures: keep(this.last?.fixtures, fixtures),
       selectedFixtureIds: keep(this.last?.selectedFixtureIds, selected),
       selectedShowObjectId: selectedShowObjectIds.at(-1),
       selectedShowObjectIds,
       showObjects: show.sceneObjects,
+      axes: axes && keep(this.last?.axes, axes),
       assets: show.mvrScene?.assets,
     };
     const { last } = this;

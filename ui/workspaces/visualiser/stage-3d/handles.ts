@@ -1,4 +1,4 @@
-import { MathUtils, type PerspectiveCamera, Quaternion, Vector2, Vector3 } from 'three/webgpu';
+import { MathUtils, type Matrix4, type PerspectiveCamera, Quaternion, Vector2, Vector3 } from 'three/webgpu';
 import { roundToTenth } from '../../../../domain/core/numbers';
 import { releasePointerCaptureSafely, setPointerCaptureSafely } from '../../../shared/page/pointer-capture';
 import type { StageEditing } from './state';
@@ -37,6 +37,8 @@ export class Handles {
   private readonly parts = new Map<Axis, { line: SVGPathElement; grip: SVGPathElement; letter: SVGTextElement }>();
   private readonly stop = new AbortController();
   private readonly middle = new Vector3();
+  /** Where the arrows point. The rings stay with the stage. */
+  private readonly ways = { x: axes.x.clone(), y: axes.y.clone(), z: axes.z.clone() };
   private camera?: PerspectiveCamera;
   private mode: StageEditing['mode'] = 'translate';
   private snap = false;
@@ -59,16 +61,17 @@ export class Handles {
   }
 
   /** Without a middle there is nothing to hold. */
-  show(middle: Vector3 | undefined, camera: PerspectiveCamera, { mode, snap }: StageEditing): void {
+  show(middle: Vector3 | undefined, turned: Matrix4, camera: PerspectiveCamera, { mode, snap }: StageEditing): void {
     this.root.classList.toggle('hidden', !middle);
     if (!middle) return;
     this.middle.copy(middle);
+    turned.extractBasis(this.ways.x, this.ways.y, this.ways.z);
     this.camera = camera;
     this.mode = mode;
     this.snap = snap;
     const scale = this.metresPerPixel() * reach;
     for (const [axis, { line, grip, letter }] of this.parts) {
-      const path = mode === 'translate' ? this.arrow(axes[axis], scale) : this.ring(axis, scale);
+      const path = mode === 'translate' ? this.arrow(this.ways[axis], scale) : this.ring(axis, scale);
       line.setAttribute('d', path);
       grip.setAttribute('d', path);
       const end = this.onScreen(this.middle.clone().addScaledVector(this.letterWay(axis), scale * 1.2));
@@ -151,12 +154,12 @@ export class Handles {
   private moveAlong({ axis, from }: Grip, to: Vector2): HandleMove {
     const start = this.onScreen(this.middle);
     const unit = this.metresPerPixel() * reach;
-    const onScreen = this.onScreen(this.middle.clone().addScaledVector(axes[axis], unit)).sub(start);
+    const onScreen = this.onScreen(this.middle.clone().addScaledVector(this.ways[axis], unit)).sub(start);
     // An axis that points at the eye can't be followed.
     const square = Math.max(onScreen.lengthSq(), 100);
     let metres = (to.clone().sub(from).dot(onScreen) / square) * unit;
     if (this.snap) metres = roundToTenth(metres);
-    return { way: axes[axis].clone().multiplyScalar(metres), turn: new Quaternion() };
+    return { way: this.ways[axis].clone().multiplyScalar(metres), turn: new Quaternion() };
   }
 
   private turnAbout({ axis, from }: Grip, to: Vector2): HandleMove {
@@ -197,7 +200,7 @@ export class Handles {
 
   /** Beside its arrow, or on its ring. */
   private letterWay(axis: Axis): Vector3 {
-    if (this.mode === 'translate') return axes[axis];
+    if (this.mode === 'translate') return this.ways[axis];
     const next = names[(names.indexOf(axis) + 1) % names.length] ?? 'x';
     return axes[next];
   }

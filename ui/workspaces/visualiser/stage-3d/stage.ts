@@ -1,4 +1,4 @@
-import { Box3, Vector3 } from 'three/webgpu';
+import { Box3, Matrix4, Vector3 } from 'three/webgpu';
 import type { DmxFrame } from '../../../../domain/records/light';
 import type { SceneObject } from '../../../../domain/records/scene';
 import type { StageTable } from '../../../../domain/visualiser/stage-tables';
@@ -168,6 +168,12 @@ export class Stage {
     const middle = new Vector3();
     for (const { x, y, z } of places) middle.add(new Vector3(x, y, z));
     return middle.divideScalar(places.length);
+  }
+
+  /** How the arrows at that place are turned. */
+  get axes(): Matrix4 {
+    const { axes } = this.state;
+    return axes ? new Matrix4().fromArray(axes) : new Matrix4();
   }
 
   /** Shows the selection where a drag has it. Nothing puts it back. */

@@ -17,6 +17,8 @@ export interface StageState {
   selectedShowObjectId?: string;
   selectedShowObjectIds: readonly string[];
   showObjects: readonly SceneObject[];
+  /** How the arrows of the selection are turned, as a matrix; nothing where they go along the stage. */
+  axes?: readonly number[];
   /** Files that models of the scene refer to. */
   assets?: readonly MvrAsset[];
   /** Another number whenever anything above is another. */
