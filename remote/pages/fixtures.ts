@@ -4,6 +4,7 @@ import {
   fixtureLabel,
   fixtureNumber,
   foldingSection,
+  heldWithoutSelection,
   key,
   locateKey,
   ofFixture,
@@ -15,6 +16,7 @@ import type { View } from './view';
 export function fixturesPage(view: View): Child {
   const { fixtures, groups, highlightedFixtureId: focus } = view.show;
   const selected = selectedFixtures(view);
+  const held = heldWithoutSelection(view);
   /** The highlighted one stands out, and the others wait for their turn. */
   const role = ({ id }: RemoteFixture) => ({ focus: focus === id, group: focus !== null && focus !== id });
 
@@ -37,14 +39,14 @@ export function fixturesPage(view: View): Child {
   return [
     h(
       'section.card.chosen.stays',
-      { key: 'chosen' },
+      { key: 'chosen', class: { holds: held.length > 0 } },
       h(
         'div.chips',
         h('h2', 'Fixtures'),
         selected.length === 0 && h('span.caption', 'No fixtures selected'),
         selected.map((fixture) => h('span.chip', { key: fixture.id, class: role(fixture) }, fixtureLabel(fixture))),
       ),
-      h('p.caption', { key: 'shared' }, 'The desk and all phones share this selection.'),
+      held.length > 0 ? held : h('p.caption', { key: 'shared' }, 'The desk and all phones share this selection.'),
       h(
         'div.keys',
         key('Previous Fixture', { type: 'fixture.previous' }),

@@ -48,6 +48,15 @@ export function locateKey(view: Pick<View, 'show'>): Piece {
   return key(`Locate${who}`, { type: 'fixture.locate' }, { class: { primary: true } });
 }
 
+/** Lamps stay as they were set when the selection goes. Here is the way out, and it says what it takes along. */
+export function heldWithoutSelection({ show }: Pick<View, 'show'>): Child[] {
+  if (show.heldBesides === 0 || selectedFixtures({ show }).length > 0) return [];
+  return [
+    h('p.held', { key: 'held' }, `The programmer holds ${show.heldBesides} fixture(s).`),
+    key('Clear Programmer', { type: 'programmer.clear' }, { key: 'clear', class: { danger: true } }),
+  ];
+}
+
 /** The desk and all phones share one selection: whoever is about to set something sees whose it is. */
 export function chosenElsewhere({
   show,

@@ -2,7 +2,17 @@ import { effectColourToHex } from '../../../domain/core/colour';
 import type { AttributeFamily } from '../../../domain/records/fixture-types';
 import type { RemoteAttribute, RemoteFixture } from '../../../domain/remote/snapshot';
 import { type Child, h } from '../../dom/pieces';
-import { changedFixtures, darkBecause, field, fixtureLabel, icon, key, locateKey, selectedFixtures } from '../parts';
+import {
+  changedFixtures,
+  darkBecause,
+  field,
+  fixtureLabel,
+  heldWithoutSelection,
+  icon,
+  key,
+  locateKey,
+  selectedFixtures,
+} from '../parts';
 import type { View } from '../view';
 import { attributeCard } from './attribute-card';
 import { cellsCard } from './cells';
@@ -22,7 +32,12 @@ export function attributePage(view: View): Child {
   const { show, choices } = view;
   const selected = selectedFixtures(view);
   if (selected.length === 0) {
-    return h('section.card', h('h2', 'Attribute'), h('p.empty', 'Select fixtures before editing attributes.'));
+    return h(
+      'section.card',
+      h('h2', 'Attribute'),
+      h('p.empty', 'Select fixtures before editing attributes.'),
+      heldWithoutSelection(view),
+    );
   }
   const { availableAttributes: attributes, highlightedFixtureId: focus, heldBesides } = show;
   const { attributeBank } = choices;

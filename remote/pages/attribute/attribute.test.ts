@@ -3,6 +3,7 @@ import type { MavrinCommand } from '../../../domain/remote/commands';
 import type { MavrinStateSnapshot, RemoteChannelFunction } from '../../../domain/remote/snapshot';
 import type { Desk } from '../../desk';
 import { allPieces, attribute, controlOf, fixture, textsOf, view } from '../../testing';
+import { fixturesPage } from '../fixtures';
 import { attributePage, pickedColour } from './attribute-page';
 import { rangeOf } from './functions';
 import { servePad } from './pad';
@@ -104,6 +105,17 @@ test('lamps that are not selected are cleared only after a question', () => {
     controlOf(attributePage(view({ fixtures: selected, heldBesides })), 'Clear Programmer').control;
   expect(clearing(0)).not.toHaveProperty('ask', expect.any(String));
   expect(clearing(3)).toHaveProperty('ask', 'Clear everything, also 3 fixture(s) that are not selected?');
+});
+
+test.each([
+  ['Attribute', attributePage],
+  ['Fixtures', fixturesPage],
+])('with nothing selected, the page %s lets go of what stays lit', (_, page) => {
+  const said = (heldBesides: number) => textsOf(page(view({ fixtures: [fixture(1)], heldBesides })), 'p').join(' ');
+  expect(said(0)).not.toContain('programmer');
+  expect(said(3)).toContain('The programmer holds 3 fixture(s).');
+  const { control } = controlOf(page(view({ heldBesides: 3 })), 'Clear Programmer');
+  expect(control).toMatchObject({ press: { type: 'programmer.clear' } });
 });
 
 test('only the highlighted fixture shows its cells, and an unknown bank is empty', () => {
