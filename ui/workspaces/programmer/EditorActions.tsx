@@ -37,7 +37,13 @@ export function EditorActions() {
         disabled={!canRedo}
         onClick={() => redoProgrammer(app)}
       />
-      <Key look="quiet" latched={isBlind} holdsProgrammed={isBlind} onClick={() => toggleBlind(app)}>
+      <Key
+        look="quiet"
+        latched={isBlind}
+        holdsProgrammed={isBlind}
+        title={isBlind ? 'Leaving Blind puts what you set on stage' : undefined}
+        onClick={() => toggleBlind(app)}
+      >
         Blind
       </Key>
       <Key look="quiet" onClick={() => clearProgrammer(app)}>

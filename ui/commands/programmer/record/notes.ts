@@ -13,6 +13,7 @@ import type { Show } from '../../../../domain/records/show';
 import { baseFixtureId, byId, fixturePersonality, targetAttribute } from '../../../../domain/show/show-index';
 import { whatIsMissing } from '../../../../domain/visualiser/display-colour';
 import type { App } from '../../../app/app';
+import { isSomethingToClear } from '../clear';
 import { latestOutput } from '../latest-output';
 
 // Some of what is on stage plays otherwise once it is recorded. That is said together with the recording.
@@ -25,7 +26,11 @@ export function noteCueOnHandle(app: App, playbackId: string): string {
   if (!cue) return '';
   const isMixed = mixesColour(show, cue, handle);
   const colour = isMixed ? '. Its colour mixes with that of other cues; Replace (LTP) shows it alone' : '';
-  return noteDarkLamps(app, cue.values) + (noteDimmerEffects(show, cue, cue.values, handle, isMixed) || colour);
+  return (
+    noteDarkLamps(app, cue.values) +
+    noteBlind(app) +
+    (noteDimmerEffects(show, cue, cue.values, handle, isMixed) || colour)
+  );
 }
 
 /** The same of a step. What earlier steps have lit goes on there. */
@@ -40,11 +45,18 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
   );
   return (
     noteDarkLamps(app, values) +
+    noteBlind(app) +
     noteDimmerEffects(show, step.cue, values, handle) +
     noteLampsLeftLit(app, step.cue.values, values) +
     noteLampsLeftDark(app, step.cue.values, values) +
     noteFade(app, step, cueList.steps[place - 1])
   );
+}
+
+/** What was made out of sight stays in the hand, and cuts into the show when Blind ends. */
+export function noteBlind(app: App): string {
+  const isHeld = app.programmer.getState().live.blind && isSomethingToClear(app);
+  return isHeld ? '. Clear before leaving Blind, or what you set goes on stage' : '';
 }
 
 const isLit = (values: CueValues, targetId: string) =>

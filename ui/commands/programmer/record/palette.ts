@@ -13,6 +13,7 @@ import { endRecordMode } from '../../modes/global-modes';
 import { askRecordOver } from '../../modes/record-conflict';
 import { pulseRecordedSlot } from '../../modes/recorded-slot';
 import { pixelMapperSnapshot, showsPixelMap, valuesToRecord } from './contents';
+import { noteBlind } from './notes';
 
 type Contents = Pick<Palette, 'values' | 'effects' | 'pixelMapper' | 'mode'>;
 
@@ -29,7 +30,7 @@ export function recordPalette(app: App, type: PaletteType, number?: number): voi
   if (existing) {
     const { id, name } = existing;
     const resolve = (choice: 'merge' | 'replace') => recordOver(app, id, contents, choice);
-    askRecordOver(app, { kind: 'palette', targetId: id, targetName: name, resolve });
+    askRecordOver(app, { kind: 'palette', targetId: id, targetName: name, resolve, note: () => noteBlind(app) });
     return;
   }
   const palette: Palette = {
@@ -43,7 +44,7 @@ export function recordPalette(app: App, type: PaletteType, number?: number): voi
     updatedAt: app.clock.date(),
   };
   updateShow(app, ({ palettes }) => palettes.push(palette), `Record ${palette.name}`);
-  app.status.say(`Recorded ${type} palette ${slot}`);
+  app.status.say(`Recorded ${type} palette ${slot}${noteBlind(app)}`);
   pulseRecordedSlot(app, `palette:${type}:${slot}`);
   endRecordMode(app);
 }

@@ -11,6 +11,7 @@ import { toggleGlobalMode } from '../../modes/global-modes';
 import { resolveRecordConflict } from '../../modes/record-conflict';
 import { onGoCueList } from '../../playback/cue-lists';
 import { setPlaybackRuntimeLevel } from '../../playback/levels';
+import { toggleBlind } from '../blind';
 import { savePalette } from '../palettes/edit-palette';
 import { pressPalette } from '../palettes/press';
 import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf, testPalette } from '../test-desk';
@@ -312,6 +313,22 @@ describe('recording a cue', () => {
     editShow(app, ({ cueLists }) => Object.assign(cueLists[0]?.steps[0] ?? {}, { fadeTime: 3 }));
     recordCueToCueList(app, showOf(app).cueLists[0]?.id);
     expect(saidBy(app)).toBe('Recorded Cue 2 into Cue List 1. It has no fade yet; the cue before it has one');
+  });
+
+  it('in Blind says that the look is still in the hand', () => {
+    const app = createDesk();
+    const notice = 'Clear before leaving Blind, or what you set goes on stage';
+    setProgrammerValue(app, '1', 'red', 40);
+    toggleBlind(app);
+    const said = (record: () => void) => {
+      record();
+      return saidBy(app);
+    };
+    expect(said(() => recordCueToPlayback(app, 'pb-1-1'))).toBe(`Recorded Cue 1 to playback. ${notice}`);
+    expect(said(() => recordCueToCueList(app))).toContain(notice);
+    expect(said(() => recordPalette(app, 'colour'))).toContain(notice);
+    toggleBlind(app);
+    expect(said(() => recordCueToCueList(app))).not.toContain(notice);
   });
 
   it('over a handle changes the cue in the lists that hold it', () => {
