@@ -63,14 +63,15 @@ export function onGoCueList(app: App, cueListId: string): void {
   app.status.say(hint ? `Cue list Go. ${hint}` : 'Cue list Go');
   const after = findCueList(app, cueListId);
   if (after && !after.active) noteReleasedHeads(app, after);
-  else if (!hint) noteHeldLooks(app, cueListId);
+  else noteHeldLooks(app, cueListId, hint);
 }
 
-/** What the lamps show that isn't in the cue on stage. */
-function noteHeldLooks(app: App, cueListId: string): void {
+/** What the lamps show that isn't in the cue on stage. Beside a hint only what a hand holds is worth the room. */
+function noteHeldLooks(app: App, cueListId: string, hint?: string): void {
   const { active, steps = [], currentStepIndex = 0 } = findCueList(app, cueListId) ?? {};
   const { cue } = steps[currentStepIndex] ?? {};
-  if (active && cue) sayMore(app, () => describeHeldByHand(app, cue) ?? describeHeldLooks(app, cue));
+  if (!active || !cue) return;
+  sayMore(app, () => describeHeldByHand(app, cue) ?? (hint ? undefined : describeHeldLooks(app, cue)), hint);
 }
 
 /** Why a GO may bring no light, or no other. */

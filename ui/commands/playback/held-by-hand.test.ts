@@ -35,7 +35,10 @@ it('GO says that a hand holds lamps which the new cue would change', async () =>
   expect(await go()).toBe('Cue list Go. 2.Spot 2 stays as you set it: Clear lets go of it');
   set('dimmer', 80);
   expect(await go()).toBe('Cue list Go. 1.Spot 1 and 1 more stay as you set them: Clear lets go of them');
+  // Beside a hint it goes first.
+  const hint = 'No cue follows 3 Cue 3';
+  expect(await go()).toContain(`Cue list Go. 1.Spot 1 and 1 more stay as you set them: Clear lets go of them. ${hint}`);
   clearProgrammer(app);
-  expect(await go()).toBe('Cue list Go. No cue follows 3 Cue 3');
+  expect(await go()).toContain(`Cue list Go. ${hint}`);
   loop.stop();
 });

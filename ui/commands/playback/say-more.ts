@@ -6,13 +6,17 @@ const FOLLOWS_MS = 500;
 
 const waiting = perApp(() => ({ cancel() {} }));
 
-/** Adds to what a key has just said what the lamps show of it, unless something else has been said meanwhile. */
-export function sayMore(app: App, look: () => string | undefined): void {
+/**
+ * Adds to what a key has just said what the lamps show of it, unless something else has been said meanwhile. That goes
+ * before a hint with which the key ended.
+ */
+export function sayMore(app: App, look: () => string | undefined, hint?: string): void {
   const said = app.status.store.getState().text;
   const wait = waiting(app);
   wait.cancel();
   wait.cancel = app.clock.after(FOLLOWS_MS, () => {
     const more = look();
-    if (more !== undefined && app.status.store.getState().text === said) app.status.say(`${said}. ${more}`);
+    if (more === undefined || app.status.store.getState().text !== said) return;
+    app.status.say(hint ? `${said.slice(0, -hint.length)}${more}. ${hint}` : `${said}. ${more}`);
   });
 }
