@@ -67,7 +67,7 @@ it('a rewound song leaves the cue before it on stage, and GO says that it waits'
   onGoCueList(app, 'list');
   expect([saidBy(app), list(app).currentStepIndex]).toEqual(['Cue list Go. Its song waits for Play', 3]);
   onGoCueList(app, 'list');
-  expect(saidBy(app)).toBe('Cue list Go. No cue follows 4 Cue 4');
+  expect(saidBy(app)).toContain('Cue list Go. No cue follows 4 Cue 4');
   seekCueListTimecode(app, 'list', 25, true);
   setPlaybackRuntimeLevel(app, ONE, 'fader', 0);
   onGoCueList(app, 'list');

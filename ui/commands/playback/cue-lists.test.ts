@@ -199,7 +199,8 @@ test('says what a setting of a cue does, and that a GO has found no further cue'
     onGoCueList(app, 'list');
     return saidBy(app);
   });
-  expect(said).toEqual(['Cue list Go', 'Cue list Go', 'Cue list Go', 'Cue list Go. No cue follows 3 Cue 3']);
+  const none = 'No cue follows 3 Cue 3: tap an empty part of a cue row to set Next';
+  expect(said).toEqual(['Cue list Go', 'Cue list Go', 'Cue list Go', `Cue list Go. ${none}`]);
 });
 
 test('an edited cue is the same in the list and among the cues of the show', () => {

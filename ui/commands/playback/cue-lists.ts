@@ -84,7 +84,8 @@ function hintAfterGo(app: App, before: CueList): string | undefined {
   if (leavesSong(before, cueList, app.clock.now())) reasons.push('Its song waits for Play');
   if (reasons.length > 0) return reasons.join('. ');
   if (!before.active || nextCueListStepIndex(before) !== undefined) return undefined;
-  return `No cue follows ${cueListStepLabel(before.steps[currentStepIndex(before)])}`;
+  const none = `No cue follows ${cueListStepLabel(before.steps[currentStepIndex(before)])}`;
+  return cueList.active ? `${none}: tap an empty part of a cue row to set Next` : none;
 }
 
 /** GO takes a list off its clock, and the music stops with it. */
