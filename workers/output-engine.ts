@@ -27,8 +27,13 @@ let next: ReturnType<typeof setTimeout> | undefined;
  * is kept at once: without it the next page would not know where a fade came from.
  */
 const keepingPeriod = 5000;
-/** Chases begin something all the time, and the light of a large rig takes a while to store. */
+/**
+ * Chases begin something all the time, and the light of a large rig takes a while to store: on average this pause lies
+ * between two times. After a rest a few may follow at once, as a song often plays a cue right after its start.
+ */
 const keepingPause = 1000;
+const keepingsAtOnce = 3;
+/** The last time, or earlier while another may follow at once. */
 let keptAt = Number.NEGATIVE_INFINITY;
 let keeping: ReturnType<typeof setTimeout> | undefined;
 let keepingAt = Number.POSITIVE_INFINITY;
@@ -172,7 +177,7 @@ function keepWithin(milliseconds: number): void {
   keepingAt = at;
   keeping = setTimeout(() => {
     keepingAt = Number.POSITIVE_INFINITY;
-    keptAt = performance.now();
+    keptAt = Math.max(keptAt + keepingPause, performance.now() - (keepingsAtOnce - 1) * keepingPause);
     keepLight(host.handOver());
   }, at - now);
 }

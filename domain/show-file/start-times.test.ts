@@ -1,6 +1,9 @@
 import { expect, it } from 'vitest';
 import { makeList } from '../cues/test-lists';
 import { goCueList, jumpToCueListStep } from '../cues/transport';
+import { Desk } from '../testing/desk';
+import { cue, cueList, cueValues, fixture, playback, step } from '../testing/records';
+import { types } from '../testing/rig';
 import { createNewShow } from './new-show';
 import { serialiseShow } from './serialise';
 import { withPastStarts, withPausedSongs } from './start-times';
@@ -49,6 +52,27 @@ it.each<[string, { step?: number; savedAfter?: number; endedAfter?: number }, nu
   const [opened] = withPausedSongs({ ...show, cueLists }, lastLight).cueLists;
   expect(opened).toMatchObject({ active: true, paused: true, timecodeRunning: false, currentStepIndex: step });
   expect(opened?.timecodePausedAt).toBe(position);
+});
+
+it('lets the light of a closed song go on from where it stood, to the look of its cue', () => {
+  const look = (colour: number) => cue(cueValues({ f1: { dimmer: 100, red: colour } }), { fadeIn: 6, fadeOut: 6 });
+  const steps = [step('a', look(0), { timecodeStart: 0 }), step('b', look(100), { timecodeStart: 10 })];
+  const desk = new Desk({
+    personalities: types,
+    fixtures: [fixture('f1', 'rgb-spot', 1)],
+    cueLists: [cueList('list', steps, { mode: 'timecode', timecodeRunning: true, timecodeStartedAt: 1_000_000 })],
+    playbacks: [playback('pb', { assignedType: 'cue-list', assignedId: 'list' })],
+  });
+  desk.goTo('list', 0);
+  desk.after(0);
+  desk.after(10);
+  desk.goTo('list', 1);
+  expect(desk.run(3).value('f1', 'red')).toBeCloseTo(50);
+  desk.change(withPausedSongs(desk.show, { showId: desk.show.id, time: desk.time }));
+  desk.reload();
+  expect(desk.after(0).value('f1', 'red')).toBeCloseTo(50);
+  expect(desk.run(1.5).value('f1', 'red')).toBeCloseTo(75);
+  expect(desk.run(2).value('f1', 'red')).toBe(100);
 });
 
 it('lets timecode from outside begin anew, without music until it comes', () => {
