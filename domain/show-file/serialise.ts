@@ -1,7 +1,6 @@
 import { prepareAudioTimelineForSave } from '../audio/timeline';
 import { isRecord } from '../core/maps';
 import { clampInteger } from '../core/numbers';
-import { cueListTimecodePosition, hasInternalClock } from '../cues/clock';
 import { showCuePosition } from '../cues/show-cue-timeline';
 import { serialiseUniverses } from '../output/universes';
 import { listShowPersonalityReferences, listUsedPersonalities } from '../patch/used-types';
@@ -38,7 +37,7 @@ export function serialiseShow(
       personalities: packageFixturePersonalities ? listUsedPersonalities(show) : [],
       personalityReferences: listShowPersonalityReferences(show),
       fixturePersonalityMode: packageFixturePersonalities ? 'packaged' : 'references',
-      cueLists: show.cueLists.map((cueList) => serialiseCueList(cueList, packageAudioAssets, options.now)),
+      cueLists: show.cueLists.map((cueList) => serialiseCueList(cueList, packageAudioAssets)),
       showCues: show.showCues.map((showCue) => serialiseShowCue(showCue, now)),
       playbacks: storedPlaybacks(show, views),
       views: structuredClone(views) as SavedLayout[],
@@ -52,21 +51,17 @@ export function serialiseShow(
   );
 }
 
-/** A list that a show cue drives is saved as it stands without it, a song that plays with the place that it has reached. */
-function serialiseCueList(cueList: CueList, packageAudio: boolean, now: number | undefined): CueList {
+/** A list that a show cue drives is saved as it stands without it. */
+function serialiseCueList(cueList: CueList, packageAudio: boolean): CueList {
   const { showCuePlayback, showCueDirectOutput, audioTimeline, ...saved } = cueList;
   const stored: CueList = saved;
   if (showCuePlayback || showCueDirectOutput) {
     delete stored.timecodeStartedAt;
     Object.assign(stored, { active: false, paused: false, timecodeRunning: false });
-  } else if (now !== undefined && now > (cueList.timecodeStartedAt ?? now) && isPlaying(cueList)) {
-    Object.assign(stored, { timecodePausedAt: cueListTimecodePosition(cueList, now), timecodeStartedAt: now });
   }
   if (audioTimeline) stored.audioTimeline = prepareAudioTimelineForSave(audioTimeline, packageAudio);
   return stored;
 }
-
-const isPlaying = (cueList: CueList) => cueList.timecodeRunning === true && hasInternalClock(cueList);
 
 /** A running show cue is saved stopped where it has come to. */
 function serialiseShowCue(showCue: ShowCue, now: number): ShowCue {

@@ -5,7 +5,6 @@ import { Desk } from '../testing/desk';
 import { cue, cueList, cueValues, fixture, playback, step } from '../testing/records';
 import { types } from '../testing/rig';
 import { createNewShow } from './new-show';
-import { serialiseShow } from './serialise';
 import { withPastStarts, withPausedSongs } from './start-times';
 
 const now = 1_000_000;
@@ -34,22 +33,19 @@ it('lets a step wait for its timecode as long as before', () => {
   expect(cueLists[1]).toMatchObject({ timecodeStartedAt: now, stepStartedAt: now + 5000 });
 });
 
-it.each<[string, { step?: number; savedAfter?: number; endedAfter?: number }, number]>([
-  ['where it was when the file was written', { savedAfter: 14 }, 14],
-  ['before its first cue', { step: 0, savedAfter: 2 }, 2],
-  ['where it was when the light ended', { savedAfter: 14, endedAfter: 17 }, 17],
-  ['in the cue that stood, whatever was played and not saved', { savedAfter: 14, endedAfter: 25 }, 14],
+it.each<[string, { step?: number; endedAfter?: number }, number]>([
+  ['where it was when the light ended', { endedAfter: 17 }, 17],
+  ['before its first cue', { step: 0, endedAfter: 2 }, 2],
+  ['at the beginning of the cue that stood, when later ones were played and not saved', { endedAfter: 25 }, 10],
   ['at the beginning of that cue when nothing else is known', {}, 10],
-])('leaves a song of a closed show paused %s', (_, { step = 1, savedAfter, endedAfter }, position) => {
+])('leaves a song of a closed show paused %s', (_, { step = 1, endedAfter }, position) => {
   const steps = [{ timecodeStart: 5 }, { timecodeStart: 10 }, { timecodeStart: 20 }];
   const song = makeList(steps, { mode: 'timecode' });
   goCueList(song, now);
   if (step > 0) jumpToCueListStep(song, step, now + 10_000);
   const show = { ...createNewShow(), cueLists: [song] };
-  const at = (seconds: number | undefined) => seconds && now + seconds * 1000;
-  const { cueLists } = serialiseShow(show, show.views, { now: at(savedAfter) }) as unknown as typeof show;
   const lastLight = endedAfter ? { showId: show.id, time: now / 1000 + endedAfter } : undefined;
-  const [opened] = withPausedSongs({ ...show, cueLists }, lastLight).cueLists;
+  const [opened] = withPausedSongs(show, lastLight).cueLists;
   expect(opened).toMatchObject({ active: true, paused: true, timecodeRunning: false, currentStepIndex: step });
   expect(opened?.timecodePausedAt).toBe(position);
 });

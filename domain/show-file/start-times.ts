@@ -52,14 +52,15 @@ function withPausedSong(cueList: CueList, end: number | undefined): CueList {
 
 function lastPosition(cueList: CueList, known: number, end = known): number {
   const index = currentStepIndex(cueList);
+  // Only the first cue is ever on stage before its time, and waits for it.
+  const isFirst = index === firstTimecodeStepIndex(cueList);
   const length = cueList.audioTimeline?.asset?.duration ?? Number.POSITIVE_INFINITY;
   const last = cueListTimecodePosition(cueList, end);
+  const reached = reachedStepIndex(cueList, last);
   // The light may have gone on after the file was written.
-  if (last < length && reachedStepIndex(cueList, last) === index) return last;
-  const position = cueListTimecodePosition(cueList, known);
-  // Only the first cue is ever on stage before its time, and waits for it.
-  const step = cueList.active && index !== firstTimecodeStepIndex(cueList) ? cueList.steps[index] : undefined;
-  return Math.max(position, (step && stepTimecodeStart(step)) ?? 0);
+  if (last < length && (reached === index || (reached < 0 && isFirst))) return last;
+  const step = cueList.active && !isFirst ? cueList.steps[index] : undefined;
+  return Math.max(cueListTimecodePosition(cueList, known), (step && stepTimecodeStart(step)) ?? 0);
 }
 
 function cueListWithPastStarts(cueList: CueList, now: number): CueList {
