@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fixtureRotationRadians, movePlacement, planFacing, rotationFacing, rotationFromRadians } from './placement';
+import { fixtureRotationRadians, movePlacement, planFacing, rotationFromRadians, rotationOnPlan } from './placement';
 
 const hung = { x: 50, y: 50, rotation: 0, elevation: 6 };
 
@@ -28,11 +28,14 @@ test('the plan and the space say the same after a move, and what is no number mo
 });
 
 test.each([
-  ['hanging', 0, 30, 30],
-  ['standing', 180, 180, 0],
-  ['standing', 180, 150, 30],
-])('a %s fixture (tilt %i, rotation %i) looks %i degrees to the right', (_, rotationX, rotation, facing) => {
-  const placement = { ...hung, rotationX, rotation };
-  expect(planFacing(placement)).toBe(facing);
-  expect(rotationFacing(placement, facing)).toBe(rotation);
+  ['hanging', { y: 30 }, 30, 40],
+  ['standing', { x: 180, y: 180 }, 0, 170],
+  ['standing', { x: 180, y: 150 }, 30, 140],
+  ['rolled over', { y: 20, z: 180 }, 20, 10],
+  // Turned by 60 and then tilted by 50: as a plan has it, the yoke stays where it is.
+  ['tilted', { x: 67.2395, y: 33.8258, z: 52.9955 }, 60, 43.8258],
+])('a %s fixture (%o) looks %i degrees to the right, and turns there', (_, rotation, facing, turned) => {
+  const placement = movePlacement(hung, { rotation });
+  expect(planFacing(placement)).toBeCloseTo(facing, 1);
+  expect(rotationOnPlan(placement, 10)).toBeCloseTo(turned, 3);
 });

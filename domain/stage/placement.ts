@@ -1,4 +1,5 @@
-import { clampNumber } from '../core/numbers';
+import { rotationMatrix, transformPoint } from '../core/matrix';
+import { clampNumber, roundToThousandth } from '../core/numbers';
 import { finiteOr } from '../core/read';
 import type { Vector3 } from '../records/scene';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
@@ -120,20 +121,25 @@ export function movePlacement(
 }
 
 /**
- * Where a fixture looks on the plan: degrees clockwise, 0 towards the audience. One that stands on its head turns the
- * other way round.
+ * Where a fixture looks on the plan: degrees clockwise, 0 towards the audience. Its yoke tells, however far it is tilted.
+ * One that stands on its head turns the other way round.
  */
 export function planFacing(placement: VisualiserLayoutPosition): number {
-  const { x, y } = fixtureRotation3D(placement);
-  return normaliseDegrees(isOverhead(x) ? 180 - y : y);
+  const { x, y, z } = fixtureRotation3D(placement);
+  const turned = rotationMatrix({ x, y: -y, z });
+  const across = transformPoint(turned, { x: 1, y: 0, z: 0 });
+  const isUpright = Math.hypot(across.x, across.z) < 0.01;
+  const facing = isUpright ? y : toDegrees(Math.atan2(across.z, across.x));
+  return normaliseDegrees(roundToThousandth(isOnItsHead(turned) ? 180 + facing : facing));
 }
 
-/** The turn about its own axis with which it looks there. */
-export function rotationFacing(placement: VisualiserLayoutPosition, facing: number): number {
-  return normaliseDegrees(isOverhead(fixtureRotation3D(placement).x) ? 180 - facing : facing);
+/** The turn about its own axis after one on the plan, in degrees clockwise. */
+export function rotationOnPlan(placement: VisualiserLayoutPosition, turn: number): number {
+  const { x, y, z } = fixtureRotation3D(placement);
+  return normaliseDegrees(isOnItsHead(rotationMatrix({ x, y: -y, z })) ? y - turn : y + turn);
 }
 
-const isOverhead = (tilt: number) => Math.cos((tilt / 180) * Math.PI) < 0;
+const isOnItsHead = (turned: readonly number[]) => (turned[5] ?? 0) < 0;
 
 function merge(old: Vector3, next: Partial<Vector3> = {}): Vector3 {
   return { x: finiteOr(next.x, old.x), y: finiteOr(next.y, old.y), z: finiteOr(next.z, old.z) };

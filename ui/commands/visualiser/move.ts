@@ -9,13 +9,7 @@ import {
   mirrorActiveLayout,
   sceneObjectMatrices,
 } from '../../../domain/stage/location-objects';
-import {
-  fixturePosition3D,
-  movePlacement,
-  type PlacementMove,
-  planFacing,
-  rotationFacing,
-} from '../../../domain/stage/placement';
+import { fixturePosition3D, movePlacement, type PlacementMove, rotationOnPlan } from '../../../domain/stage/placement';
 import { shownLayout } from '../../../domain/stage/shown-layout';
 import { syncLayoutShowObjects } from '../../../domain/stage/trusses';
 import type { App } from '../../app/app';
@@ -49,7 +43,7 @@ export function shiftFixtures(app: App, { ids, way, turn }: FixtureShift, layout
     if (!placement) return [];
     const { x, z } = fixturePosition3D(placement);
     const position = { x: roundToThousandth(x + way.x), z: roundToThousandth(z + way.y) };
-    return [{ id, position, rotation: { y: rotationFacing(placement, planFacing(placement) + turn) } }];
+    return [{ id, position, rotation: { y: rotationOnPlan(placement, turn) } }];
   });
   moveOnStage(app, { fixtures }, layoutId, { goesOn });
 }
