@@ -97,6 +97,9 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     const places = freePlaces(withinStageSides(box), [...outlines, ...labels.map((label) => label.box), mark]);
     const numbers = drawLampNumbers(lamps, isBoom ? 'stacked' : 'beside', settings, places);
     const writeName = nameWriter('object-label', places);
+    // Alone the mark reads as a direction.
+    const beside = [mark.x + mark.width + 0.6, mark.x - 7.6].map((x) => [x, mark.y + 1.9] as const);
+    const centre = isBoom ? '' : writeName('Centre', ...beside, [middle[0] - 3.5, mark.y - 0.6]);
     const group = (className: string, parts: readonly string[]) => `<g class="${className}">${parts.join('')}</g>`;
     return {
       drawing: [
@@ -112,6 +115,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
           labels.map(({ leader }) => leader),
         ),
         numbers,
+        centre,
         group(
           'fixture-legends',
           labels.map(({ label }) => label),

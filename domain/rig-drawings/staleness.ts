@@ -13,7 +13,7 @@ import { measuredFrom } from './rigging-notes';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
-const rendererVersion = 19;
+const rendererVersion = 20;
 
 const fixtureFields = [
   'id',
