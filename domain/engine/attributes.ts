@@ -78,7 +78,13 @@ export function travels(attribute: Attribute): boolean {
 export const wheelProgress = (progress: number, isLeaving: boolean) =>
   isLeaving ? Math.floor(progress) : Math.ceil(progress);
 
-/** A value on its way. */
-export function crossfadeValue(attribute: Attribute, from: number, to: number, progress: number): number {
-  return from + (to - from) * (isWheel(attribute) ? wheelProgress(progress, false) : progress);
+/** A wheel with colours, not with gobos. */
+export const isColourSelector = (attribute: Attribute) => attribute.group === 'colour' && isWheel(attribute);
+
+/**
+ * Whether a colour wheel hides this colour: with LEDs its slots replace the mix. What filters mix is seen through the wheel,
+ * and colours that are the light itself fade as light does.
+ */
+export function isUnderWheel(attribute: Attribute, { colourIsLight }: FixtureUnit): boolean {
+  return attribute.group === 'colour' && travels(attribute) && !isSubtractiveKey(attribute.key) && !colourIsLight;
 }

@@ -8,6 +8,14 @@ const cells = (count: number, attributes: (cell: number) => Attribute[]) =>
     attributes: attributes(cell),
   }));
 
+const colourWheel = (channel: number) =>
+  attribute('colourWheel', 'colour', channel, 0, {
+    presets: [
+      { label: 'Open', value: 0 },
+      { label: 'Red', value: 40 },
+    ],
+  });
+
 /** One of every kind that the engine treats in its own way. */
 export const randomTypes: Personality[] = [
   fixtureType({ id: 'lamp', attributes: [dimmer(1)] }),
@@ -26,7 +34,7 @@ export const randomTypes: Personality[] = [
       attribute('iris', 'beam', 13, 30, { fineChannel: 14, resolution: 16 }),
       attribute('focus', 'focus', 13, 50, { fineChannel: 15, resolution: 16 }),
       attribute('none', 'control', 0),
-      attribute('colourWheel', 'colour', 16),
+      colourWheel(16),
     ],
   }),
   fixtureType({ id: 'rgb', attributes: colours(1, 'red', 'green', 'blue') }),
@@ -57,7 +65,7 @@ export const randomTypes: Personality[] = [
   fixtureType({ id: 'flood', attributes: [...colours(1, 'red'), attribute('white', 'intensity', 2)] }),
   fixtureType({
     id: 'bar',
-    attributes: [dimmer(1), attribute('tilt', 'position', 11, 50)],
+    attributes: [dimmer(1), attribute('tilt', 'position', 11, 50), colourWheel(12)],
     segments: cells(3, (cell) => colours(2 + 3 * cell, 'red', 'green', 'blue')),
   }),
   fixtureType({

@@ -3,11 +3,11 @@ import { isColourMixKey, isSubtractiveKey, virtualDimmerAttribute } from '../../
 import { colourOfDimmer, type FixtureUnit, fixtureUnits } from '../../fixtures/fixture-units';
 import { sharedChannels } from '../../fixtures/shared-channels';
 import { isWheel } from '../../fixtures/wheels';
-import type { Personality } from '../../records/fixture-types';
+import type { Attribute, Personality } from '../../records/fixture-types';
 import type { Fixture } from '../../records/patch';
 import type { Show } from '../../records/show';
 import { findFixture, showIndex } from '../../show/show-index';
-import { travels, valueInTheDark } from '../attributes';
+import { isColourSelector, isUnderWheel, travels, valueInTheDark } from '../attributes';
 
 /** What the engine must know of a slot in its inner loops. */
 export const intensity = 1;
@@ -33,6 +33,13 @@ export interface UnitPlan {
   slots: ReadonlyMap<string, number>;
 }
 
+/** A colour wheel and the colours that it hides, as slots counted from the fixture's first. */
+interface CoveringWheel {
+  attribute: Attribute;
+  slot: number;
+  mix: readonly number[];
+}
+
 /** What all fixtures of one type share. */
 interface TypePlan {
   size: number;
@@ -47,6 +54,7 @@ interface TypePlan {
   positions: number[];
   /** Slots that share a DMX channel. */
   shared: number[][];
+  coveringWheels: readonly CoveringWheel[];
 }
 
 /** A fixture or cell whose colours need a virtual dimmer. */
@@ -144,6 +152,7 @@ const typePlan = memoised((personality: Personality): TypePlan => {
     size: home.length,
     positions,
     shared,
+    coveringWheels: findCoveringWheels(units),
     units,
     bySuffix: new Map(units.map((unitPlan) => [unitPlan.unit.suffix, unitPlan])),
     home: Float64Array.from(home),
@@ -153,6 +162,19 @@ const typePlan = memoised((personality: Personality): TypePlan => {
     parent: Int32Array.from(parent),
   };
 });
+
+/** A wheel of the whole fixture covers its cells as well. */
+function findCoveringWheels(units: readonly UnitPlan[]): CoveringWheel[] {
+  const mixOf = ({ unit, slots }: UnitPlan) =>
+    [...unit.definitions].flatMap(([key, each]) => (isUnderWheel(each, unit) ? (slots.get(key) as number) : []));
+  return units.flatMap((own, place) => {
+    const mix = (place === 0 ? units : [own]).flatMap(mixOf);
+    const wheels = [...own.unit.definitions].filter(([, each]) => isColourSelector(each));
+    return mix.length === 0
+      ? []
+      : wheels.map(([key, attribute]) => ({ attribute, slot: own.slots.get(key) as number, mix }));
+  });
+}
 
 /** The plan for a show. The last one stays as long as ids and types of the fixtures do, whatever else was edited. */
 export function planFor(show: Show, last?: Plan): Plan {

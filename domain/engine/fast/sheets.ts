@@ -2,6 +2,7 @@
 
 import { ownValue } from '../../core/maps';
 import type { CueListStepState } from '../../cues/cue-timing';
+import { uncoversMix } from '../../fixtures/colour-wheels';
 import type { Cue, CueList, CueListStep, CueValues, ValueTiming } from '../../records/cues';
 import type { Attribute } from '../../records/fixture-types';
 import type { ProgrammerValues } from '../../records/programmer';
@@ -23,7 +24,7 @@ import {
   type UnitPlan,
   wheel,
 } from './plan';
-import { arrived, type Sheet, SheetBuilder, TimingList } from './sheet';
+import { arrived, type Sheet, SheetBuilder, sheetIndex, TimingList } from './sheet';
 import { type TrackedSlots, Tracker } from './tracker';
 
 /** Below this a lamp counts as dark. */
@@ -73,7 +74,7 @@ export class SheetMaker {
       const place = timings.place(raised, undefined, fixtureTimings.of(slot), own, false);
       builder.add(slot, startOf(plan, slot, found), goal, this.timingOf(slot, timings, place), preset);
     });
-    return builder.finish(timings.timings);
+    return this.finishFades(timings);
   }
 
   /** A cue that something refers to stands there at once. */
@@ -125,7 +126,7 @@ export class SheetMaker {
       const common = timings.place(step.cue, step, fixtureTimings.of(slot), timing, fadesOut);
       builder.add(slot, from, to, this.timingOf(slot, timings, common), preset);
     }
-    return builder.finish(timings.timings);
+    return this.finishFades(timings);
   }
 
   /** Light that the step no longer holds. */
@@ -159,6 +160,27 @@ export class SheetMaker {
       }
       sheet = this.builder.finish(arrived);
       travelSheets.set(from, sheet);
+    }
+    return sheet;
+  }
+
+  /** Where a colour wheel opens, the mix is there in its new colour at once: nobody has seen the one that it had before. */
+  private finishFades(timings: TimingList): Sheet {
+    const { plan } = this;
+    const sheet = this.builder.finish(timings.timings);
+    const { from, to, timing } = sheet;
+    for (const [fixture, { coveringWheels }] of plan.types.entries()) {
+      const base = plan.base[fixture] as number;
+      for (const { attribute, slot, mix } of coveringWheels) {
+        const places = sheetIndex(sheet, plan);
+        const wheelPlace = places[base + slot] as number;
+        if (wheelPlace < 0) continue;
+        if (!uncoversMix(attribute, from[wheelPlace] as number, to[wheelPlace] as number)) continue;
+        for (const colourSlot of mix) {
+          const place = places[base + colourSlot] as number;
+          if (place >= 0) timing[place] = timings.placeForWheels(timing[place] as number);
+        }
+      }
     }
     return sheet;
   }
