@@ -1,5 +1,6 @@
 import type { RgbPercent } from '../../../domain/core/colour';
 import {
+  attributeLevels,
   attributeTargets,
   colourAttributeValues,
   enterAttributeValues,
@@ -101,6 +102,31 @@ const areApart = (app: App, key: string) => summariseAttribute(presentOf(app), e
 export function pickColour(app: App, colour: RgbPercent, options?: ProgrammerChangeOptions): void {
   const changes = colourAttributeValues(presentOf(app), fixturesAtHand(app), colour);
   setProgrammerValues(app, changes, { label: 'Colour picker', ...options });
+}
+
+const mixes = [
+  ['red', 'red', 1],
+  ['green', 'green', 1],
+  ['blue', 'blue', 1],
+  ['cyan', 'red', -1],
+  ['magenta', 'green', -1],
+  ['yellow', 'blue', -1],
+] as const;
+
+/** For a hand that takes hold of the colour as it is: each lamp goes on from its own, by the same difference. */
+export function holdColour(app: App): (difference: RgbPercent, options?: ProgrammerChangeOptions) => void {
+  const present = presentOf(app);
+  const held = mixes.flatMap(([key, light, way]) => {
+    const targets = editedTargets(app, key);
+    const [start] = attributeLevels(present, targets.slice(0, 1));
+    return start === undefined ? [] : { key, targets, start, light, way };
+  });
+  return (difference, options) => {
+    const changes = held.flatMap(({ key, targets, start, light, way }) =>
+      moveTogether(app, key, targets, start + way * difference[light]),
+    );
+    setProgrammerValues(app, changes, { label: 'Colour picker', ...options });
+  };
 }
 
 /** Gives an attribute the same value on all edited fixtures. */

@@ -4,7 +4,15 @@ import { effect } from '../../../domain/testing/records';
 import { OutputLoop } from '../../app/output/output-loop';
 import { undoProgrammer } from '../../app/programmer-changes';
 import { editShow, settle } from '../../app/testing';
-import { holdFixtures, letGoOfFixtures, moveAttribute, pickColour, setAttribute, whenTyped } from './attributes';
+import {
+  holdColour,
+  holdFixtures,
+  letGoOfFixtures,
+  moveAttribute,
+  pickColour,
+  setAttribute,
+  whenTyped,
+} from './attributes';
 import { clearProgrammer, pressClear } from './clear';
 import { keepHighlightSelected, stepHighlight, toggleHighlight } from './highlight';
 import { includePalette } from './include';
@@ -46,6 +54,26 @@ describe('values set by hand', () => {
     expect(move('dimmer', 20)).toEqual([20, 60]);
     expect(move('pan', 60)).toEqual([30, 100]);
     expect(saidBy(app)).toContain('Type the level');
+  });
+
+  it('go on from their own colours when a hand takes hold of the mark', () => {
+    const app = createDesk();
+    select(app, '1', '2');
+    for (const [id, key, value] of [
+      ['1', 'red', 60],
+      ['1', 'blue', 100],
+      ['2', 'red', 90],
+      ['2', 'green', 50],
+    ] as const) {
+      setProgrammerValue(app, id, key, value);
+    }
+    const moveOn = holdColour(app);
+    moveOn({ red: 20, green: 0, blue: -5 });
+    moveOn({ red: 5, green: 0, blue: -10 }, whileDragging);
+    expect(programmed(app)).toEqual({
+      ...{ '1 red': 65, '1 green': 0, '1 blue': 90 },
+      ...{ '2 red': 95, '2 green': 50, '2 blue': 0 },
+    });
   });
 
   it('go to all when they are typed, and one of them would hold the others or it is typed twice', () => {

@@ -3,7 +3,7 @@ import { isColourMixKey } from '../../../domain/fixtures/attributes';
 import type { Attribute } from '../../../domain/records/fixture-types';
 import { attributeRange } from '../../../domain/visualiser/display-colour';
 import { useApp } from '../../app/context';
-import { clearAttribute, moveAttribute, pickColour } from '../../commands/programmer/attributes';
+import { clearAttribute, holdColour, moveAttribute, pickColour } from '../../commands/programmer/attributes';
 import { ColourPicker } from './ColourPicker';
 import { useAttributeSummaries } from './use-editor';
 
@@ -45,6 +45,7 @@ export function ColourControls({ attributes, programmed }: ColourControlsProps) 
       channels={channels}
       filters={filters}
       onChange={(colour, options) => pickColour(app, colour, options)}
+      onHold={() => holdColour(app)}
     />
   );
 }

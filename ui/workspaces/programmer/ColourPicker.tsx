@@ -35,10 +35,12 @@ interface ColourPickerProps {
   /** What lies in the light besides. */
   filters: readonly ColourTemperatureFilter[];
   onChange(colour: RgbPercent, options?: ProgrammerChangeOptions): void;
+  /** A hand has taken hold of the colour as it is. Answers with the way to move it on by a difference. */
+  onHold?(): ColourPickerProps['onChange'];
 }
 
 /** The pad is for the eye, the channels are for the hand. */
-export function ColourPicker({ channels, filters, onChange }: ColourPickerProps) {
+export function ColourPicker({ channels, filters, onChange, onHold }: ColourPickerProps) {
   const level = (key: string) => channels.find((channel) => channel.key === key)?.value ?? 0;
   const hasRgb = ['red', 'green', 'blue'].every((key) => channels.some((channel) => channel.key === key));
   const mixed = hasRgb
@@ -48,7 +50,7 @@ export function ColourPicker({ channels, filters, onChange }: ColourPickerProps)
   return (
     <section className="colour-picker" aria-label="Colour">
       <div className="colour-choice">
-        <ColourPad colour={{ red, green, blue }} onChange={onChange} />
+        <ColourPad colour={{ red, green, blue }} onChange={onChange} onHold={onHold} />
         {/* biome-ignore lint/a11y/noLabelWithoutControl: the field is the control */}
         <label>
           <ColourField
@@ -107,22 +109,42 @@ function ChannelRow({ channel }: { channel: ColourChannel }) {
   );
 }
 
-/** Hue runs across, saturation up; everything on it is at full. */
-function ColourPad({ colour, onChange }: { colour: RgbPercent; onChange: ColourPickerProps['onChange'] }) {
+interface PadDrag {
+  pointerId: number;
+  cancelFrame?: () => void;
+  /** It began on the mark: lamps go on from the colours that they have. */
+  held?: { x: number; y: number; colour: RgbPercent; moveOn: ColourPickerProps['onChange']; hasMoved: boolean };
+}
+
+type ColourPadProps = Pick<ColourPickerProps, 'onChange' | 'onHold'> & { colour: RgbPercent };
+
+/** Hue runs across, saturation up; everything that is picked on it is at full. */
+function ColourPad({ colour, onChange, onHold }: ColourPadProps) {
   const { clock } = useApp();
-  const { hue, saturation } = rgbToHsv(colour.red, colour.green, colour.blue);
-  const drag = useRef<{ pointerId: number; cancelFrame?: () => void } | null>(null);
+  const { hue, saturation, brightness } = rgbToHsv(colour.red, colour.green, colour.blue);
+  const drag = useRef<PadDrag | null>(null);
   useEffect(() => () => drag.current?.cancelFrame?.(), []);
 
   const pick = (pad: HTMLElement, x: number, y: number, options?: ProgrammerChangeOptions) => {
     const box = pad.getBoundingClientRect();
+    const held = drag.current?.held;
+    if (held) {
+      const [across, up] = [(x - held.x) / box.width, (held.y - y) / box.height];
+      if (!held.hasMoved && across === 0 && up === 0) return;
+      held.moveOn(differenceOnPad(held.colour, across, up), held.hasMoved ? options : undefined);
+      held.hasMoved = true;
+      return;
+    }
     const across = clampNumber((x - box.left) / box.width, 0, 1);
     const down = clampNumber((y - box.top) / box.height, 0, 1);
     onChange(hsvToRgbPercent(across * 360, 100 * (1 - down), 100), options);
   };
   const press = (event: PointerEvent<HTMLElement>) => {
     if (!event.isPrimary || event.button !== 0) return;
-    drag.current = { pointerId: event.pointerId };
+    const isOnMark = event.target !== event.currentTarget && brightness > 0;
+    const moveOn = isOnMark ? onHold?.() : undefined;
+    const held = moveOn && { x: event.clientX, y: event.clientY, colour, moveOn, hasMoved: false };
+    drag.current = { pointerId: event.pointerId, held };
     setPointerCaptureSafely(event.currentTarget, event.pointerId);
     pick(event.currentTarget, event.clientX, event.clientY);
   };
@@ -140,8 +162,8 @@ function ColourPad({ colour, onChange }: { colour: RgbPercent; onChange: ColourP
     const now = drag.current;
     if (now?.pointerId !== event.pointerId) return;
     now.cancelFrame?.();
-    drag.current = null;
     if (applies) pick(event.currentTarget, event.clientX, event.clientY, whileDragging);
+    drag.current = null;
     releasePointerCaptureSafely(event.currentTarget, event.pointerId);
   };
   return (
@@ -158,4 +180,15 @@ function ColourPad({ colour, onChange }: { colour: RgbPercent; onChange: ColourP
       <i />
     </div>
   );
+}
+
+/** Shares of the pad to the right and up. */
+function differenceOnPad({ red, green, blue }: RgbPercent, across: number, up: number): RgbPercent {
+  const { hue, saturation, brightness } = rgbToHsv(red, green, blue);
+  const next = hsvToRgbPercent(
+    clampNumber(hue + 360 * across, 0, 360),
+    clampNumber(saturation + 100 * up, 0, 100),
+    brightness,
+  );
+  return { red: next.red - red, green: next.green - green, blue: next.blue - blue };
 }
