@@ -27,6 +27,7 @@ import { recordMacroAction } from '../actions/recording';
 import { stopCueListAudio } from './audio';
 import { describeHeldByHand } from './held-by-hand';
 import { describeHeldLooks } from './held-looks';
+import { describeMixedColour } from './mixed-colours';
 import { noteReleasedHeads } from './released-heads';
 import { sayMore } from './say-more';
 
@@ -67,11 +68,12 @@ export function onGoCueList(app: App, cueListId: string): void {
 }
 
 /** What the lamps show that isn't in the cue on stage. Beside a hint only what a hand holds is worth the room. */
-function noteHeldLooks(app: App, cueListId: string, hint?: string): void {
-  const { active, steps = [], currentStepIndex = 0 } = findCueList(app, cueListId) ?? {};
-  const { cue } = steps[currentStepIndex] ?? {};
-  if (!active || !cue) return;
-  sayMore(app, () => describeHeldByHand(app, cue) ?? (hint ? undefined : describeHeldLooks(app, cue)), hint);
+export function noteHeldLooks(app: App, cueListId: string, hint?: string): void {
+  const cueList = findCueList(app, cueListId);
+  const { cue } = cueList?.steps[cueList.currentStepIndex] ?? {};
+  if (!cueList?.active || !cue) return;
+  const look = () => describeHeldLooks(app, cue) ?? describeMixedColour(app, cueList);
+  sayMore(app, () => describeHeldByHand(app, cue) ?? (hint ? undefined : look()), hint);
 }
 
 /** Why a GO may bring no light, or no other. */

@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest';
+import { testPersonality } from '../../../domain/patch/test-records';
+import { cueValues, step, cue as testCue, cueList as testList } from '../../../domain/testing/records';
+import { OutputLoop } from '../../app/output/output-loop';
+import { editShow, settle } from '../../app/testing';
+import { seekCueListTimecode } from '../audio/timeline';
+import { createDesk, saidBy } from '../programmer/test-desk';
+import { jumpCueList, onBackCueList, onGoCueList, releaseCueList } from './cue-lists';
+import { movePlaybackFader } from './faders';
+
+const yellow = { red: 100, green: 100, blue: 0 };
+const blue = { red: 0, green: 0, blue: 100 };
+
+it('says which other list or playback adds its colour to that of a cue, also a dark one', async () => {
+  const app = createDesk((show) => {
+    const list = (name: string, ...looks: Record<string, number>[]) => {
+      const steps = looks.map((look, index) => {
+        const cue = testCue(cueValues({ 1: look }), { id: `${name} ${index}`, number: index + 1, fadeIn: 3 });
+        return step(`${name} ${index}`, cue, { timecodeStart: index * 60 });
+      });
+      return testList(name, steps, { name });
+    };
+    show.cueLists = [
+      list('Main Cues', { dimmer: 0, ...yellow }, { dimmer: 30, ...yellow }),
+      list('Song', { dimmer: 100, ...blue }, { dimmer: 100, ...yellow }, { dimmer: 0, ...blue }),
+    ];
+    show.cues = [testCue(cueValues({ 1: { dimmer: 100, ...yellow } }), { id: 'wash' })];
+    show.personalities.push(testPersonality('par', 'red green blue'));
+    Object.assign(show.fixtures[1] ?? {}, { personalityId: 'par' });
+    Object.assign(show.playbacks[0] ?? {}, { assignedType: 'cue', assignedId: 'wash', label: 'Wash' });
+  });
+  const loop = new OutputLoop(app);
+  const after = async (press: () => void) => {
+    press();
+    await settle();
+    app.clock.advance(600);
+    await settle();
+    return saidBy(app);
+  };
+  const mixes = 'Its colour mixes with that of';
+  expect(await after(() => onGoCueList(app, 'Main Cues'))).toBe('Cue list Go');
+  expect(await after(() => onGoCueList(app, 'Song'))).toBe(`Cue list Go. ${mixes} Main Cues: release that`);
+  // The same colour, and a lamp that stays dark.
+  expect(await after(() => onGoCueList(app, 'Song'))).toBe('Cue list Go');
+  expect(await after(() => onGoCueList(app, 'Song'))).toBe('Cue list Go');
+  expect(await after(() => jumpCueList(app, 'Song', 'Song 0'))).toContain(`${mixes} Main Cues: release that`);
+  await after(() => releaseCueList(app, 'Song'));
+  const play = () => seekCueListTimecode(app, 'Song', 0, true);
+  expect(await after(play)).toBe(`Playing Song. ${mixes} Main Cues: release that`);
+
+  await after(() => releaseCueList(app, 'Main Cues'));
+  app.clock.advance(5000);
+  expect(await after(() => jumpCueList(app, 'Song', 'Song 0'))).toBe('Jumped cue list');
+  movePlaybackFader(app, showPlayback(app), 100);
+  const back = async () => {
+    await after(() => jumpCueList(app, 'Song', 'Song 1'));
+    return after(() => onBackCueList(app, 'Song'));
+  };
+  expect(await back()).toBe(`Cue list Back. ${mixes} Wash: pull its fader down`);
+  // What lights another lamp is not to be taken away lightly.
+  editShow(app, ({ cues }) => Object.assign(cues[0]?.values ?? {}, cueValues({ 2: { red: 50 } })));
+  expect(await back()).toBe(`Cue list Back. ${mixes} Wash`);
+  loop.stop();
+});
+
+const showPlayback = (app: ReturnType<typeof createDesk>) => app.show.getState().show.playbacks[0]?.id ?? '';
