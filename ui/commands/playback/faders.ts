@@ -19,6 +19,7 @@ import { pauseAudioOfStoppedLists } from './audio';
 import { missingColour, noteDarkCue, noteMissingLamps } from './dark-cues';
 import { linkPlaybackExecutor } from './executor-links';
 import { fadePlaybackLevel } from './fades';
+import { noteHeldLook } from './held-looks';
 import { noteHiddenEffect } from './hidden-effects';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
 
@@ -144,7 +145,7 @@ function scheduleFaderCommit(app: App, playbackId: string, value: number): void 
   const commit = () => {
     commits.delete(playbackId);
     commitPlaybackFaderLevel(app, playbackId, value);
-    noteHiddenEffect(app, playbackId);
+    noteLook(app, playbackId);
   };
   commits.set(playbackId, app.clock.after(COMMIT_MS, commit));
 }
@@ -167,7 +168,15 @@ export function endFaderDrag(app: App, playbackId: string, value: number): void 
   const playback = findPlayback(app, playbackId);
   if (value === 0 || playback?.assignedType !== 'cue') return;
   noteDarkCue(app, playback);
+  noteLook(app, playbackId);
+}
+
+/** What a look that has come up shows otherwise than it was recorded: one thing at a time. */
+function noteLook(app: App, playbackId: string): void {
+  const said = () => app.status.store.getState().text;
+  const before = said();
   noteHiddenEffect(app, playbackId);
+  if (said() === before) noteHeldLook(app, playbackId);
 }
 
 /** Writes the level into the show. False when the show has it already. */

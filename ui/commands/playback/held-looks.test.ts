@@ -5,6 +5,7 @@ import { OutputLoop } from '../../app/output/output-loop';
 import { settle } from '../../app/testing';
 import { createDesk, saidBy, setProgrammerValue } from '../programmer/test-desk';
 import { jumpCueList, onBackCueList, onGoCueList } from './cue-lists';
+import { beginFaderDrag, endFaderDrag, movePlaybackFader } from './faders';
 
 it('says what stays in a lamp from a later cue or from the hand, after GO, Back and a jump', async () => {
   const looks: Record<string, number>[] = [{ blue: 100 }, { blue: 100, gobo: 60 }, { blue: 100, gobo: 0 }, {}];
@@ -38,5 +39,39 @@ it('says what stays in a lamp from a later cue or from the hand, after GO, Back 
   app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
   await settle();
   expect(await jump('4')).toBe('Jumped cue list. No colour or gobo in cue 4 for 1.Spot 1: the last ones stay');
+  loop.stop();
+});
+
+it.each([
+  ['on the screen', true],
+  ['of a controller', false],
+])('says it once of a look on a fader %s', async (_, isOnScreen) => {
+  const app = createDesk((show) => {
+    const looks: Record<string, number>[] = [{ dimmer: 100 }, { dimmer: 100, blue: 100 }];
+    show.cues = looks.map((look, index) => testCue(cueValues({ 1: look }), { id: `${index}`, number: index + 1 }));
+    for (const [index, playback] of show.playbacks.slice(0, 2).entries()) {
+      Object.assign(playback, { assignedType: 'cue', assignedId: `${index}` });
+    }
+  });
+  const loop = new OutputLoop(app);
+  const [plain = '', blue = ''] = app.show.getState().show.playbacks.map(({ id }) => id);
+  const move = async (id: string, level: number) => {
+    app.status.say('');
+    if (isOnScreen) beginFaderDrag(app, id);
+    movePlaybackFader(app, id, level);
+    await settle();
+    if (isOnScreen) endFaderDrag(app, id, level);
+    app.clock.advance(200);
+    await settle();
+    return saidBy(app);
+  };
+  // Blue is still there, and then it is in the lamp from before.
+  expect(await move(blue, 100)).toBe('');
+  expect(await move(plain, 100)).toBe('');
+  expect(await move(plain, 0)).toBe('');
+  expect(await move(blue, 0)).toBe('');
+  expect(await move(plain, 100)).toBe('No colour in cue 1 for 1.Spot 1: the last one stays');
+  expect(await move(plain, 0)).toBe('');
+  expect(await move(plain, 100)).toBe('');
   loop.stop();
 });
