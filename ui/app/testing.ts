@@ -1,4 +1,5 @@
 import { finish } from '../../domain/core/steps';
+import { sharedOutputSnapshotStore } from '../../domain/engine/snapshot-store';
 import type { Show } from '../../domain/records/show';
 import { applyChange } from '../../domain/show/changes';
 import type { KestraneBridge, SharedAppState, SharedAppStatePatch } from '../../host/bridge/channels';
@@ -22,7 +23,7 @@ export interface TestClock extends Clock {
 export type TestApp = App & { clock: TestClock };
 
 export function createTestApp(surroundings: Partial<Surroundings> = {}): TestApp {
-  return createApp({
+  const app = createApp({
     bridge: undefined,
     storage: createTestStorage(),
     clock: createTestClock(),
@@ -30,6 +31,9 @@ export function createTestApp(surroundings: Partial<Surroundings> = {}): TestApp
     page: createTestPage(),
     ...surroundings,
   }) as TestApp;
+  // The light of a test before this one is not for its lamps.
+  sharedOutputSnapshotStore.publish(app.output.getState().displayed);
+  return app;
 }
 
 export function createTestClock(start = Date.UTC(2024, 0, 1, 20)): TestClock {

@@ -1,95 +1,66 @@
 import { currentStepIndex } from '../../../domain/cues/cue-timing';
+import { mixColourValues } from '../../../domain/engine/attributes';
+import { resolvePaletteValue } from '../../../domain/engine/palette-values';
 import { playbackCue, playbackLevel } from '../../../domain/engine/playbacks';
 import { trackedStepValues } from '../../../domain/engine/tracking';
 import { isColourMixKey } from '../../../domain/fixtures/attributes';
-import type { CueList } from '../../../domain/records/cues';
-import type { EngineResult } from '../../../domain/records/light';
-import type { Show } from '../../../domain/records/show';
+import type { CueList, CueValues } from '../../../domain/records/cues';
 import { baseFixtureId, targetAttribute } from '../../../domain/show/show-index';
-import { computeFixtureDisplayColour } from '../../../domain/visualiser/display-colour';
 import type { App } from '../../app/app';
 import { drivingSource } from '../programmer/driving-source';
-import { expectedOutput } from '../programmer/held-levels';
 import { latestOutput } from '../programmer/latest-output';
-
-/** Seconds after which every fade is over. The steps stay as they are. */
-const FADED = 3600;
 
 /** Colours add up. That of a list which stands dark does so too, and nobody suspects it. */
 export function describeMixedColour(app: App, cueList: CueList): string | undefined {
   const { show } = app.show.getState();
   const output = latestOutput(app);
   const values = trackedStepValues(cueList, currentStepIndex(cueList));
-  const isLit = (id: string) => {
+  const levelIn = (look: CueValues, id: string) => {
     const lamp = baseFixtureId(id);
-    const level = values[id]?.dimmer ?? values[lamp]?.dimmer;
-    const hasDimmer = targetAttribute(show, id, 'dimmer') ?? targetAttribute(show, lamp, 'dimmer');
-    return (level?.value ?? (hasDimmer ? 0 : 100)) > 0;
+    if (!look[id] && !look[lamp]) return 0;
+    const level = look[id]?.dimmer ?? look[lamp]?.dimmer;
+    const hasDimmer = [id, lamp].some((each) => (targetAttribute(show, each, 'dimmer')?.channel ?? 0) > 0);
+    return level?.value ?? (hasDimmer ? 0 : 100);
   };
   const mixed = Object.entries(values).flatMap(([id, inner]) =>
-    Object.keys(inner).flatMap((key) => {
-      const source = (isColourMixKey(key) && isLit(id) && drivingSource(show, output, id, key)?.source) || '';
-      return source.includes(' + ') ? [{ id, key, source }] : [];
+    Object.entries(inner).flatMap(([key, stored]) => {
+      const isMixed =
+        isColourMixKey(key) && levelIn(values, id) > 0 && drivingSource(show, output, id, key)?.source.includes(' + ');
+      return isMixed ? [{ id, key, own: resolvePaletteValue(show, id, key, stored) }] : [];
     }),
   );
-  if (mixed.length === 0) return undefined;
-
-  const sources = [...new Set(mixed.map(({ source }) => source))];
-  const others = playingBeside(app, cueList).filter(({ labels }) =>
-    labels.some((label) => sources.some((source) => source.includes(label))),
-  );
-  const all = expectedOutput(app, show, FADED);
-  for (const { name, remedy, without } of others) {
-    const rest = expectedOutput(app, without, FADED);
-    const adds = ({ id, key }: { id: string; key: string }) => differs(all, rest, id, key);
-    if (!mixed.some(adds)) continue;
-    const mixes = `Its colour mixes with that of ${name}`;
-    // Where it lights something, that would go out.
-    return isSameLight(show, all, rest) ? `${mixes}: ${remedy}` : mixes;
-  }
-  return undefined;
+  const found =
+    mixed.length > 0 &&
+    playingBeside(app, cueList).find(({ values: others }) =>
+      mixed.some(({ id, key, own }) => {
+        const stored = others[id]?.[key];
+        return stored && Math.abs(mixColourValues(key, own, resolvePaletteValue(show, id, key, stored)) - own) > 1;
+      }),
+    );
+  if (!found) return undefined;
+  const mixes = `Its colour mixes with that of ${found.name}`;
+  // Where it lights something of its own, that would go out.
+  const isNeeded = Object.keys(found.values).some((id) => levelIn(found.values, id) > levelIn(values, id));
+  return isNeeded ? mixes : `${mixes}: ${found.remedy}`;
 }
 
 interface Other {
   name: string;
   remedy: string;
-  /** By which the output's sources call it. */
-  labels: string[];
-  without: Show;
+  values: CueValues;
 }
 
 function playingBeside(app: App, { id: ownId }: CueList): Other[] {
   const { show } = app.show.getState();
   const { levels } = app.playback.getState();
-  const withoutHandles = (ids: readonly string[]) =>
-    show.playbacks.map((each) => (ids.includes(each.id) ? { ...each, assignedType: 'empty' as const } : each));
-
   const lists = show.cueLists.filter(({ id, active }) => active && id !== ownId);
-  const cues = show.playbacks.filter((each) => playbackCue(show, each) && playbackLevel(each, levels) > 0);
   return [
     ...lists.map((list) => {
-      const handles = show.playbacks.filter((each) => each.assignedType === 'cue-list' && each.assignedId === list.id);
-      const cueLists = show.cueLists.map((each) => (each === list ? { ...list, active: false } : each));
-      const playbacks = withoutHandles(handles.map(({ id }) => id));
-      const labels = [list.name, ...handles.map(({ label }) => label).filter(Boolean)];
-      return { name: list.name, remedy: 'release that', labels, without: { ...show, cueLists, playbacks } };
+      return { name: list.name, remedy: 'release that', values: trackedStepValues(list, currentStepIndex(list)) };
     }),
-    ...cues.map((playback) => {
-      const name = playback.label || playbackCue(show, playback)?.name || '';
-      const without = { ...show, playbacks: withoutHandles([playback.id]) };
-      return { name, remedy: 'pull its fader down', labels: [name], without };
+    ...show.playbacks.flatMap((playback) => {
+      const cue = playbackLevel(playback, levels) > 0 ? playbackCue(show, playback) : undefined;
+      return cue ? [{ name: playback.label || cue.name, remedy: 'pull its fader down', values: cue.values }] : [];
     }),
   ];
-}
-
-const differs = (first: EngineResult, second: EngineResult, id: string, key: string) =>
-  Math.abs((first.value(id, key) ?? 0) - (second.value(id, key) ?? 0)) > 1;
-
-function isSameLight(show: Show, first: EngineResult, second: EngineResult): boolean {
-  const levels = ({ frames }: EngineResult) => {
-    const sent = new Map(frames.map((frame) => [frame.universe, frame]));
-    return show.fixtures.map((fixture) => computeFixtureDisplayColour(show, sent, fixture).intensity);
-  };
-  const others = levels(second);
-  return levels(first).every((level, index) => Math.abs(level - (others[index] ?? 0)) <= 1);
 }

@@ -39,11 +39,10 @@ export function describeHeldLevels(
   return who ? `${stays}: ${who}` : stays;
 }
 
-/** For lamps that have not heard of a new level yet, or that will have done so in some seconds. */
-export function expectedOutput(app: App, show = app.show.getState().show, inSeconds = 0): EngineResult {
+/** For lamps that have not heard of a new level yet. */
+export function expectedOutput(app: App, show = app.show.getState().show): EngineResult {
   const { live } = app.programmer.getState();
-  const time = app.clock.now() / 1000 + inSeconds;
-  return calculateDmxFrames(slimShowForEngine(show), live, app.playback.getState().levels, time);
+  return calculateDmxFrames(slimShowForEngine(show), live, app.playback.getState().levels, app.clock.now() / 1000);
 }
 
 const rests = perApp(() => ({ cancel() {} }));
