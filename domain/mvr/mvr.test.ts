@@ -190,6 +190,34 @@ it.each([
   expect([location?.sceneObjectId, location?.visualiserX]).toEqual([sceneObjectId, expect.closeTo(50)]);
 });
 
+it('hangs lamps on the chords where the plan has them, and moves none by it', async () => {
+  const size = `<Matrix>{0.01,0,0}{0,0.0003,0}{0,0,0.0003}{0,0,0}</Matrix>`;
+  const truss = `<Truss uuid="steel" name="Side">${at(0, 2000, 6000)}<Geometries>${model('truss.glb', size)}</Geometries></Truss>`;
+  // Millimetres upstage of the middle of the truss. The last one is not on it yet.
+  const planOf = (...ways: number[]) => {
+    const lamps = ways.map((way, index) =>
+      lamp(`${index}`, `${at(index * 1000, 2000 + way, 5800)}<Position>p</Position>`),
+    );
+    return testMvr({ aux: '<Position uuid="p" name="Side"/>', layers: testLayer(truss + lamps.join('')) });
+  };
+  const chordsIn = (show: Show) => show.fixtures.map(({ trussChord }) => trussChord);
+  const depthsIn = ({ fixtures, visualiserLayouts: [layout] }: Show) =>
+    fixtures.map(({ id }) => Math.round((layout?.fixtures[id]?.position3D?.z ?? 0) * -1000) - 2000);
+  const ways = [-150, 150, 40, 150, -4000];
+  const first = await importRig(emptyShow(), planOf(...ways));
+  expect(chordsIn(first)).toEqual(['front', 'rear', 'middle', 'rear', undefined]);
+  expect(depthsIn(first)).toEqual(ways);
+  const elsewhere = await again(first, emptyShow());
+  expect([chordsIn(elsewhere), depthsIn(elsewhere)]).toEqual([chordsIn(first), ways]);
+  // What somebody has said of a lamp holds until the plan hangs it elsewhere.
+  const corrected = produce(first, ({ fixtures }) => {
+    for (const fixture of fixtures.slice(2, 4)) fixture.trussChord = 'front';
+  });
+  expect(chordsIn(await again(corrected))).toEqual(chordsIn(corrected));
+  const revised = await importRig(corrected, planOf(150, 150, 40, 0, -4000));
+  expect(chordsIn(revised)).toEqual(['rear', 'rear', 'front', 'middle', undefined]);
+});
+
 it('has a cube for what has no model', async () => {
   const { issues } = await validateBytes(glb);
   expect([issues.numErrors, issues.numWarnings]).toEqual([0, 0]);

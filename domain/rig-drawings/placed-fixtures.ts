@@ -6,9 +6,15 @@ import { shownLayout } from '../stage/shown-layout';
 import { fixtureDrawingPlacement, isBoom, type PlacedFixture } from './hanging-positions';
 import { extentOf } from './svg';
 
+/** What tells where fixtures stand. */
+export type PlacedShow = Pick<
+  RigShow,
+  'fixtures' | 'patchLocations' | 'sceneObjects' | 'visualiserLayout' | 'visualiserLayouts' | 'activeVisualiserLayoutId'
+>;
+
 /** Where fixtures are drawn: each where the stage shows it, placed by somebody or not. */
 export function placeFixtures(
-  show: RigShow,
+  show: PlacedShow,
   fixtures: readonly Fixture[],
   placeInRows: (fixture: Fixture, index: number) => number = (_, index) => index,
 ): PlacedFixture[] {

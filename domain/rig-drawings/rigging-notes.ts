@@ -20,7 +20,7 @@ import {
   type PositionGeometry,
   positionGeometry,
 } from './hanging-positions';
-import { placeFixtures } from './placed-fixtures';
+import { type PlacedShow, placeFixtures } from './placed-fixtures';
 import { drawingFixtures } from './visibility';
 
 // What a rigger has to know of a lamp and can't see in its drawing.
@@ -45,7 +45,24 @@ interface HungLamps {
 
 /** From above and from the front a position says the same of its lamps. */
 export function hangLamps(show: RigShow, position: PatchLocation): HungLamps {
-  const placed = placeFixtures(show, drawingFixtures(show, position.id));
+  const lamps = findLamps(show, position, drawingFixtures(show, position.id));
+  const { geometry, placed, elsewhere } = lamps;
+  const hung = placed.filter(({ fixture }) => !elsewhere.has(fixture.id));
+  return { ...lamps, fronts: frontsOfLamps(show, position, geometry, hung) };
+}
+
+/** The chords on which the fixtures of a truss hang, as its sheets say it; none for those that are not there yet. */
+export function chordsOfFixtures(
+  show: PlacedShow,
+  truss: PatchLocation,
+  fixtures: readonly Fixture[],
+): Map<string, TrussChord> {
+  const { chords, elsewhere } = findLamps(show, truss, fixtures);
+  return new Map([...chords].filter(([id]) => !elsewhere.has(id)));
+}
+
+function findLamps(show: PlacedShow, position: PatchLocation, fixtures: readonly Fixture[]): Omit<HungLamps, 'fronts'> {
+  const placed = placeFixtures(show, fixtures);
   const geometry = positionGeometry(show, position, placed);
   const aligned = alignFixturesToPosition(geometry, placed);
   const chords = new Map(
@@ -55,9 +72,7 @@ export function hangLamps(show: RigShow, position: PatchLocation): HungLamps {
       fixtureChord(fixture, world, position, aligned),
     ]),
   );
-  const elsewhere = lampsElsewhere(show, position, geometry, placed);
-  const hung = placed.filter(({ fixture }) => !elsewhere.has(fixture.id));
-  return { geometry, placed, aligned, chords, elsewhere, fronts: frontsOfLamps(show, position, geometry, hung) };
+  return { geometry, placed, aligned, chords, elsewhere: lampsElsewhere(show, position, geometry, placed) };
 }
 
 /** Lamps that somebody has given to a position in the patch, and that still stand where they were. */
