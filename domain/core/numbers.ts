@@ -61,6 +61,14 @@ export function meanOf(numbers: readonly number[]): number {
   return numbers.length > 0 ? numbers.reduce((sum, number) => sum + number, 0) / numbers.length : 0;
 }
 
+/** The mean of the two middle ones when their number is even. */
+export function medianOrDefault(numbers: readonly number[], fallback: number): number {
+  const sorted = [...numbers].sort((a, b) => a - b);
+  const upper = sorted[sorted.length >> 1];
+  const lower = sorted[(sorted.length - 1) >> 1];
+  return upper === undefined || lower === undefined ? fallback : (lower + upper) / 2;
+}
+
 export function mapRange(value: number, inMin: number, inMax: number, outMin: number, outMax: number): number {
   const fraction = inMax === inMin ? 0 : clampNumber((value - inMin) / (inMax - inMin), 0, 1);
   return outMin + fraction * (outMax - outMin);

@@ -1,5 +1,5 @@
 import { memoised } from '../core/identity';
-import { clampNumber, isFiniteNumber, meanOf } from '../core/numbers';
+import { clampNumber, isFiniteNumber, meanOf, medianOrDefault } from '../core/numbers';
 import { finiteOr } from '../core/read';
 import type { Fixture, PatchLocation, TrussChord } from '../records/patch';
 import type { Show } from '../records/show';
@@ -69,14 +69,6 @@ export function fixtureDrawingPlacement(
 }
 
 const percentFromStageX = (x: number) => (x / stageWidth) * 100 + 50;
-
-/** The mean of the two middle ones when their number is even. */
-export function medianOrDefault(numbers: readonly number[], fallback: number): number {
-  const sorted = [...numbers].sort((a, b) => a - b);
-  const upper = sorted[sorted.length >> 1];
-  const lower = sorted[(sorted.length - 1) >> 1];
-  return upper === undefined || lower === undefined ? fallback : (lower + upper) / 2;
-}
 
 const medianOf = (numbers: readonly number[]) => medianOrDefault(numbers, 0);
 

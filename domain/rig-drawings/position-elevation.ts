@@ -1,4 +1,5 @@
 import { multiplyMatrices, rotationMatrix, transformPoint } from '../core/matrix';
+import { medianOrDefault } from '../core/numbers';
 import type { PatchLocation } from '../records/patch';
 import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
@@ -12,7 +13,7 @@ import { buildGdtfFixtureModel } from '../visualiser/gdtf-models';
 import { heightText } from './fixture-lists';
 import { freePlaces, nameWriter, type WriteName } from './free-places';
 import { drawFixtureElevation, fixtureElevationSize } from './front-views';
-import { medianOrDefault, type PositionGeometry } from './hanging-positions';
+import type { PositionGeometry } from './hanging-positions';
 import { drawLampNumbers } from './lamp-numbers';
 import { drawGdtfModel, gdtfModelOutline } from './model-drawing';
 import { fromBehind } from './placed-fixtures';

@@ -1,5 +1,5 @@
 import { groupBy } from '../core/maps';
-import { isFiniteNumber } from '../core/numbers';
+import { isFiniteNumber, medianOrDefault } from '../core/numbers';
 import type { PatchLocation } from '../records/patch';
 import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
@@ -8,7 +8,7 @@ import { sceneObjectWorldBounds } from '../stage/bounds';
 import { endsOfSteel, steelOfLocation } from '../stage/steel';
 import { isThere, isTrussLayoutType } from '../stage/trusses';
 import { type FreePlaces, freePlaces, nameWriter, type TextPlace, type WriteName } from './free-places';
-import { isBoom, medianOrDefault, type PlacedFixture, positionGeometry } from './hanging-positions';
+import { isBoom, type PlacedFixture, positionGeometry } from './hanging-positions';
 import { boxesOverlap } from './label-places';
 import { drawLampNumbers } from './lamp-numbers';
 import { fromBehind, placeFixtures } from './placed-fixtures';

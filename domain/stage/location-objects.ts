@@ -70,7 +70,7 @@ export function placeLocationFromSceneObject(show: Pick<Show, 'sceneObjects'>, l
   return object !== undefined;
 }
 
-function placeLocation(location: PatchLocation, { x, y, rotation }: SceneObjectPlacement): void {
+export function placeLocation(location: PatchLocation, { x, y, rotation }: SceneObjectPlacement): void {
   location.visualiserX = x;
   location.visualiserY = y;
   location.visualiserRotation = rotation;
@@ -181,22 +181,31 @@ export function turnedBy(move: readonly number[], turned: Vector3): Vector3 {
 
 /** How a fixture of the location moves when its object goes from one matrix to another. */
 function sceneObjectMove(before: readonly number[], after: readonly number[], location: PatchLocation) {
-  const [from, to] = [rigidFrame(before), rigidFrame(after)];
-  const move = multiplyMatrices(to, invertMatrix(from) ?? identityMatrix());
-  const placement = sceneObjectPlacement({ matrix: from });
+  const move = rigidMove(before, after);
+  const placement = sceneObjectPlacement({ matrix: rigidFrame(before) });
   const trimHeight = defaultTrimHeight(location.layoutType);
-  return (current: VisualiserLayoutPosition, trussChord: string | undefined): VisualiserLayoutPosition => {
-    const entry = unclampFixtureOnLocation(current, location, placement, trussChord);
-    const point = transformPoint(move, fixturePosition3D(entry, trimHeight));
-    const rotation3D = turnedBy(move, fixtureRotation3D(entry));
-    const elevation = Math.max(0, point.y);
-    return {
-      ...entry,
-      ...layoutPositionFrom3D(point),
-      ...{ elevation, rotation: rotation3D.y, rotationX: rotation3D.x, rotationZ: rotation3D.z },
-      position3D: { x: point.x, y: elevation, z: point.z },
-      rotation3D,
-    };
+  return (current: VisualiserLayoutPosition, trussChord: string | undefined): VisualiserLayoutPosition =>
+    movedPlacement(unclampFixtureOnLocation(current, location, placement, trussChord), move, trimHeight);
+}
+
+/** What takes a thing from one matrix to the other, without a change of its scale. */
+export const rigidMove = (before: readonly number[], after: readonly number[]): number[] =>
+  multiplyMatrices(rigidFrame(after), invertMatrix(rigidFrame(before)) ?? identityMatrix());
+
+export function movedPlacement(
+  entry: VisualiserLayoutPosition,
+  move: readonly number[],
+  trimHeight: number,
+): VisualiserLayoutPosition {
+  const point = transformPoint(move, fixturePosition3D(entry, trimHeight));
+  const rotation3D = turnedBy(move, fixtureRotation3D(entry));
+  const elevation = Math.max(0, point.y);
+  return {
+    ...entry,
+    ...layoutPositionFrom3D(point),
+    ...{ elevation, rotation: rotation3D.y, rotationX: rotation3D.x, rotationZ: rotation3D.z },
+    position3D: { x: point.x, y: elevation, z: point.z },
+    rotation3D,
   };
 }
 

@@ -1,5 +1,5 @@
 import { memoised } from '../core/identity';
-import { isFiniteNumber } from '../core/numbers';
+import { isFiniteNumber, medianOrDefault } from '../core/numbers';
 import type { PatchLocation } from '../records/patch';
 import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
@@ -72,6 +72,35 @@ export function steelOfLocation(
   };
   const taken = new Set(patchLocations.map((other) => other.sceneObjectId));
   return sceneObjects.filter((object) => isSteel(object) && !taken.has(object.id) && steelEnds(object).every(isInLine));
+}
+
+/** The steel that is near most of these lamps: one that was only given to the position may still stand elsewhere. */
+export function steelOverLamps(
+  show: Pick<Show, 'sceneObjects' | 'patchLocations'>,
+  location: PatchLocation,
+  lamps: readonly Vector3[],
+): SceneObject[] {
+  const heights = lamps.map(({ y }) => y);
+  return steelOfLocation(show, location, heights.length > 0 ? medianOrDefault(heights, 0) : undefined);
+}
+
+/** Metres from a point to the underside of a piece, or to the line in which that lies. */
+function distanceFrom(piece: SceneObject, point: Vector3, to: 'piece' | 'line'): number {
+  const [{ low: start }, { low: end }] = steelEnds(piece);
+  const [x, y, z] = [end.x - start.x, end.y - start.y, end.z - start.z];
+  const along = (point.x - start.x) * x + (point.y - start.y) * y + (point.z - start.z) * z;
+  const part = along / (x * x + y * y + z * z || 1);
+  const at = to === 'line' ? part : Math.min(1, Math.max(0, part));
+  return distance(point, { x: start.x + at * x, y: start.y + at * y, z: start.z + at * z });
+}
+
+/** Whether one piece goes on where the other one ends, and doesn't hang above it. */
+export const isSameRow = (piece: SceneObject, other: SceneObject) =>
+  steelEnds(other).every(({ low }) => distanceFrom(piece, low, 'line') < tolerance.aside);
+
+export function nearestPiece(steel: readonly SceneObject[], point: Vector3): SceneObject | undefined {
+  const distances = steel.map((piece) => distanceFrom(piece, point, 'piece'));
+  return steel[distances.indexOf(Math.min(...distances))];
 }
 
 /** Where a row of steel ends, the left end first as the audience sees it. */

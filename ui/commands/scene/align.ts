@@ -3,12 +3,13 @@ import type { Show } from '../../../domain/records/show';
 import { type AlignMode, type AxisItem, alignTarget, distributeTargets } from '../../../domain/stage/align';
 import { type Axis, sceneObjectPosition, setSceneObjectAxis } from '../../../domain/stage/edit-objects';
 import { fixtureTransform } from '../../../domain/stage/fixture-transform';
+import { followingObjects } from '../../../domain/stage/move-objects';
 import { shownLayout } from '../../../domain/stage/shown-layout';
 import type { App } from '../../app/app';
 import { produce } from '../../app/produce';
 import { updateShow } from '../../app/show-changes';
 import { placing } from '../visualiser/move';
-import { changeObjects, followingObjects } from './edit';
+import { changeObjects } from './edit';
 import { currentSelection } from './editor';
 
 /** The selected objects that can move, and then the selected fixtures, where they are on the axis. */

@@ -4,8 +4,7 @@ import { nextName } from '../../../domain/core/text';
 import type { SceneObject } from '../../../domain/records/scene';
 import type { Show } from '../../../domain/records/show';
 import { nearestSceneObject } from '../../../domain/stage/edit-objects';
-import { followSceneObjectMoves, sceneObjectMatrices } from '../../../domain/stage/location-objects';
-import { syncLayoutShowObjects } from '../../../domain/stage/trusses';
+import { followingObjects } from '../../../domain/stage/move-objects';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 import { selectSceneObjects } from '../visualiser/selection';
@@ -14,14 +13,6 @@ import { currentSelection, sceneEditor } from './editor';
 /** The one way in which the scene changes: locations and what hangs there follow, and it is one step to undo. */
 export function applySceneChange(app: App, change: (show: Show) => void, label: string): void {
   updateShow(app, (show) => followingObjects(show, change), label);
-}
-
-/** Makes the change, and brings along what hangs on the objects. */
-export function followingObjects(show: Show, change: (show: Show) => void): void {
-  const matrices = sceneObjectMatrices(show);
-  change(show);
-  followSceneObjectMoves(show, matrices);
-  syncLayoutShowObjects(show);
 }
 
 type ObjectChange = (object: SceneObject) => void;

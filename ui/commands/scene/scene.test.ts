@@ -92,6 +92,49 @@ describe('an edit of the scene', () => {
     expect(showOf(app).patchLocations[0]?.visualiserRotation).toBeCloseTo(-140);
   });
 
+  it('takes a truss that a plan has drawn in pieces as one, with its lamps, and what hangs above it as another', () => {
+    const app = createDesk((show) => {
+      const location = { id: 'back', name: 'Back', layoutType: 'straight-truss', lengthMeters: 6, order: 1 } as const;
+      show.patchLocations = [{ ...location, visualiserX: 50, visualiserY: 50 }];
+      const steel = { kind: 'truss', dimensions: { width: 3, height: 0.3, depth: 0.3 } };
+      show.sceneObjects = normaliseSceneObjects([
+        { ...steel, id: 'left', mvrUuid: '1', matrix: place(-1.5) },
+        { ...steel, id: 'right', mvrUuid: '2', matrix: place(1.5) },
+        { ...steel, id: 'drape', mvrUuid: '3', matrix: place(0, 5) },
+        { ...steel, id: 'own', matrix: place(1.5) },
+      ]);
+      show.fixtures = ['a', 'b'].map((id) => testFixture(id, { locationId: 'back' }));
+      for (const layout of show.visualiserLayouts) layout.fixtures = { a: at(-2, 3.8), b: at(2, 3.8) };
+    });
+    const heights = () => [
+      ...showOf(app).sceneObjects.map(({ matrix }) => matrix[13]),
+      ...['a', 'b'].map((id) => Number(layoutOf(app)[id]?.position3D?.y.toFixed(3))),
+    ];
+    const move = (id: string, axis: 'y' | 'z', metres: number) => {
+      app.clock.advance(5000);
+      selectSceneObjects(app, [id]);
+      editSelectedSceneObjects(app, (object) => setSceneObjectAxis(object, axis, metres));
+    };
+    for (const piece of ['left', 'right']) move(piece, 'y', 4.5);
+    expect(heights()).toEqual([4.5, 4.5, 5, 4, 4.3, 4.3]);
+    undoShow(app);
+    undoShow(app);
+    expect(heights()).toEqual([4, 4, 5, 4, 3.8, 3.8]);
+    for (const other of ['drape', 'own']) move(other, 'y', 5.2);
+    expect(heights()).toEqual([4, 4, 5.2, 5.2, 3.8, 3.8]);
+
+    // Its position goes along on the plan, or the next move would find no steel there.
+    move('right', 'z', 2);
+    move('left', 'y', 4.4);
+    expect(heights()).toEqual([4.4, 4.4, 5.2, 5.2, 4.2, 4.2]);
+    expect(layoutOf(app).b?.position3D?.z).toBe(2);
+
+    selectSceneObjects(app, ['right']);
+    toggleSelectedLocks(app);
+    move('left', 'y', 4);
+    expect(heights()).toEqual([4, 4.4, 5.2, 5.2, 3.8, 4.2]);
+  });
+
   it('copies, removes and snaps, each as one step', () => {
     const app = stage();
     selectSceneObjects(app, ['t1']);

@@ -4,14 +4,10 @@ import { counted } from '../../../domain/core/text';
 import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import { layoutPlacements, trimHeightOf } from '../../../domain/stage/layouts';
-import {
-  followSceneObjectMoves,
-  mirrorActiveLayout,
-  sceneObjectMatrices,
-} from '../../../domain/stage/location-objects';
+import { mirrorActiveLayout } from '../../../domain/stage/location-objects';
+import { followingObjects } from '../../../domain/stage/move-objects';
 import { fixturePosition3D, movePlacement, type PlacementMove, rotationOnPlan } from '../../../domain/stage/placement';
 import { shownLayout } from '../../../domain/stage/shown-layout';
-import { syncLayoutShowObjects } from '../../../domain/stage/trusses';
 import type { App } from '../../app/app';
 import { recordUndoHistory } from '../../app/history';
 import { updateShow } from '../../app/show-changes';
@@ -75,10 +71,9 @@ export function moveOnStage(
 }
 
 function moveObjects(show: Show, matrices: ReadonlyMap<string, number[]>): void {
-  const before = sceneObjectMatrices(show);
-  for (const object of show.sceneObjects) object.matrix = matrices.get(object.id) ?? object.matrix;
-  followSceneObjectMoves(show, before);
-  syncLayoutShowObjects(show);
+  followingObjects(show, ({ sceneObjects }) => {
+    for (const object of sceneObjects) object.matrix = matrices.get(object.id) ?? object.matrix;
+  });
 }
 
 /** The change that puts the fixtures there. Worked out from the records themselves: a rig of thousands moves at once. */

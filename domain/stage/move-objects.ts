@@ -1,0 +1,89 @@
+import { groupBy, ownValue } from '../core/maps';
+import { isSameMatrix, multiplyMatrices, turnedMatrix } from '../core/matrix';
+import { snapshot } from '../core/snapshot';
+import type { SceneObject } from '../records/scene';
+import type { Show } from '../records/show';
+import {
+  followSceneObjectMoves,
+  mirrorActiveLayout,
+  movedPlacement,
+  placeLocation,
+  rigidMove,
+  sceneObjectMatrices,
+  sceneObjectPlacement,
+} from './location-objects';
+import { fixturePosition3D, stageXFromPercent, stageZFromPercent } from './placement';
+import { activePlacements } from './shown-layout';
+import { isSameRow, isSteel, nearestPiece, steelOverLamps } from './steel';
+import { defaultTrimHeight, syncLayoutShowObjects } from './trusses';
+
+/** Makes the change of a show, and brings along what hangs on the objects. */
+export function followingObjects(show: Show, change: (show: Show) => void): void {
+  const matrices = sceneObjectMatrices(show);
+  const former = snapshot(show.sceneObjects);
+  change(show);
+  followPieces(show, former);
+  followSceneObjectMoves(show, matrices);
+  syncLayoutShowObjects(show);
+}
+
+/**
+ * A truss that a plan has drawn in pieces is one truss: nobody raises half of it. Its other pieces go along, but for
+ * locked ones, and each lamp goes with the piece on which it hangs. Steel that the operator adds is for itself.
+ */
+function followPieces(show: Show, former: readonly SceneObject[]): void {
+  const sceneObjects = former.filter((object) => isSteel(object) && object.mvrUuid);
+  const matrices = new Map(snapshot(show.sceneObjects).map(({ id, matrix }) => [id, matrix]));
+  const moves = new Map<string, readonly number[]>();
+  for (const piece of sceneObjects) {
+    const matrix = matrices.get(piece.id);
+    if (matrix && !isSameMatrix(piece.matrix, matrix)) moves.set(piece.id, rigidMove(piece.matrix, matrix));
+  }
+  if (moves.size === 0) return;
+  const patchLocations = snapshot(show.patchLocations);
+  const fixtures = groupBy(snapshot(show.fixtures), ({ locationId }) => locationId);
+  const placements = snapshot(activePlacements(show));
+  const brought = new Map<string, number[]>();
+  for (const [index, location] of patchLocations.entries()) {
+    if (location.sceneObjectId) continue;
+    const trimHeight = defaultTrimHeight(location.layoutType);
+    const lamps = fixtures.get(location.id) ?? [];
+    const points = lamps.flatMap(({ id }) => {
+      const placement = ownValue(placements, id);
+      return placement ? [fixturePosition3D(placement, trimHeight)] : [];
+    });
+    const pieces = steelOverLamps({ sceneObjects, patchLocations }, location, points);
+    const moved = pieces.filter(({ id }) => moves.has(id));
+    if (moved.length === 0) continue;
+    const moveOf = (piece: SceneObject | undefined) => {
+      if (!piece || moves.has(piece.id) || piece.locked) return moves.get(piece?.id ?? '');
+      return moves.get(moved.find((other) => isSameRow(other, piece))?.id ?? '');
+    };
+    for (const piece of pieces) {
+      const move = moves.has(piece.id) ? undefined : moveOf(piece);
+      if (move) brought.set(piece.id, multiplyMatrices(move, piece.matrix));
+    }
+    const lampMove = points.map((point) => moveOf(nearestPiece(pieces, point))).find(Boolean);
+    const positionMove = points.length > 0 ? lampMove : moves.get(moved[0]?.id ?? '');
+    if (!positionMove) continue;
+    const { visualiserX = 50, visualiserY = 50, visualiserRotation = 0 } = location;
+    const centre = { x: stageXFromPercent(visualiserX), y: 0, z: stageZFromPercent(visualiserY) };
+    const matrix = multiplyMatrices(positionMove, turnedMatrix(centre, -visualiserRotation));
+    const changed = show.patchLocations[index];
+    if (changed) placeLocation(changed, sceneObjectPlacement({ matrix }));
+    for (const layout of show.visualiserLayouts) {
+      const places = snapshot(layout.fixtures);
+      for (const { id } of lamps) {
+        const place = ownValue(places, id);
+        const move = place && moveOf(nearestPiece(pieces, fixturePosition3D(place, trimHeight)));
+        if (move) layout.fixtures[id] = movedPlacement(place, move, trimHeight);
+      }
+    }
+  }
+  for (const [index, { id }] of snapshot(show.sceneObjects).entries()) {
+    const matrix = brought.get(id);
+    const object = matrix && show.sceneObjects[index];
+    if (object) object.matrix = matrix;
+  }
+  mirrorActiveLayout(show);
+}
