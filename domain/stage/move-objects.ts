@@ -14,7 +14,7 @@ import {
 } from './location-objects';
 import { fixturePosition3D, stageXFromPercent, stageZFromPercent } from './placement';
 import { activePlacements } from './shown-layout';
-import { isSameRow, isSteel, nearestPiece, steelOverLamps } from './steel';
+import { isSameRow, isSteel, nearestPiece, placesOf, steelOverLamps } from './steel';
 import { defaultTrimHeight, syncLayoutShowObjects } from './trusses';
 
 /** Makes the change of a show, and brings along what hangs on the objects. */
@@ -48,10 +48,7 @@ function followPieces(show: Show, former: readonly SceneObject[]): void {
     if (location.sceneObjectId) continue;
     const trimHeight = defaultTrimHeight(location.layoutType);
     const lamps = fixtures.get(location.id) ?? [];
-    const points = lamps.flatMap(({ id }) => {
-      const placement = ownValue(placements, id);
-      return placement ? [fixturePosition3D(placement, trimHeight)] : [];
-    });
+    const points = placesOf(lamps, placements, location);
     const pieces = steelOverLamps({ sceneObjects, patchLocations }, location, points);
     const moved = pieces.filter(({ id }) => moves.has(id));
     if (moved.length === 0) continue;

@@ -1,11 +1,14 @@
 import { memoised } from '../core/identity';
+import { ownValue } from '../core/maps';
 import { isFiniteNumber, medianOrDefault } from '../core/numbers';
-import type { PatchLocation } from '../records/patch';
+import type { Fixture, PatchLocation } from '../records/patch';
 import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
+import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { byId } from '../show/show-index';
 import { sceneObjectCorners } from './bounds';
-import { stageXFromPercent, stageZFromPercent } from './placement';
+import { fixturePosition3D, stageXFromPercent, stageZFromPercent } from './placement';
+import { defaultTrimHeight } from './trusses';
 
 // What lamps hang on, as it hangs itself: at its own height, and level or not.
 
@@ -72,6 +75,18 @@ export function steelOfLocation(
   };
   const taken = new Set(patchLocations.map((other) => other.sceneObjectId));
   return sceneObjects.filter((object) => isSteel(object) && !taken.has(object.id) && steelEnds(object).every(isInLine));
+}
+
+/** Where these fixtures stand that somebody has placed. */
+export function placesOf(
+  fixtures: readonly Pick<Fixture, 'id'>[],
+  placements: Readonly<Record<string, VisualiserLayoutPosition>>,
+  { layoutType }: PatchLocation,
+): Vector3[] {
+  return fixtures.flatMap(({ id }) => {
+    const placement = ownValue(placements, id);
+    return placement ? [fixturePosition3D(placement, defaultTrimHeight(layoutType))] : [];
+  });
 }
 
 /** The steel that is near most of these lamps: one that was only given to the position may still stand elsewhere. */

@@ -18,6 +18,7 @@ import { unmarkLibraryPersonalitiesDeleted } from '../../app/storage/fixture-lib
 import { forgetFixtures, removeFixtures } from '../modes/delete/fixtures';
 import { removeGroups, removePatchLocations } from '../modes/delete/remove';
 import { lampNotes } from './lamp-notes';
+import { trussNotes } from './truss-notes';
 
 /** The plan of somebody else takes the place of the scene, and its lamps stand there patched. */
 export async function importMvrIntoShow(app: App, file: File): Promise<void> {
@@ -37,11 +38,11 @@ export async function importMvrIntoShow(app: App, file: File): Promise<void> {
     ];
     const replaced = gone > 0 ? [`Replaced ${counted(gone, 'earlier object')}`] : [];
     const notes = [`Imported ${counts.join(', ')}`, ...replaced, ...planNotes(read)];
-    const lamps = lampNotes(read, former, show);
+    const changes = [...(former.mvrScene ? trussNotes(former, show) : []), ...lampNotes(read, former, show)];
     // The line has an end, so what somebody has to act on comes first.
-    app.status.say([...lamps.map(({ short }) => short), ...notes].join('. '));
-    if (former.mvrScene && lamps.length > 0) {
-      const text = lamps.map(({ full }) => full).join('\n');
+    app.status.say([...changes.map(({ short }) => short), ...notes].join('. '));
+    if (former.mvrScene && changes.length > 0) {
+      const text = changes.map(({ full }) => full).join('\n');
       void ask(app, { title: 'What this plan has changed', text, action: 'OK', isNotice: true });
     }
   } catch (error) {

@@ -15,9 +15,10 @@ import { withFixturePlacement3D } from '../../../domain/stage/placement';
 import { activePlacements } from '../../../domain/stage/shown-layout';
 
 /** Metres and degrees. Nobody rehangs a lamp for less. */
-const [leastMove, leastTurn] = [0.05, 5];
+export const leastMove = 0.05;
+const leastTurn = 5;
 
-interface LampNote {
+export interface PlanNote {
   /** For the status line, which has an end. */
   short: string;
   full: string;
@@ -27,7 +28,7 @@ interface LampNote {
  * Lamps hang and have their addresses set already: whoever gets a later plan has to know what to do about them. What the
  * crew itself had changed since the former plan, and is gone now, comes first: nobody else knows it.
  */
-export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show, show: Show): LampNote[] {
+export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show, show: Show): PlanNote[] {
   const before = byId(former.fixtures);
   const lamps = new Map(fixtures.map((lamp) => [lamp.uuid, lamp]));
   const formerLamp = readFormerPlan(former);

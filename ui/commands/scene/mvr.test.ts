@@ -1,12 +1,15 @@
 import { expect, it } from 'vitest';
 import { prepareMvrFixtureTypes } from '../../../domain/mvr/fixture-types';
 import { importMvrFile } from '../../../domain/mvr/read';
-import { at, testFixtureType, testLayer, testMvr } from '../../../domain/mvr/test-rig';
+import { at, model, testFixtureType, testLayer, testMvr } from '../../../domain/mvr/test-rig';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
 import type { Fixture } from '../../../domain/records/patch';
+import { setSceneObjectAxis } from '../../../domain/stage/edit-objects';
 import { activePlacements } from '../../../domain/stage/shown-layout';
 import { undoShow } from '../../app/history';
 import { createTestApp, createTestPage, editShow } from '../../app/testing';
+import { selectSceneObjects } from '../visualiser/selection';
+import { editSelectedSceneObjects } from './edit';
 import { exportMvrPackage } from './export-mvr';
 import { importMvrIntoShow } from './import-mvr';
 
@@ -93,4 +96,43 @@ it('says what a later plan has changed about lamps that hang already', async () 
     'Other addresses than before: 2',
     'Not in this plan, still patched: 3',
   ]);
+});
+
+it('says which trusses a later plan has put back, in one piece or two', async () => {
+  const app = createTestApp();
+  const piece = (name: string, x: number) =>
+    `<Truss uuid="${name}" name="${name}">${at(x, 0, 7000)}<Geometries>${model('truss.glb', at(0, 0, 0, '{0.003,0,0}{0,0.0003,0}{0,0,0.0003}'))}</Geometries><Position>${name[0]}</Position></Truss>`;
+  const lamp = (position: string, x: number) =>
+    `<Fixture uuid="${position}${x}">${at(x, 0, 6800)}<Position>${position}</Position></Fixture>`;
+  const plan = testMvr({
+    aux: '<Position uuid="p" name="Pieces"/><Position uuid="w" name="Whole"/>',
+    layers: testLayer(
+      [
+        piece('p1', -1500),
+        piece('p2', 1500),
+        piece('w', 9000),
+        lamp('p', -2000),
+        lamp('p', 2000),
+        lamp('w', 9000),
+      ].join(''),
+    ),
+  });
+  const bring = () => importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+  const raise = (...names: string[]) => {
+    const { sceneObjects } = app.show.getState().show;
+    selectSceneObjects(
+      app,
+      sceneObjects.filter(({ name }) => names.includes(name)).map(({ id }) => id),
+    );
+    editSelectedSceneObjects(app, (object) => setSceneObjectAxis(object, 'y', 7.5));
+  };
+  const told = () => app.dialogs.getState().question?.text?.split('\n')[0];
+  await bring();
+  await bring();
+  expect(told()).toBeUndefined();
+  raise('p1', 'w');
+  await bring();
+  expect(told()).toBe(
+    'Trusses elsewhere than before: Pieces (trim 6.85 m, was 7.35 m), Whole (trim 6.85 m, was 7.35 m)',
+  );
 });

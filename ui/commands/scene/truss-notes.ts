@@ -1,0 +1,42 @@
+import { groupBy } from '../../../domain/core/maps';
+import type { PatchLocation } from '../../../domain/records/patch';
+import type { Vector3 } from '../../../domain/records/scene';
+import type { Show } from '../../../domain/records/show';
+import { byId } from '../../../domain/show/show-index';
+import { activePlacements } from '../../../domain/stage/shown-layout';
+import { endsOfSteel, placesOf, steelOverLamps } from '../../../domain/stage/steel';
+import { leastMove, type PlanNote } from './lamp-notes';
+
+/** In the status line. */
+const mostNames = 3;
+
+/** The trusses that a later plan has moved, or put back where the crew had raised them. */
+export function trussNotes(former: Show, show: Show): PlanNote[] {
+  const [endsBefore, endsNow] = [steelEndsIn(former), steelEndsIn(show)];
+  const before = byId(former.patchLocations);
+  const moved = show.patchLocations.flatMap((location) => {
+    const then = before.get(location.id);
+    const [from, to] = [then && endsBefore(then), endsNow(location)];
+    if (!from || !to || to.every((end, index) => distance(end, from[index] ?? end) <= leastMove)) return [];
+    const [was, is] = [from, to].map((ends) => Math.min(...ends.map(({ y }) => y)).toFixed(2));
+    return [was === is ? location.name : `${location.name} (trim ${is} m, was ${was} m)`];
+  });
+  if (moved.length === 0) return [];
+  const about = 'Trusses elsewhere than before';
+  const rest = moved.length - mostNames;
+  const short = moved.slice(0, mostNames).join(', ') + (rest > 0 ? ` and ${rest} more` : '');
+  return [{ short: `${about}: ${short}`, full: `${about}: ${moved.join(', ')}` }];
+}
+
+const distance = (one: Vector3, other: Vector3) => Math.hypot(one.x - other.x, one.y - other.y, one.z - other.z);
+
+/** Where the underside of a position's steel ends; nothing for one without steel. */
+function steelEndsIn(show: Show) {
+  const placements = activePlacements(show);
+  const fixtures = groupBy(show.fixtures, ({ locationId }) => locationId);
+  return (location: PatchLocation): Vector3[] | undefined => {
+    const lamps = placesOf(fixtures.get(location.id) ?? [], placements, location);
+    const [piece, ...others] = steelOverLamps(show, location, lamps);
+    return piece && endsOfSteel([piece, ...others]).map(({ low }) => low);
+  };
+}
