@@ -34,7 +34,7 @@ export function toStage({ scale, centre }: PlanCamera, { width, height }: Size, 
 
 /** The rig as large as it can be, with room for the names to its left and for keys above it. */
 export function fitPlan({ lamps, places }: PlanScene, size: Size, nameRoom: number, hasKeys: boolean): PlanCamera {
-  const points = [...lamps, ...places.flatMap(({ outline, label }) => outline ?? [label])];
+  const points = [...lamps, ...places.flatMap(({ outlines, label }) => outlines?.flat() ?? [label])];
   const x = extent(
     points.map((point) => point.x),
     leastWidth,

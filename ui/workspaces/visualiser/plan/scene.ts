@@ -14,6 +14,7 @@ import {
   stageXFromPercent,
   stageZFromPercent,
 } from '../../../../domain/stage/placement';
+import { endsOfSteel, placesOf, steelOverLamps } from '../../../../domain/stage/steel';
 import { isThere } from '../../../../domain/stage/trusses';
 
 /** Metres from the middle of the stage: to the right, and towards the audience. */
@@ -35,7 +36,8 @@ export interface PlanPlace {
   name: string;
   /** Where its name ends. */
   label: PlanPoint;
-  outline?: readonly PlanPoint[];
+  /** Of its steel, piece by piece. */
+  outlines?: readonly (readonly PlanPoint[])[];
   /** In percent of the stage, for places that only the plan knows. */
   path?: { line: string; turn: number; centre: PlanPoint; isFloor: boolean };
 }
@@ -64,11 +66,20 @@ export function createPlanScene(show: Show, layout: VisualiserLayout): PlanScene
   const objects = byId(show.sceneObjects);
   const locations = shownLocations(show, layout, fixtures);
   const linked = new Set(show.patchLocations.map(({ sceneObjectId }) => sceneObjectId));
-  const places = locations.flatMap((location, index) => {
+  const places = locations.flatMap((location, index): PlanPlace[] => {
     const object = objects.get(location.sceneObjectId ?? '');
     if (object) return object.visible ? [placeOfObject(location, object)] : [];
-    const hasFixtures = fixtures.some(({ locationId }) => locationId === location.id);
-    if (!isThere(show, location, hasFixtures)) return [];
+    const own = fixtures.filter(({ locationId }) => locationId === location.id);
+    if (!isThere(show, location, own.length > 0)) return [];
+    const steel = steelOverLamps(show, location, placesOf(own, placements, location));
+    const [piece, ...otherPieces] = steel.filter(({ visible }) => visible);
+    if (piece) {
+      const pieces = [piece, ...otherPieces] as const;
+      for (const { id } of pieces) linked.add(id);
+      const [{ low }] = endsOfSteel(pieces);
+      return [{ name: location.name, label: { x: low.x, y: low.z }, outlines: pieces.map(footprint) }];
+    }
+    if (steel.length > 0) return [];
     const drawn = patchLocationGeometryAroundFixtures(location, index, locations.length, [], fixtures, placements);
     const { path, rotation, cx, cy, labelX, labelY } = drawn;
     const isFloor = location.layoutType === 'upstage-floor' || location.layoutType === 'downstage-floor';
@@ -92,7 +103,7 @@ function placeOfObject({ name }: PatchLocation, object: SceneObject): PlanPlace 
   const outline = footprint(object);
   const [a, b, c, d] = outline as [PlanPoint, PlanPoint, PlanPoint, PlanPoint];
   const ends = [between(a, d), between(b, c)] as const;
-  return { name, outline, label: ends[0].x <= ends[1].x ? ends[0] : ends[1] };
+  return { name, outlines: [outline], label: ends[0].x <= ends[1].x ? ends[0] : ends[1] };
 }
 
 /** The ground that an object covers, corner by corner. */
