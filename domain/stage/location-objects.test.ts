@@ -68,12 +68,22 @@ it('puts fixtures held at the edge of the plan back onto the line of their locat
   const show = testShow({
     patchLocations: [{ ...truss, sceneObjectId: 'far' }],
     sceneObjects: normaliseSceneObjects([{ id: 'far', matrix }]),
-    fixtures: ['held', 'free', '__proto__'].map((id) => testFixture(id, { locationId: 'truss' })),
-    visualiserLayouts: [layout({ held: { x: 2, y: 40, rotation: 0 }, free: { x: 2.5, y: 40, rotation: 0 } })],
+    fixtures: ['held', 'free', 'beyond', '__proto__'].map((id) => testFixture(id, { locationId: 'truss' })),
+    visualiserLayouts: [
+      layout({
+        held: { x: 2, y: 40, rotation: 0 },
+        free: { x: 2.5, y: 40, rotation: 0 },
+        beyond: { x: -20, y: 50, rotation: 0 },
+      }),
+    ],
     activeVisualiserLayoutId: 'layout',
   });
   expect(syncLocationsWithSceneObjects(show)).toBe(1);
-  expect(show.visualiserLayout).toMatchObject({ held: { x: -10, position3D: { x: -12, y: 4 } }, free: { x: 2.5 } });
+  expect(show.visualiserLayout).toMatchObject({
+    held: { x: -10, position3D: { x: -12, y: 4 } },
+    free: { x: 2.5 },
+    beyond: { x: -20 },
+  });
 });
 
 it('repairs damaged scene objects', () => {

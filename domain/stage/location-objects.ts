@@ -241,6 +241,7 @@ function unclampFixtureOnLocation(
   return { ...entry, x, y, position3D: stagePositionFrom2D({ x, y }, height) };
 }
 
+/** Right at the edge. What is beyond it hangs there. */
 function isStuck(value: number, centre: number, low: number, high: number): boolean {
-  return (centre < low && value <= low + 1e-6) || (centre > high && value >= high - 1e-6);
+  return (centre < low && Math.abs(value - low) < 1e-6) || (centre > high && Math.abs(value - high) < 1e-6);
 }
