@@ -12,5 +12,8 @@ it('a start shows what is on stage, or else the list that was chosen before', ()
   selectCueList(app, 'play');
   expect(shown()).toBe('play');
   expect(shown(lists.map((list) => ({ ...list, active: list.id === 'demo' })))).toBe('demo');
+  // A song beside the play has begun its last cue later.
+  const both = lists.map((list, place) => ({ ...list, active: true, stepStartedAt: 9 - place }));
+  expect(shown(both)).toBe('play');
   expect(shown(lists, 'another show')).toBe('demo');
 });

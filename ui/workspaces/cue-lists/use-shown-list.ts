@@ -31,8 +31,8 @@ export function useShownCueList(): CueList | undefined {
 }
 
 /**
- * The selected cue list. Until somebody has chosen one, as after a power cut, Go belongs to what is on stage, or else to the
- * list that was chosen before.
+ * The selected cue list. After a start, as after a power cut, it is the one that was chosen before; but Go belongs to what is
+ * on stage, if that is not.
  */
 export function findShownList(
   app: App,
@@ -40,10 +40,11 @@ export function findShownList(
   selectedId: string | null,
 ): CueList | undefined {
   const known = byId(cueLists);
-  const shown = known.get(selectedId ?? '') ?? latestRunning(cueLists);
-  if (shown) return shown;
-  const before = readText(app.storage, KEY) ?? '';
-  return (before.startsWith(`${id} `) ? known.get(before.slice(id.length + 1)) : undefined) ?? cueLists[0];
+  const selected = known.get(selectedId ?? '');
+  if (selected) return selected;
+  const stored = readText(app.storage, KEY) ?? '';
+  const before = stored.startsWith(`${id} `) ? known.get(stored.slice(id.length + 1)) : undefined;
+  return (before?.active ? before : (latestRunning(cueLists) ?? before)) ?? cueLists[0];
 }
 
 function latestRunning(cueLists: readonly CueList[]): CueList | undefined {

@@ -2,7 +2,7 @@ import { counted } from '../../../../domain/core/text';
 import { fadeInOf } from '../../../../domain/cues/cue-timing';
 import { effectDefinitionById, effectDrivenAttributes } from '../../../../domain/effects/library';
 import { resolveEffectTargets } from '../../../../domain/effects/targets';
-import { trackedStepValues } from '../../../../domain/engine/tracking';
+import { trackedCueListEffects, trackedStepValues } from '../../../../domain/engine/tracking';
 import { isColourMixKey } from '../../../../domain/fixtures/attributes';
 import { allStoredCues } from '../../../../domain/patch/transfer-values';
 import type { Cue, CueList, CueListStep, CueValues } from '../../../../domain/records/cues';
@@ -49,8 +49,17 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
     noteDimmerEffects(show, step.cue, values, handle) +
     noteLampsLeftLit(app, step.cue.values, values) +
     noteLampsLeftDark(app, step.cue.values, values) +
+    noteEffectsGoOn(cueList, place) +
     noteFade(app, step, cueList.steps[place - 1])
   );
+}
+
+/** Between two cues, an effect also runs over the colours and places of the ones that follow. */
+function noteEffectsGoOn(cueList: CueList, place: number): string {
+  if (place + 1 >= cueList.steps.length) return '';
+  const next = trackedCueListEffects(cueList, place + 1);
+  const goesOn = next.some(({ effect, originStepIndex }) => effect.enabled && originStepIndex === place);
+  return goesOn ? '. Its effects go on in the next cues, unless it is set to Cue Only' : '';
 }
 
 /** What was made out of sight stays in the hand, and cuts into the show when Blind ends. */

@@ -278,6 +278,21 @@ describe('recording a cue', () => {
     loop.stop();
   });
 
+  it('says of a cue between others that its effects go on after it', () => {
+    const app = createDesk();
+    setProgrammerValue(app, '1', 'dimmer', 50);
+    for (let count = 0; count < 2; count++) recordCueToCueList(app, showOf(app).cueLists[0]?.id);
+    const listId = showOf(app).cueLists[0]?.id;
+    editShow(app, (show) => {
+      show.effects = [effect('rainbow-colour-scroll', ['1'])];
+    });
+    const goesOn = 'Its effects go on in the next cues, unless it is set to Cue Only';
+    recordCueToCueList(app, listId, { index: 1 });
+    expect(saidBy(app)).toContain(goesOn);
+    recordCueToCueList(app, listId);
+    expect(saidBy(app)).not.toContain(goesOn);
+  });
+
   it('says which lamps shine on from earlier cues though the stage is dark there now', async () => {
     const app = createDesk();
     const loop = new OutputLoop(app);
