@@ -71,7 +71,11 @@ export function onGoCueList(app: App, cueListId: string): void {
 export function noteHeldLooks(app: App, cueListId: string, hint?: string): void {
   const cueList = findCueList(app, cueListId);
   const { cue } = cueList?.steps[cueList.currentStepIndex] ?? {};
-  if (!cueList?.active || !cue) return;
+  if (!cueList || !cue) return;
+  if (!cueList.active) {
+    if (cueList.timecodeRunning) sayMore(app, () => describeMixedColour(app, cueList));
+    return;
+  }
   const look = () => describeHeldLooks(app, cue) ?? describeMixedColour(app, cueList);
   sayMore(app, () => describeHeldByHand(app, cue) ?? (hint ? undefined : look()), hint);
 }

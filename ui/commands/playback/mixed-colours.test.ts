@@ -48,6 +48,11 @@ it('says which other list or playback adds its colour to that of a cue, also a d
   const play = () => seekCueListTimecode(app, 'Song', 0, true);
   expect(await after(play)).toBe(`Playing Song. ${mixes} Main Cues: release that`);
 
+  await after(() => releaseCueList(app, 'Song'));
+  editShow(app, ({ cueLists }) => Object.assign(cueLists[1]?.steps[0] ?? {}, { timecodeStart: 5 }));
+  expect(await after(play)).toBe(`Playing Song. ${mixes} Main Cues: release that`);
+  editShow(app, ({ cueLists }) => Object.assign(cueLists[1]?.steps[0] ?? {}, { timecodeStart: 0 }));
+
   await after(() => releaseCueList(app, 'Main Cues'));
   app.clock.advance(5000);
   expect(await after(() => jumpCueList(app, 'Song', 'Song 0'))).toBe('Jumped cue list');

@@ -1,4 +1,5 @@
 import { currentStepIndex } from '../../../domain/cues/cue-timing';
+import { firstTimecodeStepIndex } from '../../../domain/cues/transport';
 import { mixColourValues } from '../../../domain/engine/attributes';
 import { resolvePaletteValue } from '../../../domain/engine/palette-values';
 import { playbackCue, playbackLevel } from '../../../domain/engine/playbacks';
@@ -10,11 +11,17 @@ import type { App } from '../../app/app';
 import { drivingSource } from '../programmer/driving-source';
 import { latestOutput } from '../programmer/latest-output';
 
-/** Colours add up. That of a list which stands dark does so too, and nobody suspects it. */
+/**
+ * Colours add up. That of a list which stands dark does so too, and nobody suspects it. While a song has not reached its first
+ * cue, that one counts.
+ */
 export function describeMixedColour(app: App, cueList: CueList): string | undefined {
   const { show } = app.show.getState();
   const output = latestOutput(app);
-  const values = trackedStepValues(cueList, currentStepIndex(cueList));
+  const { active } = cueList;
+  const handle = show.playbacks.find((each) => each.assignedType === 'cue-list' && each.assignedId === cueList.id);
+  if (!active && handle?.colourMode === 'replace') return undefined;
+  const values = trackedStepValues(cueList, active ? currentStepIndex(cueList) : firstTimecodeStepIndex(cueList));
   const levelIn = (look: CueValues, id: string) => {
     const lamp = baseFixtureId(id);
     if (!look[id] && !look[lamp]) return 0;
@@ -25,7 +32,9 @@ export function describeMixedColour(app: App, cueList: CueList): string | undefi
   const mixed = Object.entries(values).flatMap(([id, inner]) =>
     Object.entries(inner).flatMap(([key, stored]) => {
       const isMixed =
-        isColourMixKey(key) && levelIn(values, id) > 0 && drivingSource(show, output, id, key)?.source.includes(' + ');
+        isColourMixKey(key) &&
+        levelIn(values, id) > 0 &&
+        (!active || drivingSource(show, output, id, key)?.source.includes(' + '));
       return isMixed ? [{ id, key, own: resolvePaletteValue(show, id, key, stored) }] : [];
     }),
   );
