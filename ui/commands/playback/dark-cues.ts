@@ -2,8 +2,8 @@ import { masterFixtureSet } from '../../../domain/engine/masters';
 import type { Master, Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
-import { perApp } from '../../app/per-app';
 import { latestOutput } from '../programmer/latest-output';
+import { sayOnce } from './say-once';
 
 function masterOn(app: App, { assignedType, assignedId = '' }: Playback): Master | undefined {
   return assignedType === 'master' ? byId(app.show.getState().show.masters).get(assignedId) : undefined;
@@ -24,17 +24,13 @@ export function missingLamps(app: App, playback: Playback): string | undefined {
   return 'controls no lamps yet: press Edit, then its name, and tick them';
 }
 
-/** The masters of which it has been said. */
-const told = perApp(() => new Set<string>());
-
 /** The fader of such a master moves and the stage doesn't. Says so once. */
 export function noteMissingLamps(app: App, playback: Playback): void {
-  const { assignedId = '', label } = playback;
-  if (playback.assignedType !== 'master' || told(app).has(assignedId)) return;
-  const missing = missingLamps(app, playback);
-  if (!missing) return;
-  told(app).add(assignedId);
-  app.status.say(`${label} ${missing}`);
+  if (playback.assignedType !== 'master') return;
+  sayOnce(app, `lamps of ${playback.assignedId}`, () => {
+    const missing = missingLamps(app, playback);
+    return missing && `${playback.label} ${missing}`;
+  });
 }
 
 /** A look that only Locate had lit has colours and positions, and nobody sees them. Says so once its fader is up. */

@@ -173,10 +173,7 @@ export function endFaderDrag(app: App, playbackId: string, value: number): void 
 
 /** What a look that has come up shows otherwise than it was recorded: one thing at a time. */
 function noteLook(app: App, playbackId: string): void {
-  const said = () => app.status.store.getState().text;
-  const before = said();
-  noteHiddenEffect(app, playbackId);
-  if (said() === before) noteHeldLook(app, playbackId);
+  if (!noteHiddenEffect(app, playbackId)) noteHeldLook(app, playbackId);
 }
 
 /** Writes the level into the show. False when the show has it already. */

@@ -8,10 +8,10 @@ import { fixturePersonality } from '../../../domain/show/show-index';
 import { activeGobosFromDmx } from '../../../domain/visualiser/beam-from-dmx';
 import type { ReadPercent } from '../../../domain/visualiser/light-from-dmx';
 import type { App } from '../../app/app';
-import { perApp } from '../../app/per-app';
 import { drivingSource } from '../programmer/driving-source';
 import { latestOutput } from '../programmer/latest-output';
 import { findPlayback } from './levels';
+import { sayOnce } from './say-once';
 
 /**
  * What was white when it was recorded comes back blue when a hand has made its lamps blue since, and what had no gobo with
@@ -32,18 +32,12 @@ export function describeHeldLooks(app: App, cue: Cue): string | undefined {
   return `No ${first.parts} in cue ${cue.number} for ${fixtureDisplayLabel(first.fixture)}${more}: ${stays}`;
 }
 
-/** The cues of which it has been said. */
-const told = perApp(() => new Set<string>());
-
 /** The same of a look on a fader that has come up. Says so once. */
 export function noteHeldLook(app: App, playbackId: string): void {
   const playback = findPlayback(app, playbackId);
   const cue = playback && playbackCue(app.show.getState().show, playback);
-  if (!cue || told(app).has(cue.id) || playbackLevel(playback, app.playback.getState().levels) === 0) return;
-  const held = describeHeldLooks(app, cue);
-  if (!held) return;
-  told(app).add(cue.id);
-  app.status.say(held);
+  if (!cue || playbackLevel(playback, app.playback.getState().levels) === 0) return;
+  sayOnce(app, `held look of ${cue.id}`, () => describeHeldLooks(app, cue));
 }
 
 const BOTH = 'colour or gobo';
