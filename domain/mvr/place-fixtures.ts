@@ -18,7 +18,7 @@ import type { Personality } from '../records/fixture-types';
 import type { Fixture, TrussChord } from '../records/patch';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
-import { chordsOfFixtures } from '../rig-drawings/rigging-notes';
+import { chordsOfFixtures } from '../rig-drawings/hung-lamps';
 import { byId } from '../show/show-index';
 import { mirrorActiveLayout } from '../stage/location-objects';
 import { fixturePosition3D } from '../stage/placement';

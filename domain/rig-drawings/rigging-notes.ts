@@ -1,6 +1,6 @@
 import { roundToHundredth } from '../core/numbers';
 import { shortModelName } from '../patch/fixture-types';
-import type { Fixture, PatchLocation, TrussChord } from '../records/patch';
+import type { Fixture, PatchLocation } from '../records/patch';
 import type { RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
@@ -8,114 +8,14 @@ import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectLocalPoint, sceneObjectPlacement } from '../stage/location-objects';
 import { standsUpright } from '../stage/placement';
-import { isSteel } from '../stage/steel';
 import { isTrussLayoutType } from '../stage/trusses';
 import { type HangingPlace, heightText } from './fixture-lists';
-import { type Fronts, frontsOfLamps } from './fronts';
-import {
-  alignFixturesToPosition,
-  fixtureChord,
-  isBoom,
-  type PlacedFixture,
-  type PositionGeometry,
-  positionGeometry,
-} from './hanging-positions';
-import { type PlacedShow, placeFixtures } from './placed-fixtures';
-import { drawingFixtures } from './visibility';
+import { isBoom, type PlacedFixture } from './hanging-positions';
+import { type HungLamps, measuredFrom } from './hung-lamps';
 
 // What a rigger has to know of a lamp and can't see in its drawing.
 
 const stillToBePlaced = 'Still to be placed';
-
-/** Metres from a truss, boom or floor to lamps that may still hang or stand on it. */
-const reach = 1;
-
-/** The lamps of a position. */
-interface HungLamps {
-  geometry: PositionGeometry;
-  placed: readonly PlacedFixture[];
-  /** The same as they lie on the sheet. */
-  aligned: readonly PlacedFixture[];
-  /** For trusses. */
-  chords: ReadonlyMap<string, TrussChord>;
-  /** Those that are not there yet. */
-  elsewhere: ReadonlySet<string>;
-  fronts: Fronts;
-}
-
-/** From above and from the front a position says the same of its lamps. */
-export function hangLamps(show: RigShow, position: PatchLocation): HungLamps {
-  const lamps = findLamps(show, position, drawingFixtures(show, position.id));
-  const { geometry, placed, elsewhere } = lamps;
-  const hung = placed.filter(({ fixture }) => !elsewhere.has(fixture.id));
-  return { ...lamps, fronts: frontsOfLamps(show, position, geometry, hung) };
-}
-
-/** The chords on which the fixtures of a truss hang, as its sheets say it; none for those that are not there yet. */
-export function chordsOfFixtures(
-  show: PlacedShow,
-  truss: PatchLocation,
-  fixtures: readonly Fixture[],
-): Map<string, TrussChord> {
-  const { chords, elsewhere } = findLamps(show, truss, fixtures);
-  return new Map([...chords].filter(([id]) => !elsewhere.has(id)));
-}
-
-function findLamps(show: PlacedShow, position: PatchLocation, fixtures: readonly Fixture[]): Omit<HungLamps, 'fronts'> {
-  const placed = placeFixtures(show, fixtures);
-  const geometry = positionGeometry(show, position, placed);
-  const aligned = alignFixturesToPosition(geometry, placed);
-  const chords = new Map(
-    // In front of a turned truss is not where the audience sits.
-    (isTrussLayoutType(position.layoutType) ? aligned : []).map(({ fixture, world }) => [
-      fixture.id,
-      fixtureChord(fixture, world, position, aligned),
-    ]),
-  );
-  return { geometry, placed, aligned, chords, elsewhere: lampsElsewhere(show, position, geometry, placed) };
-}
-
-/** Lamps that somebody has given to a position in the patch, and that still stand where they were. */
-function lampsElsewhere(
-  show: Pick<Show, 'sceneObjects'>,
-  position: PatchLocation,
-  geometry: PositionGeometry,
-  placed: readonly PlacedFixture[],
-): ReadonlySet<string> {
-  const { layoutType, lengthMeters } = position;
-  const isTruss = isTrussLayoutType(layoutType);
-  if (!isTruss && !isBoom(position)) {
-    const hanging = placed.filter(({ world }) => !standsOnSomething(show, world));
-    return new Set(hanging.map(({ fixture }) => fixture.id));
-  }
-  const [truss] = isTruss ? measuredFrom(show, position) : [];
-  const half = isTruss ? lengthMeters / 2 : 0;
-  const depth = reach + (layoutType === 'straight-truss' ? 0 : half);
-  const aligned = alignFixturesToPosition(geometry, placed);
-  const aside = aligned.filter(({ world }) => Math.abs(world.z - geometry.centreZ) > depth);
-  const beyond = aligned.filter(({ world }) => Math.abs(world.x - geometry.centreX) > reach + half);
-  const below = placed.filter(({ world: { x, elevation: y, z } }) => {
-    return truss && y < 0.5 && sceneObjectLocalPoint(truss, { x, y, z }).y < -2;
-  });
-  // Where most are out of place it is the position that nobody has put where it belongs.
-  const few = (lamps: readonly PlacedFixture[]) => (2 * lamps.length < placed.length ? lamps : []);
-  const away = [...(truss ? aside : few(aside)), ...few(beyond), ...below];
-  return new Set(away.map(({ fixture }) => fixture.id));
-}
-
-/** On the floor, on a deck or a piece of the set, or somewhere in the model of a stage, which may have a roof. */
-function standsOnSomething(
-  { sceneObjects }: Pick<Show, 'sceneObjects'>,
-  { x, z, elevation }: PlacedFixture['world'],
-): boolean {
-  if (elevation <= reach) return true;
-  return sceneObjects.some((object) => {
-    if (isSteel(object)) return false;
-    const { minX, maxX, maxY, minZ, maxZ } = sceneObjectWorldBounds(object);
-    if (x < minX || x > maxX || z < minZ || z > maxZ) return false;
-    return Math.abs(elevation - maxY) <= reach || (object.kind === 'stage' && maxY > elevation);
-  });
-}
 
 /** Where each lamp hangs or stands, for the list of them. */
 export function describeHanging(
@@ -179,15 +79,6 @@ export function createLampNotes(
     ];
     return notes.filter((note) => typeof note === 'string');
   };
-}
-
-/** What the lamps of a position are measured from: their own truss, or the stage. */
-export function measuredFrom(
-  { sceneObjects }: Pick<Show, 'sceneObjects'>,
-  { layoutType, sceneObjectId }: PatchLocation,
-): SceneObject[] {
-  const isTruss = isTrussLayoutType(layoutType);
-  return sceneObjects.filter(({ id, kind }) => (isTruss ? id === sceneObjectId : kind === 'stage'));
 }
 
 /** Metres along a truss, which may slope, for so many metres across the sheet. */

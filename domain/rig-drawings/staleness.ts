@@ -9,7 +9,7 @@ import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { activePlacements } from '../stage/shown-layout';
 import { steelOfLocation } from '../stage/steel';
-import { measuredFrom } from './rigging-notes';
+import { measuredFrom } from './hung-lamps';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
