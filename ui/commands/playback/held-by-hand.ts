@@ -1,3 +1,4 @@
+import { storedLevel } from '../../../domain/cues/stored-level';
 import { resolvePaletteValue } from '../../../domain/engine/palette-values';
 import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
 import type { Cue } from '../../../domain/records/cues';
@@ -13,9 +14,8 @@ export function describeHeldByHand(app: App, { values }: Cue): string | undefine
   const output = latestOutput(app);
 
   const isLit = (id: string) => {
-    const lamp = baseFixtureId(id);
-    const level = values[id]?.dimmer ?? values[lamp]?.dimmer;
-    return (level?.value ?? output.value(id, 'dimmer') ?? output.value(lamp, 'dimmer') ?? 100) > 0;
+    const shown = output.value(id, 'dimmer') ?? output.value(baseFixtureId(id), 'dimmer') ?? 100;
+    return (storedLevel(values, id) ?? shown) > 0;
   };
   const hides = (id: string, key: string, held: number) => {
     const stored = values[id]?.[key];

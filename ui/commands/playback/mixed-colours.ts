@@ -1,4 +1,5 @@
 import { currentStepIndex } from '../../../domain/cues/cue-timing';
+import { storedLevel } from '../../../domain/cues/stored-level';
 import { firstTimecodeStepIndex } from '../../../domain/cues/transport';
 import { mixColourValues } from '../../../domain/engine/attributes';
 import { resolvePaletteValue } from '../../../domain/engine/palette-values';
@@ -25,9 +26,8 @@ export function describeMixedColour(app: App, cueList: CueList): string | undefi
   const levelIn = (look: CueValues, id: string) => {
     const lamp = baseFixtureId(id);
     if (!look[id] && !look[lamp]) return 0;
-    const level = look[id]?.dimmer ?? look[lamp]?.dimmer;
     const hasDimmer = [id, lamp].some((each) => (targetAttribute(show, each, 'dimmer')?.channel ?? 0) > 0);
-    return level?.value ?? (hasDimmer ? 0 : 100);
+    return storedLevel(look, id) ?? (hasDimmer ? 0 : 100);
   };
   const mixed = Object.entries(values).flatMap(([id, inner]) =>
     Object.entries(inner).flatMap(([key, stored]) => {

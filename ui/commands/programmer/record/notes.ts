@@ -1,5 +1,6 @@
 import { counted } from '../../../../domain/core/text';
 import { fadeInOf } from '../../../../domain/cues/cue-timing';
+import { storedLevel } from '../../../../domain/cues/stored-level';
 import { effectDefinitionById, effectDrivenAttributes } from '../../../../domain/effects/library';
 import { resolveEffectTargets } from '../../../../domain/effects/targets';
 import { trackedCueListEffects, trackedStepValues } from '../../../../domain/engine/tracking';
@@ -68,8 +69,7 @@ export function noteBlind(app: App): string {
   return isHeld ? '. Clear before leaving Blind, or what you set goes on stage' : '';
 }
 
-const isLit = (values: CueValues, targetId: string) =>
-  [targetId, baseFixtureId(targetId)].some((id) => (values[id]?.dimmer?.value ?? 0) > 0);
+const isLit = (values: CueValues, targetId: string) => (storedLevel(values, targetId) ?? 0) > 0;
 
 /** Lamps that only Locate has switched on are not recorded. */
 export function noteDarkLamps(app: App, recorded: CueValues): string {
@@ -84,9 +84,8 @@ export function noteDarkLamps(app: App, recorded: CueValues): string {
 /** A look that is built on a dark stage leaves the lamps of earlier cues out, and there they shine on. */
 function noteLampsLeftLit(app: App, recorded: CueValues, tracked: CueValues): string {
   const output = latestOutput(app);
-  const setsLevel = (targetId: string) => [targetId, baseFixtureId(targetId)].some((id) => recorded[id]?.dimmer);
   const left = Object.keys(tracked).filter(
-    (id) => isLit(tracked, id) && !setsLevel(id) && output.value(id, 'dimmer') === 0,
+    (id) => isLit(tracked, id) && storedLevel(recorded, id) === undefined && output.value(id, 'dimmer') === 0,
   );
   const count = new Set(left.map(baseFixtureId)).size;
   if (count === 0) return '';
