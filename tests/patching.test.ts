@@ -59,9 +59,17 @@ test('ten lamps are hung on addresses, moved and taken down', async () => {
   ]);
   expect(await inspect(page)).toEqual([]);
 
-  // What is changed for one selected fixture is changed for all of them.
+  // What is changed for one selected fixture is changed for all of them, and the field says so beforehand.
   await page.click('[aria-label="Select fixture 3"]');
   await page.click('[aria-label="Select fixture 5"]');
+  const followers = async (field: string) => {
+    await page.evaluate(`document.querySelector('[aria-label="${field}"]').focus()`);
+    return page.evaluate(`document.querySelector('.patch-table .followers')?.textContent`);
+  };
+  expect(await followers('Location of fixture 5')).toBe('Changes all 2 selected');
+  expect(await followers('Location of fixture 4')).toBeUndefined();
+  expect(await followers('Universe of fixture 3')).toBe('Changes all 2 selected');
+  expect(await followers('Address of fixture 3')).toBeUndefined();
   await fill(page, 'Universe of fixture 5', '2');
   await fill(page, 'Name of fixture 4', 'Solo');
   await page.until(`document.querySelectorAll('[data-universe]').length === 2`);

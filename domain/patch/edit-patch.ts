@@ -92,6 +92,7 @@ export function updateFixtures(show: Show, fixtureIds: readonly string[], change
   status ??= summariseMovedOn(movedOn);
   if (updated.size === 0) return { status };
   status ??= describeLeftBehind(show, [...updated.values()], change);
+  if (updated.size > 1) status ??= `Changed ${updated.size} fixtures`;
   const [only] = updated.values();
   return {
     undoLabel: `Edit ${updated.size === 1 && only ? fixtureDisplayLabel(only) : `${updated.size} fixtures`}`,

@@ -296,11 +296,13 @@ describe('editing the patch', () => {
       ['f1', 'f2', 'f3'],
       { universe: 2 },
       [{ universe: 2, address: 10 }, { universe: 2, address: 20 }, { universe: 2 }],
+      'Changed 3 fixtures',
     ],
     [
       ['f2', 'f3'],
       { locationId: undefined, typeColour: '#fff' },
       [{ typeColour: '#ff0000' }, { typeColour: '#fff' }, {}],
+      'Changed 2 fixtures',
     ],
   ])('%o %o', (ids, change, expected, status) => {
     const edit = updateFixtures(show, ids, change);

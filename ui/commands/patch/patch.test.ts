@@ -154,6 +154,8 @@ it('says when a lamp that was given to another location still stands where it wa
   updateFixtures(app, ['1', '2'], { locationId: 'foh' });
   expect(saidBy(app)).toBe('Fixture 1 still stands at its old place in the plan: move it to FOH in the Visualiser');
   updateFixtures(app, ['1', '2'], { locationId: undefined });
+  expect(saidBy(app)).toBe('Changed 2 fixtures');
+  updateFixtures(app, ['1'], { trussChord: 'front' });
   expect(saidBy(app)).toBe('Ready');
 });
 

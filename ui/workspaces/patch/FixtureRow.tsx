@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { type ComponentProps, memo, useState } from 'react';
 import { dmxRangeText } from '../../../domain/fixtures/break-address';
 import { highestUniverse } from '../../../domain/output/universes';
 import { describeFixtureOptions } from '../../../domain/patch/attribute-options';
@@ -7,10 +7,11 @@ import type { Personality } from '../../../domain/records/fixture-types';
 import type { Fixture, PatchLocation } from '../../../domain/records/patch';
 import { hangingPositionOptions, isTrussLayoutType, normaliseHangingPosition } from '../../../domain/stage/trusses';
 import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
 import { actionTargetIds, putBackFixtures, updateFixtures } from '../../commands/patch/fixtures';
 import { pressFixture } from '../../commands/programmer/press';
 import { ColourField, ItemNumberField, NumberField, TextField } from '../../fields';
-import { Cell, CheckBox, Key, type Marks, Row, Select } from '../../shared';
+import { Badge, Cell, CheckBox, Key, type Marks, Row, Select } from '../../shared';
 import { AddressField } from './AddressField';
 import type { FixtureDialog } from './FixtureDialogs';
 import { FixtureThumbnail } from './FixtureThumbnail';
@@ -85,14 +86,14 @@ export const FixtureRow = memo(function FixtureRow({
           onCommit={(text) => change({ name: text })}
         />
       </Cell>
-      <Cell className="patch-colour">
+      <SharedCell selected={selected} className="patch-colour">
         <ColourField
           title="Fixture colour"
           disabled={isDeleting}
           value={fixture.typeColour || personality.colour}
           onCommit={(typeColour) => changeSelected({ typeColour })}
         />
-      </Cell>
+      </SharedCell>
       <Cell className="words patch-type">
         <div>
           <button
@@ -110,7 +111,7 @@ export const FixtureRow = memo(function FixtureRow({
           )}
         </div>
       </Cell>
-      <Cell className="patch-location">
+      <SharedCell selected={selected} className="patch-location">
         <Select
           aria-label={`Location of fixture ${number}`}
           disabled={isDeleting}
@@ -121,8 +122,8 @@ export const FixtureRow = memo(function FixtureRow({
           ]}
           onChange={(locationId) => changeSelected({ locationId: locationId || undefined })}
         />
-      </Cell>
-      <Cell className="patch-chord">
+      </SharedCell>
+      <SharedCell selected={selected} className="patch-chord">
         <Select
           aria-label={`Truss chord for fixture ${number}`}
           title={hasChords ? "Select the fixture's truss chord" : 'Chord selection is available for truss locations'}
@@ -131,8 +132,8 @@ export const FixtureRow = memo(function FixtureRow({
           options={hasChords ? hangingPositionOptions : [{ value: '', label: '—' }]}
           onChange={(trussChord) => changeSelected({ trussChord: normaliseHangingPosition(trussChord) })}
         />
-      </Cell>
-      <Cell figure>
+      </SharedCell>
+      <SharedCell selected={selected} figure>
         <NumberField
           integer
           min={1}
@@ -142,7 +143,7 @@ export const FixtureRow = memo(function FixtureRow({
           value={universe}
           onCommit={(value) => changeSelected({ universe: value })}
         />
-      </Cell>
+      </SharedCell>
       <Cell figure>
         <AddressField
           aria-label={`Address of fixture ${number}`}
@@ -170,3 +171,30 @@ export const FixtureRow = memo(function FixtureRow({
     </Row>
   );
 });
+
+interface SharedCellProps extends ComponentProps<typeof Cell> {
+  selected: boolean;
+}
+
+/** What is changed in it changes for all selected fixtures if its own is one of them. */
+function SharedCell({ selected, children, ...cell }: SharedCellProps) {
+  const [isHeld, hold] = useState(false);
+  return (
+    <Cell {...cell} onFocus={() => hold(true)} onBlur={() => hold(false)}>
+      {children}
+      {selected && isHeld && <Followers />}
+    </Cell>
+  );
+}
+
+/** Many of them can be out of sight, or were selected on a phone. */
+function Followers() {
+  const app = useApp();
+  const count = useSlice(app.show, ({ show }) => show.fixtures.filter((fixture) => fixture.selected).length);
+  if (count < 2) return null;
+  return (
+    <div className="followers" role="status">
+      <Badge tone="selected">{`Changes all ${count} selected`}</Badge>
+    </div>
+  );
+}
