@@ -79,6 +79,12 @@ test('ten lamps are hung on addresses, moved and taken down', async () => {
     '5 RGBW 4 2.32 - 2.36',
   ]);
 
+  // Nobody has said where the other universe is sent: the top bar leads there, also while the patch is open.
+  await page.choose('U2 not sent');
+  await page.until(`document.querySelector('#dmx-output-panel-routing')`);
+  await page.choose('Current Patch');
+  await page.until(`document.querySelector('[data-universe="2"]')`);
+
   // On the map one is dragged to the end of the other universe, and the gap before the rest is closed.
   const [x = 0, y = 0, endX = 0, endY = 0] = await page.evaluate<number[]>(`(() => {
     const from = document.querySelector('.block[aria-label^="Fixture 1 "]').getBoundingClientRect();

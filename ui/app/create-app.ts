@@ -130,6 +130,7 @@ export function createApp(surroundings: Surroundings): App {
       drawerWidth: Math.max(drawerArea.min, stored.layout.drawerWidth || drawerArea.initial(page.width || 1200)),
       drawer: null,
       newEffectRequested: false,
+      routingRequested: false,
     })),
     dialogs: createStore(() => noDialogs),
     services: createStore<ServicesState>(() => ({

@@ -1,5 +1,5 @@
-import { X } from 'lucide-react';
-import { isAnythingSent } from '../../domain/output/unsent';
+import { Unplug, X } from 'lucide-react';
+import { isAnythingSent, unsentText, unsentUniverses } from '../../domain/output/unsent';
 import type { Show } from '../../domain/records/show';
 import type { App } from '../app/app';
 import { useApp } from '../app/context';
@@ -82,12 +82,16 @@ function OutputSwitches() {
   );
 }
 
-/** What keeps the stage dark or still ends with a press, also when the controller that began it is gone. */
+/**
+ * What keeps the stage dark or still ends with a press, also when the controller that began it is gone. For universes
+ * that nobody sends the press leads to their outputs.
+ */
 export function HeldBack() {
   const app = useApp();
   const blackout = useSlice(app.show, ({ show }) => show.blackout);
   const frozen = useSlice(app.show, ({ show }) => show.freezeOutput);
-  if (!blackout && !frozen) return null;
+  const unsent = useSlice(app.show, ({ show }) => unsentText(unsentUniverses(show)));
+  if (!blackout && !frozen && !unsent) return null;
   return (
     <div className="output-keys">
       {blackout && (
@@ -98,6 +102,15 @@ export function HeldBack() {
       {frozen && (
         <Key icon={X} title="Let the output go on" onClick={() => set(app, 'output.freeze.set', false)}>
           Output frozen
+        </Key>
+      )}
+      {unsent && (
+        <Key
+          icon={Unplug}
+          title="Choose outputs in Universe Routing"
+          onClick={() => app.layout.setState({ drawer: 'patch', routingRequested: true })}
+        >
+          {unsent}
         </Key>
       )}
     </div>

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
 import { grandMasterFactor } from '../../domain/engine/masters';
-import { unsentText, unsentUniverses } from '../../domain/output/unsent';
 import { useApp } from '../app/context';
 import { useSlice } from '../app/store';
 import { CountReadout, StatusLine } from '../shared';
@@ -84,16 +83,14 @@ function OutputText(): ReactNode {
   const sent = useSlice(app.output, (state) => state.sendStatus);
   const frozen = useSlice(app.show, ({ show }) => show.freezeOutput);
   const grandMaster = useGrandMaster();
-  const unsent = useSlice(app.show, ({ show }) => unsentText(unsentUniverses(show)));
   // Why the stage doesn't follow the hand is seen at a glance.
   const dimmed = grandMaster < 100 && `Grand master ${grandMaster}%`;
-  const reasons = [unsent, dimmed].filter(Boolean).join(' · ');
   // What was sent last stands for as long as the output is frozen, so its text would say nothing true.
   const rest = frozen ? '' : sent;
   return (
     <>
-      {reasons && <b>{reasons}</b>}
-      {reasons && rest && ' · '}
+      {dimmed && <b>{dimmed}</b>}
+      {dimmed && rest && ' · '}
       {rest}
     </>
   );

@@ -37,4 +37,6 @@ export interface LayoutState {
   drawer: string | null;
   /** The workspace of the effects is to offer the new ones. */
   newEffectRequested: boolean;
+  /** The workspace of the patch is to show where universes get their outputs. */
+  routingRequested: boolean;
 }

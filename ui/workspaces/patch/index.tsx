@@ -1,6 +1,7 @@
 import { Download, Plus, Printer } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useApp } from '../../app/context';
+import { useSlice } from '../../app/store';
 import { exportPatchCsv, printPatchSheet } from '../../commands/patch/paperwork';
 import { beginPatchForm, beginPatchFormWith } from '../../commands/patch/patch-form';
 import { Key, type Tab, Tabs } from '../../shared';
@@ -41,6 +42,12 @@ function PatchWorkspace() {
   const [isAddingType, setAddingType] = useState(false);
   const [isDescribing, setDescribing] = useState(false);
   const [dialog, openDialog] = useState<FixtureDialog | null>(null);
+  const isRoutingRequested = useSlice(app.layout, (state) => state.routingRequested);
+  useEffect(() => {
+    if (!isRoutingRequested) return;
+    setTab('routing');
+    app.layout.setState({ routingRequested: false });
+  }, [app, isRoutingRequested]);
   const openPatchDialog = () => {
     beginPatchForm(app);
     setPatching(true);
