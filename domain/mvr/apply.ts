@@ -10,9 +10,10 @@ import type { MvrScene, SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { normaliseRigDrawings } from '../rig-drawings/drawings';
 import { followSceneObjectMoves, sceneObjectMatrices } from '../stage/location-objects';
+import { followPieces, type HungRig, hungRig } from '../stage/move-objects';
 import { locationLinkKey, syncLayoutShowObjects } from '../stage/trusses';
 import { type PlacedRig, placeMvrFixtures } from './place-fixtures';
-import { addPositions } from './positions';
+import { addPositions, layPositionsAnew, steelOnLocations } from './positions';
 import type { MvrImportResult } from './records';
 import { deterministicMvrUuid, powerLayerUuid } from './uuid';
 import { readUuid } from './xml';
@@ -39,9 +40,12 @@ export function* applyMvrRig(show: Show, incoming: ImportedRig): Steps<void> {
   show.mvrScene = scene;
   if (Array.isArray(own?.powerSources)) replacePowerSources(show, own.powerSources);
   if (isRecord(own?.drawingSettings)) takeDrawingSettings(show, scene, own.drawingSettings);
+  const former = hungRig(show);
   addPositions(show, rig);
   yield;
-  replaceSceneObjects(show, rig.showObjects);
+  const objects = steelOnLocations(rig, snapshot(show.patchLocations));
+  replaceSceneObjects(show, former, objects);
+  layPositionsAnew(show, objects);
   yield;
   yield* placeMvrFixtures(show, { ...rig, createMissing: true });
 }
@@ -56,8 +60,11 @@ export function* addMvrGeometry(show: Show, given: ImportedRig): Steps<void> {
   const sources = isRecord(scene.kestrane) ? normalisePowerSources(scene.kestrane.powerSources) : [];
   const known = new Set(snapshot(show.powerSources).map(identityOf));
   show.powerSources.push(...sources.filter((source) => !known.has(identityOf(source))));
+  const former = hungRig(show);
   addPositions(show, rig);
-  replaceSceneObjects(show, joinObjects(snapshot(show.sceneObjects), rig.showObjects));
+  const objects = steelOnLocations(rig, snapshot(show.patchLocations));
+  replaceSceneObjects(show, former, joinObjects(former.sceneObjects, objects));
+  layPositionsAnew(show, objects);
   yield;
   yield* placeMvrFixtures(show, { ...rig, createMissing: false });
 }
@@ -99,7 +106,7 @@ function takeDrawingSettings(show: Show, { layers, classes }: MvrScene, given: R
 }
 
 /** Locations stay with their objects, also when those come back under other ids. */
-function replaceSceneObjects(show: Show, incoming: SceneObject[]): void {
+function replaceSceneObjects(show: Show, former: HungRig, incoming: SceneObject[]): void {
   const objects = [...incoming];
   const matrices = sceneObjectMatrices(show);
   const before = new Map(snapshot(show.sceneObjects).map((object) => [object.id, object]));
@@ -127,6 +134,7 @@ function replaceSceneObjects(show: Show, incoming: SceneObject[]): void {
     }
   }
   show.sceneObjects = objects;
+  followPieces(show, former, true);
   followSceneObjectMoves(show, matrices);
   syncLayoutShowObjects(show);
 }

@@ -1,3 +1,4 @@
+import { withFields } from '../core/identity';
 import { groupBy } from '../core/maps';
 import { meanOf, roundToThousandth } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
@@ -44,8 +45,58 @@ export function addPositions(show: Show, plan: Plan): void {
   }
 }
 
+/** Steel knows the location that the show has for its position. */
+export function steelOnLocations(
+  plan: Pick<Plan, 'scene' | 'showObjects'>,
+  patchLocations: readonly PatchLocation[],
+): SceneObject[] {
+  const findSteel = steelOf(plan);
+  const locations = new Map(patchLocations.map(({ id }) => [deterministicMvrUuid(id), id]));
+  const owners = new Map<SceneObject, string>();
+  for (const { id, name } of plan.scene.positions) {
+    const uuid = deterministicMvrUuid(id);
+    const locationId = locations.get(uuid);
+    if (locationId) for (const piece of findSteel(uuid, name)) owners.set(piece, locationId);
+  }
+  return plan.showObjects.map((object) => {
+    const locationId = owners.get(object);
+    return locationId ? withFields(object, { locationId }) : object;
+  });
+}
+
+/** Trusses in pieces that the show knows already lie and reach as the plan has them now. Changes the show. */
+export function layPositionsAnew(show: Show, planned: readonly SceneObject[]): void {
+  const ids = new Set(planned.map(({ locationId }) => locationId));
+  const pieces = groupBy(snapshot(show.sceneObjects), ({ locationId }) => locationId);
+  for (const [index, { id, layoutType, sceneObjectId }] of snapshot(show.patchLocations).entries()) {
+    const steel = ids.has(id) && !sceneObjectId ? pieces.get(id) : undefined;
+    const shape = steel && shapeAround(steel.flatMap(sceneObjectCorners), 0);
+    // Somebody may have made something else of it.
+    if (shape?.layoutType === layoutType) Object.assign(show.patchLocations[index] as PatchLocation, shape);
+  }
+}
+
+/**
+ * Shows that were saved before steel knew its location, and may have it where an earlier plan had it. Their scene is as
+ * the file has it. Changes the show.
+ */
+export function repairPositions(show: Show): void {
+  const { mvrScene, sceneObjects, patchLocations } = show;
+  if (!mvrScene || sceneObjects.some(({ locationId }) => locationId)) return;
+  const positions = mvrScene.positions.filter(({ id }) => typeof id === 'string');
+  const nodes = mvrScene.nodes.filter(({ positionId }) => typeof positionId === 'string');
+  show.sceneObjects = steelOnLocations(
+    { scene: { ...mvrScene, positions, nodes }, showObjects: sceneObjects },
+    patchLocations,
+  );
+  layPositionsAnew(show, show.sceneObjects);
+}
+
 /** What a position is made of: trusses that the plan gives to it or, where it gives none, the one of the same name. */
-function steelOf({ scene, showObjects }: Plan): (uuid: string, name: string) => SceneObject[] {
+function steelOf({
+  scene,
+  showObjects,
+}: Pick<Plan, 'scene' | 'showObjects'>): (uuid: string, name: string) => SceneObject[] {
   const positions = new Map(scene.nodes.map(({ id, positionId }) => [id, positionId]));
   // One without a model has no size. Those that the console made for a location know it themselves.
   const steel = showObjects.filter((object) => isSteel(object) && !object.warning && !isLocationTrussObject(object));

@@ -64,6 +64,8 @@ export interface SceneObject {
   parentId?: string;
   layerId?: string;
   classId?: string;
+  /** The patch location to which a plan gives this piece of steel. */
+  locationId?: string;
   visible: boolean;
   locked: boolean;
   drawingVisible: boolean;

@@ -2,7 +2,7 @@ import type { PatchLocation } from '../records/patch';
 import type { RigSheet, RigShow } from '../records/rig-drawings';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
-import { isThere } from '../stage/trusses';
+import { isThere } from '../stage/steel';
 import { freePlaces, nameWriter } from './free-places';
 import { lengthOnPlan, withEnds } from './hanging-positions';
 import { hangLamps } from './hung-lamps';

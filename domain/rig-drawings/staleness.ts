@@ -13,7 +13,7 @@ import { measuredFrom } from './hung-lamps';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
-const rendererVersion = 20;
+const rendererVersion = 21;
 
 const fixtureFields = [
   'id',

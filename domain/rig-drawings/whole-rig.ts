@@ -5,8 +5,8 @@ import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawi
 import type { SceneObject } from '../records/scene';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
-import { endsOfSteel, steelOfLocation } from '../stage/steel';
-import { isThere, isTrussLayoutType } from '../stage/trusses';
+import { endsOfSteel, isThere, steelOfLocation } from '../stage/steel';
+import { isTrussLayoutType } from '../stage/trusses';
 import { type FreePlaces, freePlaces, nameWriter, type TextPlace, type WriteName } from './free-places';
 import { isBoom, type PlacedFixture, positionGeometry } from './hanging-positions';
 import { boxesOverlap } from './label-places';

@@ -20,19 +20,29 @@ import { defaultTrimHeight, syncLayoutShowObjects } from './trusses';
 /** Makes the change of a show, and brings along what hangs on the objects. */
 export function followingObjects(show: Show, change: (show: Show) => void): void {
   const matrices = sceneObjectMatrices(show);
-  const former = snapshot(show.sceneObjects);
+  const former = hungRig(show);
   change(show);
   followPieces(show, former);
   followSceneObjectMoves(show, matrices);
   syncLayoutShowObjects(show);
 }
 
+export type HungRig = Pick<Show, 'sceneObjects' | 'patchLocations'>;
+
+/** Taken before a change, for `followPieces` after it. */
+export const hungRig = ({ sceneObjects, patchLocations }: HungRig): HungRig => ({
+  sceneObjects: snapshot(sceneObjects),
+  patchLocations: snapshot(patchLocations),
+});
+
 /**
  * A truss that a plan has drawn in pieces is one truss: nobody raises half of it. Its other pieces go along, but for
- * locked ones, and each lamp goes with the piece on which it hangs. Steel that the operator adds is for itself.
+ * locked ones and where a plan has placed them all, and each lamp goes with the piece on which it hangs. Steel that the
+ * operator adds is for itself.
  */
-function followPieces(show: Show, former: readonly SceneObject[]): void {
-  const sceneObjects = former.filter((object) => isSteel(object) && object.mvrUuid);
+export function followPieces(show: Show, former: HungRig, isPlan = false): void {
+  const { patchLocations } = former;
+  const sceneObjects = former.sceneObjects.filter((object) => isSteel(object) && object.mvrUuid);
   const matrices = new Map(snapshot(show.sceneObjects).map(({ id, matrix }) => [id, matrix]));
   const moves = new Map<string, readonly number[]>();
   for (const piece of sceneObjects) {
@@ -40,11 +50,11 @@ function followPieces(show: Show, former: readonly SceneObject[]): void {
     if (matrix && !isSameMatrix(piece.matrix, matrix)) moves.set(piece.id, rigidMove(piece.matrix, matrix));
   }
   if (moves.size === 0) return;
-  const patchLocations = snapshot(show.patchLocations);
+  const places = new Map(snapshot(show.patchLocations).map(({ id }, index) => [id, index]));
   const fixtures = groupBy(snapshot(show.fixtures), ({ locationId }) => locationId);
   const placements = snapshot(activePlacements(show));
   const brought = new Map<string, number[]>();
-  for (const [index, location] of patchLocations.entries()) {
+  for (const location of patchLocations) {
     if (location.sceneObjectId) continue;
     const trimHeight = defaultTrimHeight(location.layoutType);
     const lamps = fixtures.get(location.id) ?? [];
@@ -53,7 +63,7 @@ function followPieces(show: Show, former: readonly SceneObject[]): void {
     const moved = pieces.filter(({ id }) => moves.has(id));
     if (moved.length === 0) continue;
     const moveOf = (piece: SceneObject | undefined) => {
-      if (!piece || moves.has(piece.id) || piece.locked) return moves.get(piece?.id ?? '');
+      if (!piece || isPlan || moves.has(piece.id) || piece.locked) return moves.get(piece?.id ?? '');
       return moves.get(moved.find((other) => isSameRow(other, piece))?.id ?? '');
     };
     for (const piece of pieces) {
@@ -66,12 +76,12 @@ function followPieces(show: Show, former: readonly SceneObject[]): void {
     const { visualiserX = 50, visualiserY = 50, visualiserRotation = 0 } = location;
     const centre = { x: stageXFromPercent(visualiserX), y: 0, z: stageZFromPercent(visualiserY) };
     const matrix = multiplyMatrices(positionMove, turnedMatrix(centre, -visualiserRotation));
-    const changed = show.patchLocations[index];
+    const changed = show.patchLocations[places.get(location.id) ?? -1];
     if (changed) placeLocation(changed, sceneObjectPlacement({ matrix }));
     for (const layout of show.visualiserLayouts) {
-      const places = snapshot(layout.fixtures);
+      const placed = snapshot(layout.fixtures);
       for (const { id } of lamps) {
-        const place = ownValue(places, id);
+        const place = ownValue(placed, id);
         const move = place && moveOf(nearestPiece(pieces, fixturePosition3D(place, trimHeight)));
         if (move) layout.fixtures[id] = movedPlacement(place, move, trimHeight);
       }

@@ -48,6 +48,7 @@ const textFields = [
   'parentId',
   'layerId',
   'classId',
+  'locationId',
   'notes',
   'colour',
   'material',

@@ -6,6 +6,7 @@ import { fixturePositionOnLocation, patchLocationGeometry } from './location-geo
 import { mirrorActiveLayout, positionAlongSceneObject } from './location-objects';
 import { sortedPatchLocations } from './locations';
 import { shownLayout } from './shown-layout';
+import { endsOfSteel, plannedSteel } from './steel';
 import { isTrussLayoutType } from './trusses';
 
 /**
@@ -34,12 +35,15 @@ export function autoPositionFixturesOnLocations(
     const object = sceneObjects.find((entry) => entry.id === location.sceneObjectId);
     const truss = object && isTrussLayoutType(location.layoutType) ? object : undefined;
     const geometry = patchLocationGeometry(location, place, locations.length, sceneObjects);
+    const [piece, ...others] = object ? [] : plannedSteel({ sceneObjects, patchLocations: locations }, location);
+    const [left, right] = piece ? endsOfSteel([piece, ...others]).map(({ low }) => low.y) : [];
     for (const [index, { id, trussChord }] of fixtures.entries()) {
       const along = spreadPosition(index, fixtures.length, byType);
+      const height = left !== undefined && right !== undefined && { elevation: left + along * (right - left) };
       for (const layout of layouts) {
         layout.fixtures[id] = truss
           ? positionAlongSceneObject(location, truss, along, trussChord)
-          : fixturePositionOnLocation(geometry, index, fixtures.length, trussChord, byType);
+          : { ...fixturePositionOnLocation(geometry, index, fixtures.length, trussChord, byType), ...height };
         placed++;
       }
     }

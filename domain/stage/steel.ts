@@ -8,7 +8,7 @@ import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { byId } from '../show/show-index';
 import { sceneObjectCorners } from './bounds';
 import { fixturePosition3D, stageXFromPercent, stageZFromPercent } from './placement';
-import { defaultTrimHeight } from './trusses';
+import { defaultTrimHeight, isTrussLayoutType } from './trusses';
 
 // What lamps hang on, as it hangs itself: at its own height, and level or not.
 
@@ -53,7 +53,7 @@ const tolerance = { aside: 0.2, above: 1.5 };
 
 /**
  * What a truss position is made of: its own truss or, where a plan has drawn it in pieces, those that lie in its line.
- * Trusses may hang above each other: those of this one are near its lamps.
+ * Trusses may hang above each other: those of this one are the row that the plan gives to it, or else near its lamps.
  */
 export function steelOfLocation(
   { sceneObjects, patchLocations }: Pick<Show, 'sceneObjects' | 'patchLocations'>,
@@ -66,15 +66,46 @@ export function steelOfLocation(
   if (layoutType !== 'straight-truss' || !isFiniteNumber(visualiserX) || !isFiniteNumber(visualiserY)) return [];
   const [centreX, centreZ] = [stageXFromPercent(visualiserX), stageZFromPercent(visualiserY)];
   const turn = (visualiserRotation / 180) * Math.PI;
-  const isInLine = ({ low: { x, y, z } }: SteelEnd) => {
+  const isInLine = ({ low: { x, z } }: SteelEnd) => {
     const [dx, dz] = [x - centreX, z - centreZ];
     const along = Math.abs(dx * Math.cos(turn) + dz * Math.sin(turn));
     const aside = Math.abs(dz * Math.cos(turn) - dx * Math.sin(turn));
-    const isNear = lampHeight === undefined || Math.abs(y - lampHeight) < tolerance.above;
-    return isNear && along < lengthMeters / 2 + tolerance.aside && aside < tolerance.aside;
+    return along < lengthMeters / 2 + tolerance.aside && aside < tolerance.aside;
   };
+  const isNear = ({ low: { y } }: SteelEnd) => lampHeight === undefined || Math.abs(y - lampHeight) < tolerance.above;
   const taken = new Set(patchLocations.map((other) => other.sceneObjectId));
-  return sceneObjects.filter((object) => isSteel(object) && !taken.has(object.id) && steelEnds(object).every(isInLine));
+  const others = new Set(patchLocations.flatMap(({ id }) => (id === location.id ? [] : [id])));
+  const pieces = sceneObjects.filter(
+    (object) =>
+      isSteel(object) &&
+      !taken.has(object.id) &&
+      !others.has(object.locationId ?? '') &&
+      steelEnds(object).every(isInLine),
+  );
+  const near = pieces.filter((piece) => steelEnds(piece).every(isNear));
+  const given = pieces.filter((piece) => piece.locationId === location.id);
+  if (given.length === 0) return near;
+  // Lamps that somebody has only just given to the position may still be elsewhere.
+  const nearGiven = given.filter((piece) => near.includes(piece));
+  const row = nearGiven.length > 0 ? nearGiven : given;
+  return pieces.filter((piece) => row.includes(piece) || row.some((other) => isSameRow(other, piece)));
+}
+
+/** The row that a plan gives to a position: nobody needs lamps to find it. */
+export function plannedSteel(show: Pick<Show, 'sceneObjects' | 'patchLocations'>, location: PatchLocation) {
+  const steel = steelOfLocation(show, location);
+  return steel.some(({ locationId }) => locationId === location.id) ? steel : [];
+}
+
+/** Whether there is anything of a location: a truss without steel and lamps is only a name in the patch. */
+export function isThere(
+  show: Pick<Show, 'sceneObjects' | 'patchLocations'>,
+  location: PatchLocation,
+  hasFixtures: boolean,
+): boolean {
+  const { layoutType, sceneObjectId = '' } = location;
+  if (hasFixtures || !isTrussLayoutType(layoutType) || byId(show.sceneObjects).has(sceneObjectId)) return true;
+  return plannedSteel(show, location).length > 0;
 }
 
 /** Where these fixtures stand that somebody has placed. */

@@ -4,7 +4,6 @@ import { positive } from '../core/numbers';
 import type { PatchLayoutType, PatchLocation, TrussChord } from '../records/patch';
 import type { Dimensions, SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
-import { byId } from '../show/show-index';
 import { stageDepth, stagePositionFrom2D } from './placement';
 
 const trussLayoutTypes: ReadonlySet<string> = new Set<PatchLayoutType>([
@@ -94,13 +93,6 @@ export function isLocationTrussObject({ properties }: SceneObject, locationId?: 
   const link = properties?.[locationLinkKey];
   return locationId === undefined ? Boolean(link) : link === locationId;
 }
-
-/** Whether there is anything of a location: a truss without steel and lamps is only a name in the patch. */
-export const isThere = (
-  { sceneObjects }: Pick<Show, 'sceneObjects'>,
-  { layoutType, sceneObjectId = '' }: PatchLocation,
-  hasFixtures: boolean,
-): boolean => hasFixtures || !isTrussLayoutType(layoutType) || byId(sceneObjects).has(sceneObjectId);
 
 /** Takes the truss away that was made for the location; one of the operator's own stays. Changes the show. */
 export function removeLocationTruss(show: Show, location: PatchLocation): boolean {

@@ -61,7 +61,8 @@ export function duplicateSelectedSceneObjects(app: App): void {
     const name = nextName(object.name, names);
     names.add(name);
     const placeholderName = object.placeholderName === object.name ? name : undefined;
-    return { ...object, id: createId('scene-object'), name, placeholderName, mvrUuid: undefined };
+    const ofPlan = { mvrUuid: undefined, locationId: undefined };
+    return { ...object, id: createId('scene-object'), name, placeholderName, ...ofPlan };
   });
   applySceneChange(app, (show) => void show.sceneObjects.push(...copies), 'Duplicate scene objects');
   selectSceneObjects(app, [...idsOf(copies)]);

@@ -8,7 +8,7 @@ import type { ReadMvr } from '../../../domain/mvr/messages';
 import { withTypeUuid } from '../../../domain/mvr/type-match';
 import type { Show } from '../../../domain/records/show';
 import { untouchedDemoFixture } from '../../../domain/show-file/demo-content';
-import { isThere } from '../../../domain/stage/trusses';
+import { isThere } from '../../../domain/stage/steel';
 import type { App } from '../../app/app';
 import { ask } from '../../app/ask';
 import { installPackagedFixtureTypes } from '../../app/files/fixture-library';

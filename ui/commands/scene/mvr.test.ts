@@ -4,7 +4,12 @@ import { importMvrFile } from '../../../domain/mvr/read';
 import { at, model, testFixtureType, testLayer, testMvr } from '../../../domain/mvr/test-rig';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
 import type { Fixture } from '../../../domain/records/patch';
+import type { VisualiserLayoutPosition } from '../../../domain/records/visualiser';
+import { buildWholeRigPlanSheet } from '../../../domain/rig-drawings/whole-rig';
+import { normaliseShow } from '../../../domain/show-file/normalise';
 import { setSceneObjectAxis } from '../../../domain/stage/edit-objects';
+import { fixturePosition3D } from '../../../domain/stage/placement';
+import { autoPositionFixturesOnLocations } from '../../../domain/stage/positioning';
 import { activePlacements } from '../../../domain/stage/shown-layout';
 import { undoShow } from '../../app/history';
 import { createTestApp, createTestPage, editShow } from '../../app/testing';
@@ -135,4 +140,57 @@ it('says which trusses a later plan has put back, in one piece or two', async ()
   expect(told()).toBe(
     'Trusses elsewhere than before: Pieces (trim 6.85 m, was 7.35 m), Whole (trim 6.85 m, was 7.35 m)',
   );
+});
+
+it('takes a truss in pieces as one without lamps too, under another one, and where the next plan has it', async () => {
+  const app = createTestApp();
+  const size = at(0, 0, 0, '{0.003,0,0}{0,0.0003,0}{0,0,0.0003}');
+  const piece = (name: string, x: number, y: number, z: number, axes?: string) =>
+    `<Truss uuid="${name}" name="${name}">${at(x, y, z, axes)}<Geometries>${model('truss.glb', size)}</Geometries><Position>${name[0]}</Position></Truss>`;
+  const bring = (drape: string) => {
+    const lit = [-1500, 1500].map((x) => piece(`l${x}`, x, 0, 7000)).join('');
+    const lamp = `<Fixture uuid="lamp" name="Key">${at(0, 0, 6800)}<Position>l</Position></Fixture>`;
+    const aux = '<Position uuid="l" name="Lit"/><Position uuid="d" name="Drape"/>';
+    const plan = testMvr({ aux, layers: testLayer(lit + lamp + drape) });
+    return importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+  };
+  const showNow = () => app.show.getState().show;
+  const heights = () => showNow().sceneObjects.map(({ matrix }) => matrix[13]);
+  const raise = (id: string, metres: number) => {
+    selectSceneObjects(app, [id]);
+    editSelectedSceneObjects(app, (object) => setSceneObjectAxis(object, 'y', metres));
+  };
+  const expectDrawn = () => {
+    const { svg } = buildWholeRigPlanSheet(showNow());
+    expect([svg.match(/position-structure/g)?.length, svg.includes('scene-truss')]).toEqual([2, false]);
+  };
+  await bring(piece('d1', -1500, 0, 6000) + piece('d2', 1500, 0, 6000));
+  expectDrawn();
+  raise('d2', 5);
+  expect(heights()).toEqual([7, 7, 5, 5]);
+  raise('l1500', 8);
+  expect(heights()).toEqual([8, 8, 5, 5]);
+
+  // Somebody hangs a lamp there, and the office turns the truss.
+  editShow(app, (show) => {
+    const locationId = show.patchLocations.find(({ name }) => name === 'Drape')?.id;
+    show.fixtures.push(testFixture('own', { locationId }));
+    autoPositionFixturesOnLocations(show, [locationId ?? '']);
+  });
+  const placeOfLamp = () => fixturePosition3D(activePlacements(showNow()).own as VisualiserLayoutPosition);
+  expect(placeOfLamp().y).toBeCloseTo(4.85);
+  const upstage = '{0,1,0}{-1,0,0}{0,0,1}';
+  await bring(piece('d1', 4000, 500, 6000, upstage) + piece('d2', 4000, 3500, 6000, upstage));
+  expectDrawn();
+  expect(placeOfLamp()).toEqual({ x: expect.closeTo(4), y: expect.closeTo(5.85), z: expect.closeTo(-2) });
+  expect(app.dialogs.getState().question?.text).toContain('Drape (trim 5.85 m, was 4.85 m)');
+  raise('d1', 5);
+  expect(heights()).toEqual([7, 7, 5, 5]);
+  expect(placeOfLamp().y).toBeCloseTo(4.85);
+
+  // A show of an earlier version has the truss where the first plan had it.
+  const stored = structuredClone(showNow());
+  for (const object of stored.sceneObjects) object.locationId = undefined;
+  Object.assign(stored.patchLocations.at(-1) as object, { visualiserX: 50, visualiserY: 50, visualiserRotation: 0 });
+  expect(normaliseShow(stored).patchLocations.at(-1)).toMatchObject({ visualiserX: expect.closeTo(70) });
 });

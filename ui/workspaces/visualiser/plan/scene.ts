@@ -14,8 +14,7 @@ import {
   stageXFromPercent,
   stageZFromPercent,
 } from '../../../../domain/stage/placement';
-import { endsOfSteel, placesOf, steelOverLamps } from '../../../../domain/stage/steel';
-import { isThere } from '../../../../domain/stage/trusses';
+import { endsOfSteel, isThere, placesOf, steelOverLamps } from '../../../../domain/stage/steel';
 
 /** Metres from the middle of the stage: to the right, and towards the audience. */
 export interface PlanPoint {
