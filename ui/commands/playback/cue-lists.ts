@@ -76,15 +76,27 @@ export function noteHeldLooks(app: App, cueListId: string, hint?: string): void 
     if (cueList.timecodeRunning) sayMore(app, () => describeMixedColour(app, cueList));
     return;
   }
-  const look = () => describeHeldLooks(app, cue) ?? describeMixedColour(app, cueList);
+  const look = () =>
+    loweredHandleOf(app, cueList) !== undefined
+      ? undefined
+      : (describeHeldLooks(app, cue) ?? describeMixedColour(app, cueList));
   sayMore(app, () => describeHeldByHand(app, cue) ?? (hint ? undefined : look()), hint);
 }
+
+/** A level that comes up from 0 has started its list, or shows where that stands: the lamps follow as after a GO. */
+export function noteRaisedList(app: App, { id, name }: CueList, verb: string): void {
+  app.status.say(`${name} ${verb}`);
+  noteHeldLooks(app, id);
+}
+
+const loweredHandleOf = (app: App, cueList: CueList) =>
+  loweredHandle(app.show.getState().show.playbacks, app.playback.getState().levels, cueList);
 
 /** Why a GO may bring no light, or no other. */
 function hintAfterGo(app: App, before: CueList): string | undefined {
   const cueList = findCueList(app, before.id);
   if (!cueList) return undefined;
-  const lowered = loweredHandle(app.show.getState().show.playbacks, app.playback.getState().levels, cueList);
+  const lowered = loweredHandleOf(app, cueList);
   const reasons: string[] = [];
   if (lowered !== undefined) reasons.push(`Playback ${lowered} is at 0%`);
   if (leavesSong(before, cueList, app.clock.now())) reasons.push('Its song waits for Play');

@@ -1,4 +1,5 @@
 import { clampPercent } from '../../../domain/core/numbers';
+import { playbackLevel } from '../../../domain/engine/playbacks';
 import {
   heldCueList,
   isMasterPlayback,
@@ -16,12 +17,14 @@ import { noteRunningLevel } from '../../app/run-on';
 import { updateShowRuntime } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
 import { pauseAudioOfStoppedLists } from './audio';
+import { noteRaisedList } from './cue-lists';
 import { missingColour, noteDarkCue, noteMissingLamps } from './dark-cues';
 import { linkPlaybackExecutor } from './executor-links';
 import { fadePlaybackLevel } from './fades';
 import { noteHeldLook } from './held-looks';
 import { noteHiddenEffect } from './hidden-effects';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
+import { noteMixedLook } from './mixed-colours';
 
 /** So long after its last move, the level of a controller's fader goes into the show. */
 const COMMIT_MS = 180;
@@ -45,6 +48,22 @@ export function changePlayback(
     const playback = show.playbacks.find(({ id }) => id === playbackId);
     if (playback) change(playback, show, now);
   });
+}
+
+/** The same of one that comes up: what the lamps then show of its list may not be what anybody expects. */
+export function raisePlayback(
+  app: App,
+  playbackId: string,
+  change: (playback: Playback, show: Show, now: number) => void,
+): void {
+  const listOf = () => {
+    const playback = findPlayback(app, playbackId);
+    return playback && heldCueList(app.show.getState().show, playback);
+  };
+  const before = listOf();
+  changePlayback(app, playbackId, change);
+  const cueList = listOf();
+  if (cueList?.active) noteRaisedList(app, cueList, before?.active ? 'is up' : 'started');
 }
 
 export function refreshPlaybackActive(app: App, playbackId: string): void {
@@ -84,9 +103,11 @@ export function sendChannel(
   const { id } = playback;
   const target = clampPercent(value);
   const current = currentLevel(app, playback, channel);
+  const isRaised = target > 0 && playbackLevel(playback, app.playback.getState().levels) === 0;
   setPlaybackRuntimeLevel(app, id, channel, current);
   noteRunningLevel(app, id, channel === 'fader' ? { level: target } : { flashLevel: target });
-  changePlayback(app, id, (changed, show, now) => setStoredLevel(show, changed, channel, target, current, now));
+  const store = isRaised ? raisePlayback : changePlayback;
+  store(app, id, (changed, show, now) => setStoredLevel(show, changed, channel, target, current, now));
   fadePlaybackLevel(app, id, channel, target, target >= current ? fadeIn : fadeOut, onDone);
 }
 
@@ -130,7 +151,7 @@ export function applyPlaybackFaderLevel(app: App, playbackId: string, value: num
   setPlaybackRuntimeLevel(app, playbackId, 'fader', value);
   noteMissingLamps(app, playback);
   if (before > 0 || !(clampPercent(value) > 0)) return;
-  changePlayback(app, playbackId, (changed, show, now) => {
+  raisePlayback(app, playbackId, (changed, show, now) => {
     changed.active = true;
     changed.activatedAt = now;
     startHeldCueList(show, changed, now);
@@ -173,7 +194,7 @@ export function endFaderDrag(app: App, playbackId: string, value: number): void 
 
 /** What a look that has come up shows otherwise than it was recorded: one thing at a time. */
 function noteLook(app: App, playbackId: string): void {
-  if (!noteHiddenEffect(app, playbackId)) noteHeldLook(app, playbackId);
+  noteHiddenEffect(app, playbackId) || noteHeldLook(app, playbackId) || noteMixedLook(app, playbackId);
 }
 
 /** Writes the level into the show. False when the show has it already. */

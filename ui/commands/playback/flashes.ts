@@ -1,11 +1,12 @@
 import { clampPercent } from '../../../domain/core/numbers';
+import { playbackLevel } from '../../../domain/engine/playbacks';
 import { startHeldCueList } from '../../../domain/playback/levels';
 import type { App } from '../../app/app';
 import { followLostWindows } from '../../app/lost-windows';
 import { motionOf, stop } from '../../app/motion';
 import { recordMacroAction } from '../actions/recording';
 import { linkPlaybackExecutor } from './executor-links';
-import { changePlayback, type LevelTimes, refreshPlaybackActive, sendChannel } from './faders';
+import { changePlayback, type LevelTimes, raisePlayback, refreshPlaybackActive, sendChannel } from './faders';
 import { fadePlaybackLevel } from './fades';
 import { forgetHeldFlash, noteHeldFlash, readHeldFlashes } from './held-flashes';
 import { currentLevel, findPlayback } from './levels';
@@ -65,7 +66,9 @@ export function timedFlashPlayback(
   const up = fadeIn ?? playback.timedFlashFadeIn;
   const hold = duration ?? playback.timedFlashDuration;
   const down = fadeOut ?? playback.timedFlashFadeOut;
-  changePlayback(app, playbackId, (changed, show, now) => {
+  const isUp = playbackLevel(playback, app.playback.getState().levels) > 0;
+  const start = isUp ? changePlayback : raisePlayback;
+  start(app, playbackId, (changed, show, now) => {
     changed.active = true;
     changed.activatedAt = now;
     startHeldCueList(show, changed, now);

@@ -32,12 +32,12 @@ export function describeHeldLooks(app: App, cue: Cue): string | undefined {
   return `No ${first.parts} in cue ${cue.number} for ${fixtureDisplayLabel(first.fixture)}${more}: ${stays}`;
 }
 
-/** The same of a look on a fader that has come up. Says so once. */
-export function noteHeldLook(app: App, playbackId: string): void {
+/** The same of a look on a fader that has come up. Says so once. False when nothing was said. */
+export function noteHeldLook(app: App, playbackId: string): boolean {
   const playback = findPlayback(app, playbackId);
   const cue = playback && playbackCue(app.show.getState().show, playback);
-  if (!cue || playbackLevel(playback, app.playback.getState().levels) === 0) return;
-  sayOnce(app, `held look of ${cue.id}`, () => describeHeldLooks(app, cue));
+  if (!cue || playbackLevel(playback, app.playback.getState().levels) === 0) return false;
+  return sayOnce(app, `held look of ${cue.id}`, () => describeHeldLooks(app, cue));
 }
 
 const BOTH = 'colour or gobo';

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { testPersonality } from '../../../domain/patch/test-records';
 import { cueValues, step, cue as testCue, cueList as testList } from '../../../domain/testing/records';
 import { OutputLoop } from '../../app/output/output-loop';
@@ -7,11 +7,15 @@ import { seekCueListTimecode } from '../audio/timeline';
 import { createDesk, saidBy } from '../programmer/test-desk';
 import { jumpCueList, onBackCueList, onGoCueList, releaseCueList } from './cue-lists';
 import { movePlaybackFader } from './faders';
+import { holdPlaybackFlash } from './flashes';
 
 const yellow = { red: 100, green: 100, blue: 0 };
 const blue = { red: 0, green: 0, blue: 100 };
 
-it('says which other list or playback adds its colour to that of a cue, also a dark one', async () => {
+const mixes = 'Its colour mixes with that of';
+
+/** Handle 1 holds the look "Wash". Two cue lists share its lamp: the first one leaves it dark. */
+function start() {
   const app = createDesk((show) => {
     const list = (name: string, ...looks: Record<string, number>[]) => {
       const steps = looks.map((look, index) => {
@@ -29,7 +33,9 @@ it('says which other list or playback adds its colour to that of a cue, also a d
     Object.assign(show.fixtures[1] ?? {}, { personalityId: 'par' });
     Object.assign(show.playbacks[0] ?? {}, { assignedType: 'cue', assignedId: 'wash', label: 'Wash' });
   });
+  const fader = (index: number) => app.show.getState().show.playbacks[index]?.id ?? '';
   const loop = new OutputLoop(app);
+  onTestFinished(() => loop.stop());
   const after = async (press: () => void) => {
     press();
     await settle();
@@ -37,7 +43,11 @@ it('says which other list or playback adds its colour to that of a cue, also a d
     await settle();
     return saidBy(app);
   };
-  const mixes = 'Its colour mixes with that of';
+  return { app, after, fader };
+}
+
+it('says which other list or playback adds its colour to that of a cue, also a dark one', async () => {
+  const { app, after, fader } = start();
   expect(await after(() => onGoCueList(app, 'Main Cues'))).toBe('Cue list Go');
   expect(await after(() => onGoCueList(app, 'Song'))).toBe(`Cue list Go. ${mixes} Main Cues: release that`);
   // The same colour, and a lamp that stays dark.
@@ -56,7 +66,7 @@ it('says which other list or playback adds its colour to that of a cue, also a d
   await after(() => releaseCueList(app, 'Main Cues'));
   app.clock.advance(5000);
   expect(await after(() => jumpCueList(app, 'Song', 'Song 0'))).toBe('Jumped cue list');
-  movePlaybackFader(app, showPlayback(app), 100);
+  movePlaybackFader(app, fader(0), 100);
   const back = async () => {
     await after(() => jumpCueList(app, 'Song', 'Song 1'));
     return after(() => onBackCueList(app, 'Song'));
@@ -65,7 +75,26 @@ it('says which other list or playback adds its colour to that of a cue, also a d
   // What lights another lamp is not to be taken away lightly.
   editShow(app, ({ cues }) => Object.assign(cues[0]?.values ?? {}, cueValues({ 2: { red: 50 } })));
   expect(await back()).toBe(`Cue list Back. ${mixes} Wash`);
-  loop.stop();
 });
 
-const showPlayback = (app: ReturnType<typeof createDesk>) => app.show.getState().show.playbacks[0]?.id ?? '';
+it('says so too when a fader or a flash brings up a list or a look', async () => {
+  const { app, after, fader } = start();
+  editShow(app, ({ playbacks }) => {
+    Object.assign(playbacks[1] ?? {}, { assignedType: 'cue-list', assignedId: 'Song', level: 0 });
+  });
+  await after(() => onGoCueList(app, 'Main Cues'));
+  const move = (index: number, level: number) => after(() => movePlaybackFader(app, fader(index), level));
+  expect(await move(1, 80)).toBe(`Song started. ${mixes} Main Cues: release that`);
+  await after(() => releaseCueList(app, 'Song'));
+
+  expect(await after(() => onGoCueList(app, 'Song'))).toBe('Cue list Go. Playback 2 is at 0%');
+  expect(await after(() => holdPlaybackFlash(app, fader(1), 100))).toBe(`Song is up. ${mixes} Main Cues: release that`);
+  holdPlaybackFlash(app, fader(1), 0);
+  await after(() => releaseCueList(app, 'Song'));
+
+  app.status.say('');
+  expect(await move(0, 80)).toBe('');
+  await move(0, 0);
+  editShow(app, ({ cues }) => Object.assign(cues[0]?.values ?? {}, cueValues({ 1: { dimmer: 100, ...blue } })));
+  expect(await move(0, 80)).toBe('The colour of Wash mixes with that of Main Cues: release that');
+});

@@ -11,18 +11,45 @@ import { baseFixtureId, targetAttribute } from '../../../domain/show/show-index'
 import type { App } from '../../app/app';
 import { drivingSource } from '../programmer/driving-source';
 import { latestOutput } from '../programmer/latest-output';
+import { findPlayback } from './levels';
+import { sayOnce } from './say-once';
 
 /**
  * Colours add up. That of a list which stands dark does so too, and nobody suspects it. While a song has not reached its first
  * cue, that one counts.
  */
 export function describeMixedColour(app: App, cueList: CueList): string | undefined {
-  const { show } = app.show.getState();
-  const output = latestOutput(app);
-  const { active } = cueList;
-  const handle = show.playbacks.find((each) => each.assignedType === 'cue-list' && each.assignedId === cueList.id);
+  const { active, id } = cueList;
+  const { playbacks } = app.show.getState().show;
+  const handle = playbacks.find((each) => each.assignedType === 'cue-list' && each.assignedId === id);
   if (!active && handle?.colourMode === 'replace') return undefined;
   const values = trackedStepValues(cueList, active ? currentStepIndex(cueList) : firstTimecodeStepIndex(cueList));
+  return describeMix(app, 'Its colour', { id, values, active });
+}
+
+/** The same of a look on a fader that has come up. Says so once. False when nothing was said. */
+export function noteMixedLook(app: App, playbackId: string): boolean {
+  const { show } = app.show.getState();
+  const playback = findPlayback(app, playbackId);
+  const cue = playback && playbackCue(show, playback);
+  if (!cue || playbackLevel(playback, app.playback.getState().levels) === 0) return false;
+  const look = { id: playbackId, values: cue.values, active: true };
+  return sayOnce(app, `mixed colour of ${cue.id}`, () =>
+    describeMix(app, `The colour of ${playback.label || cue.name}`, look),
+  );
+}
+
+interface Look {
+  /** Of its list or its playback. */
+  id: string;
+  values: CueValues;
+  /** The lamps show it already. */
+  active: boolean;
+}
+
+function describeMix(app: App, subject: string, { id: ownId, values, active }: Look): string | undefined {
+  const { show } = app.show.getState();
+  const output = latestOutput(app);
   const levelIn = (look: CueValues, id: string) => {
     const lamp = baseFixtureId(id);
     if (!look[id] && !look[lamp]) return 0;
@@ -40,14 +67,14 @@ export function describeMixedColour(app: App, cueList: CueList): string | undefi
   );
   const found =
     mixed.length > 0 &&
-    playingBeside(app, cueList).find(({ values: others }) =>
+    playingBeside(app, ownId).find(({ values: others }) =>
       mixed.some(({ id, key, own }) => {
         const stored = others[id]?.[key];
         return stored && Math.abs(mixColourValues(key, own, resolvePaletteValue(show, id, key, stored)) - own) > 1;
       }),
     );
   if (!found) return undefined;
-  const mixes = `Its colour mixes with that of ${found.name}`;
+  const mixes = `${subject} mixes with that of ${found.name}`;
   // Where it lights something of its own, that would go out.
   const isNeeded = Object.keys(found.values).some((id) => levelIn(found.values, id) > levelIn(values, id));
   return isNeeded ? mixes : `${mixes}: ${found.remedy}`;
@@ -59,7 +86,7 @@ interface Other {
   values: CueValues;
 }
 
-function playingBeside(app: App, { id: ownId }: CueList): Other[] {
+function playingBeside(app: App, ownId: string): Other[] {
   const { show } = app.show.getState();
   const { levels } = app.playback.getState();
   const lists = show.cueLists.filter(({ id, active }) => active && id !== ownId);
@@ -68,7 +95,8 @@ function playingBeside(app: App, { id: ownId }: CueList): Other[] {
       return { name: list.name, remedy: 'release that', values: trackedStepValues(list, currentStepIndex(list)) };
     }),
     ...show.playbacks.flatMap((playback) => {
-      const cue = playbackLevel(playback, levels) > 0 ? playbackCue(show, playback) : undefined;
+      const isUp = playback.id !== ownId && playbackLevel(playback, levels) > 0;
+      const cue = isUp ? playbackCue(show, playback) : undefined;
       return cue ? [{ name: playback.label || cue.name, remedy: 'pull its fader down', values: cue.values }] : [];
     }),
   ];
