@@ -62,6 +62,16 @@ test('a running cue is corrected, and its light follows in every window', async 
   await isLit(100);
   await first.click(control('global:edit'));
   await first.click('.cue-table .cue-fadeIn');
+  // Rows are ticked, and nothing moves under the hand or waits to write a value that nobody has typed.
+  const setValue = `(() => {
+    const key = document.querySelector('.bulk .key');
+    return [key.offsetLeft, key.disabled];
+  })()`;
+  await first.until(`document.querySelector('.bulk')`);
+  const untouched = await first.evaluate(setValue);
+  await first.click('[aria-label="Select all visible attributes"]');
+  await first.until(`!document.querySelector('.bulk .none')`);
+  expect(await first.evaluate(setValue)).toEqual(untouched);
   await enter(first, '[aria-label$=" Dimmer value"]', '40');
   await enter(first, '[aria-label$=" Dimmer fade in"]', '0.2');
   expect(await inspect(first)).toEqual([]);

@@ -16,8 +16,8 @@ interface ValueToolsProps {
 
 /** Which values are shown, and one value for all that are selected. */
 export function ValueTools({ filters, selectedCount, onSet, onClear }: ValueToolsProps) {
-  const [value, setValue] = useState<number | undefined>(0);
-  const canSet = selectedCount > 0 && !Number.isNaN(value);
+  const [value, setValue] = useState<number>();
+  const canSet = selectedCount > 0 && Number.isFinite(value);
   const set = () => {
     if (canSet) onSet(clampPercent(value));
   };
@@ -49,6 +49,7 @@ export function ValueTools({ filters, selectedCount, onSet, onClear }: ValueTool
           aria-label="Value for selected attributes"
           min={0}
           max={100}
+          placeholder="Value"
           value={value}
           onChange={setValue}
           onEnter={set}
@@ -56,11 +57,9 @@ export function ValueTools({ filters, selectedCount, onSet, onClear }: ValueTool
         <Key icon={Check} disabled={!canSet} onClick={set}>
           Set Value
         </Key>
-        {selectedCount > 0 && (
-          <Key look="quiet" onClick={onClear}>
-            Clear
-          </Key>
-        )}
+        <Key look="quiet" onClick={onClear}>
+          Clear
+        </Key>
       </div>
     </div>
   );
