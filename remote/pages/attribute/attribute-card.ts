@@ -19,6 +19,10 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
   const { key: id, value, defaultValue, mixed, programmed } = attribute;
   const { min, max, active, functions } = range;
   const name = attribute.name || labelFromId(id);
+  // Of one of several functions it says how far into that the lamps are, as the desk does.
+  const isShare = functions.length > 0 && max > min;
+  const shown = roundToTenth(isShare ? clampNumber(((value - min) / (max - min)) * 100) : value);
+  const typed = (share: number) => (isShare ? min + ((max - min) * clampNumber(share)) / 100 : share);
   const isPosition = id === 'pan' || id === 'tilt';
   const isFraming = /blade|shaper|framing/i.test(`${id} ${name}`);
 
@@ -80,7 +84,7 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
       h('h3', name),
       mixed
         ? h('output.mixed', { title: 'Adjusting preserves the offsets between selected targets' }, 'Mixed')
-        : h('output', `${roundToTenth(value)}%`),
+        : h('output', `${shown}%`),
     ),
     highlightNote(show, id),
     functions.length > 0 &&
@@ -110,12 +114,12 @@ export function attributeCard({ show, choices, choose, keep }: View, attribute: 
         'Fine',
       ),
       numberField({
-        min,
-        max,
+        min: isShare ? 0 : min,
+        max: isShare ? 100 : max,
         step: 'any',
-        value: roundToTenth(value),
+        value: shown,
         'aria-label': `${name} exact value`,
-        commit: (to, text) => (text === '' ? undefined : move(to)),
+        commit: (to, text) => (text === '' ? undefined : move(typed(to))),
       }),
       isPosition && key('Centre', set((min + max) / 2)),
       key('Reset', set(defaultValue ?? 0)),

@@ -34,6 +34,17 @@ test('other attributes take functions away and give them back', () => {
   expect(rangeOf(single, [single], {})).toMatchObject({ min: 0, max: 100, functions: [] });
 });
 
+test('of one of several functions it shows and takes how far into that the lamps are, as the desk does', () => {
+  const channelFunctions = [channelFunction('Shutter', 0, 25), channelFunction('Strobe', 25, 50)];
+  const shutter = attribute('shutter', { name: 'Shutter', value: 30, channelFunctions });
+  const page = attributePage(view({ fixtures: selected, availableAttributes: [shutter] }));
+  expect(textsOf(page, 'output')).toEqual(['20%']);
+  const field = controlOf(page, 'Shutter exact value');
+  expect(field).toMatchObject({ attributes: { min: 0, max: 100 }, value: '20' });
+  if (!field.control || !('commit' in field.control)) throw new Error('It is no field.');
+  expect(field.control.commit('60', false)).toMatchObject({ attribute: 'shutter', value: 0.4 });
+});
+
 test('four shapers of one channel are four sliders, and fewer are none', () => {
   const lamp = (...labels: string[]) => [
     attribute('select', {
