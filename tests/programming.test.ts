@@ -141,6 +141,8 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await page.click(control('attribute:position:fan'));
   await fanTo('70');
   await stand('30% 50% 70%');
+  await said(page, 'Fan spreads Pan');
+  await page.until(`document.querySelector('.attribute[aria-label="Pan"] small').textContent === 'Fan 30–70'`);
   // What else moves them begins the fan anew.
   await page.click('.panel-actions [aria-label="Undo"]');
   await page.until(`document.querySelector('${pan}').value === '50'`);

@@ -32,7 +32,7 @@ export function AttributeControl(props: AttributeControlProps) {
   const { key, name, defaultValue } = attribute;
   const [summary = nothing] = useAttributeSummaries(useMemo(() => [attribute], [attribute]));
   const fanned = fan.shown(key);
-  const value = fanned ?? summary.value;
+  const value = fanned?.value ?? summary.value;
   const { min, max } = attributeRange(attribute);
   const active = sharesChannel && programmed && value >= min - NEAR && value <= max + NEAR;
   const move = (next: number, options?: MoveOptions) => {
@@ -54,9 +54,9 @@ export function AttributeControl(props: AttributeControlProps) {
       max={max}
       programmed={programmed}
       active={active}
-      isMixed={summary.isMixed && fanned === undefined}
+      isMixed={summary.isMixed}
       label={name}
-      fanDriver={fanned}
+      fan={fanned}
       onMove={move}
       onSet={set}
       onReset={() => set(defaultValue)}

@@ -7,6 +7,7 @@ import { NumberField } from '../../fields';
 import { classes, control, IconKey, Key } from '../../shared';
 import { formatTenths } from '../../shared/format';
 import { FineSlider } from './FineSlider';
+import type { FanState } from './use-fan';
 import type { DragChange } from './use-steady-change';
 
 interface AttributeFrameProps {
@@ -23,7 +24,8 @@ interface AttributeFrameProps {
   /** The names of the slider and of the field. */
   valueLabel?: string;
   exactLabel?: string;
-  fanDriver?: number;
+  /** It spreads the fixtures around the value. */
+  fan?: FanState;
   /** Moves what lies between the fixtures along. */
   onMove: DragChange;
   /** Gives all of them the same value. */
@@ -41,7 +43,7 @@ interface AttributeFrameProps {
 
 /** The control of one attribute: its name and keys, its value as a figure, and its value as a slider. */
 export function AttributeFrame(props: AttributeFrameProps) {
-  const { attribute, value, min, max, programmed, active, isMixed, label, fanDriver, onMove, onSet, onReset } = props;
+  const { attribute, value, min, max, programmed, active, isMixed, label, fan, onMove, onSet, onReset } = props;
   const { valueLabel = `${label} value`, exactLabel = `${label} exact value`, keys, choice, children } = props;
   const app = useApp();
   const { key, name } = attribute;
@@ -63,7 +65,7 @@ export function AttributeFrame(props: AttributeFrameProps) {
           <div className="attribute-head">
             <h3 title={active ? `${name} drives the channel that it shares with others` : undefined}>
               {name}
-              {isMixed && <small>Mixed</small>}
+              {(fan || isMixed) && <small>{fan ? describeFan(fan) : 'Mixed'}</small>}
             </h3>
             {toggle}
             {keys}
@@ -85,9 +87,9 @@ export function AttributeFrame(props: AttributeFrameProps) {
               step="any"
               format={formatTenths}
               aria-label={exactLabel}
-              title={isMixed ? SPREAD_HINT : undefined}
+              title={isMixed && !fan ? SPREAD_HINT : undefined}
               {...control(exactLabel, 'attribute:<key>:value', { key })}
-              data-midi-fan-driver={fanDriver}
+              data-midi-fan-driver={fan?.value}
               commitSame
               onCommit={(next) => onMove(next, whenTyped)}
             />
@@ -114,4 +116,10 @@ export function AttributeFrame(props: AttributeFrameProps) {
       )}
     </FineSlider>
   );
+}
+
+/** The figure beside it is none that all of them have. */
+function describeFan({ lowest, highest }: FanState): string {
+  const [from, to] = [formatTenths(lowest), formatTenths(highest)];
+  return from === to ? 'Fan' : `Fan ${from}–${to}`;
 }

@@ -17,6 +17,12 @@ type Axis = (typeof keys)[number];
 
 const isAxis = (key: string): key is Axis => key === 'pan' || key === 'tilt';
 
+export interface FanState {
+  value: number;
+  lowest: number;
+  highest: number;
+}
+
 interface HeldFan extends Fan {
   /** Where it has left the fixtures. */
   levels: readonly number[];
@@ -78,8 +84,11 @@ export function useFan() {
       setActive(!isActive);
       put(isActive ? { signature } : { signature, pan: begin('pan'), tilt: begin('tilt') });
     },
-    /** Where the control stands; nothing while no fan moves this attribute. */
-    shown: (key: string) => (isActive && isAxis(key) ? (heldFan(fans, key) ?? begin(key))?.driverValue : undefined),
+    /** Where the control stands, and the fixtures around it; nothing while no fan moves this attribute. */
+    shown(key: string): FanState | undefined {
+      const fan = isActive && isAxis(key) ? (heldFan(fans, key) ?? begin(key)) : undefined;
+      return fan && { value: fan.driverValue, lowest: Math.min(...fan.levels), highest: Math.max(...fan.levels) };
+    },
     /** False when the fan has nothing to do with the attribute: then it is set like any other. */
     move(key: string, value: number, options?: MoveOptions): boolean {
       if (!isActive || !isAxis(key)) return false;
@@ -91,6 +100,8 @@ export function useFan() {
       const goesOn = options?.isTyped && !beginsMove(app, `Fan ${key}`);
       const driverValue = clampNumber(value, min, max);
       apply(key, { ...fan, driverValue, isTouched: true }, goesOn ? whileDragging : options);
+      // It stays on for hours, also through Clear, and who types a value expects all of them there.
+      app.status.say(`Fan spreads ${range.attribute.name} over the selected lamps. Press Fan to end that`);
       return true;
     },
   };
