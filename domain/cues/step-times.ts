@@ -2,6 +2,7 @@
 
 import { isFiniteNumber } from '../core/numbers';
 import type { CueList, CueListStep } from '../records/cues';
+import { stepTimecodeStart } from './clock';
 import { currentStepIndex, delayInOf, fadeInOf, fadeOutOf } from './cue-timing';
 import { advanceCueListIndex } from './transport';
 
@@ -28,6 +29,18 @@ export function cueListStepProgress(cueList: CueList, now: number): number | und
 
 export function followsAutomatically(step: CueListStep): boolean {
   return ['auto-follow', 'after-previous', 'with-previous'].includes(step.followMode);
+}
+
+/**
+ * The second at which a song has nothing left to run for, neither music nor a cue. None where cues go on by themselves, or
+ * have effects, which count on its clock and would stand still with it.
+ */
+export function songEnd({ audioTimeline, steps }: CueList): number | undefined {
+  const length = audioTimeline?.asset?.duration ?? 0;
+  const goesOn = (step: CueListStep) =>
+    followsAutomatically(step) || Boolean(step.cue.effects?.length) || step.cue.pixelMapper !== undefined;
+  if (!(length > 0) || steps.some(goesOn)) return undefined;
+  return steps.reduce((end, step) => Math.max(end, stepTimecodeStart(step) ?? 0), length);
 }
 
 /** True when the list should go on to the next step now. */

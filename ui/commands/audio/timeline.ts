@@ -6,6 +6,7 @@ import { counted } from '../../../domain/core/text';
 import { cueListTimecodePosition, hasInternalClock, stepTimecodeStart } from '../../../domain/cues/clock';
 import { cueBeforeSong, keepLightOnStage, seekCueListToTime } from '../../../domain/cues/seek';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
+import { songEnd } from '../../../domain/cues/step-times';
 import { releaseOnClock } from '../../../domain/cues/transport';
 import type { AudioAsset, AudioTimeline, AudioTimelineSettings } from '../../../domain/records/audio';
 import type { CueList } from '../../../domain/records/cues';
@@ -96,8 +97,10 @@ export function seekCueListTimecode(
   // Whoever plays along needs the song as it goes.
   if (!found || isBusking(app, cueListId)) return;
   const now = app.clock.now();
-  const time = reset ? 0 : Math.max(0, position);
   const isRunning = running && !reset;
+  // Whoever presses Play after its end wants to hear it again.
+  const isAgain = isRunning && !found.timecodeRunning && position >= (songEnd(found) ?? Number.POSITIVE_INFINITY);
+  const time = reset || isAgain ? 0 : Math.max(0, position);
   updateShowRuntime(
     app,
     changeCueList(cueListId, (cueList, show) => {

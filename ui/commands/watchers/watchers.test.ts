@@ -1,9 +1,12 @@
 import { describe, expect, it } from 'vitest';
+import { normaliseAudioTimeline } from '../../../domain/audio/timeline';
 import { normaliseEffectInstance } from '../../../domain/effects/instance';
 import type { CueList, ShowCue } from '../../../domain/records/cues';
 import type { EffectInstance } from '../../../domain/records/effects';
+import { effect } from '../../../domain/testing/records';
 import { updateShowRuntime } from '../../app/show-changes';
 import { createTestApp, editShow } from '../../app/testing';
+import { seekCueListTimecode } from '../audio/timeline';
 import { setCueListTimecode } from '../playback/cue-lists';
 import { startWatchers } from './watchers';
 
@@ -103,6 +106,31 @@ describe('cue lists that go on by themselves', () => {
     expect(list().currentStepIndex).toBe(0);
     app.clock.advance(200);
     expect(list().currentStepIndex).toBe(1);
+  });
+
+  it.each<[string, number, Partial<CueList['steps'][0]['cue']>, number | undefined]>([
+    ['the music', 20, {}, 22],
+    ['a cue after the music', 25, {}, 25],
+    ['neither, while effects count on the clock', 20, { effects: [effect('pulse', [])] }, undefined],
+  ])('stop with their song, and keep its last cue on stage: %s ends last', (_, lastCue, fields, end) => {
+    const { app, list } = createDesk((cueList, now) => {
+      cueList.steps = cueList.steps.map((step, index) => {
+        const timecodeStart = [0, 10, lastCue][index];
+        return { ...step, followMode: 'timecode', timecodeStart, cue: { ...step.cue, effects: [], ...fields } };
+      });
+      const audioTimeline = normaliseAudioTimeline({ asset: { name: 'song.wav', duration: 22 } });
+      const clock = { mode: 'timecode', timecodeRunning: true, timecodeStartedAt: now, timecodePausedAt: 19 };
+      Object.assign(cueList, { ...clock, audioTimeline });
+    });
+    app.clock.advance(2900);
+    expect(list().timecodeRunning).toBe(true);
+    app.clock.advance(10_000);
+    expect(list()).toMatchObject({ active: true, currentStepIndex: 2, timecodeRunning: end === undefined });
+    if (end === undefined) return;
+    expect(list().timecodePausedAt).toBe(end);
+    seekCueListTimecode(app, list().id, end, true);
+    app.clock.advance(500);
+    expect(list()).toMatchObject({ currentStepIndex: 0, timecodeRunning: true });
   });
 });
 
