@@ -21,6 +21,12 @@ export interface DrawnLabel {
 
 const leastLabelSize = 1.5;
 
+/** Within the sides of the stage and over the scale. */
+export const labelAreaIn = ({ x, y, width, height }: Box): Box => ({
+  ...{ x: x + 5, y: y + 5 },
+  ...{ width: width - 10, height: height - 19 },
+});
+
 /**
  * The label of each lamp, with the line that leads to it. Each stands as near to its lamp as it can; where lines would run
  * into other labels, all stand in rows. They get smaller until there is room, as long as they can be read.

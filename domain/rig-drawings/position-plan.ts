@@ -7,7 +7,7 @@ import { freePlaces, nameWriter } from './free-places';
 import { lengthOnPlan, withEnds } from './hanging-positions';
 import { hangLamps } from './hung-lamps';
 import { fixtureLabelLines } from './labels';
-import { drawLampLabels } from './lamp-labels';
+import { drawLampLabels, labelAreaIn } from './lamp-labels';
 import { drawLampNumbers } from './lamp-numbers';
 import { buildPositionElevationSheet } from './position-elevation';
 import { createLampNotes, describeHanging } from './rigging-notes';
@@ -21,7 +21,7 @@ import {
   drawSceneObjectPlan,
   footOutline,
 } from './structures';
-import { type Box, extentOf } from './svg';
+import { extentOf } from './svg';
 import { fixtureInk, fixtureSymbolSize, placeFixtureSymbol, symbolOutline } from './symbols';
 import { drawingSceneObjects } from './visibility';
 
@@ -62,7 +62,6 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   const draw = ({ box, toX, toY, mmPerMetre }: DrawingArea) => {
     const types = byId(show.personalities);
     const sources = byId(show.powerSources);
-    const labelArea: Box = { x: box.x + 5, y: box.y + 5, width: box.width - 10, height: box.height - 19 };
     const lamps = [...aligned]
       .sort((a, b) => a.world.x - b.world.x || a.world.z - b.world.z)
       .map(({ fixture, world }) => {
@@ -86,7 +85,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
         };
       }),
       settings.labelSizeMm,
-      labelArea,
+      labelAreaIn(box),
       outlines,
       // Labels stand all around a boom.
       isBoom ? [...outlines, mark] : [],

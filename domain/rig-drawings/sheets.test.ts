@@ -445,6 +445,15 @@ describe('the sheets of a position', () => {
     }
   });
 
+  const aimsLabelledIn = (svg: string) => {
+    const labels = svg.split('class="fixture-legend"').slice(1);
+    const said = labels.flatMap((label) => {
+      const note = />(Other way round|Front to [^<]+|Light [^<]+)</.exec(label)?.[1];
+      return note ? [`${/>(#\d+)</.exec(label)?.[1]} ${note}`] : [];
+    });
+    return said.sort();
+  };
+
   it.each([
     [{}, 'upstage', []],
     [
@@ -472,14 +481,10 @@ describe('the sheets of a position', () => {
     // As the worker gets it.
     const sheet = (id: string, view?: 'vertical') => sheetOf(stripShowForRigWorker(show), id, view).svg;
     for (const view of [undefined, 'vertical'] as const) {
-      expect(/Moving heads: front ([^<]+)/.exec(sheet('position-2', view))?.[1]).toBe(way);
+      const svg = sheet('position-2', view);
+      expect(/Moving heads: front ([^<]+)/.exec(svg)?.[1]).toBe(way);
+      expect(aimsLabelledIn(svg)).toEqual(notes);
     }
-    const labels = sheet('position-2').split('class="fixture-legend"').slice(1);
-    const said = labels.flatMap((label) => {
-      const note = />(Other way round|Front to [^<]+)</.exec(label)?.[1];
-      return note ? [`${/>(#\d+)</.exec(label)?.[1]} ${note}`] : [];
-    });
-    expect(said.sort()).toEqual(notes);
     expect(sheet('position-1')).not.toContain('Moving heads');
   });
 
@@ -510,14 +515,11 @@ describe('the sheets of a position', () => {
     const base = { name: 'Base', type: 'Geometry', children: [{ ...part, name: 'Cell' }] };
     const model = { gdtfModels: [body], gdtfGeometries: [{ ...part, matrix: [] }, base] };
     if (lens) show.personalities = show.personalities.map((type) => ({ ...type, metadata: model }) as never);
-    const { svg } = sheetOf(stripShowForRigWorker(show), 'position-1');
-    expect(/Fixed lamps: light ([^<]+)/.exec(svg)?.[1]).toBe(way);
-    const labels = svg.split('class="fixture-legend"').slice(1);
-    const said = labels.flatMap((label) => {
-      const note = />(Other way round|Light [^<]+)</.exec(label)?.[1];
-      return note ? [`${/>(#\d+)</.exec(label)?.[1]} ${note}`] : [];
-    });
-    expect(said.sort()).toEqual(notes);
+    for (const view of [undefined, 'vertical'] as const) {
+      const { svg } = sheetOf(stripShowForRigWorker(show), 'position-1', view);
+      expect(/Fixed lamps: light ([^<]+)/.exec(svg)?.[1]).toBe(way);
+      expect(aimsLabelledIn(svg)).toEqual(notes);
+    }
   });
 
   const measuredIn = (svg: string) => svg.match(/>(at [\d.]+ m|[\d.]+ m from \w+ edge)</g);
