@@ -36,7 +36,7 @@ export const hungRig = ({ sceneObjects, patchLocations }: HungRig): HungRig => (
 });
 
 /**
- * A truss that a plan has drawn in pieces is one truss: nobody raises half of it. Its other pieces go along, but for
+ * A truss or boom that a plan has drawn in pieces is one thing: nobody raises half of it. Its other pieces go along, but for
  * locked ones and where a plan has placed them all, and each lamp goes with the piece on which it hangs. Steel that the
  * operator adds is for itself.
  */
@@ -64,7 +64,8 @@ export function followPieces(show: Show, former: HungRig, isPlan = false): void 
     if (moved.length === 0) continue;
     const moveOf = (piece: SceneObject | undefined) => {
       if (!piece || isPlan || moves.has(piece.id) || piece.locked) return moves.get(piece?.id ?? '');
-      return moves.get(moved.find((other) => isSameRow(other, piece))?.id ?? '');
+      const isBoom = location.layoutType === 'vertical-boom';
+      return moves.get(moved.find((other) => isBoom || isSameRow(other, piece))?.id ?? '');
     };
     for (const piece of pieces) {
       const move = moves.has(piece.id) ? undefined : moveOf(piece);

@@ -35,7 +35,8 @@ export function autoPositionFixturesOnLocations(
     const object = sceneObjects.find((entry) => entry.id === location.sceneObjectId);
     const truss = object && isTrussLayoutType(location.layoutType) ? object : undefined;
     const geometry = patchLocationGeometry(location, place, locations.length, sceneObjects);
-    const [piece, ...others] = object ? [] : plannedSteel({ sceneObjects, patchLocations: locations }, location);
+    const isRow = !object && isTrussLayoutType(location.layoutType);
+    const [piece, ...others] = isRow ? plannedSteel({ sceneObjects, patchLocations: locations }, location) : [];
     const [left, right] = piece ? endsOfSteel([piece, ...others]).map(({ low }) => low.y) : [];
     for (const [index, { id, trussChord }] of fixtures.entries()) {
       const along = spreadPosition(index, fixtures.length, byType);

@@ -6,7 +6,7 @@ import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { byId } from '../show/show-index';
-import { sceneObjectCorners } from './bounds';
+import { sceneObjectCorners, sceneObjectWorldBounds } from './bounds';
 import { fixturePosition3D, stageXFromPercent, stageZFromPercent } from './placement';
 import { defaultTrimHeight, isTrussLayoutType } from './trusses';
 
@@ -48,11 +48,12 @@ export function lengthOfSteel(object: SceneObject): number {
   return distance(start.low, end.low);
 }
 
-/** Metres: pieces lie so close to the line of their position, and hang so close over its lamps. */
-const tolerance = { aside: 0.2, above: 1.5 };
+/** Metres: pieces lie so close to the line of their position, hang so close over its lamps, and stand so close to its foot. */
+const tolerance = { aside: 0.2, above: 1.5, foot: 0.4 };
 
 /**
- * What a truss position is made of: its own truss or, where a plan has drawn it in pieces, those that lie in its line.
+ * What a position is made of: its own truss or, where a plan has drawn it in pieces, those that lie in its line. A boom
+ * consists of those that the plan gives to it, or else of the pipes that stand at its foot.
  * Trusses may hang above each other: those of this one are the row that the plan gives to it, or else near its lamps.
  */
 export function steelOfLocation(
@@ -63,7 +64,9 @@ export function steelOfLocation(
   const { layoutType, lengthMeters, sceneObjectId = '', visualiserX, visualiserY, visualiserRotation = 0 } = location;
   const own = byId(sceneObjects).get(sceneObjectId);
   if (own) return isSteel(own) ? [own] : [];
-  if (layoutType !== 'straight-truss' || !isFiniteNumber(visualiserX) || !isFiniteNumber(visualiserY)) return [];
+  const isBoom = layoutType === 'vertical-boom';
+  if (!(isBoom || layoutType === 'straight-truss') || !isFiniteNumber(visualiserX) || !isFiniteNumber(visualiserY))
+    return [];
   const [centreX, centreZ] = [stageXFromPercent(visualiserX), stageZFromPercent(visualiserY)];
   const turn = (visualiserRotation / 180) * Math.PI;
   const isInLine = ({ low: { x, z } }: SteelEnd) => {
@@ -75,13 +78,14 @@ export function steelOfLocation(
   const isNear = ({ low: { y } }: SteelEnd) => lampHeight === undefined || Math.abs(y - lampHeight) < tolerance.above;
   const taken = new Set(patchLocations.map((other) => other.sceneObjectId));
   const others = new Set(patchLocations.flatMap(({ id }) => (id === location.id ? [] : [id])));
-  const pieces = sceneObjects.filter(
-    (object) =>
-      isSteel(object) &&
-      !taken.has(object.id) &&
-      !others.has(object.locationId ?? '') &&
-      steelEnds(object).every(isInLine),
+  const free = sceneObjects.filter(
+    (object) => isSteel(object) && !taken.has(object.id) && !others.has(object.locationId ?? ''),
   );
+  if (isBoom) {
+    const own = free.filter((piece) => piece.locationId === location.id);
+    return own.length > 0 ? own : free.filter((piece) => standsAt(piece, { x: centreX, z: centreZ }));
+  }
+  const pieces = free.filter((piece) => steelEnds(piece).every(isInLine));
   const near = pieces.filter((piece) => steelEnds(piece).every(isNear));
   const given = pieces.filter((piece) => piece.locationId === location.id);
   if (given.length === 0) return near;
@@ -89,6 +93,12 @@ export function steelOfLocation(
   const nearGiven = given.filter((piece) => near.includes(piece));
   const row = nearGiven.length > 0 ? nearGiven : given;
   return pieces.filter((piece) => row.includes(piece) || row.some((other) => isSameRow(other, piece)));
+}
+
+function standsAt(piece: SceneObject, foot: Pick<Vector3, 'x' | 'z'>): boolean {
+  const { minX, maxX, minY, maxY, minZ, maxZ } = sceneObjectWorldBounds(piece);
+  const isUpright = maxY - minY > Math.max(maxX - minX, maxZ - minZ);
+  return isUpright && Math.hypot((minX + maxX) / 2 - foot.x, (minZ + maxZ) / 2 - foot.z) < tolerance.foot;
 }
 
 /** The row that a plan gives to a position: nobody needs lamps to find it. */

@@ -8,7 +8,7 @@ import type { VisualiserLayoutPosition } from '../../../domain/records/visualise
 import { buildWholeRigPlanSheet } from '../../../domain/rig-drawings/whole-rig';
 import { normaliseShow } from '../../../domain/show-file/normalise';
 import { setSceneObjectAxis } from '../../../domain/stage/edit-objects';
-import { fixturePosition3D } from '../../../domain/stage/placement';
+import { fixturePosition3D, stageXFromPercent } from '../../../domain/stage/placement';
 import { autoPositionFixturesOnLocations } from '../../../domain/stage/positioning';
 import { activePlacements } from '../../../domain/stage/shown-layout';
 import { undoShow } from '../../app/history';
@@ -193,4 +193,36 @@ it('takes a truss in pieces as one without lamps too, under another one, and whe
   for (const object of stored.sceneObjects) object.locationId = undefined;
   Object.assign(stored.patchLocations.at(-1) as object, { visualiserX: 50, visualiserY: 50, visualiserRotation: 0 });
   expect(normaliseShow(stored).patchLocations.at(-1)).toMatchObject({ visualiserX: expect.closeTo(70) });
+});
+
+it('takes a boom in pieces as one with its lamps, wherever somebody or the next plan moves it', async () => {
+  const app = createTestApp();
+  const size = at(0, 0, 0, '{0.00005,0,0}{0,0.00005,0}{0,0,0.002}');
+  const bring = (x: number) => {
+    const pieces = [1000, 3000].map(
+      (height) =>
+        `<Truss uuid="b${height}" name="b${height}">${at(x, 0, height)}<Geometries>${model('truss.glb', size)}</Geometries><Position>b</Position></Truss>`,
+    );
+    const lamp = `<Fixture uuid="lamp" name="Side">${at(x + 100, 0, 3500)}<Position>b</Position></Fixture>`;
+    const aux = '<Position uuid="b" name="Boom"/>';
+    const plan = testMvr({ aux, layers: testLayer([...pieces, lamp].join('')) });
+    return importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+  };
+  const expectAt = (x: number) => {
+    const { show } = app.show.getState();
+    const [boom] = show.patchLocations.filter(({ name }) => name === 'Boom');
+    expect(boom?.layoutType).toBe('vertical-boom');
+    expect(stageXFromPercent(boom?.visualiserX ?? 0)).toBeCloseTo(x);
+    expect(show.sceneObjects.map(({ matrix }) => matrix[12])).toEqual([expect.closeTo(x), expect.closeTo(x)]);
+    const [placement] = Object.values(activePlacements(show));
+    expect(placement?.position3D?.x).toBeCloseTo(x + 0.1);
+  };
+  await bring(-5000);
+  expectAt(-5);
+  selectSceneObjects(app, [app.show.getState().show.sceneObjects[0]?.id ?? '']);
+  editSelectedSceneObjects(app, (object) => setSceneObjectAxis(object, 'x', -4));
+  expectAt(-4);
+  await bring(-3000);
+  expectAt(-3);
+  expect(app.dialogs.getState().question?.text).toContain('Booms elsewhere than before: Boom');
 });

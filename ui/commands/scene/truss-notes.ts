@@ -10,19 +10,25 @@ import { leastMove, type PlanNote } from './lamp-notes';
 /** In the status line. */
 const mostNames = 3;
 
-/** The trusses that a later plan has moved, or put back where the crew had raised them. */
+/** The trusses and booms that a later plan has moved, or put back where the crew had raised them. */
 export function trussNotes(former: Show, show: Show): PlanNote[] {
   const [endsBefore, endsNow] = [steelEndsIn(former), steelEndsIn(show)];
   const before = byId(former.patchLocations);
-  const moved = show.patchLocations.flatMap((location) => {
+  const changed = show.patchLocations.flatMap((location) => {
     const then = before.get(location.id);
     const [from, to] = [then && endsBefore(then), endsNow(location)];
     if (!from || !to || to.every((end, index) => distance(end, from[index] ?? end) <= leastMove)) return [];
     const [was, is] = [from, to].map((ends) => Math.min(...ends.map(({ y }) => y)).toFixed(2));
-    return [was === is ? location.name : `${location.name} (trim ${is} m, was ${was} m)`];
+    const isBoom = location.layoutType === 'vertical-boom';
+    return [{ isBoom, text: was === is ? location.name : `${location.name} (trim ${is} m, was ${was} m)` }];
   });
+  const textsOf = (booms: boolean) => changed.filter(({ isBoom }) => isBoom === booms).map(({ text }) => text);
+  return [...noteOn('Trusses', textsOf(false)), ...noteOn('Booms', textsOf(true))];
+}
+
+function noteOn(what: string, moved: readonly string[]): PlanNote[] {
   if (moved.length === 0) return [];
-  const about = 'Trusses elsewhere than before';
+  const about = `${what} elsewhere than before`;
   const rest = moved.length - mostNames;
   const short = moved.slice(0, mostNames).join(', ') + (rest > 0 ? ` and ${rest} more` : '');
   return [{ short: `${about}: ${short}`, full: `${about}: ${moved.join(', ')}` }];
