@@ -1,5 +1,6 @@
-import { rotationMatrix, withSmallerTurns } from '../core/matrix';
+import { rotationMatrix, transformPoint, withSmallerTurns } from '../core/matrix';
 import type { SceneObject, Vector3 } from '../records/scene';
+import { rigidMove } from './location-objects';
 
 export type Axis = keyof Vector3;
 
@@ -33,9 +34,16 @@ export function sceneObjectRotation({ matrix }: Placed): Vector3 {
   });
 }
 
-/** The other two angles stay; a scale goes. Changes the object. */
-export function setSceneObjectRotationAxis(object: Placed, axis: Axis, angle: number): void {
-  object.matrix = rotationMatrix({ ...sceneObjectRotation(object), [axis]: angle }, sceneObjectPosition(object));
+/** The other two angles stay, and so does the point about which it turns: its own place or this one. Changes the object. */
+export function setSceneObjectRotationAxis(object: Placed, axis: Axis, angle: number, about?: Vector3): void {
+  const former = object.matrix;
+  const position = sceneObjectPosition(object);
+  // A scale goes.
+  object.matrix = rotationMatrix({ ...sceneObjectRotation(object), [axis]: angle }, position);
+  if (!about) return;
+  const { x, y, z } = transformPoint(rigidMove(former, object.matrix), about);
+  const place = [position.x + about.x - x, position.y + about.y - y, position.z + about.z - z];
+  object.matrix = [...object.matrix.slice(0, 12), ...place, 1];
 }
 
 /** The one of the others whose origin is nearest; of equals the first. */

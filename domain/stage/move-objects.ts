@@ -1,7 +1,8 @@
 import { groupBy, ownValue } from '../core/maps';
 import { isSameMatrix, multiplyMatrices, turnedMatrix } from '../core/matrix';
 import { snapshot } from '../core/snapshot';
-import type { SceneObject } from '../records/scene';
+import type { PatchLocation } from '../records/patch';
+import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
 import {
   followSceneObjectMoves,
@@ -14,18 +15,36 @@ import {
 } from './location-objects';
 import { fixturePosition3D, stageXFromPercent, stageZFromPercent } from './placement';
 import { activePlacements } from './shown-layout';
-import { isSameRow, isSteel, nearestPiece, placesOf, steelOverLamps } from './steel';
+import { isSameRow, isSteel, middleOfSteel, nearestPiece, placesOf, steelOverLamps } from './steel';
 import { defaultTrimHeight, syncLayoutShowObjects } from './trusses';
 
+/** What went along with objects that somebody has moved. */
+export interface Followers {
+  /** Of the same trusses and booms. */
+  pieces: number;
+  lamps: number;
+}
+
 /** Makes the change of a show, and brings along what hangs on the objects. */
-export function followingObjects(show: Show, change: (show: Show) => void): void {
+export function followingObjects(show: Show, change: (show: Show) => void): Followers {
   const matrices = sceneObjectMatrices(show);
   const former = hungRig(show);
+  const placements = snapshot(activePlacements(show));
   change(show);
-  followPieces(show, former);
+  const pieces = followPieces(show, former);
   followSceneObjectMoves(show, matrices);
   syncLayoutShowObjects(show);
+  const placed = Object.entries(snapshot(activePlacements(show)));
+  return { pieces, lamps: placed.filter(([id, placement]) => ownValue(placements, id) !== placement).length };
 }
+
+const isBoom = ({ layoutType }: PatchLocation) => layoutType === 'vertical-boom';
+
+/** On the floor under its middle. */
+const footOf = ({ visualiserX = 50, visualiserY = 50 }: PatchLocation): Vector3 => ({
+  ...{ x: stageXFromPercent(visualiserX), y: 0 },
+  z: stageZFromPercent(visualiserY),
+});
 
 export type HungRig = Pick<Show, 'sceneObjects' | 'patchLocations'>;
 
@@ -38,18 +57,18 @@ export const hungRig = ({ sceneObjects, patchLocations }: HungRig): HungRig => (
 /**
  * A truss or boom that a plan has drawn in pieces is one thing: nobody raises half of it. Its other pieces go along, but for
  * locked ones and where a plan has placed them all, and each lamp goes with the piece on which it hangs. Steel that the
- * operator adds is for itself.
+ * operator adds is for itself. Returns how many went along.
  */
-export function followPieces(show: Show, former: HungRig, isPlan = false): void {
+export function followPieces(show: Show, former: HungRig, isPlan = false): number {
   const { patchLocations } = former;
-  const sceneObjects = former.sceneObjects.filter((object) => isSteel(object) && object.mvrUuid);
+  const sceneObjects = former.sceneObjects.filter(isOfPlan);
   const matrices = new Map(snapshot(show.sceneObjects).map(({ id, matrix }) => [id, matrix]));
   const moves = new Map<string, readonly number[]>();
   for (const piece of sceneObjects) {
     const matrix = matrices.get(piece.id);
     if (matrix && !isSameMatrix(piece.matrix, matrix)) moves.set(piece.id, rigidMove(piece.matrix, matrix));
   }
-  if (moves.size === 0) return;
+  if (moves.size === 0) return 0;
   const places = new Map(snapshot(show.patchLocations).map(({ id }, index) => [id, index]));
   const fixtures = groupBy(snapshot(show.fixtures), ({ locationId }) => locationId);
   const placements = snapshot(activePlacements(show));
@@ -64,8 +83,7 @@ export function followPieces(show: Show, former: HungRig, isPlan = false): void 
     if (moved.length === 0) continue;
     const moveOf = (piece: SceneObject | undefined) => {
       if (!piece || isPlan || moves.has(piece.id) || piece.locked) return moves.get(piece?.id ?? '');
-      const isBoom = location.layoutType === 'vertical-boom';
-      return moves.get(moved.find((other) => isBoom || isSameRow(other, piece))?.id ?? '');
+      return moves.get(moved.find((other) => isBoom(location) || isSameRow(other, piece))?.id ?? '');
     };
     for (const piece of pieces) {
       const move = moves.has(piece.id) ? undefined : moveOf(piece);
@@ -74,9 +92,7 @@ export function followPieces(show: Show, former: HungRig, isPlan = false): void 
     const lampMove = points.map((point) => moveOf(nearestPiece(pieces, point))).find(Boolean);
     const positionMove = points.length > 0 ? lampMove : moves.get(moved[0]?.id ?? '');
     if (!positionMove) continue;
-    const { visualiserX = 50, visualiserY = 50, visualiserRotation = 0 } = location;
-    const centre = { x: stageXFromPercent(visualiserX), y: 0, z: stageZFromPercent(visualiserY) };
-    const matrix = multiplyMatrices(positionMove, turnedMatrix(centre, -visualiserRotation));
+    const matrix = multiplyMatrices(positionMove, turnedMatrix(footOf(location), -(location.visualiserRotation ?? 0)));
     const changed = show.patchLocations[places.get(location.id) ?? -1];
     if (changed) placeLocation(changed, sceneObjectPlacement({ matrix }));
     for (const layout of show.visualiserLayouts) {
@@ -94,4 +110,31 @@ export function followPieces(show: Show, former: HungRig, isPlan = false): void 
     if (object) object.matrix = matrix;
   }
   mirrorActiveLayout(show);
+  return brought.size;
+}
+
+const isOfPlan = (object: SceneObject) => isSteel(object) && Boolean(object.mvrUuid);
+
+/**
+ * Where these objects turn that are pieces of a truss or boom: about its middle or its foot, whichever of them somebody
+ * has chosen. Others turn about themselves.
+ */
+export function turningPoints(show: Show, ids: ReadonlySet<string>): Map<string, Vector3> {
+  const { patchLocations } = show;
+  const sceneObjects = show.sceneObjects.filter(isOfPlan);
+  const points = new Map<string, Vector3>();
+  if (!sceneObjects.some(({ id }) => ids.has(id))) return points;
+  const fixtures = groupBy(show.fixtures, ({ locationId }) => locationId);
+  const placements = activePlacements(show);
+  for (const location of patchLocations) {
+    if (location.sceneObjectId) continue;
+    const lamps = placesOf(fixtures.get(location.id) ?? [], placements, location);
+    const pieces = steelOverLamps({ sceneObjects, patchLocations }, location, lamps);
+    for (const piece of pieces) {
+      const others = pieces.filter((other) => other !== piece && (isBoom(location) || isSameRow(other, piece)));
+      if (!ids.has(piece.id) || others.length === 0) continue;
+      points.set(piece.id, isBoom(location) ? footOf(location) : middleOfSteel([piece, ...others]));
+    }
+  }
+  return points;
 }

@@ -168,3 +168,9 @@ export function endsOfSteel([piece, ...others]: readonly [SceneObject, ...SceneO
   const [start, end] = [ends[0] ?? first, ends.at(-1) ?? second];
   return start.low.x <= end.low.x ? [start, end] : [end, start];
 }
+
+/** Of its underside. */
+export function middleOfSteel(steel: readonly [SceneObject, ...SceneObject[]]): Vector3 {
+  const [start, end] = endsOfSteel(steel);
+  return middle(start.low, end.low);
+}

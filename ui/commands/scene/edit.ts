@@ -1,10 +1,10 @@
 import { createId } from '../../../domain/core/ids';
 import { snapshot } from '../../../domain/core/snapshot';
-import { nextName } from '../../../domain/core/text';
+import { counted, nextName } from '../../../domain/core/text';
 import type { SceneObject } from '../../../domain/records/scene';
 import type { Show } from '../../../domain/records/show';
-import { nearestSceneObject } from '../../../domain/stage/edit-objects';
-import { followingObjects } from '../../../domain/stage/move-objects';
+import { type Axis, nearestSceneObject, setSceneObjectRotationAxis } from '../../../domain/stage/edit-objects';
+import { type Followers, followingObjects, turningPoints } from '../../../domain/stage/move-objects';
 import type { App } from '../../app/app';
 import { updateShow } from '../../app/show-changes';
 import { selectSceneObjects } from '../visualiser/selection';
@@ -12,7 +12,18 @@ import { currentSelection, sceneEditor } from './editor';
 
 /** The one way in which the scene changes: locations and what hangs there follow, and it is one step to undo. */
 export function applySceneChange(app: App, change: (show: Show) => void, label: string): void {
-  updateShow(app, (show) => followingObjects(show, change), label);
+  let followers: string | undefined;
+  const changeAll = (show: Show) => {
+    followers = followersText(followingObjects(show, change));
+  };
+  updateShow(app, changeAll, label);
+  if (followers) app.status.say(followers);
+}
+
+/** Nobody sees it in the fields of the one object that they move. */
+export function followersText({ pieces, lamps }: Followers): string | undefined {
+  const others = [pieces > 0 && counted(pieces, 'other piece'), lamps > 0 && counted(lamps, 'fixture')].filter(Boolean);
+  return others.length > 0 ? `${others.join(' and ')} moved along` : undefined;
 }
 
 type ObjectChange = (object: SceneObject) => void;
@@ -32,6 +43,12 @@ export function editSelectedSceneObjects(app: App, change: ObjectChange, label =
   const { objects } = currentSelection(app);
   const free = idsOf(objects.filter(({ locked }) => !locked));
   if (objects.length > 0) applySceneChange(app, (show) => changeObjects(show, free, change), label);
+}
+
+/** Degrees. Whoever turns a piece of a truss turns the truss. */
+export function turnSelectedSceneObjects(app: App, axis: Axis, angle: number): void {
+  const points = turningPoints(app.show.getState().show, idsOf(currentSelection(app).objects));
+  editSelectedSceneObjects(app, (object) => setSceneObjectRotationAxis(object, axis, angle, points.get(object.id)));
 }
 
 /** Locks them all; when they all are, unlocks them. */

@@ -16,6 +16,7 @@ import {
   editSelectedSceneObjects,
   snapSelectedSceneObjects,
   toggleSelectedLocks,
+  turnSelectedSceneObjects,
 } from './edit';
 import { sceneEditor } from './editor';
 import { addLibraryObject, importSceneModel } from './library';
@@ -43,7 +44,7 @@ const positions = (app: Desk, axis: 'x' | 'z' = 'x') =>
   [
     ...showOf(app).sceneObjects.map(({ matrix }) => matrix[axis === 'x' ? 12 : 14] ?? 0),
     ...['a', 'b'].map((id) => layoutOf(app)[id]?.position3D?.[axis] ?? 0),
-  ].map((value) => Math.round(value * 1e4) / 1e4);
+  ].map((value) => Math.round(value * 1e4) / 1e4 + 0);
 const undoLabels = (app: Desk) => app.history.getState().undo.map(({ label }) => label);
 
 describe('several things in line', () => {
@@ -128,6 +129,16 @@ describe('an edit of the scene', () => {
     move('left', 'y', 4.4);
     expect(heights()).toEqual([4.4, 4.4, 5.2, 5.2, 4.2, 4.2]);
     expect(layoutOf(app).b?.position3D?.z).toBe(2);
+    expect(saidBy(app)).toBe('1 other piece and 2 fixtures moved along');
+
+    // Whoever turns a piece means the truss: its middle stays.
+    app.clock.advance(5000);
+    turnSelectedSceneObjects(app, 'y', 90);
+    expect([positions(app), positions(app, 'z')]).toEqual([
+      [0, 0, 0, 1.5, 0, 0],
+      [3.5, 0.5, 0, 0, 4, 0],
+    ]);
+    undoShow(app);
 
     selectSceneObjects(app, ['right']);
     toggleSelectedLocks(app);

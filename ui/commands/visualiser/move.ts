@@ -5,12 +5,13 @@ import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
 import { layoutPlacements, trimHeightOf } from '../../../domain/stage/layouts';
 import { mirrorActiveLayout } from '../../../domain/stage/location-objects';
-import { followingObjects } from '../../../domain/stage/move-objects';
+import { type Followers, followingObjects } from '../../../domain/stage/move-objects';
 import { fixturePosition3D, movePlacement, type PlacementMove, rotationOnPlan } from '../../../domain/stage/placement';
 import { shownLayout } from '../../../domain/stage/shown-layout';
 import type { App } from '../../app/app';
 import { recordUndoHistory } from '../../app/history';
 import { updateShow } from '../../app/show-changes';
+import { followersText } from '../scene/edit';
 
 /** What one drag has moved. */
 interface StageMove {
@@ -61,17 +62,20 @@ export function moveOnStage(
   if ((!place && moved.length === 0) || app.window.getState().locked) return;
   const label = place ? 'Move fixtures in visualiser' : 'Update scene object transform';
   recordUndoHistory(app, label, { always: !goesOn });
+  let followers: string | undefined;
   const change = (draft: Show) => {
-    if (moved.length > 0) moveObjects(draft, new Map(moved.map(({ id, matrix }) => [id, [...matrix]])));
+    if (moved.length > 0)
+      followers = followersText(moveObjects(draft, new Map(moved.map(({ id, matrix }) => [id, [...matrix]]))));
     place?.(draft);
   };
   updateShow(app, change, undefined, { history: false });
   const count = place ? fixtures.length : moved.length;
-  app.status.say(`Moved ${counted(count, place ? 'fixture' : 'scene object')} in visualiser`);
+  const told = `Moved ${counted(count, place ? 'fixture' : 'scene object')} in visualiser`;
+  app.status.say([told, ...(followers ? [followers] : [])].join('. '));
 }
 
-function moveObjects(show: Show, matrices: ReadonlyMap<string, number[]>): void {
-  followingObjects(show, ({ sceneObjects }) => {
+function moveObjects(show: Show, matrices: ReadonlyMap<string, number[]>): Followers {
+  return followingObjects(show, ({ sceneObjects }) => {
     for (const object of sceneObjects) object.matrix = matrices.get(object.id) ?? object.matrix;
   });
 }

@@ -4,10 +4,9 @@ import {
   sceneObjectPosition,
   sceneObjectRotation,
   setSceneObjectAxis,
-  setSceneObjectRotationAxis,
 } from '../../../../domain/stage/edit-objects';
 import { useApp } from '../../../app/context';
-import { editSelectedSceneObjects } from '../../../commands/scene/edit';
+import { editSelectedSceneObjects, turnSelectedSceneObjects } from '../../../commands/scene/edit';
 import { ColourField, TextField } from '../../../fields';
 import { Field } from '../../../shared';
 import { SceneNumber } from './SceneNumber';
@@ -57,9 +56,7 @@ export function ObjectShape({ object, set }: ObjectShapeProps) {
             decimals={2}
             value={rotation[axis]}
             disabled={disabled}
-            onCommit={(angle) =>
-              editSelectedSceneObjects(app, (edited) => setSceneObjectRotationAxis(edited, axis, angle))
-            }
+            onCommit={(angle) => turnSelectedSceneObjects(app, axis, angle)}
           />
         ))}
         {sizes.map((size) => (
