@@ -1,5 +1,6 @@
 import { createId } from '../../../domain/core/ids';
 import { clampNumber } from '../../../domain/core/numbers';
+import { counted } from '../../../domain/core/text';
 import type { PatchLocation } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
 import { removePositionSheets } from '../../../domain/rig-drawings/drawings';
@@ -11,6 +12,7 @@ import {
   syncTrussFromLocation,
 } from '../../../domain/stage/trusses';
 import type { App } from '../../app/app';
+import { askUnlessSwitchedOff } from '../../app/ask';
 import { updateShow } from '../../app/show-changes';
 
 // Positions as the drawings have them. They are the patch locations, and a truss takes its truss of the scene along.
@@ -65,8 +67,17 @@ export function resizeRigPosition(app: App, id: string, length: number): void {
 }
 
 /** Its fixtures stay patched, without a position. The last position can't go. */
-export function deleteRigPosition(app: App, id: string): void {
-  if (app.show.getState().show.patchLocations.length < 2) return;
+export async function deleteRigPosition(app: App, id: string): Promise<void> {
+  const isLast = () => app.show.getState().show.patchLocations.length < 2;
+  if (isLast()) return;
+  const { patchLocations, fixtures } = app.show.getState().show;
+  const name = patchLocations.find((location) => location.id === id)?.name;
+  const count = fixtures.filter(({ locationId }) => locationId === id).length;
+  const text = `${counted(count, 'fixture')} will stay patched without a position.`;
+  const question = { title: `Delete ${name}?`, text, action: 'Delete', isDangerous: true };
+  if (count > 0 && !(await askUnlessSwitchedOff(app, question))) return;
+  // Another window may have deleted one meanwhile.
+  if (isLast()) return;
   editPosition(app, id, 'Delete rig position', (show, position) => {
     removeLocationTruss(show, position);
     show.patchLocations = show.patchLocations.filter((location) => location.id !== id);
@@ -74,4 +85,5 @@ export function deleteRigPosition(app: App, id: string): void {
     removePositionSheets(show, new Set([id]));
     for (const fixture of show.fixtures) if (fixture.locationId === id) fixture.locationId = undefined;
   });
+  app.status.say(`Deleted ${name}`);
 }

@@ -165,14 +165,20 @@ it('exports what is up to date, and says what the host says', async () => {
   expect(said()).toBe('Exported 2 sheets as PDF');
 });
 
-it('takes the sheet of a position away with it', () => {
+it('takes the sheet of a position away with it, and asks before lamps lose theirs', async () => {
   const { app, sheets } = desk();
   const drawn = ['position-1', 'position-2', 'position-3'].map((positionId) => ({ positionId, svg: '' }) as RigSheet);
   editShow(app, (show) => {
     show.rigDrawings.sheets = drawn;
     show.defaultPatchLocationId = 'position-1';
   });
-  deleteRigPosition(app, 'position-1');
+  for (const yes of [false, true]) {
+    const deleted = deleteRigPosition(app, 'position-1');
+    expect(sheets()).toHaveLength(3);
+    app.dialogs.getState().question?.answer(yes);
+    await deleted;
+    expect(sheets()).toHaveLength(yes ? 2 : 3);
+  }
   const { show } = app.show.getState();
   expect(show.defaultPatchLocationId).toBe('position-2');
   expect(show.sceneObjects.some(({ id }) => id === 'truss-1')).toBe(false);

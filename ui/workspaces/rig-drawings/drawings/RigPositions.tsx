@@ -80,7 +80,7 @@ function RigPosition({ position, isOnly }: { position: PatchLocation; isOnly: bo
               icon={Trash2}
               label={`Delete ${name}`}
               disabled={isOnly}
-              onClick={() => deleteRigPosition(app, id)}
+              onClick={() => void deleteRigPosition(app, id)}
             />
           </div>
         </div>
