@@ -1,9 +1,11 @@
 import { groupBy, ownValue } from '../core/maps';
 import { isSameMatrix, multiplyMatrices, turnedMatrix } from '../core/matrix';
+import { roundToThousandth } from '../core/numbers';
 import { snapshot } from '../core/snapshot';
 import type { PatchLocation } from '../records/patch';
 import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
+import { sceneObjectWorldBounds } from './bounds';
 import {
   followSceneObjectMoves,
   mirrorActiveLayout,
@@ -13,6 +15,7 @@ import {
   sceneObjectMatrices,
   sceneObjectPlacement,
 } from './location-objects';
+import { locationLengths } from './locations';
 import { fixturePosition3D, stageXFromPercent, stageZFromPercent } from './placement';
 import { activePlacements } from './shown-layout';
 import { isSameRow, isSteel, middleOfSteel, nearestPiece, placesOf, steelOverLamps } from './steel';
@@ -95,6 +98,14 @@ export function followPieces(show: Show, former: HungRig, isPlan = false): numbe
     const matrix = multiplyMatrices(positionMove, turnedMatrix(footOf(location), -(location.visualiserRotation ?? 0)));
     const changed = show.patchLocations[places.get(location.id) ?? -1];
     if (changed) placeLocation(changed, sceneObjectPlacement({ matrix }));
+    if (changed && isBoom(location)) {
+      // As high as its top, also when it stands on something now.
+      const tops = pieces.map((piece) => {
+        const now = brought.get(piece.id) ?? matrices.get(piece.id) ?? piece.matrix;
+        return sceneObjectWorldBounds({ ...piece, matrix: now }).maxY;
+      });
+      changed.lengthMeters = Math.max(locationLengths.min, roundToThousandth(Math.max(...tops)));
+    }
     for (const layout of show.visualiserLayouts) {
       const placed = snapshot(layout.fixtures);
       for (const { id } of lamps) {

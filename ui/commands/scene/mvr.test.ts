@@ -222,6 +222,11 @@ it('takes a boom in pieces as one with its lamps, wherever somebody or the next 
   selectSceneObjects(app, [app.show.getState().show.sceneObjects[0]?.id ?? '']);
   editSelectedSceneObjects(app, (object) => setSceneObjectAxis(object, 'x', -4));
   expectAt(-4);
+  // Onto a riser.
+  const heightOf = () => app.show.getState().show.patchLocations.find(({ name }) => name === 'Boom')?.lengthMeters ?? 0;
+  const former = heightOf();
+  editSelectedSceneObjects(app, (object) => setSceneObjectAxis(object, 'y', (object.matrix[13] ?? 0) + 0.5));
+  expect(heightOf() - former).toBeCloseTo(0.5);
   await bring(-3000);
   expectAt(-3);
   expect(app.dialogs.getState().question?.text).toContain('Booms elsewhere than before: Boom');
