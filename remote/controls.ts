@@ -6,6 +6,9 @@ import type { Screen } from './screen';
 type Field = HTMLInputElement;
 const isTyped = (target: EventTarget | null): target is Field =>
   target instanceof Element && target.matches('input:not([type="range"], [type="checkbox"]), select');
+/** Those that keep the hand when their value is told. A list or a colour is chosen, and that is all. */
+const isWritten = (target: EventTarget | null): target is Field =>
+  isTyped(target) && target.matches('input:not([type="color"])');
 
 /** The same few listeners serve every control of the page. */
 export function serveControls(page: Document, desk: Desk, screen: Screen): void {
@@ -18,6 +21,8 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   let slider: { element: Field; finger: Finger; letGo?(value: number): void } | null = null;
   /** What is being typed is for the lamps at which it was begun, also when a press somewhere else ends it. */
   const begun = new Map<EventTarget | null, readonly string[]>();
+  /** The number into which this press brings the hand. */
+  let entered: EventTarget | null = null;
 
   const begin = ({ target }: Event) => {
     if (!isTyped(target) || inHand.has(target)) return;
@@ -65,6 +70,7 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
 
   const down = ({ target, pointerType, button }: PointerEvent) => {
     touched = null;
+    entered = null;
     isFinger = pointerType !== 'mouse';
     isDone = false;
     const found = controlAt(target);
@@ -106,6 +112,9 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     // Without a detail it comes from the keyboard.
     const isSamePress = isFinger && detail !== 0;
     isFinger = false;
+    // 60 typed over 80 is 60 and not 8060.
+    if (target === entered && isWritten(target) && target.type === 'number') target.select();
+    entered = null;
     const found = controlAt(target);
     if (found && !isSamePress) activate(found.control);
   };
@@ -124,7 +133,8 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     screen.settle();
   };
 
-  const change = ({ target }: Event) => {
+  const change = (event: Event) => {
+    const { target } = event;
     const fixtureIds = begun.get(target);
     begun.delete(target);
     inHand.delete(target as Element);
@@ -135,6 +145,12 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
     if (command) desk.send(command, fixtureIds);
     // It shows what was typed until the desk has answered, and then the desk's own value.
     screen.settle();
+    // A step with the arrow keys: the hand is still there.
+    if (isWritten(target) && target === page.activeElement) begin(event);
+  };
+
+  const keyDown = ({ target, key }: KeyboardEvent) => {
+    if (key === 'Enter' && isWritten(target)) target.blur();
   };
 
   const keyUp = ({ target }: KeyboardEvent) => {
@@ -154,7 +170,11 @@ export function serveControls(page: Document, desk: Desk, screen: Screen): void 
   page.addEventListener('input', input);
   page.addEventListener('change', change);
   page.addEventListener('keyup', keyUp);
-  page.addEventListener('focusin', begin);
+  page.addEventListener('keydown', keyDown);
+  page.addEventListener('focusin', (event) => {
+    entered = event.target;
+    begin(event);
+  });
   page.addEventListener('focusout', ({ target }) => {
     begun.delete(target);
     if (inHand.delete(target as Element)) screen.request();

@@ -142,6 +142,31 @@ describe('fields', () => {
     expect(await committed(id)).toBe(value);
   });
 
+  test('a number stands still for the hand while its value moves on', async () => {
+    await openGallery();
+    const red = 'document.querySelector("[aria-label=\'Red exact value\']")';
+    const slider = 'document.querySelector(".slider[aria-label=\'Red\']")';
+    const moveOn = (value: number) =>
+      look(`(() => {
+        Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set.call(${slider}, ${value});
+        ${slider}.dispatchEvent(new Event('input', { bubbles: true }));
+      })()`);
+    const values = () => look(`[${red}.value, ${slider}.value]`);
+    await look(`${red}.select()`);
+    await moveOn(54.687);
+    expect(await values()).toEqual(['71', '54.687']);
+    // Left untouched, it writes nothing.
+    await page.press('Escape');
+    expect([await focused(), await values()]).toEqual(['BODY', ['54.687', '54.687']]);
+    await look(`${red}.select()`);
+    await moveOn(60);
+    await page.type('8');
+    await moveOn(61);
+    await page.type('0');
+    await page.press('Enter');
+    expect(await values()).toEqual(['80', '80']);
+  });
+
   test('a controller sets a field, unless it is disabled', async () => {
     await openGallery();
     const send = (element: string) =>

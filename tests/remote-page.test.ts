@@ -133,6 +133,16 @@ test('a phone lights the lamps from the stage, and no light stays on when its fi
   await phone.shows(`${LAMPS} fixture(s)`, '.summary');
   await phone.tap('[aria-label="Dimmer"] .key', 'Max');
   await shines(DIMMER, 255);
+  // A tap selects the old number, and after Enter the next one does so again.
+  for (const [text, level] of [
+    ['20', 51],
+    ['100', 255],
+  ] as const) {
+    await phone.tap('[aria-label="Dimmer exact value"]');
+    await phone.type(text);
+    await phone.press('Enter');
+    await shines(DIMMER, level);
+  }
   // The keys around it move, and none gets the touch that has moved them.
   for (const isOn of [true, false]) {
     await phone.tap('[aria-label="Dimmer"] .latch', 'Fine', 0.9);

@@ -121,11 +121,12 @@ export function OptionalNumberField({
   );
 }
 
-/** Commits the nearest number that the field may hold, unless it is there already. */
+/** Commits the nearest number that the field may hold, unless it is there already. Answers with that number. */
 function createCommit(value: number | undefined, rules: NumberRules, onCommit: (value: number) => void) {
   return (number: number) => {
     const fitted = fitNumber(number, rules);
     if (fitted !== value) onCommit(fitted);
+    return fitted;
   };
 }
 
@@ -157,8 +158,8 @@ interface EditedNumberProps extends InputProps {
   onFinish(typed: TypedNumber): void;
   /** A text that was typed anew is finished also when it is the old one. */
   finishSame?: boolean;
-  /** A value from a controller. */
-  onReceive(value: number): void;
+  /** A value from a controller. Answers with the one that was taken. */
+  onReceive(value: number): number;
 }
 
 function EditedNumber({
@@ -178,12 +179,15 @@ function EditedNumber({
 }: EditedNumberProps) {
   // Present from the first key on. `before` is the text that counts as unchanged.
   const [edit, setEdit] = useLiveState<{ typed: TypedNumber; before: string | null } | null>(null);
-  const [isHeld, hold] = useState(false);
-  const shown = isHeld ? exact : display;
+  // What stood there when the hand came. It stays until the hand goes, also when a fade moves the value on: a text that
+  // changes loses its selection, and 80 would be typed behind the old number.
+  const [held, hold] = useState<string | null>(null);
+  const shown = held ?? display;
   const stepping = useRef(false);
   const bind = useControllerValueInput((value) => {
     setEdit(null);
-    onReceive(value);
+    const taken = formatDecimal(onReceive(value));
+    hold((before) => (before === null ? null : taken));
   });
 
   // A 0 typed over a 0 is no change to React.
@@ -214,6 +218,8 @@ function EditedNumber({
       event.preventDefault();
       event.currentTarget.blur();
     }
+    // Nothing was typed that could be lost, and the field goes on with its value.
+    if (event.key === 'Escape' && !edit.current) event.currentTarget.blur();
     onKeyDown?.(event);
   };
 
@@ -225,19 +231,19 @@ function EditedNumber({
       step={step}
       className={className}
       value={edit.current ? edit.current.typed.text : shown}
-      data-exact={isHeld || exact === display ? undefined : exact}
+      data-exact={held !== null || exact === display ? undefined : exact}
       onInput={begin}
       onChange={change}
       onBeforeInput={keepFromLetters}
       onFocus={(event) => {
         const element = event.currentTarget;
-        hold(true);
+        hold(exact);
         // The Tab key selects the whole number, which the new text undoes.
         if (exact !== display && !element.matches(':active')) queueMicrotask(() => element.select());
         onFocus?.(event);
       }}
       onBlur={(event) => {
-        hold(false);
+        hold(null);
         finish(event.currentTarget);
         onBlur?.(event);
       }}
