@@ -90,6 +90,35 @@ it.each([0, 1])('finds the gobos of a file that counts them from %i', (first) =>
   expect(channels[0]?.channelSets.map(({ imageFileName }) => imageFileName)).toEqual(names);
 });
 
+it.each([
+  [
+    'two colours whose places are mixed up',
+    ['Open', 'Blue', 'Green'],
+    ['Open', 'Green', 'Blue'],
+    ['Open', 'Green', 'Blue'],
+  ],
+  [
+    'two shades of one colour',
+    ['Pink', 'Pink 1', 'Deep blue'],
+    ['Pink 1', 'Pink', 'Deep Blue'],
+    ['Pink', 'Pink 1', 'Deep blue'],
+  ],
+  [
+    'gobos that are counted in another way',
+    ['Open', 'Gobo 1', 'Gobo 2'],
+    ['Open', 'Gobo 2', 'Gobo 3'],
+    ['Open', 'Gobo 1', 'Gobo 2'],
+  ],
+])('finds the slots of %s', (_what, slots, sets, found) => {
+  const wheel = slots.map((name) => `<Slot Name="${name}" MediaFileName="${name}"/>`).join('');
+  const functions = sets.map((name, index) => `<ChannelSet Name="${name}" WheelSlotIndex="${index + 1}"/>`).join('');
+  const { channels } = mode(
+    channel(logical('Color1', `<ChannelFunction Wheel="W">${functions}</ChannelFunction>`), { offset: '1' }),
+    `<Wheels><Wheel Name="W">${wheel}</Wheel></Wheels>`,
+  );
+  expect(channels[0]?.channelSets.map(({ imageFileName }) => imageFileName)).toEqual(found);
+});
+
 it('warns of what is odd, but not a thousand times', () => {
   const wheels = '<Wheels><Wheel Name="W"><Slot Name="Dots" MediaFileName="dots"/></Wheel></Wheels>';
   const odd = (count: number) =>

@@ -15,7 +15,7 @@ import {
   instantiateDmxChannel,
 } from './geometry-references';
 import { groupChannelFunctions } from './grouped-functions';
-import type { FindSlot } from './wheels';
+import { type FindSlot, slotOfSet } from './wheels';
 import { childrenOrDescendants, firstDescendant, optionalAttribute, readDmx, readFinite, readText } from './xml-values';
 
 /** What the rest of the description says that channels refer to. */
@@ -239,7 +239,7 @@ function readChannelSets(
     const end = following === undefined ? functionDmxTo : Math.max(dmxFrom, following - 1);
     const label = element.getAttribute('Name') ?? 'Set';
     const place = ['WheelSlot', 'WheelSlotIndex', 'Slot'].map((name) => readText(element, name)).find(Boolean) ?? '';
-    const slot = hasWheel ? findSlot(`${wheel}:${place}`, `${wheel}:${label}`, label, place) : undefined;
+    const slot = hasWheel ? slotOfSet(findSlot, wheel, place, label) : undefined;
     const own = findPicture(images, element);
     const picture = own.imageFileName ? own : slot;
     return {

@@ -99,6 +99,19 @@ function lookUpSlots(wheels: readonly GdtfWheel[], isCountedFromZero: (wheel: st
   };
 }
 
+/** The slot that a channel set means. */
+export function slotOfSet(findSlot: FindSlot, wheel: string, place: string, label: string): GdtfWheelSlot | undefined {
+  const named = findSlot(`${wheel}:${label}`);
+  const placed = findSlot(`${wheel}:${place}`) ?? named ?? findSlot(label, place);
+  // Some files have mixed up the places of two colours. Numbers tell less: gobos may be counted in another way.
+  const isMixedUp =
+    placed && named?.name.toLowerCase() === label.toLowerCase() && unnumbered(placed.name) !== unnumbered(label);
+  return isMixedUp ? named : placed;
+}
+
+/** "Pink 1" is a "Pink" as well. */
+const unnumbered = (name: string) => normalisedWords(name).replace(/ ?\d+$/, '');
+
 /** The format counts slots from 1, but some files from 0, and would show each gobo as its neighbour. Names tell. */
 function wheelsCountedFromZero(modes: XmlElement, findSlot: FindSlot): Set<string> {
   const signs = new Map<string, number>();
