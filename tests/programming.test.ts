@@ -166,6 +166,8 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await stand('30% 50% 70%');
   await page.click('.panel-actions [aria-label="Undo"]');
   await stand('20% 50% 80%');
+  await page.click(control('attribute:position:fan'));
+  await said(page, 'Fan off');
 
   const selected = (numbers: string) =>
     page.until(

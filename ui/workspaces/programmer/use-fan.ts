@@ -77,6 +77,9 @@ export function useFan() {
     }
   }, [direction]);
 
+  // It also ends with the panel. The line that says how to end it would stay.
+  useEffect(() => (isActive ? () => app.status.say('Fan off') : undefined), [app, isActive]);
+
   return {
     isActive,
     direction,
