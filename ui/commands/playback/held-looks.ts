@@ -15,21 +15,21 @@ import { sayOnce } from './say-once';
 
 /**
  * What was white when it was recorded comes back blue when a hand has made its lamps blue since, and what had no gobo with
- * that of a later cue. Nobody remembers that.
+ * that of a later cue; heads point to where an earlier look has sent them. Nobody remembers that.
  */
 export function describeHeldLooks(app: App, cue: Cue): string | undefined {
   const { fixtures } = app.show.getState().show;
   const held = fixtures.flatMap((fixture) => {
     const { value = 0 } = cue.values[fixture.id]?.dimmer ?? {};
-    const parts = value > 0 ? heldParts(app, fixture) : '';
-    return parts ? { fixture, parts } : [];
+    const parts = value > 0 ? heldParts(app, fixture) : [];
+    return parts.length > 0 ? { fixture, parts, text: listed(parts) } : [];
   });
   const [first] = held;
   if (!first) return undefined;
-  const others = held.filter(({ parts }) => parts === first.parts).length - 1;
+  const others = held.filter(({ text }) => text === first.text).length - 1;
   const more = others > 0 ? ` and ${others} more` : '';
-  const stays = first.parts === BOTH ? 'the last ones stay' : 'the last one stays';
-  return `No ${first.parts} in cue ${cue.number} for ${fixtureDisplayLabel(first.fixture)}${more}: ${stays}`;
+  const stays = first.parts.length > 1 ? 'the last ones stay' : 'the last one stays';
+  return `No ${first.text} in cue ${cue.number} for ${fixtureDisplayLabel(first.fixture)}${more}: ${stays}`;
 }
 
 /** The same of a look on a fader that has come up. Says so once. False when nothing was said. */
@@ -40,10 +40,10 @@ export function noteHeldLook(app: App, playbackId: string): boolean {
   return sayOnce(app, `held look of ${cue.id}`, () => describeHeldLooks(app, cue));
 }
 
-const BOTH = 'colour or gobo';
+const listed = (parts: readonly string[]) => parts.join(', ').replace(/, ([^,]*)$/, ' or $1');
 
 /** Neither cue nor hand gives them, and they aren't those in which the lamp begins. */
-function heldParts(app: App, fixture: Fixture): string {
+function heldParts(app: App, fixture: Fixture): string[] {
   const { show } = app.show.getState();
   const output = latestOutput(app);
   const personality = fixturePersonality(show, fixture);
@@ -52,13 +52,12 @@ function heldParts(app: App, fixture: Fixture): string {
     Math.abs(shown(attribute) - attribute.homeValue) > 1 &&
     drivingSource(show, output, fixture.id, attribute.key)?.source === 'LTP hold';
 
-  const hasColour = allPersonalityAttributes(personality).some(
-    (attribute) => attribute.group === 'colour' && isHeld(attribute),
-  );
+  const attributes = allPersonalityAttributes(personality);
+  const hasColour = attributes.some((attribute) => attribute.group === 'colour' && isHeld(attribute));
+  const isTurned = attributes.some((attribute) => ['pan', 'tilt'].includes(attribute.key) && isHeld(attribute));
   // Not every value of a wheel brings a gobo into the beam, and the cue may have one on another wheel.
   const gobos = (read: ReadPercent) => activeGobosFromDmx(personality.attributes, read).length;
   const withoutHeld = (attribute: Attribute) => (isHeld(attribute) ? attribute.homeValue : shown(attribute));
   const hasGobo = gobos(shown) > 0 && gobos(withoutHeld) === 0;
-  if (hasColour && hasGobo) return BOTH;
-  return hasColour ? 'colour' : hasGobo ? 'gobo' : '';
+  return [hasColour && 'colour', hasGobo && 'gobo', isTurned && 'position'].filter((part) => part !== false);
 }
