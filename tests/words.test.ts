@@ -44,8 +44,10 @@ test('what an operator types happens, and what the console does not understand c
   expect(await inspect(page)).toEqual([]);
 
   for (const [text, answer] of [
-    ['Front wash red at 50 %.', set('red', 3, 'Front Wash')],
+    ['Front wash red at 50 %.', set('red, dimmer 50%', 3, 'Front Wash')],
     ['make the movers blue', set('blue', 4, 'Movers')],
+    ['blackout', 'Blackout: "blackout off" ends it'],
+    ['blackout off', 'Blackout ended'],
     ['pan left', set('pan left', 4, 'selected fixtures')],
     ['turn on the lights', set('dimmer full', 4, 'selected fixtures')],
     ['mover 3 tilt up', set('tilt up', 1, 'Mover 3')],

@@ -25,7 +25,7 @@ interface PresetValue {
   value: number;
 }
 
-interface ColourRecipe {
+export interface ColourRecipe {
   name: string;
   red: number;
   green: number;
@@ -57,11 +57,16 @@ export function typePresets(personality: Personality, family: PresetFamily): Pre
   return presetsOfFamily[family](describedAttributes(personality)).filter((preset) => preset.name);
 }
 
+/** A colour as the type makes it: mixed, else with the slot of a wheel that is called so. */
+export function colourOfType(personality: Personality, recipe: ColourRecipe): PresetValue[] {
+  return colourPresets(describedAttributes(personality), [recipe]);
+}
+
 /** Every family of every patch asks for them. */
 const describedAttributes = memoised((personality: Personality) => allPersonalityAttributes(personality).map(describe));
 
 const presetsOfFamily: Record<PresetFamily, (attributes: DescribedAttribute[]) => PresetValue[]> = {
-  colour: colourPresets,
+  colour: (attributes) => colourPresets(attributes, autoPaletteColours),
   intensity: (attributes) => [...dimmerPresets(attributes), ...attributes.filter(isStrobe).flatMap(strobePresets)],
   beam: (attributes) => attributes.flatMap(beamPresets),
   gobo: (attributes) => attributes.filter(({ family }) => family === 'gobo').flatMap(goboPresets),
@@ -104,16 +109,16 @@ function preset(name: string, { key, min, max }: Attribute, value: number): Pres
   return { name: name.trim(), attribute: key, value: clampNumber(value, min, max) };
 }
 
-function colourPresets(attributes: DescribedAttribute[]): PresetValue[] {
+function colourPresets(attributes: DescribedAttribute[], recipes: readonly ColourRecipe[]): PresetValue[] {
   const colours = attributes.filter(({ family }) => family === 'colour');
   const emitters = colours.filter(({ key }) => isColourMixKey(key));
   const hues = findHueMix(colours) ? colours.filter((attribute) => isHue(attribute) || isSaturation(attribute)) : [];
   const mixing = [...emitters, ...hues];
   const others = colours.filter((attribute) => !mixing.includes(attribute));
-  if (mixing.length === 0) return wheelPresets(others);
+  if (mixing.length === 0) return wheelPresets(others, recipes);
   // What another palette or a hand has left in a wheel would colour the mix, or replace it.
   const wheels = others.filter(isColourWheel);
-  return autoPaletteColours.flatMap((recipe) => {
+  return recipes.flatMap((recipe) => {
     const mix = mixColour(recipe, new Set(emitters.map(({ key }) => key)));
     for (const attribute of hues) mix.set(attribute.key, hueMixValue(attribute, recipe));
     // Lamps that have only warm and cool light can't be red. Nobody wants them dark instead.
@@ -129,8 +134,8 @@ function colourPresets(attributes: DescribedAttribute[]): PresetValue[] {
   });
 }
 
-function wheelPresets(wheels: DescribedAttribute[]): PresetValue[] {
-  return autoPaletteColours.flatMap(({ name }) => {
+function wheelPresets(wheels: DescribedAttribute[], recipes: readonly ColourRecipe[]): PresetValue[] {
+  return recipes.flatMap(({ name }) => {
     const found = wheels.map((wheel) => {
       const named = wheel.slots.filter(({ label }) => normalisePaletteName(label) === normalisePaletteName(name));
       return named.length > 0 ? named : nearestSlot(wheel, name);

@@ -13,6 +13,7 @@ export type CommandLineCommand =
   | { type: 'record-cue'; number: number }
   | { type: 'release-playback'; number: number }
   | { type: 'go-cuelist'; number: number }
+  | { type: 'blackout'; on: boolean }
   | { type: 'unknown'; reason: string };
 
 type Numbered = readonly Pick<Fixture, 'fixtureNumber'>[];
@@ -33,6 +34,8 @@ export function parseCommandLine(text: string, fixtures: Numbered): CommandLineC
     if (list.every(isListWord)) return { type: 'select', fixtureNumbers: parseFixtureNumberList(list, fixtures) };
     return unknown;
   }
+  const blackout = /^(?:(end|no|stop|release) )?(?:the )?black ?out(?: (on|off|out))?$/.exec(tokens.join(' '));
+  if (blackout) return { type: 'blackout', on: !blackout[1] && (blackout[2] ?? 'on') === 'on' };
   if (first === 'locate' || first === 'clear') return { type: first };
   switch (`${first} ${second}`) {
     case 'record palette': {

@@ -1,11 +1,21 @@
 import { clampPercent } from '../core/numbers';
-import { normalisePhraseText, phraseWords } from './phrase-words';
+import type { ColourRecipe } from '../palettes/presets';
+import { fillerWords, list, normalisePhraseText, numberedTargets, otherThings, phraseWords } from './phrase-words';
 
 export interface PhraseValues {
   /** Percent by attribute key. */
   values: Record<string, number>;
   /** What was understood, in the words of the console. */
   valueLabels: string[];
+  /** For lamps that can't mix it. */
+  colour?: ColourRecipe;
+}
+
+interface PhraseReading extends PhraseValues {
+  /** The phrase without the levels: a number that is one is no lamp. */
+  withoutLevels: string;
+  /** The phrase with bars for all that was read. */
+  unread: string;
 }
 
 export const colourKeys = ['red', 'green', 'blue', 'white', 'amber', 'uv'] as const;
@@ -24,6 +34,17 @@ const lightingColourWords: readonly { label: string; words: readonly string[]; l
   { label: 'purple', words: ['purple', 'violet'], levels: [70, 0, 100, 0, 0, 20] },
   { label: 'uv', words: ['uv', 'ultraviolet'], levels: [0, 0, 30, 0, 0, 100] },
 ];
+
+/** From and to where in the phrase something stands. */
+type Span = readonly [from: number, to: number];
+
+interface Found {
+  value: number;
+  label: string;
+  read: readonly Span[];
+  /** Its number. */
+  level?: Span;
+}
 
 interface Saying {
   /** A regular expression, tested on whole words. */
@@ -98,47 +119,141 @@ const readings: readonly Reading[] = [
   },
 ];
 
+const attributeWords = list('zoom focus pan panned tilt tilted dimmer intensity brightness level shutter strobe');
+
 /** What the lamps should do. */
-export function parsePhraseValues(text: string): PhraseValues {
+export function parsePhraseValues(text: string): PhraseReading {
   // "Open the shutter" is "open shutter".
   const prepared = normalisePhraseText(text).replace(/\bthe /g, '');
-  const words = new Set(phraseWords(prepared));
-  const result: PhraseValues = { values: {}, valueLabels: [] };
+  // In "pan left fixture 3" the 3 is a lamp.
+  const readable = prepared.replace(numberedTargets, (said) => said.replace(/\d/g, 'x'));
+  const found = new Map<string, Found>();
+  for (const { key, words } of readings) {
+    const level = words && levelAfter(readable, words);
+    if (level) found.set(key, named(key, level));
+  }
+  // In "dimmer 40% zoom wide" the 40 is taken.
+  const free = cover(readable, [...found.values()].flatMap(levelsOf));
+  for (const reading of readings) {
+    const other = found.has(reading.key) ? undefined : readOther(free, reading);
+    if (other) found.set(reading.key, other);
+  }
+  const bright = found.has('dimmer') ? undefined : levelAt(cover(prepared, readIn(found)));
+  if (bright) found.set('dimmer', named('dimmer', bright));
 
+  const result: PhraseValues = { values: {}, valueLabels: [] };
+  const words = new Set(phraseWords(prepared));
   const colour = lightingColourWords.find((row) => row.words.some((word) => words.has(word)));
   if (colour) {
     for (const [index, key] of colourKeys.entries()) result.values[key] = colour.levels[index] ?? 0;
     result.valueLabels.push(colour.label);
+    result.colour = recipeOf(colour);
   }
-  for (const reading of readings) {
-    const found = read(prepared, reading);
-    if (!found) continue;
-    result.values[reading.key] = found.value;
-    result.valueLabels.push(found.label);
+  for (const { key } of readings) {
+    const reading = found.get(key);
+    if (!reading) continue;
+    result.values[key] = reading.value;
+    result.valueLabels.push(reading.label);
   }
-  // "Front wash full", "movers off". Ranges are for the command line.
-  const end = /\b(?:full|on|off)$/.exec(prepared)?.[0];
-  if (result.valueLabels.length > 0 || !end || /\b(?:thru|through)\b/.test(prepared)) return result;
-  const isOut = end === 'off';
-  return { values: { dimmer: isOut ? 0 : 100 }, valueLabels: [isOut ? 'dimmer out' : 'dimmer full'] };
+  const last = result.valueLabels.length === 0 ? lastWord(prepared) : undefined;
+  if (last) {
+    found.set('dimmer', last);
+    result.values.dimmer = last.value;
+    result.valueLabels.push(last.label);
+  }
+  const levels = [...found.values()].flatMap(levelsOf);
+  const colours = colour ? [...prepared.matchAll(new RegExp(`\\b(?:${colour.words.join('|')})s?\\b`, 'g'))] : [];
+  const unread = cover(prepared, [...readIn(found), ...colours.map(spanOf)]);
+  // "Red 50" has no level that could be read, but means one.
+  const meantAsLevels = [...unread.matchAll(/(?<=\| )\d+(?![\d.])(?! (?:and|thru|through) \d)/g)].map(spanOf);
+  return { ...result, withoutLevels: cover(prepared, [...levels, ...meantAsLevels]), unread };
 }
 
-function read(prepared: string, { key, words, sayings }: Reading): Omit<Saying, 'said'> | undefined {
-  const percent = (value: number | undefined) => value !== undefined && { value, label: `${key} ${value}%` };
-  const saying = () => sayings.find(({ said }) => new RegExp(`\\b(?:${said})\\b`).test(prepared));
-  if (!words) return saying();
+const readIn = (found: ReadonlyMap<string, Found>) => [...found.values()].flatMap(({ read }) => read);
+
+const levelsOf = ({ level }: Found) => (level ? [level] : []);
+
+const spanOf = (match: RegExpExecArray): Span => [match.index, match.index + match[0].length];
+
+/** Everything else stays where it is. */
+function cover(text: string, spans: readonly Span[]): string {
+  return spans.reduce((rest, [from, to]) => rest.slice(0, from) + '|'.repeat(to - from) + rest.slice(to), text);
+}
+
+function recipeOf({ label, levels }: (typeof lightingColourWords)[number]): ColourRecipe {
+  const [red = 0, green = 0, blue = 0, white, amber, uv] = levels;
+  const name = label === 'uv' ? 'UV' : label.charAt(0).toUpperCase() + label.slice(1);
+  return { name, red, green, blue, white, amber, uv };
+}
+
+/** What is said without a number after the attribute. */
+function readOther(text: string, { key, words, sayings }: Reading): Found | undefined {
+  const percentage = words && levelBefore(text, words, '');
+  if (percentage) return named(key, percentage);
+  for (const { said, value, label } of sayings) {
+    const match = new RegExp(`\\b(?:${said})\\b`).exec(text);
+    if (match) return { value, label, read: [spanOf(match)] };
+  }
   // In "spot 5 pan left" the 5 is the lamp: a bare number before the word counts only when nothing else is said.
-  return (
-    percent(phrasePercent(prepared, words)) || saying() || percent(phrasePercent(prepared, words, true)) || undefined
+  const bare = words && levelBefore(text, words, '?');
+  return bare ? named(key, bare) : undefined;
+}
+
+type Level = Omit<Found, 'label'>;
+
+const named = (key: string, level: Level): Found => ({ ...level, label: `${key} ${level.value}%` });
+const percentOf = (digits: string | undefined) => Math.round(clampPercent(Number(digits)));
+
+const number = '(\\d{1,3}(?:\\.\\d+)?)(?![\\d.])';
+const percentSign = '(?: ?%| percent\\b)';
+
+/** "Dimmer 50", "zoom and dimmer to 40 %", "dimmer of mover 2 to 50". */
+function levelAfter(text: string, words: string): Level | undefined {
+  const between = '((?: [a-z]+){1,3} [\\dx]+ (?:to|at)|(?: [a-z]+){0,3})';
+  const pattern = new RegExp(`\\b((?:${words})(?:ed)?)${between} ${number}${percentSign}?`, 'g');
+  for (const match of text.matchAll(pattern)) {
+    const [, attribute = '', way = '', digits] = match;
+    const passed = way.split(' ').filter(Boolean);
+    // In "pan centre tilt 60" the number is for the tilt alone.
+    const isOfOther =
+      passed.some((word) => attributeWords.has(word)) &&
+      !passed.every((word) => attributeWords.has(word) || fillerWords.has(word));
+    if (isOfOther) continue;
+    const [from, to] = spanOf(match);
+    const level: Span = [from + attribute.length + way.length + 1, to];
+    return { value: percentOf(digits), read: [[from, from + attribute.length], level], level };
+  }
+  return undefined;
+}
+
+/** "50% dimmer"; with "?" also "50 dimmer". */
+function levelBefore(text: string, words: string, isBare: '' | '?'): Level | undefined {
+  const match = new RegExp(`(?<![\\w.-])(${number}${percentSign}${isBare}) (?:${words})\\b`).exec(text);
+  if (!match) return undefined;
+  const [, said = '', digits] = match;
+  const level: Span = [match.index, match.index + said.length];
+  // "Mover 2 dimmer" still means that mover.
+  return { value: percentOf(digits), read: [spanOf(match)], level: isBare && match.index > 0 ? undefined : level };
+}
+
+/** "Movers red at 50": how bright, unless it is told of something else, as in "strobe at 50" and "fade at 3". */
+function levelAt(text: string): Level | undefined {
+  const others = `(?<!(?:\\||\\b(?:${otherThings})s?(?: \\d+)?) )`;
+  const match = new RegExp(`${others}\\bat ${number}${percentSign}?(?= |$)(?! (?:s|sec|seconds?|minutes?)\\b)`).exec(
+    text,
   );
+  if (!match || isRange(text)) return undefined;
+  const level = spanOf(match);
+  return { value: percentOf(match[1]), read: [level], level };
 }
 
-const number = '(\\d{1,3}(?:\\.\\d+)?)';
-
-/** The number that is said with one of the words: after it, or before it as a percentage (or, if wanted, without %). */
-function phrasePercent(prepared: string, words: string, bareBefore = false): number | undefined {
-  const after = new RegExp(`\\b(?:${words})(?:ed)?(?: [a-z]+){0,3} ${number}(?![\\d.])`);
-  const before = new RegExp(`(?<![\\w.-])${number} ?(?:%|percent)${bareBefore ? '?' : ''} (?:${words})\\b`);
-  const found = after.exec(prepared) ?? before.exec(prepared);
-  return found ? Math.round(clampPercent(Number(found[1]))) : undefined;
+/** "Front wash full", "movers off". */
+function lastWord(text: string): Found | undefined {
+  const match = /\b(?:full|on|off)$/.exec(text);
+  if (!match || isRange(text)) return undefined;
+  const read = [spanOf(match)];
+  return match[0] === 'off' ? { value: 0, label: 'dimmer out', read } : { value: 100, label: 'dimmer full', read };
 }
+
+/** Those are for the command line. */
+const isRange = (text: string) => /\b(?:thru|through)\b/.test(text);

@@ -1,16 +1,26 @@
 import { meanOf } from '../core/numbers';
 import { wordSimilarity } from './similarity';
 
-const list = (words: string): ReadonlySet<string> => new Set(words.split(' '));
+export const list = (words: string): ReadonlySet<string> => new Set(words.split(' '));
 
-const fillerWords = list('a an and at for in light of on please set the to with');
+export const fillerWords = list('a an and at for in light of on please set the to with');
 
 /** With one of these begins what the lamps should do. */
 const valueWords = list(
   'amber aqua blackout blue brightness cyan dimmer focus full fully green intensity level magenta medium narrow off on open orange pan panned pink purple red right shutter spot strobe tight tilt tilted uv violet white wide yellow zoom',
 );
 
-const selectorWords = list('fixture group make put turn');
+export const selectorWords = list('fixture group make put turn');
+
+/** "Group 3", "groups 1 and 2", "fixture 5": these numbers are no levels. */
+export const numberedGroups = /\bgroups? \d+(?:(?: and| thru| through)? \d+(?! ?%| percent|\d))*/g;
+export const numberedTargets = new RegExp(
+  `${numberedGroups.source}|\\bfixtures? \\d+(?! ?%| percent|[\\d.])(?: (?:and|thru|through) \\d+(?! ?%| percent|\\d))*`,
+  'g',
+);
+
+/** What phrases can't set: a number beside it is neither a lamp nor a level. */
+export const otherThings = 'gobo|prism|frost|iris|colou?r|cue|palette|preset|page|fade|time|speed';
 
 /** A full stop ends a sentence, and dictation writes it; within a number it stays. */
 export function normalisePhraseText(text: string): string {
@@ -26,7 +36,7 @@ export function normalisePhraseText(text: string): string {
 }
 
 /** "Movers" and "washes" are several of one mover and one wash; a "niche" and "niches" stay alike. */
-function singular(word: string): string {
+export function singular(word: string): string {
   const isPlural = word.length > 3 && word.endsWith('s') && !word.endsWith('ss') && !valueWords.has(word);
   return (isPlural ? word.slice(0, -1) : word).replace(/(?<=sh|ch|ss|x)e$/, '');
 }
@@ -44,7 +54,7 @@ const isPercentage = (word: string) => /^\d+(?:\.\d+)?%$/.test(word);
 
 const contentWords = (prepared: string) => phraseWords(prepared).filter((word) => !fillerWords.has(word));
 
-const nameWords = (name: string) => contentWords(normalisePhraseText(name));
+export const nameWords = (name: string) => contentWords(normalisePhraseText(name));
 
 /** A spot is a lamp, unless the zoom is what is meant; right is a side of the stage, unless something pans there. */
 function valueWordTest(prepared: string): (word: string) => boolean {
@@ -71,8 +81,8 @@ export function phraseTargetWords(prepared: string): string[] {
 }
 
 const verb = /\b(?:set|make|put|turn)\s+(.*?)\s*(?:\b(?:to|in|at|with)\b|$)/;
-const afterVerb = list('fixture group current selected');
-const anybody = list('current selected all every');
+const afterVerb = list('fixture group current selected it them');
+export const anybody = list('current selected all every it them');
 
 /** Whether the phrase says which fixtures it means, even if there are none of that name. */
 export function phraseNamesTargets(prepared: string): boolean {
@@ -89,7 +99,7 @@ const ways =
   /\b(?:pan(?:ned)?|tilt(?:ed)?) (left|centre|center|up|down|forward)\b|\bclosed? shutter\b|\bshutter closed?\b|\bdimmer out\b|\b(?:no|stop) strobe\b|\bstrobe (?:out|stop)\b|\bcolou?r\b/g;
 
 /** "Pan left" says where to, not whom, and "the colour" is nobody. */
-function withoutWays(prepared: string, words: readonly string[]): string[] {
+export function withoutWays(prepared: string, words: readonly string[]): string[] {
   const content = contentWords(prepared).join(' ');
   const said = new Set([...content.matchAll(ways)].flatMap(([found]) => found.split(' ')));
   return words.filter((word) => !said.has(word));
@@ -97,6 +107,9 @@ function withoutWays(prepared: string, words: readonly string[]): string[] {
 
 /** The words of the name when all of them are said, else nothing. */
 export function saidName(targetWords: ReadonlySet<string>, name: string): readonly string[] | undefined {
+  // A tour has thousands of names, and most have none of the words in them.
+  const letters = name.toLowerCase();
+  if (![...targetWords].some((word) => letters.includes(word))) return undefined;
   const words = nameWords(name);
   return words.length > 0 && words.every((word) => targetWords.has(word)) ? words : undefined;
 }

@@ -44,6 +44,25 @@ describe('a typed command', () => {
     expect(programmed(app)).toEqual(Object.fromEntries(numbers.split(' ').map((id) => [`${id} dimmer`, 50])));
   });
 
+  it('leaves the selection as it is when it names no lamps', () => {
+    const app = createDesk();
+    select(app, '3', '1');
+    runTypedCommand(app, 'dimmer 2 gobo 4');
+    expect(programmed(app)).toEqual({ '1 dimmer': 2, '3 dimmer': 2 });
+    expect(showOf(app).fixtureSelectionOrder).toEqual(['3', '1']);
+    expect(saidBy(app)).toBe('AI set dimmer 2% on 2 fixture(s): selected fixtures (not understood: gobo 4)');
+  });
+
+  it('blacks out the stage, and only the lamps that it names', () => {
+    const app = createDesk();
+    select(app, '1');
+    runTypedCommand(app, 'Blackout.');
+    expect([showOf(app).blackout, programmed(app)]).toEqual([true, {}]);
+    runTypedCommand(app, 'blackout off');
+    runTypedCommand(app, 'spot 2 blackout');
+    expect([showOf(app).blackout, programmed(app)]).toEqual([false, { '2 dimmer': 0 }]);
+  });
+
   it('tells why a lamp stays brighter than it was told', () => {
     const app = createDesk((show) => {
       const { cue } = makeStep(1, {}, { values: { 1: { dimmer: { value: 30 } } } });

@@ -1,5 +1,6 @@
 import { MessageSquareText } from 'lucide-react';
 import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { phraseExamples } from '../../../domain/words/lighting-phrase';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
 import { runTypedCommand } from '../../commands/words/run';
@@ -36,6 +37,7 @@ function CommandLine({ onClose }: { onClose(): void }) {
   const app = useApp();
   const line = useRef<HTMLInputElement>(null);
   const [wasUsed, setUsed] = useState(false);
+  const [examples] = useState(() => phraseExamples(app.show.getState().show));
   const canSpeak = useSlice(app.window, () => isSpeechSupported(app));
   const answer = useSlice(app.status.store, ({ text }) => text);
   // What it asks must not lie under the line.
@@ -58,7 +60,7 @@ function CommandLine({ onClose }: { onClose(): void }) {
         ref={line}
         className="input"
         aria-label="Command"
-        placeholder="Front wash red"
+        placeholder={examples[0] ?? '1 thru 4'}
         autoComplete="off"
         spellCheck={false}
         // biome-ignore lint/a11y/noAutofocus: it was opened to type in it
@@ -77,7 +79,7 @@ function CommandLine({ onClose }: { onClose(): void }) {
         />
       )}
       <p role="status">{wasUsed && answer}</p>
-      <p className="caption">Movers pan left · 1 thru 4 - 2 · dimmer 50 % · go cuelist 1 · clear</p>
+      <p className="caption">{[...examples, '1 thru 4 - 2', 'dimmer 50', 'go cuelist 1', 'clear'].join(' · ')}</p>
     </form>
   );
 }
