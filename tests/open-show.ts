@@ -13,5 +13,9 @@ export async function openShow(page: Page, show: object): Promise<void> {
     expression: `document.querySelector('.show-drawer input[type=file]')`,
   });
   await page.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
-  await page.until(`document.querySelector('.topbar-status').textContent.includes('Opened')`);
+  // What the test has done to the show before it is not to be kept.
+  await page.until(`(() => {
+    document.querySelector('.dialog-actions .danger')?.click();
+    return document.querySelector('.topbar-status').textContent.includes('Opened');
+  })()`);
 }

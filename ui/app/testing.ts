@@ -249,6 +249,7 @@ export function fakeBridge(methods: Partial<KestraneBridge> = {}): KestraneBridg
     get: (known, name: string) => {
       if (name in known) return known[name as keyof KestraneBridge];
       if (name.startsWith('on')) return () => () => {};
+      if (name === 'hasUnsavedShowChanges') return async () => false;
       if (name === 'setShowDirtyState' || name === 'claimOnScreenKeyboard') return () => {};
       return () => new Promise(() => {});
     },

@@ -4,20 +4,29 @@ import { perApp } from './per-app';
 
 // The host asks about unsaved changes when it quits, and keeps an autosave only while there are some.
 
-/** What was said last, until everybody else has had a turn: a macro changes the show thousands of times a second. */
-const said = perApp(() => ({ isDirty: undefined as boolean | undefined }));
+const reports = perApp(() => ({
+  /** What was said last, until everybody else has had a turn: a macro changes the show thousands of times a second. */
+  said: undefined as boolean | undefined,
+  isDirty: false,
+}));
 
 export const markShowDirty = (app: App): void => tell(app, true);
 export const markShowClean = (app: App): void => tell(app, false);
 
+/** The desktop's host has heard all windows. Elsewhere there is only this one. */
+export async function hasUnsavedChanges(app: App): Promise<boolean> {
+  return (await app.bridge?.hasUnsavedShowChanges?.()) ?? reports(app).isDirty;
+}
+
 function tell(app: App, isDirty: boolean): void {
-  const latest = said(app);
-  if (!app.bridge || latest.isDirty === isDirty) return;
-  if (latest.isDirty === undefined) {
+  const latest = reports(app);
+  latest.isDirty = isDirty;
+  if (!app.bridge || latest.said === isDirty) return;
+  if (latest.said === undefined) {
     void letOthersIn().then(() => {
-      latest.isDirty = undefined;
+      latest.said = undefined;
     });
   }
-  latest.isDirty = isDirty;
+  latest.said = isDirty;
   app.bridge.setShowDirtyState(isDirty);
 }

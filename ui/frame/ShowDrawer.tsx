@@ -6,7 +6,7 @@ import type { App } from '../app/app';
 import { useApp } from '../app/context';
 import { packageCurrentShow } from '../app/files/package-show';
 import { openRecoveryVersions } from '../app/files/recovery';
-import { openShowFromFile, openShowFromHost, saveCurrentShow } from '../app/files/show-commands';
+import { askForNewShow, openShowFromFile, openShowFromHost, saveCurrentShow } from '../app/files/show-commands';
 import { useSlice } from '../app/store';
 import { renameShow } from '../commands/rename-show';
 import { TextField } from '../fields';
@@ -41,7 +41,7 @@ export function ShowDrawer() {
         <p className="caption show-file">{fileLine(app, show.name, path)}</p>
       </section>
       <div className="show-keys">
-        <Key icon={FilePlus2} onClick={() => app.dialogs.setState({ newShow: 'open' })}>
+        <Key icon={FilePlus2} onClick={() => askForNewShow(app)}>
           New Show
         </Key>
         <Key icon={FolderOpen} onClick={() => (app.bridge ? openShowFromHost(app) : chooser.current?.click())}>

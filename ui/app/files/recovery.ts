@@ -5,6 +5,7 @@ import type { App } from '../app';
 import { recordUndoHistory } from '../history';
 import { markShowClean, markShowDirty } from '../unsaved';
 import { isPrimary } from '../window-context';
+import { mayLeaveShow } from './leave-show';
 import { askForShow, loadShow, originOf, replaceShow, warningText } from './open-show';
 import { readLastShowPath } from './show-path';
 
@@ -55,6 +56,10 @@ export function chooseStartupRecovery(candidates: readonly AutosaveCandidate[]):
 
 export async function restoreRecoveryVersion(app: App, candidateId: string, isStartup = false): Promise<void> {
   if (!app.bridge) return;
+  // At the start there is no work yet that could be lost.
+  const isRunning = app.window.getState().recoveryCheckDone;
+  if (isRunning && !(await mayLeaveShow(app, { title: 'Recover this version?', refusal: 'Recovery cancelled' })))
+    return;
   if (!isStartup) app.dialogs.setState({ recoveryBusy: true });
   app.status.say(isStartup ? 'Opening…' : 'Recovering…');
   try {

@@ -16,7 +16,8 @@ import {
   type TestApp,
 } from '../testing';
 import { packageCurrentShow } from './package-show';
-import { openShowFromFile, openShowFromHost, saveCurrentShow, saveThenStartNewShow } from './show-commands';
+import { restoreRecoveryVersion } from './recovery';
+import { askForNewShow, openShowFromFile, openShowFromHost, saveCurrentShow, saveThenLeaveShow } from './show-commands';
 
 const status = (app: TestApp) => app.status.store.getState().text;
 
@@ -108,9 +109,10 @@ describe('saving', () => {
   ])('leaves everything as it was when it %s', async (_, methods, text) => {
     const { app, dirty } = start(methods);
     const before = app.show.getState().show;
-    await saveThenStartNewShow(app);
+    void askForNewShow(app);
+    await saveThenLeaveShow(app);
     expect(status(app)).toBe(text === 'Save cancelled' ? 'New show cancelled' : `New show cancelled. ${text}`);
-    expect(app.dialogs.getState().newShow).toBe('open');
+    expect(app.dialogs.getState().leaveShow?.isBusy).toBe(false);
     expect(await saveCurrentShow(app)).toBe(false);
     expect([status(app), dirty, app.show.getState().show]).toEqual([text, [], before]);
   });
@@ -129,6 +131,46 @@ describe('saving', () => {
     expect(await saveCurrentShow(app)).toBe(false);
     expect(status(app)).toMatch(/^Save failed: Show validation failed: ./);
     expect(written).toEqual([]);
+  });
+});
+
+describe('with changes that are in no file', () => {
+  const stored = serialiseShow(createNewShow({ name: 'Gala' }));
+
+  it.each<[string, (app: TestApp) => Promise<void>]>([
+    ['opening a show', openShowFromHost],
+    ['opening a file of the page', (app) => openShowFromFile(app, { text: async () => JSON.stringify(stored) })],
+    ['recovering a version', (app) => restoreRecoveryVersion(app, 'older')],
+    ['a new show', askForNewShow],
+  ])('%s asks first', async (_, replace) => {
+    const saved: string[] = [];
+    const { app } = start({
+      hasUnsavedShowChanges: async () => true,
+      openShow: async () => ({ ok: true, path: '/gala', show: stored }),
+      loadAutosaveShow: async () => ({ ok: true, show: stored }),
+      publishSharedAppState: async () => ({ ok: true, revision: 1 }),
+      saveShow: async (json) => {
+        saved.push(String(readDocument<StoredShow>(json).name));
+        return { ok: true, path: '/tour' };
+      },
+    });
+    app.window.setState({ recoveryCheckDone: true });
+    const tour = createNewShow({ name: 'Tour' });
+    app.show.setState({ show: tour });
+    const question = () => vi.waitUntil(() => app.dialogs.getState().leaveShow);
+
+    let replaced = replace(app);
+    (await question()).answer(false);
+    await replaced;
+    expect([app.show.getState().show, saved]).toEqual([tour, []]);
+
+    replaced = replace(app);
+    await question();
+    await saveThenLeaveShow(app);
+    await replaced;
+    expect(saved).toEqual(['Tour']);
+    expect(app.show.getState().show.id).not.toBe(tour.id);
+    expect(app.dialogs.getState().leaveShow).toBeNull();
   });
 });
 

@@ -7,6 +7,7 @@ import type { App } from '../app';
 import { recordUndoHistory } from '../history';
 import { markShowClean, markShowDirty } from '../unsaved';
 import { storeActiveView } from '../views';
+import { askToLeaveShow, mayLeaveShow } from './leave-show';
 import {
   askForShow,
   type LoadedShow,
@@ -93,8 +94,10 @@ function takeFileName(app: App): void {
   app.show.setState({ show: { ...show, name, rigDrawings }, lastChange: 'cleanup' });
 }
 
+const OPENING = { title: 'Open another show?', refusal: 'Open cancelled' };
+
 export async function openShowFromHost(app: App): Promise<void> {
-  if (!app.bridge) return;
+  if (!app.bridge || !(await mayLeaveShow(app, OPENING))) return;
   const isWanted = askForShow(app);
   app.status.say('Opening…');
   try {
@@ -115,6 +118,7 @@ export async function openShowFromHost(app: App): Promise<void> {
 
 /** A file that was chosen in the page: it has no path to save to. */
 export async function openShowFromFile(app: App, file: Pick<File, 'text'>): Promise<void> {
+  if (!(await mayLeaveShow(app, OPENING))) return;
   const isWanted = askForShow(app);
   app.status.say('Opening…');
   try {
@@ -140,27 +144,34 @@ function openedText({ show, installed, warnings }: LoadedShow, path?: string): s
   return `Opened ${show.name}${from}${types}${warningText(warnings)}`;
 }
 
+/** Asks also when everything is saved: one press would end the running show. */
+export async function askForNewShow(app: App): Promise<void> {
+  if (await askToLeaveShow(app, { title: 'Create a new show?', refusal: 'New show cancelled' })) startNewShow(app);
+}
+
 export function startNewShow(app: App): void {
   askForShow(app)();
   recordUndoHistory(app, 'New show', { always: true });
   const show = createNewShow({ hasTouchScreen: app.page.hasTouchScreen, library: app.show.getState().fixtureLibrary });
   replaceShow(app, show, '');
   markShowClean(app);
-  app.dialogs.setState({ newShow: null });
   closeDrawer(app);
   app.status.say('Created new show');
 }
 
-export async function saveThenStartNewShow(app: App): Promise<void> {
-  app.dialogs.setState({ newShow: 'busy' });
+/** The answer "Save First" to `askToLeaveShow`. */
+export async function saveThenLeaveShow(app: App): Promise<void> {
+  const { leaveShow } = app.dialogs.getState();
+  if (!leaveShow) return;
+  app.dialogs.setState({ leaveShow: { ...leaveShow, isBusy: true } });
   if (await saveCurrentShow(app)) {
-    startNewShow(app);
+    leaveShow.answer(true);
     return;
   }
-  app.dialogs.setState({ newShow: 'open' });
+  app.dialogs.setState({ leaveShow });
   const { text } = app.status.store.getState();
   // Why the show could not be saved has to stay readable.
-  app.status.say(text.startsWith('Save failed') ? `New show cancelled. ${text}` : 'New show cancelled');
+  app.status.say(text.startsWith('Save failed') ? `${leaveShow.refusal}. ${text}` : leaveShow.refusal);
 }
 
 /** It stays over what is being typed in it. */

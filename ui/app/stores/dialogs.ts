@@ -32,6 +32,16 @@ export interface Question {
   answer(yes: boolean): void;
 }
 
+/** What becomes of the present show, when another one is to take its place? */
+export interface LeaveShow {
+  title: string;
+  /** What is said when the present show stays. */
+  refusal: string;
+  /** It is being saved. */
+  isBusy: boolean;
+  answer(mayLeave: boolean): void;
+}
+
 /** What is open over the window. `ui/frame/dialogs/Dialogs.tsx` says what is drawn for it. */
 export interface DialogsState {
   itemEditor: ItemEditorTarget | null;
@@ -39,7 +49,8 @@ export interface DialogsState {
   recordConflict: RecordConflict | null;
   /** Record a group of whole fixtures, or of the selected cells? */
   groupRecordChoice: { number?: number; strategy?: 'merge' | 'replace' } | null;
-  newShow: 'open' | 'busy' | null;
+  /** Asked with `askToLeaveShow`. */
+  leaveShow: LeaveShow | null;
   recovery: { mode: 'startup' | 'manual'; candidates: AutosaveCandidate[] } | null;
   /** While versions are listed or one is loaded. */
   recoveryBusy: boolean;
@@ -52,7 +63,7 @@ export const noDialogs: DialogsState = {
   cueStepEditor: null,
   recordConflict: null,
   groupRecordChoice: null,
-  newShow: null,
+  leaveShow: null,
   recovery: null,
   recoveryBusy: false,
   question: null,

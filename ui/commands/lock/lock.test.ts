@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { askToLeaveShow } from '../../app/files/leave-show';
 import { noDialogs } from '../../app/stores/dialogs';
 import { createTestApp, createTestPage, createTestStorage, type TestApp } from '../../app/testing';
 import { followInterfaceLock, lockInterface, removeAdminPin, saveAdminPin, unlockInterface } from './access';
@@ -46,11 +47,13 @@ it('locks and unlocks the windows of a computer', async () => {
 
   second.modes.setState({ globalMode: 'edit' });
   second.layout.setState({ drawer: 'settings' });
-  second.dialogs.setState({ newShow: 'open', recovery: { mode: 'manual', candidates: [] } });
+  second.dialogs.setState({ recovery: { mode: 'manual', candidates: [] } });
+  const leaving = askToLeaveShow(second, { title: 'Create a new show?', refusal: '' });
   lockInterface(first);
   expect(locked()).toEqual([true, true]);
   expect([second.modes.getState().globalMode, second.layout.getState().drawer]).toEqual(['none', null]);
   expect(second.dialogs.getState()).toEqual(noDialogs);
+  expect(await leaving).toBe(false);
   unlockInterface(first);
   expect(locked()).toEqual([false, true]);
 

@@ -5,12 +5,13 @@ import { resetGlobalMode } from './global-modes';
 export function putAwayWork(app: App): void {
   resetGlobalMode(app);
   app.dialogs.getState().question?.answer(false);
-  app.dialogs.setState(({ newShow, recovery }) => ({
+  const { leaveShow } = app.dialogs.getState();
+  if (!leaveShow?.isBusy) leaveShow?.answer(false);
+  app.dialogs.setState(({ recovery }) => ({
     itemEditor: null,
     cueStepEditor: null,
     recordConflict: null,
     groupRecordChoice: null,
-    newShow: newShow === 'busy' ? newShow : null,
     // Only at the start the window can't go on without an answer.
     recovery: recovery?.mode === 'startup' ? recovery : null,
   }));

@@ -3,6 +3,7 @@ import type { App } from '../../app/app';
 import { useApp } from '../../app/context';
 import { type Store, useSlice } from '../../app/store';
 import { missingTypes } from '../../commands/fixture-types/missing-types';
+import { LeaveShowDialog } from './LeaveShowDialog';
 import { MissingTypesDialog } from './MissingTypesDialog';
 import {
   DeleteConfirmationDialog,
@@ -10,7 +11,6 @@ import {
   PlaybackMoveDialog,
   RecordConflictDialog,
 } from './ModeDialogs';
-import { NewShowDialog } from './NewShowDialog';
 import { QuestionDialog } from './QuestionDialog';
 import { RecoveryDialog } from './RecoveryDialog';
 import { ShowItemEditor } from './ShowItemEditor';
@@ -31,7 +31,7 @@ const rows = {
   groupRecordChoice: row(dialogs, (state) => state.groupRecordChoice, GroupRecordTargetDialog),
   deleteConfirmation: row(modes, (state) => state.deleteConfirmationOpen, DeleteConfirmationDialog),
   playbackMove: row(modes, (state) => state.playbackMove, PlaybackMoveDialog),
-  newShow: row(dialogs, (state) => state.newShow, NewShowDialog),
+  leaveShow: row(dialogs, (state) => state.leaveShow, LeaveShowDialog),
   recovery: row(dialogs, (state) => state.recovery, RecoveryDialog),
   missingTypes: row(
     missingTypes,

@@ -17,8 +17,13 @@ export async function installIpadBridge(): Promise<void> {
 
 type Listener = (payload: unknown) => void;
 
-/** The native app can't look at the channels of an audio input, and gives files only as text. */
-const unknownToTablets = new Set(['inspectAudioInputChannels', 'offerAudioAsset', 'sendDmxFrames']);
+/** The native app can't look at the channels of an audio input, gives files only as text, and has one window. */
+const unknownToTablets = new Set([
+  'hasUnsavedShowChanges',
+  'inspectAudioInputChannels',
+  'offerAudioAsset',
+  'sendDmxFrames',
+]);
 
 export function createTabletBridge(plugin: TabletPlugin): KestraneBridge {
   const listeners = new Map<string, Set<Listener>>();
