@@ -1,5 +1,5 @@
 import { Move, SquarePen, X } from 'lucide-react';
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { cueListColumns } from '../../../domain/cues/columns';
 import type { CueList, CueListStep } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
@@ -8,42 +8,29 @@ import { cueSettingWidth } from '../../app/storage/settings';
 import { useSlice } from '../../app/store';
 import { markForDelete } from '../../commands/modes/delete/marks';
 import { updateCueListStep } from '../../commands/playback/cue-lists';
-import { cssVariables, Field, IconKey, Key, ResizeHandle } from '../../shared';
+import { cssVariables, Field, IconKey, Key, Popover, ResizeHandle } from '../../shared';
 import { cueSettingArea } from '../../shared/tables/areas';
 import { cueColumnControls } from './cells';
 import './cue-setting.css';
 import { beginMoveOfStep, editCueListStep, stepItemId } from './press-step';
 
 interface CueSettingProps {
+  /** Where the cues are, and the settings beside them. */
+  area: HTMLElement;
   cueList: CueList;
   step: CueListStep;
   onClose(): void;
 }
 
 /** Everything that the columns can show of one cue, whichever of them the table has. */
-export function CueSetting({ cueList, step, onClose }: CueSettingProps) {
+export function CueSetting({ area, cueList, step, onClose }: CueSettingProps) {
   const app = useApp();
   const mode = useSlice(app.modes, (state) => state.globalMode);
   const { id, steps, timecodeFrameRate } = cueList;
   const { number, name } = step.cue;
-  const panel = useRef<HTMLElement>(null);
-  const edge = useWidth(panel);
   const isFree = mode === 'none';
   return (
-    <aside
-      ref={panel}
-      aria-label="Cue Setting"
-      className="cue-setting"
-      style={cssVariables({ width: `${edge.width}px` })}
-    >
-      <ResizeHandle
-        className="cue-setting-edge"
-        label="Resize Cue Setting sidebar"
-        edge="left"
-        min={cueSettingArea.min}
-        max={cueSettingArea.max}
-        {...edge}
-      />
+    <Place area={area} onClose={onClose}>
       <header>
         <div>
           <h3>Cue Setting</h3>
@@ -90,6 +77,57 @@ export function CueSetting({ cueList, step, onClose }: CueSettingProps) {
           Edit
         </Key>
       </footer>
+    </Place>
+  );
+}
+
+/** In less height no two rows of its fields would be in sight. */
+const LEAST_HEIGHT = 320;
+
+/** Beside the cues; where these have little height, it floats beside their panel. */
+function Place({ area, onClose, children }: Pick<CueSettingProps, 'area' | 'onClose'> & { children: ReactNode }) {
+  const sidebar = useRef<HTMLElement>(null);
+  const panel = useRef(area.closest<HTMLElement>('.panel, .cue-lists-workspace'));
+  const edge = useWidth(sidebar);
+  const [height, setHeight] = useState(area.clientHeight);
+  useEffect(() => {
+    const observer = new ResizeObserver(() => setHeight(area.clientHeight));
+    observer.observe(area);
+    return () => observer.disconnect();
+  }, [area]);
+  if (height < LEAST_HEIGHT) {
+    return (
+      <Popover
+        trigger={panel}
+        beside={panel}
+        minWidth={cueSettingArea.initial}
+        className="menu cue-setting floating"
+        role="dialog"
+        aria-label="Cue Setting"
+        // Its keys open dialogs, which lie above it.
+        style={{ zIndex: 49 }}
+        onClose={onClose}
+      >
+        {children}
+      </Popover>
+    );
+  }
+  return (
+    <aside
+      ref={sidebar}
+      aria-label="Cue Setting"
+      className="cue-setting"
+      style={cssVariables({ width: `${edge.width}px` })}
+    >
+      <ResizeHandle
+        className="cue-setting-edge"
+        label="Resize Cue Setting sidebar"
+        edge="left"
+        min={cueSettingArea.min}
+        max={cueSettingArea.max}
+        {...edge}
+      />
+      {children}
     </aside>
   );
 }

@@ -102,6 +102,7 @@ function CueListsWorkspace({ panel }: WorkspaceProps) {
 
 /** The cues of a list, and beside them all settings of one. */
 function Cues({ cueList }: { cueList: CueList }) {
+  const [area, setArea] = useState<HTMLElement | null>(null);
   const [settingId, showSetting] = useState<string>();
   const [selectedStepId, selectStep] = useState<string>();
   const step = cueList.steps.find(({ id }) => id === settingId);
@@ -113,7 +114,7 @@ function Cues({ cueList }: { cueList: CueList }) {
     if (step) showSetting(stepId);
   };
   return (
-    <div className="cues">
+    <div ref={setArea} className="cues">
       <AudioTimelineToggle cueList={cueList} selectedStepId={selectedStepId} onSelectStep={choose} />
       <CueTable
         cueList={cueList}
@@ -122,7 +123,7 @@ function Cues({ cueList }: { cueList: CueList }) {
         selectedStepId={isTimelineOpen(cueList) ? selectedStepId : undefined}
         onSelectStep={selectStep}
       />
-      {step && <CueSetting cueList={cueList} step={step} onClose={() => showSetting(undefined)} />}
+      {area && step && <CueSetting area={area} cueList={cueList} step={step} onClose={() => showSetting(undefined)} />}
     </div>
   );
 }
