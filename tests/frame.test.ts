@@ -166,6 +166,7 @@ test('panels are arranged by hand, kept as views, and there again after a restar
     await page.press('Enter');
   };
   await press('Record');
+  await page.until(`document.querySelector('.topbar-status .tape').innerText.includes('executor, cue or view')`);
   await press('Views');
   await press('Record into slot 2');
   await page.until(`document.querySelector('.topbar-status').textContent.includes('Recorded view Layout 2')`);

@@ -14,7 +14,7 @@ import { LearnBanner } from './learn/LearnBanner';
 import { LockKey } from './lock/LockKey';
 import { Sidebar } from './Sidebar';
 import { sidebarWidth, useChrome, useWindowWidth } from './sizes';
-import { TopBar } from './TopBar';
+import { TopBar, useAwaited } from './TopBar';
 import { WorkspaceDrawer } from './WorkspaceDrawer';
 
 /** What a window shows: the console, or one workspace that has a window to itself. */
@@ -90,10 +90,11 @@ function WindowStrip() {
   const name = useSlice(app.show, ({ show, path }) => shownName(show.name, path));
   const locked = useSlice(app.window, (state) => state.locked);
   const said = useSlice(app.status.store, ({ text }) => text);
+  const awaited = useAwaited();
   const { topBar } = useChrome();
   return (
     <div className="window-strip">
-      {(locked || topBar === 'none') && <StatusLine>{said}</StatusLine>}
+      {(locked || topBar === 'none') && <StatusLine awaited={awaited}>{said}</StatusLine>}
       <span className="show-name">{name}</span>
       <LockKey />
     </div>

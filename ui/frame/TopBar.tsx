@@ -57,11 +57,17 @@ function ProgrammedCount() {
   return <CountReadout of="programmed" count={count} blind={isBlind} />;
 }
 
+/** The other modes take whatever can be pressed. */
+export function useAwaited(): string | undefined {
+  const records = useSlice(useApp().modes, ({ globalMode }) => globalMode === 'record');
+  return records ? 'Select a palette, group, playback, executor, cue or view' : undefined;
+}
+
 function Status() {
   const app = useApp();
   const text = useSlice(app.status.store, (state) => state.text);
   return (
-    <StatusLine outputKeys={<HeldBack />} output={<OutputText />}>
+    <StatusLine awaited={useAwaited()} outputKeys={<HeldBack />} output={<OutputText />}>
       {text}
     </StatusLine>
   );

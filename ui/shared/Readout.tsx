@@ -52,16 +52,19 @@ export function CountReadout({ of: what, count, blind = false }: CountReadoutPro
 
 interface StatusLineProps {
   children: string;
+  /** What the mode waits for. It stands on the tape, whatever the desk says meanwhile. */
+  awaited?: string | undefined;
   /** What holds the light back and ends with a press. */
   outputKeys?: ReactNode;
   output?: ReactNode;
 }
 
 /** The one place where the desk speaks. While a mode is on, it is the tape of that mode. */
-export function StatusLine({ children, outputKeys, output }: StatusLineProps) {
+export function StatusLine({ children, awaited, outputKeys, output }: StatusLineProps) {
   return (
     <div className="topbar-status" role="status">
       <p key={children}>{children}</p>
+      <span className="tape">{awaited}</span>
       {outputKeys}
       {output && <span className="output">{output}</span>}
     </div>
