@@ -26,7 +26,12 @@ const withCue = ({ cue }: CueListStep, fields: Partial<Cue>): Pick<CueListStep, 
 /** Steps that follow the clock have no times of their own. */
 const isOnClock = ({ followMode }: CueListStep) => followMode === 'timecode';
 
-export const followModes = cueFollowModes.map((value) => ({ value, label: labelFromId(value) }));
+/** Only a time is about the cue itself: the others say when the one after it starts. */
+export const followModes = cueFollowModes.map((value) => ({
+  value,
+  label: labelFromId(value),
+  group: value === 'timecode' ? 'When this cue starts' : 'When the next cue starts',
+}));
 export const trackingModes = cueTrackingModes.map((value) => ({ value, label: labelFromId(value) }));
 
 export const MARK_HINT =
