@@ -260,3 +260,15 @@ test('saving a cue is one step back, and its record stands in both places', () =
   expect(stored).toMatchObject({ name: 'Rain', values: { spot: { dimmer: { value: 40 } } } });
   expect(showOf(app).cues.find(({ id }) => id === step.cue.id)).toBe(stored);
 });
+
+test.each([
+  ['ltc', 'Cue List 1 started. Cue 1 is on until timecode runs'],
+  ['internal', 'Cue List 1 started'],
+] as const)('a fader that brings in a cue before its time on %s timecode says so', (timecodeSource, said) => {
+  const app = createDesk(({ cueLists: [cueList] }) => {
+    Object.assign(cueList ?? {}, { mode: 'timecode', timecodeSource });
+    Object.assign(cueList?.steps[0] ?? {}, { followMode: 'timecode', timecodeStart: 1 });
+  });
+  movePlaybackFader(app, ONE, 100);
+  expect(saidBy(app)).toBe(said);
+});

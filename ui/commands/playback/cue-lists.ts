@@ -1,4 +1,10 @@
-import { cueListTimecodePosition, pauseCueListTimecode, startCueListTimecode } from '../../../domain/cues/clock';
+import {
+  cueListTimecodePosition,
+  hasInternalClock,
+  pauseCueListTimecode,
+  startCueListTimecode,
+  stepTimecodeStart,
+} from '../../../domain/cues/clock';
 import { currentStepIndex } from '../../../domain/cues/cue-timing';
 import { createCueList, cueListName } from '../../../domain/cues/factories';
 import { keepLightOnStage, seekCueListToTime } from '../../../domain/cues/seek';
@@ -84,9 +90,19 @@ export function noteHeldLooks(app: App, cueListId: string, hint?: string): void 
 }
 
 /** A level that comes up from 0 has started its list, or shows where that stands: the lamps follow as after a GO. */
-export function noteRaisedList(app: App, { id, name }: CueList, verb: string): void {
-  app.status.say(`${name} ${verb}`);
-  noteHeldLooks(app, id);
+export function noteRaisedList(app: App, cueList: CueList, verb: string): void {
+  const hint = hintBeforeTimecode(cueList);
+  const said = `${cueList.name} ${verb}`;
+  app.status.say(hint ? `${said}. ${hint}` : said);
+  noteHeldLooks(app, cueList.id, hint);
+}
+
+/** Timecode from outside may stand still long before the first cue, which shines all the same. */
+function hintBeforeTimecode(cueList: CueList): string | undefined {
+  const step = cueList.steps[currentStepIndex(cueList)];
+  if (!step || cueList.mode !== 'timecode' || hasInternalClock(cueList) || !cueList.manualTimecodeStep)
+    return undefined;
+  return stepTimecodeStart(step) === undefined ? undefined : `Cue ${step.cue.number} is on until timecode runs`;
 }
 
 const loweredHandleOf = (app: App, cueList: CueList) =>
