@@ -137,6 +137,8 @@ describe('reading a scene file', () => {
   });
 });
 
+const level = '{1,0,0}{0,1,0}{0,0,1}';
+
 it.each([
   [
     'along the side',
@@ -172,7 +174,37 @@ it.each([
   expect(position).toMatchObject({ name: 'Side', ...expected });
 });
 
-const level = '{1,0,0}{0,1,0}{0,0,1}';
+it('takes lamps on a raised deck for a floor, from the next plan too unless somebody has chosen the type', async () => {
+  const deck = (height: number) =>
+    `<SceneObject uuid="deck" name="Deck">${at(0, 4000, height, '{1,0,0}{0,1,0.05}{0,0,1}')}<Geometries>${model('truss.glb', at(0, 0, 0, '{0.01,0,0}{0,0.008,0}{0,0,0.0001}'))}</Geometries></SceneObject>`;
+  const planOf = (height: number, name = 'Lamps', axes = level, decks = deck(height)) => {
+    const lamps = [1000, 6000].map((y, index) =>
+      lamp(`${index}`, `${at(index * 4000, y, height + 100 + (y - 4000) * 0.05, axes)}<Position>p</Position>`),
+    );
+    return testMvr({ aux: `<Position uuid="p" name="${name}"/>`, layers: testLayer(decks + lamps.join('')) });
+  };
+  const upright = '{1,0,0}{0,-1,0}{0,0,-1}';
+  const typeIn = (show: Show) => show.patchLocations[0]?.layoutType;
+  const cases: [Uint8Array, string][] = [
+    [planOf(1200), 'upstage-floor'],
+    [planOf(1200, 'Lamps', level, ''), 'straight-truss'],
+    [planOf(1200, 'Floor', upright, ''), 'upstage-floor'],
+    [planOf(6000, 'Floor truss', level, ''), 'straight-truss'],
+    [planOf(6000, 'Truss', upright, ''), 'straight-truss'],
+  ];
+  for (const [plan, type] of cases) expect(typeIn(await importRig(emptyShow(), plan))).toBe(type);
+
+  const wrong = await importRig(emptyShow(), planOf(1200, 'Lamps', level, ''));
+  expect(typeIn(await importRig(wrong, planOf(0)))).toBe('upstage-floor');
+  const earlier = produce(wrong, ({ patchLocations: [position] }) => {
+    if (position) position.plannedLayoutType = undefined;
+  });
+  expect(typeIn(await importRig(earlier, planOf(0)))).toBe('upstage-floor');
+  const chosen = produce(wrong, ({ patchLocations: [position] }) => {
+    if (position) position.layoutType = 'curve-up';
+  });
+  expect(typeIn(await importRig(chosen, planOf(0)))).toBe('curve-up');
+});
 
 it.each([
   ['of its name, and hangs on it', 'Side', '', level, [0.01, 0.0003], 'steel'],

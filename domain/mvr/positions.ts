@@ -6,42 +6,49 @@ import { normaliseIdentityText } from '../core/text';
 import type { PatchLocation } from '../records/patch';
 import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
-import { sceneObjectCorners } from '../stage/bounds';
+import { heightOfTopAt, sceneObjectCorners } from '../stage/bounds';
 import { sceneObjectPlacement } from '../stage/location-objects';
 import { defaultLocationLength } from '../stage/locations';
 import { givenName } from '../stage/objects';
 import { layoutPositionFrom3D } from '../stage/placement';
 import { isSteel, lengthOfSteel } from '../stage/steel';
-import { isLocationTrussObject } from '../stage/trusses';
-import type { MvrImportResult } from './records';
+import { isFloorLayoutType, isLocationTrussObject } from '../stage/trusses';
+import type { MvrFixture, MvrImportResult } from './records';
 import { deterministicMvrUuid } from './uuid';
 
 type Plan = Pick<MvrImportResult, 'scene' | 'fixtures' | 'showObjects'>;
 
-/** The positions of a plan that the show doesn't know become locations of it. Changes the show. */
+/**
+ * The positions of a plan that the show doesn't know become locations of it. One that it knows as a truss, and that is a
+ * floor, becomes that. Changes the show.
+ */
 export function addPositions(show: Show, plan: Plan): void {
   const { scene, fixtures } = plan;
   const locations = snapshot(show.patchLocations);
-  const known = new Set(locations.map(({ id }) => deterministicMvrUuid(id)));
+  const known = new Map(locations.map((location, index) => [deterministicMvrUuid(location.id), index]));
   const lamps = groupBy(fixtures, ({ positionId = '' }) => positionId && deterministicMvrUuid(positionId));
   const findSteel = steelOf(plan);
   let order = locations.reduce((highest, location) => Math.max(highest, location.order), 0);
   for (const { id, name } of scene.positions) {
     const uuid = deterministicMvrUuid(id);
-    if (known.has(uuid)) continue;
-    known.add(uuid);
-    order += 1;
-    const places = (lamps.get(uuid) ?? []).map(({ matrix: [, , , , , , , , , , , , x = 0, y = 0, z = 0] }) => ({
-      x,
-      y,
-      z,
-    }));
+    const hung = lamps.get(uuid) ?? [];
     const steel = findSteel(uuid, name);
-    const shape = steel.length > 0 ? shapeAround(steel.flatMap(sceneObjectCorners), 0) : shapeAround(places);
+    const shape = steel.length > 0 ? shapeAround(steel.flatMap(sceneObjectCorners), 0) : shapeOf(name, hung, plan);
+    const index = known.get(uuid);
+    if (index !== undefined) {
+      const isFloor = steel.length === 0 && isFloorLayoutType(shape.layoutType);
+      if (isFloor && isTrussOfPlan(locations[index])) {
+        Object.assign(show.patchLocations[index] ?? {}, shape, { plannedLayoutType: shape.layoutType });
+      }
+      continue;
+    }
+    known.set(uuid, show.patchLocations.length);
+    order += 1;
     const own = steel.find((object) => steel.length === 1 && isItsTruss(shape, object));
     // From above a truss that slopes looks shorter than the tape says.
     if (own && shape.layoutType === 'straight-truss') shape.lengthMeters = roundToThousandth(lengthOfSteel(own));
-    show.patchLocations.push({ id, name, ...shape, ...(own && { sceneObjectId: own.id }), order });
+    const plannedLayoutType = shape.layoutType;
+    show.patchLocations.push({ id, name, ...shape, plannedLayoutType, ...(own && { sceneObjectId: own.id }), order });
   }
 }
 
@@ -121,6 +128,29 @@ function isItsTruss({ layoutType, ...shape }: Shape, object: SceneObject): boole
   return isLinkable && Math.hypot(x - visualiserX, y - visualiserY) < 0.5 && turn < 0.02;
 }
 
+/** Whether a plan has said that it is a truss. Whoever chooses that by hand gets one in the scene. */
+const isTrussOfPlan = (location: PatchLocation | undefined) =>
+  location?.layoutType === 'straight-truss' &&
+  !location.sceneObjectId &&
+  (location.plannedLayoutType ?? 'straight-truss') === 'straight-truss';
+
+/** A position without steel, as its lamps tell it. */
+function shapeOf(name: string, lamps: readonly MvrFixture[], { showObjects }: Pick<Plan, 'showObjects'>): Shape {
+  const placed = lamps.map(({ matrix }) => {
+    const [x = 0, y = 0, z = 0] = matrix.slice(12);
+    return { x, y, z, pointsUp: (matrix[5] ?? 1) < 0 };
+  });
+  const decks = showObjects.filter((object) => !isSteel(object));
+  const stands = ({ x, y, z }: Vector3) =>
+    decks.some((deck) => {
+      const above = y - (heightOfTopAt(deck, { x, z }) ?? Number.POSITIVE_INFINITY);
+      return above > -0.1 && above < thickness;
+    });
+  const isCalledFloor = /\bfloor\b/i.test(name);
+  const isOnFloor = placed.length > 0 && placed.every((lamp) => (isCalledFloor && lamp.pointsUp) || stands(lamp));
+  return shapeAround(placed, overhang, isOnFloor);
+}
+
 /** Metres of steel beyond the outermost lamps. */
 const overhang = 0.5;
 /** Lamps that are closer to each other on the plan hang one above the other. */
@@ -137,7 +167,7 @@ type Shape = Omit<PatchLocation, 'id' | 'name' | 'order'>;
  * A plan has only the names of positions. Their steel, or else the lamps that hang there, tell how they lie: a drawing that
  * shows another truss than the one that is there is worse than none.
  */
-function shapeAround(points: readonly Vector3[], beyond = overhang): Shape {
+function shapeAround(points: readonly Vector3[], beyond: number, isOnFloor = false): Shape {
   if (points.length === 0) return { layoutType: 'straight-truss', lengthMeters: defaultLocationLength };
   const mean = (read: (point: Vector3) => number) => meanOf(points.map(read));
   const [x, z] = [mean((point) => point.x), mean((point) => point.z)];
@@ -156,7 +186,7 @@ function shapeAround(points: readonly Vector3[], beyond = overhang): Shape {
     return { layoutType: 'vertical-boom', lengthMeters: roundToThousandth(high + beyond), ...placeOf({ x, z }) };
   const middle = (start + end) / 2;
   return {
-    layoutType: high < thickness ? (z < 0 ? 'upstage-floor' : 'downstage-floor') : 'straight-truss',
+    layoutType: isOnFloor || high < thickness ? (z < 0 ? 'upstage-floor' : 'downstage-floor') : 'straight-truss',
     lengthMeters: roundToThousandth(end - start + 2 * beyond),
     ...placeOf({ x: x + middle * Math.cos(angle), z: z + middle * Math.sin(angle) }),
     visualiserRotation: (angle * 180) / Math.PI,

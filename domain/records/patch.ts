@@ -72,6 +72,8 @@ export interface PatchLocation {
   id: string;
   name: string;
   layoutType: PatchLayoutType;
+  /** What a plan has taken it for. Where it is something else now, somebody has chosen that. */
+  plannedLayoutType?: PatchLayoutType;
   lengthMeters: number;
   order: number;
   sceneObjectId?: string;

@@ -8,7 +8,7 @@ import { sceneObjectWorldBounds } from '../stage/bounds';
 import { turnedBy } from '../stage/location-objects';
 import { fixtureRotation3D, standsUpright } from '../stage/placement';
 import { endsOfSteel, isSteel, isThere, steelOfLocation } from '../stage/steel';
-import { isTrussLayoutType } from '../stage/trusses';
+import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import { buildGdtfFixtureModel } from '../visualiser/gdtf-models';
 import { heightText } from './fixture-lists';
 import { freePlaces, nameWriter, type WriteName } from './free-places';
@@ -34,7 +34,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
   const { settings } = show.rigDrawings;
   const { id, name, layoutType, lengthMeters } = position;
   const isBoom = layoutType === 'vertical-boom';
-  const isFloor = layoutType.includes('floor');
+  const isOnFloor = isFloorLayoutType(layoutType);
   const hung = hangLamps(show, position);
   const { aligned: placed, geometry } = hung;
   // Somebody measures on this sheet, so a turned truss is seen from its own front.
@@ -62,7 +62,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
   const length = Math.max(lengthMeters, 0.1);
   const steel = trusses.filter(isTrussLike).map(sceneObjectWorldBounds);
   const [start] = extentOf(steel.length > 0 ? steel.map(({ minX }) => minX) : [centre - lengthMeters / 2]);
-  const trim = medianOrDefault(heights, isFloor ? 0.28 : isBoom ? length : 4);
+  const trim = medianOrDefault(heights, isOnFloor ? 0.28 : isBoom ? length : 4);
   const half = Math.max(1, isBoom ? 1 : lengthMeters / 2);
   const [left, right] = extentOf([
     ...[centre - half, centre + half, ...across],
@@ -108,7 +108,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
           ...(settings.showFixtureId ? [{ role: 'number' as const, text: `#${fixture.fixtureNumber}` }] : []),
           { role: 'height', text: hung.fronts.notes.get(fixture.id) ?? '' },
         ],
-        side: isBoom ? 'beside' : isFloor || (entry && standsUpright(entry)) ? 'above' : 'below',
+        side: isBoom ? 'beside' : isOnFloor || (entry && standsUpright(entry)) ? 'above' : 'below',
         lamp: middleOf(withNumber(outline)),
       })),
       settings.labelSizeMm,
@@ -206,7 +206,7 @@ function drawUsualStructure(
   trussStyle: RigDrawingSettings['trussStyle'],
   writeName: WriteName,
 ): string {
-  if (layoutType.includes('floor')) return '';
+  if (isFloorLayoutType(layoutType)) return '';
   if (layoutType === 'vertical-boom') return drawBoom(name, { centre, length }, area, writeName);
   const { toX, toY, mmPerMetre } = area;
   const depth = trussStyle === 'pipe' || trussStyle === 'simple' ? 0 : Math.max(1, 0.3 * mmPerMetre);

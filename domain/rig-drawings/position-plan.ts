@@ -3,6 +3,7 @@ import type { RigSheet, RigShow } from '../records/rig-drawings';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { isThere } from '../stage/steel';
+import { isFloorLayoutType } from '../stage/trusses';
 import { freePlaces, nameWriter } from './free-places';
 import { lengthOnPlan, withEnds } from './hanging-positions';
 import { hangLamps } from './hung-lamps';
@@ -99,7 +100,10 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     const writeName = nameWriter('object-label', places);
     // Alone the mark reads as a direction.
     const beside = [mark.x + mark.width + 0.6, mark.x - 7.6].map((x) => [x, mark.y + 1.9] as const);
-    const centre = isBoom ? '' : writeName('Centre', ...beside, [middle[0] - 3.5, mark.y - 0.6]);
+    const centre =
+      isBoom || isFloorLayoutType(position.layoutType)
+        ? ''
+        : writeName('Centre', ...beside, [middle[0] - 3.5, mark.y - 0.6]);
     const group = (className: string, parts: readonly string[]) => `<g class="${className}">${parts.join('')}</g>`;
     return {
       drawing: [

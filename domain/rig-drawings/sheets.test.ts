@@ -581,9 +581,11 @@ describe('the sheets of a position', () => {
     show.fixtures = show.fixtures.slice(0, 9);
     const { svg, scale } = sheetOf(show, 'whole-rig-elevation');
     for (const drawn of [svg, sheetOf(show, 'whole-rig-plan').svg]) expect(drawn.match(/>Mid truss</g)).toHaveLength(1);
-    const left = [...svg.matchAll(/class="elevation-position"[^>]*><path d="M([\d.]+)/g)].map(([, x]) => Number(x));
-    expect(left[1]).toBe(left[0]);
-    expect(Number(left[3]) - Number(left[0])).toBeCloseTo(1000 / scale, 1);
+    // Nobody brings anything for the floors.
+    const bars = [...svg.matchAll(/class="elevation-position"[^>]*><path d="M([\d.]+) [\d.]+[A-Z]([\d.]+)/g)];
+    const [first, ...others] = bars.map(([, left, right]) => [Number(left), Number(right)]);
+    expect(others).toEqual([first, first]);
+    expect((first?.[1] ?? 0) - (first?.[0] ?? 0)).toBeCloseTo(12000 / scale, 1);
   });
 
   it('show no truss that is only a name in the patch', () => {

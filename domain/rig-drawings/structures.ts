@@ -5,7 +5,7 @@ import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { givenName } from '../stage/objects';
 import { endsOfSteel, isSteel } from '../stage/steel';
-import { isTrussLayoutType } from '../stage/trusses';
+import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import { normaliseGelColour } from '../visualiser/visualiser-settings';
 import type { TextPlace, WriteName } from './free-places';
 import { isBoom, type PlacedFixture, type PositionGeometry, positionGeometry } from './hanging-positions';
@@ -90,7 +90,9 @@ export function drawPositionStructure(
   const [tip, wing] = [mark.y + mark.height, mark.y + 0.4 * mark.height];
   const centre = `M${mm(mark.x)} ${mm(wing)}L${mm(middleX)} ${mm(tip)}L${mm(mark.x + mark.width)} ${mm(wing)}M${mm(middleX)} ${mm(tip)}V${mm(mark.y)}`;
   const lines = [...(trussStyle === 'simple' ? [side(0)] : [side(1), side(-1)]), ...rungs];
-  const paths = isBoom(location) ? [footPath(middleX, middleY)] : [lines.join(''), centre];
+  // On the floor, a line through the lamps would read as a pipe that somebody has to bring.
+  const truss = isFloorLayoutType(location.layoutType) ? [] : [lines.join(''), centre];
+  const paths = isBoom(location) ? [footPath(middleX, middleY)] : truss;
   return [
     `<g class="position-structure" data-centre-y="${mm(middleY)}" data-rotation="${mm(rotation)}"`,
     ` fill="none" stroke="${steelColour}" stroke-width=".45">`,
@@ -101,7 +103,7 @@ export function drawPositionStructure(
 }
 
 function structureThickness({ layoutType }: PatchLocation, trussStyle: TrussStyle, halfTruss: number): number {
-  if (trussStyle === 'pipe' || layoutType.includes('floor')) return 0;
+  if (trussStyle === 'pipe') return 0;
   return isTrussLayoutType(layoutType) ? Math.max(0.65, halfTruss) : 1.2;
 }
 

@@ -6,7 +6,7 @@ import type { SceneObject } from '../records/scene';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { endsOfSteel, isThere, steelOfLocation } from '../stage/steel';
-import { isTrussLayoutType } from '../stage/trusses';
+import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import { type FreePlaces, freePlaces, nameWriter, type TextPlace, type WriteName } from './free-places';
 import { isBoom, type PlacedFixture, positionGeometry } from './hanging-positions';
 import { boxesOverlap } from './label-places';
@@ -380,7 +380,7 @@ function drawHungPosition(
     ...[...farther.filter((place) => !isBeyond(place)), ...before, ...behind, ...farther.filter(isBeyond)],
   ];
   const label = writeName(name, ...places);
-  return bar + label;
+  return isFloorLayoutType(hung.position.layoutType) ? label : bar + label;
 }
 
 /** The height that a rigger has to set, beside what hangs there. Each has a line of its own as long as there is room. */

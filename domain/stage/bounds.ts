@@ -1,3 +1,4 @@
+import { memoised } from '../core/identity';
 import { decodeJson } from '../core/json';
 import { isRecord } from '../core/maps';
 import { identityMatrix, isMatrix, multiplyMatrices, transformPoint } from '../core/matrix';
@@ -166,4 +167,38 @@ export function sceneObjectCorners(object: SceneObject): Vector3[] {
 export function sceneObjectWorldBounds(object: SceneObject): WorldBox {
   const { min, max } = boundsOfPoints(sceneObjectCorners(object)) ?? sceneObjectLocalBounds(object);
   return { minX: min.x, maxX: max.x, minY: min.y, maxY: max.y, minZ: min.z, maxZ: max.z };
+}
+
+/** Metres. Nobody sets a lamp down on less, so it is the edge of a wall. */
+const leastDeck = 0.5;
+
+/** The upper side of the box around a thing, from one of its corners. */
+const topOf = memoised((object: SceneObject): { corner: Vector3; sides: [Vector3, Vector3] } | undefined => {
+  const corners = sceneObjectCorners(object);
+  const [first] = corners as [Vector3];
+  // Corners are counted in twos: across, up and deep.
+  const edges = [4, 2, 1].map((step) => {
+    const end = corners[step] ?? first;
+    const way = { x: end.x - first.x, y: end.y - first.y, z: end.z - first.z };
+    return { way, length: Math.hypot(way.x, way.y, way.z) };
+  });
+  const steepness = ({ way, length }: (typeof edges)[0]) => Math.abs(way.y) / (length || 1);
+  const [up, ...sides] = edges.sort((a, b) => steepness(b) - steepness(a)).map(({ way }) => way);
+  if (!up || edges.slice(1).some(({ length }) => length < leastDeck)) return undefined;
+  const corner = up.y > 0 ? { x: first.x + up.x, y: first.y + up.y, z: first.z + up.z } : first;
+  return { corner, sides: sides as [Vector3, Vector3] };
+});
+
+/** How high the top of a thing is above a point of the plan, level or not; nothing beside it. */
+export function heightOfTopAt(object: SceneObject, { x, z }: Pick<Vector3, 'x' | 'z'>): number | undefined {
+  const top = topOf(object);
+  if (!top) return undefined;
+  const { corner, sides } = top;
+  const [one, other] = sides;
+  const area = one.x * other.z - one.z * other.x;
+  const [across, deep] = [x - corner.x, z - corner.z];
+  const along = (across * other.z - deep * other.x) / area;
+  const aside = (one.x * deep - one.z * across) / area;
+  const isOver = along >= 0 && along <= 1 && aside >= 0 && aside <= 1;
+  return isOver ? corner.y + along * one.y + aside * other.y : undefined;
 }

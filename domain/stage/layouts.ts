@@ -9,7 +9,7 @@ import { byId } from '../show/show-index';
 import { mirrorActiveLayout } from './location-objects';
 import { defaultFixturePosition2D } from './placement';
 import { autoPositionFixturesOnLocations } from './positioning';
-import { defaultTrimHeight } from './trusses';
+import { defaultTrimHeight, isFloorLayoutType } from './trusses';
 
 /** What an operator chooses for a layout. With nothing chosen it shows the whole rig. */
 export type LayoutChoice = Required<Pick<VisualiserLayout, 'locationIds' | 'groupIds' | 'individualFixtureIds'>>;
@@ -85,8 +85,7 @@ function placeAll(stage: Stage, layout: Layout, before: Placements = layout.fixt
 
 /** What stands there points up as long as nobody has turned it. */
 export function isOnFloor(show: Pick<Show, 'patchLocations'>, { locationId = '' }: Fixture): boolean {
-  const layoutType = byId(show.patchLocations).get(locationId)?.layoutType;
-  return layoutType === 'upstage-floor' || layoutType === 'downstage-floor';
+  return isFloorLayoutType(byId(show.patchLocations).get(locationId)?.layoutType);
 }
 
 /** How high a fixture hangs as long as its placement doesn't say. */

@@ -23,9 +23,12 @@ export function isTrussLayoutType(layoutType: string | undefined): boolean {
   return layoutType !== undefined && trussLayoutTypes.has(layoutType);
 }
 
+export const isFloorLayoutType = (layoutType: string | undefined) =>
+  layoutType === 'upstage-floor' || layoutType === 'downstage-floor';
+
 /** Metres above the stage at which fixtures of a location hang or stand. */
 export function defaultTrimHeight(layoutType?: string): number {
-  if (layoutType === 'upstage-floor' || layoutType === 'downstage-floor') return 0.28;
+  if (isFloorLayoutType(layoutType)) return 0.28;
   return layoutType === 'vertical-boom' ? 2.4 : 4;
 }
 
