@@ -112,6 +112,15 @@ const middleDepth = memoised((placed: readonly PlacedFixture[]) => {
 
 const isChord = (value: unknown): value is TrussChord => value === 'front' || value === 'middle' || value === 'rear';
 
+/** Metres from the middle line of a truss to a lamp, towards the front. */
+export function depthOnTruss(
+  placement: DrawingPlacement,
+  location: PatchLocation,
+  placedFixtures: readonly PlacedFixture[],
+): number {
+  return placement.z - (curvedTrussDepthAt(location, placement, placedFixtures) ?? middleDepth(placedFixtures));
+}
+
 export function fixtureChord(
   fixture: Fixture,
   placement: DrawingPlacement,
@@ -119,8 +128,7 @@ export function fixtureChord(
   placedFixtures: readonly PlacedFixture[],
 ): TrussChord {
   if (isChord(fixture.trussChord)) return fixture.trussChord;
-  const reference = curvedTrussDepthAt(location, placement, placedFixtures) ?? middleDepth(placedFixtures);
-  const distance = placement.z - reference;
+  const distance = depthOnTruss(placement, location, placedFixtures);
   if (distance > chordDistance) return 'front';
   return distance < -chordDistance ? 'rear' : 'middle';
 }

@@ -1,3 +1,4 @@
+import { isFiniteNumber } from '../core/numbers';
 import type { Fixture, PatchLocation, TrussChord } from '../records/patch';
 import type { RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
@@ -5,10 +6,11 @@ import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectLocalPoint } from '../stage/location-objects';
 import { isSteel } from '../stage/steel';
-import { isTrussLayoutType } from '../stage/trusses';
+import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
 import { type Fronts, frontsOfLamps } from './fronts';
 import {
   alignFixturesToPosition,
+  depthOnTruss,
   fixtureChord,
   isBoom,
   type PlacedFixture,
@@ -52,6 +54,48 @@ export function chordsOfFixtures(
 ): Map<string, TrussChord> {
   const { chords, elsewhere } = findLamps(show, truss, fixtures);
   return new Map([...chords].filter(([id]) => !elsewhere.has(id)));
+}
+
+/** The chords on which these fixtures hang where they are now, whatever was said of them before; none for others. */
+export function chordsWherePlaced(show: PlacedShow, ids: ReadonlySet<string>): Map<string, TrussChord> {
+  const found = trussesOf(show, ids).flatMap((truss) => {
+    const lamps = show.fixtures.filter(({ locationId }) => locationId === truss.id);
+    const anew = lamps.map((fixture) => (ids.has(fixture.id) ? { ...fixture, trussChord: undefined } : fixture));
+    const { aligned, chords, elsewhere } = findLamps(show, truss, anew);
+    return aligned.flatMap(({ fixture: { id }, world }) => {
+      const chord = ids.has(id) && !elsewhere.has(id) ? chords.get(id) : undefined;
+      return chord && Math.abs(depthOnTruss(world, truss, aligned)) <= reach ? [[id, chord] as const] : [];
+    });
+  });
+  return new Map(found);
+}
+
+/** Where fixtures of a truss go on the stage that somebody hangs on this chord. */
+export function placesOnChord(
+  show: PlacedShow,
+  ids: ReadonlySet<string>,
+  chord: TrussChord,
+): { id: string; position: { x: number; z: number } }[] {
+  const now = chordsWherePlaced(show, ids);
+  return trussesOf(show, ids).flatMap((truss) => {
+    const lamps = show.fixtures.filter(({ locationId }) => locationId === truss.id);
+    const { geometry, placed, aligned } = findLamps(show, truss, lamps);
+    const turn = (geometry.rotation / 180) * Math.PI;
+    return placed.flatMap(({ fixture: { id }, world: { x, z } }, index) => {
+      const level = aligned[index]?.world;
+      if (!level || !now.has(id) || now.get(id) === chord) return [];
+      const way = hangingDepthOffset(chord) - depthOnTruss(level, truss, aligned);
+      return [{ id, position: { x: x - way * Math.sin(turn), z: z + way * Math.cos(turn) } }];
+    });
+  });
+}
+
+/** Those on which the patch has one of these fixtures. A truss without a place of its own lies where its lamps are. */
+function trussesOf({ fixtures, patchLocations }: PlacedShow, ids: ReadonlySet<string>): PatchLocation[] {
+  const used = new Set(fixtures.flatMap(({ id, locationId }) => (ids.has(id) ? [locationId] : [])));
+  return patchLocations.filter(
+    ({ id, layoutType, visualiserY }) => used.has(id) && isTrussLayoutType(layoutType) && isFiniteNumber(visualiserY),
+  );
 }
 
 function findLamps(show: PlacedShow, position: PatchLocation, fixtures: readonly Fixture[]): Omit<HungLamps, 'fronts'> {

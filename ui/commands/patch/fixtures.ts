@@ -20,6 +20,7 @@ import { perApp } from '../../app/per-app';
 import { produce } from '../../app/produce';
 import { updateShow } from '../../app/show-changes';
 import { carryOut } from '../carry-out';
+import { rehanging } from '../visualiser/move';
 import { chosenLocationId, patchForm } from './patch-form';
 
 // What changes the patch. Each command says in the status line what came of it.
@@ -115,9 +116,22 @@ function tellUnsent(app: App, before: Show, status = ''): void {
   app.status.say([`${warning}: see Universe Routing`, status].filter(Boolean).join('. '));
 }
 
-/** Makes the same change to each of these fixtures, as one step to undo. */
+/**
+ * Makes the same change to each of these fixtures, as one step to undo. A chord of a truss is where they hang, so they go
+ * there.
+ */
 export function updateFixtures(app: App, fixtureIds: readonly string[], change: patch.FixtureChange): void {
-  carryOutPatch(app, patch.updateFixtures(app.show.getState().show, fixtureIds, change));
+  const { show } = app.show.getState();
+  const edit = patch.updateFixtures(show, fixtureIds, change);
+  const { apply } = edit;
+  const isRehung = 'trussChord' in change || 'locationId' in change;
+  if (!apply || !isRehung) return void carryOutPatch(app, edit);
+  const rehang = rehanging(produce(show, apply), new Set(fixtureIds), change.trussChord);
+  const applyAll = (draft: Show) => {
+    apply(draft);
+    rehang(draft);
+  };
+  carryOutPatch(app, { ...edit, apply: applyAll });
 }
 
 /** What was begun at a selected fixture is meant for all selected ones. */

@@ -10,10 +10,12 @@ import {
 } from '../../../domain/stage/fixture-transform';
 import { autoPositionFixturesOnLocations } from '../../../domain/stage/positioning';
 import { shownLayout } from '../../../domain/stage/shown-layout';
+import { normaliseHangingPosition } from '../../../domain/stage/trusses';
 import { normaliseFixtureVisualiserSettings } from '../../../domain/visualiser/visualiser-settings';
 import type { App } from '../../app/app';
+import { produce } from '../../app/produce';
 import { updateShow } from '../../app/show-changes';
-import { placing } from './move';
+import { placing, rehanging } from './move';
 
 /**
  * What the fields of the scene panel say, for one fixture or for several. Edits that follow each other at once, as when a
@@ -47,7 +49,16 @@ export function updateFixtureTransforms(
     }
     place?.(draft);
   };
-  updateShow(app, change, label ?? 'Move fixtures in visualiser');
+  const { locationId, trussChord } = first;
+  const isRehung = locationId !== undefined || trussChord !== undefined;
+  const ids = new Set(known.map(({ id }) => id));
+  const chord = trussChord === undefined ? undefined : normaliseHangingPosition(trussChord);
+  const rehang = isRehung ? rehanging(produce(show, change), ids, chord) : undefined;
+  const changeAll = (draft: Show) => {
+    change(draft);
+    rehang?.(draft);
+  };
+  updateShow(app, changeAll, label ?? 'Move fixtures in visualiser');
   const number = fixtures.get(first.id)?.fixtureNumber;
   app.status.say(
     known.length === 1 ? `Updated fixture ${number} transform` : `Updated ${known.length} fixture transforms`,

@@ -1,7 +1,9 @@
 import { isMatrix } from '../../../domain/core/matrix';
 import { roundToThousandth } from '../../../domain/core/numbers';
 import { counted } from '../../../domain/core/text';
+import type { TrussChord } from '../../../domain/records/patch';
 import type { Show } from '../../../domain/records/show';
+import { chordsWherePlaced, placesOnChord } from '../../../domain/rig-drawings/hung-lamps';
 import { byId } from '../../../domain/show/show-index';
 import { layoutPlacements, trimHeightOf } from '../../../domain/stage/layouts';
 import { mirrorActiveLayout } from '../../../domain/stage/location-objects';
@@ -95,10 +97,33 @@ export function placing(
     return fixture && current ? [{ id, placement: movePlacement(current, move, trimHeightOf(show, fixture)) }] : [];
   });
   if (placed.length === 0) return undefined;
+  const places = Object.fromEntries(placed.map(({ id, placement }) => [id, placement]));
+  const next = { ...layout, fixtures: { ...layout.fixtures, ...places } };
+  const visualiserLayouts = show.visualiserLayouts.map((other) => (other === layout ? next : other));
+  const rehang =
+    layout === shownLayout(show) ? rehanging({ ...show, visualiserLayouts }, new Set(Object.keys(places))) : undefined;
   return (draft) => {
     const changed = draft.visualiserLayouts.find(({ id }) => id === layout.id);
     if (!changed) return;
     for (const { id, placement } of placed) changed.fixtures[id] = placement;
     mirrorActiveLayout(draft);
+    rehang?.(draft);
+  };
+}
+
+/**
+ * The change after which these fixtures hang where the patch and the paper say it: on the chord that somebody has chosen,
+ * to which they move, or on the one where they are.
+ */
+export function rehanging(show: Show, ids: ReadonlySet<string>, chord?: TrussChord): (draft: Show) => void {
+  const placements = shownLayout(show)?.fixtures ?? {};
+  const placed = new Set([...ids].filter((id) => Object.hasOwn(placements, id)));
+  if (chord) return placing(show, placesOnChord(show, placed, chord)) ?? (() => {});
+  const chords = chordsWherePlaced(show, placed);
+  return (draft) => {
+    for (const [index, { id, trussChord }] of show.fixtures.entries()) {
+      const [fixture, now] = [draft.fixtures[index], chords.get(id)];
+      if (fixture?.id === id && now && now !== trussChord) fixture.trussChord = now;
+    }
   };
 }

@@ -5,9 +5,11 @@ import type { Show } from '../../../domain/records/show';
 import type { VisualiserLayout } from '../../../domain/records/visualiser';
 import { fixtureTransform } from '../../../domain/stage/fixture-transform';
 import { layoutFixtures, layoutPlacements } from '../../../domain/stage/layouts';
+import { createPatchLocation } from '../../../domain/stage/locations';
 import { shownLayout } from '../../../domain/stage/shown-layout';
 import { undoShow } from '../../app/history';
 import { createTestApp, editShow, type TestApp } from '../../app/testing';
+import { updateFixtures } from '../patch/fixtures';
 import { distributeLocationFixtures, updateFixtureTransforms } from './fixtures';
 import { addVisualiserLayout, saveVisualiserLayout, showLayout } from './layouts';
 import { moveOnStage, shiftFixtures } from './move';
@@ -52,6 +54,34 @@ test('lamps that nobody has placed hang on their truss, and each drag is one und
   app.window.setState({ locked: true });
   shiftFixtures(app, { ids: new Set(['a']), way: { x: 1, y: 0 }, turn: 0 });
   expect(placeOf(app, 'a')?.x).toBe(25);
+});
+
+test('a lamp hangs on the chord where somebody puts it, and goes to the one that somebody chooses', () => {
+  const app = rig();
+  const { defaultPatchLocationId: first, sceneObjects } = showOf(app);
+  moveOnStage(app, { objects: [{ id: sceneObjects[0]?.id ?? '', matrix: turnedMatrix({ x: 0, y: 4, z: 0 }, -90) }] });
+  editShow(app, (show) => void show.patchLocations.push({ ...createPatchLocation(2), id: 'bare', visualiserY: 20 }));
+  distributeLocationFixtures(app, first, 'fixture-number');
+  const chordOf = (id: string) => showOf(app).fixtures.find((fixture) => fixture.id === id)?.trussChord;
+  const acrossOf = (id: string) => placeOf(app, id)?.position3D?.x;
+  expect([chordOf('b'), acrossOf('b')]).toEqual(['middle', expect.closeTo(0)]);
+  app.clock.advance(1000);
+  // The truss runs down the stage, and its front looks to stage right.
+  updateFixtures(app, ['b', 'c'], { trussChord: 'front' });
+  expect([chordOf('b'), acrossOf('b'), acrossOf('c')]).toEqual(['front', expect.closeTo(-0.15), expect.closeTo(-0.15)]);
+  undoShow(app);
+  expect([chordOf('b'), acrossOf('b')]).toEqual(['middle', expect.closeTo(0)]);
+  updateFixtureTransforms(app, [{ id: 'b', worldPosition: { x: 0.2 } }]);
+  expect([chordOf('a'), chordOf('b')]).toEqual(['middle', 'rear']);
+  updateFixtureTransforms(app, [{ id: 'b', trussChord: 'middle' }]);
+  expect([chordOf('b'), acrossOf('b')]).toEqual(['middle', expect.closeTo(0)]);
+
+  // It hangs on the other truss before the patch says so, or comes there later.
+  updateFixtureTransforms(app, [{ id: 'b', worldPosition: { x: 0, z: -4.7 } }]);
+  updateFixtures(app, ['c', 'b'], { locationId: 'bare' });
+  expect([chordOf('c'), chordOf('b')]).toEqual(['middle', 'rear']);
+  updateFixtureTransforms(app, [{ id: 'c', worldPosition: { x: 0, z: -4.3 } }]);
+  expect(chordOf('c')).toBe('front');
 });
 
 test('a truss takes along what hangs on it, unless it is locked or the matrix is broken', () => {
