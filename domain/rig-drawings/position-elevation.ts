@@ -19,7 +19,7 @@ import { drawLampLabels, labelAreaIn } from './lamp-labels';
 import { drawLampNumbers, lampNumberHeight } from './lamp-numbers';
 import { drawGdtfModel, gdtfModelOutline } from './model-drawing';
 import { fromBehind } from './placed-fixtures';
-import { describeHanging } from './rigging-notes';
+import { describeHanging, describePosition } from './rigging-notes';
 import { fixedOrientation } from './sheet-frame';
 import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
 import { viewpointOf } from './stage-sides';
@@ -154,7 +154,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     orientation: fixedOrientation(settings),
     fixtures: placed.map(({ fixture }) => fixture),
     hanging: describeHanging(show, position, hung),
-    note: hung.fronts.sentence,
+    note: [...describePosition(show, position), hung.fronts.sentence].filter(Boolean).join(' · '),
     extent: { left, right, low: bottom, high: top },
     clipId: clipIdOf('drawing-elevation-clip', id),
     draw,
@@ -207,7 +207,9 @@ function drawUsualStructure(
   writeName: WriteName,
 ): string {
   if (isFloorLayoutType(layoutType)) return '';
-  if (layoutType === 'vertical-boom') return drawBoom(name, { centre, length }, area, writeName);
+  if (layoutType === 'vertical-boom') {
+    return drawBoom(name, { centre, low: 0, high: length, hangs: false }, area, writeName);
+  }
   const { toX, toY, mmPerMetre } = area;
   const depth = trussStyle === 'pipe' || trussStyle === 'simple' ? 0 : Math.max(1, 0.3 * mmPerMetre);
   const box = {

@@ -11,7 +11,7 @@ import { fixtureLabelLines } from './labels';
 import { drawLampLabels, labelAreaIn } from './lamp-labels';
 import { drawLampNumbers } from './lamp-numbers';
 import { buildPositionElevationSheet } from './position-elevation';
-import { createLampNotes, describeHanging } from './rigging-notes';
+import { createLampNotes, describeHanging, describePosition } from './rigging-notes';
 import { resolveOrientation } from './sheet-frame';
 import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
 import { drawStageSides, planViewpoint, withinStageSides } from './stage-sides';
@@ -140,7 +140,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     orientation: resolveOrientation(settings, right - left, 2 * half),
     fixtures: placed.map(({ fixture }) => fixture),
     hanging: describeHanging(show, position, hung),
-    note: hung.fronts.sentence,
+    note: [...describePosition(show, position), hung.fronts.sentence].filter(Boolean).join(' · '),
     extent: { left, right, low: centreZ - half, high: centreZ + half },
     leastWidth: length,
     wantedScale: settings.scaleMode === 'manual' ? settings.scale : undefined,

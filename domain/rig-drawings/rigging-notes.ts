@@ -8,6 +8,7 @@ import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectLocalPoint, sceneObjectPlacement } from '../stage/location-objects';
 import { standsUpright } from '../stage/placement';
+import { endsOfBoom, steelOfLocation } from '../stage/steel';
 import { isTrussLayoutType } from '../stage/trusses';
 import { type HangingPlace, heightText } from './fixture-lists';
 import { isBoom, type PlacedFixture } from './hanging-positions';
@@ -43,6 +44,16 @@ export function describeHanging(
     return [fixture.id, { measured: [...height, ...placeOnStage(origins, foot)] }] as const;
   });
   return new Map([...places, ...notPlaced(elsewhere)]);
+}
+
+/** What a rigger has to know of a position itself and can't measure on its plan. */
+export function describePosition(
+  show: Pick<Show, 'sceneObjects' | 'patchLocations'>,
+  position: PatchLocation,
+): string[] {
+  if (!isBoom(position)) return [];
+  const { low, high, hangs } = endsOfBoom(show, steelOfLocation(show, position), position);
+  return hangs ? [`Hangs from ${low.toFixed(2)} to ${heightText(high)}`] : [];
 }
 
 /** What the list says of lamps that aren't there yet, in place of a hanging point. */

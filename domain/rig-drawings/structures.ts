@@ -4,7 +4,7 @@ import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { givenName } from '../stage/objects';
-import { endsOfSteel, isSteel } from '../stage/steel';
+import { type BoomEnds, endsOfSteel, isSteel } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import { normaliseGelColour } from '../visualiser/visualiser-settings';
 import type { TextPlace, WriteName } from './free-places';
@@ -297,23 +297,24 @@ export const boomWidth = 0.4;
 /** What is thinner is a single pipe. */
 const thinnestTower = 0.15;
 
-/** A boom from the front, with its foot on the ground. */
+/** A boom from the front: one that hangs has no foot. */
 export function drawBoom(
   name: string,
-  { centre, length, width = boomWidth }: { centre: number; length: number; width?: number },
+  { centre, low, high, hangs, width = boomWidth }: BoomEnds & { centre: number; width?: number },
   { toX, toY, mmPerMetre }: { toX: ToSheet; toY: ToSheet; mmPerMetre: number },
   writeName: WriteName,
 ): string {
-  const size = { width: width * mmPerMetre, height: length * mmPerMetre };
-  const box = { x: toX(centre - width / 2), y: toY(length), ...size };
-  const panels = Math.max(2, Math.ceil(length / 0.5));
+  const size = { width: width * mmPerMetre, height: (high - low) * mmPerMetre };
+  const box = { x: toX(centre - width / 2), y: toY(high), ...size };
+  const panels = Math.max(2, Math.ceil((high - low) / 0.5));
   const pens = { inner: 0.35, accent: 0.25, accentColour: '#a2adb5' };
-  const foot = drawLine(box.x, box.y + box.height, box.x + box.width, box.y + box.height, ' stroke-width=".35"');
+  const [foot, end] = [box.y + box.height, box.x + box.width];
+  const ground = hangs ? '' : drawLine(box.x, foot, end, foot, ' stroke-width=".35"');
   const tower = width < thinnestTower ? drawBox(box) : drawTower(box, panels, undefined, pens);
   const beside = box.x - 2 - estimateTextWidth(name, 2.7);
   const over = [box.x + box.width + 2, box.x, beside].map((x) => [x, box.y - 2] as const);
   const label = writeName(name, ...over, [box.x, box.y - 5]);
-  return `<g class="elevation-position vertical-boom" fill="none" stroke="#46525c" stroke-width=".6" stroke-linecap="round">${tower}${foot}</g>${label}`;
+  return `<g class="elevation-position vertical-boom" fill="none" stroke="#46525c" stroke-width=".6" stroke-linecap="round">${tower}${ground}</g>${label}`;
 }
 
 interface TowerPens {

@@ -5,7 +5,7 @@ import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawi
 import type { SceneObject } from '../records/scene';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
-import { endsOfSteel, isThere, steelOfLocation } from '../stage/steel';
+import { type BoomEnds, endsOfBoom, endsOfSteel, isThere, steelOfLocation } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import { type FreePlaces, freePlaces, nameWriter, type TextPlace, type WriteName } from './free-places';
 import { isBoom, type PlacedFixture, positionGeometry } from './hanging-positions';
@@ -112,10 +112,10 @@ function sceneryBeside(positions: readonly { steel: readonly SceneObject[] }[], 
   return objects.filter((object) => !trusses.has(object));
 }
 
-function widthOfBoom(steel: SceneObject | undefined): number {
-  if (!steel) return boomWidth;
-  const { minX, maxX } = sceneObjectWorldBounds(steel);
-  return Math.min(boomWidth, maxX - minX);
+function widthOfBoom(steel: readonly SceneObject[]): number {
+  if (steel.length === 0) return boomWidth;
+  const [left, right] = extentOf(steel.map(sceneObjectWorldBounds).flatMap(({ minX, maxX }) => [minX, maxX]));
+  return Math.min(boomWidth, right - left);
 }
 
 export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
@@ -135,15 +135,16 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
     const centre = steel.length > 0 ? geometry.centreX : meanX(own);
     const turn = (geometry.rotation / 180) * Math.PI;
     const across = Math.max(0.15, (position.lengthMeters / 2) * Math.abs(Math.cos(turn)));
-    const half = isBoom(position) ? widthOfBoom(piece) / 2 : across;
-    const trim = trimOf(position, own);
-    return { position, placed: own, left: centre - half, right: centre + half, trims: [trim, trim] };
+    const boom = isBoom(position) ? endsOfBoom(show, steel, position) : undefined;
+    const half = boom ? widthOfBoom(steel) / 2 : across;
+    const trim = boom?.low ?? trimOf(position, own);
+    return { position, placed: own, left: centre - half, right: centre + half, trims: [trim, trim], boom };
   });
   const [left, right] = extentOf([minX, maxX, ...hung.flatMap((bar) => [bar.left, bar.right])]);
   const [, top] = extentOf([
     ...[2, ...hung.flatMap(({ trims }) => trims.map((trim) => trim + 0.8))],
     ...placed.map(({ world }) => world.elevation + 0.8),
-    ...hung.map(({ position }) => (isBoom(position) ? position.lengthMeters + 0.5 : 0)),
+    ...hung.map(({ boom }) => (boom ? boom.high + 0.5 : 0)),
     ...boxes.map(({ maxY }) => maxY),
   ]);
   return buildSheet(show, {
@@ -162,25 +163,25 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
       const writePosition = nameWriter('elevation-label', lamps.places);
       for (const bar of hung) {
         const [x, width] = [toX(bar.left), (bar.right - bar.left) * mmPerMetre];
-        const top = toY(bar.position.lengthMeters);
-        if (isBoom(bar.position)) lamps.places.take({ x, width, y: top, height: ground - top });
+        const { boom } = bar;
+        if (boom) lamps.places.take({ x, width, y: toY(boom.high), height: toY(boom.low) - toY(boom.high) });
         else outlinesOf(bar, area).forEach(lamps.places.take);
       }
       // The heights of trusses keep off the booms and what hangs on them.
       const heights = freePlaces(box);
-      for (const { position, placed: own, left, right } of hung) {
-        if (!isBoom(position)) continue;
+      for (const { boom, placed: own, left, right } of hung) {
+        if (!boom) continue;
         const reach = boomWidth / 2;
         const [from, to] = extentOf([left, right, ...own.flatMap(({ world: { x } }) => [x - reach, x + reach])]);
-        const top = toY(position.lengthMeters);
-        heights.take({ x: toX(from), y: top, width: (to - from) * mmPerMetre, height: ground - top });
+        const [top, foot] = [toY(boom.high), toY(boom.low)];
+        heights.take({ x: toX(from), y: top, width: (to - from) * mmPerMetre, height: foot - top });
       }
       // Before the names, which have more places to choose from.
       const drawTrim = (level: Level, index: number, name?: string) =>
         drawTrimDimension(level, index, name, area, heights, lamps.places);
       const trims = [
         ...hung.flatMap((bar, index) =>
-          isTrussLayoutType(bar.position.layoutType)
+          isTrussLayoutType(bar.position.layoutType) || bar.boom?.hangs
             ? levelsOf(bar).map((level) => drawTrim(level, index, bar.position.name))
             : [],
         ),
@@ -190,12 +191,12 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
         ),
       ];
       const bars = hung.map((bar) => {
-        const { position, left, right } = bar;
-        if (isBoom(position)) {
-          const boom = { centre: (left + right) / 2, length: position.lengthMeters, width: right - left };
-          return drawBoom(position.name, boom, area, writePosition);
+        const { position, left, right, boom } = bar;
+        if (boom) {
+          const place = { centre: (left + right) / 2, width: right - left };
+          return drawBoom(position.name, { ...boom, ...place }, area, writePosition);
         }
-        const others = hung.filter((other) => other !== bar && !isBoom(other.position));
+        const others = hung.filter((other) => other !== bar && !other.boom);
         const outlines = others.flatMap((other) => outlinesOf(other, area));
         return drawHungPosition(bar, area, trussStyle, writePosition, outlines);
       });
@@ -300,6 +301,7 @@ interface HungPosition {
   left: number;
   right: number;
   trims: readonly [left: number, right: number];
+  boom?: BoomEnds;
   /** Heights are those of its underside. Without steel of its own a position is as high as its lamps. */
   isOnTrim?: boolean;
 }

@@ -6,7 +6,7 @@ import type { SceneObject, Vector3 } from '../records/scene';
 import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { byId } from '../show/show-index';
-import { sceneObjectCorners, sceneObjectWorldBounds } from './bounds';
+import { heightOfTopAt, sceneObjectCorners, sceneObjectWorldBounds } from './bounds';
 import { fixturePosition3D, stageXFromPercent, stageZFromPercent } from './placement';
 import { defaultTrimHeight, isTrussLayoutType } from './trusses';
 
@@ -99,6 +99,33 @@ function standsAt(piece: SceneObject, foot: Pick<Vector3, 'x' | 'z'>): boolean {
   const { minX, maxX, minY, maxY, minZ, maxZ } = sceneObjectWorldBounds(piece);
   const isUpright = maxY - minY > Math.max(maxX - minX, maxZ - minZ);
   return isUpright && Math.hypot((minX + maxX) / 2 - foot.x, (minZ + maxZ) / 2 - foot.z) < tolerance.foot;
+}
+
+export interface BoomEnds {
+  /** Metres above the floor. */
+  low: number;
+  high: number;
+  /** It stands neither on the floor nor on anything else. */
+  hangs: boolean;
+}
+
+/** Where a boom begins and ends. One without steel stands on the floor. */
+export function endsOfBoom(
+  { sceneObjects }: Pick<Show, 'sceneObjects'>,
+  steel: readonly SceneObject[],
+  { lengthMeters }: Pick<PatchLocation, 'lengthMeters'>,
+): BoomEnds {
+  if (steel.length === 0) return { low: 0, high: lengthMeters, hangs: false };
+  const boxes = steel.map(sceneObjectWorldBounds);
+  const low = Math.min(...boxes.map(({ minY }) => minY));
+  const points = boxes.map(({ minX, maxX, minZ, maxZ }) => ({ x: (minX + maxX) / 2, z: (minZ + maxZ) / 2 }));
+  const carries = (object: SceneObject) =>
+    !isSteel(object) &&
+    points.some(
+      (point) => Math.abs((heightOfTopAt(object, point) ?? Number.POSITIVE_INFINITY) - low) < tolerance.aside,
+    );
+  const hangs = low > tolerance.aside && !sceneObjects.some(carries);
+  return { low, high: Math.max(...boxes.map(({ maxY }) => maxY)), hangs };
 }
 
 /** The row that a plan gives to a position: nobody needs lamps to find it. */
