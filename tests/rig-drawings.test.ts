@@ -95,6 +95,9 @@ test('the plan of an office stands on the stage, lights, is changed and goes bac
   await page.press(' ');
   await fill(page, 'Rotate Y °', '90');
   expect(await inspect(page)).toEqual([]);
+  // Beside a chosen lamp, its fields would seem to be the lamp's.
+  await page.click('.scene-row.fixture-row');
+  await page.until(`!document.querySelector('.scene-props')`);
 
   await page.choose('Export MVR');
   await page.choose('Save');

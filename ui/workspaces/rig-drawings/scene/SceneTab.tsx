@@ -6,6 +6,7 @@ import { ColumnHandle } from '../../ColumnHandle';
 import { ObjectProperties } from './ObjectProperties';
 import { SceneTree } from './SceneTree';
 import './scene.css';
+import { howToMoveFixtures } from './use-row-selection';
 
 const widest = 720;
 const limits = { hierarchy: { min: 210, max: widest }, properties: { min: 260, max: widest } };
@@ -32,7 +33,15 @@ export function SceneTab({ actions }: SceneTabProps) {
         {...limits.hierarchy}
         onResize={(wanted) => setWidth(Math.round(Math.min(widest, Math.max(limits.hierarchy.min, wanted))))}
       />
-      <ObjectProperties />
+      <ObjectProperties
+        otherwise={
+          <p className="scene-nothing caption">
+            Select a scene object.
+            <br />
+            {howToMoveFixtures}.
+          </p>
+        }
+      />
     </div>
   );
 }

@@ -7,6 +7,9 @@ import {
 } from '../../../commands/visualiser/selection';
 import type { TreeRow } from './tree-rows';
 
+/** For where they are only listed. */
+export const howToMoveFixtures = 'Move fixtures in the Visualiser: choose 3D, then Edit Scene';
+
 interface Modifiers {
   shiftKey: boolean;
   ctrlKey: boolean;
@@ -30,7 +33,9 @@ export function useRowSelection(selectsFixtures: boolean) {
       if (adds) selectSceneObjects(app, toggled(selected, id), true);
       else selectSceneObject(app, id);
     } else if (row.kind === 'fixture' && !selectsFixtures) {
-      app.status.say('Move fixtures in the Visualiser: choose 3D, then Edit Scene');
+      // The fields of an object would seem to be the fixture's.
+      selectSceneObject(app, null);
+      app.status.say(howToMoveFixtures);
     } else if (row.kind === 'fixture') {
       const { id } = row.fixture;
       const selected = fixtures.filter((fixture) => fixture.selected).map((fixture) => fixture.id);
