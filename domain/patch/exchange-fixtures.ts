@@ -182,12 +182,21 @@ function replacePower(replacement: Fixture, source: Fixture, personality: Person
   return applyPowerDefaults(replacement, personality, voltage);
 }
 
-/** A name that says the former model and at most a number says the new one: on paper it stands beside the lamp. */
+/** Plans write "Profile 19" where the type is called "Profile_19". */
+const spaced = (name: string) => name.replace(/[_-]/g, ' ').toLowerCase();
+
+/**
+ * A name that says the former model and at most a number says the new one: on paper it stands beside the lamp. A number
+ * that belongs to the model goes with it.
+ */
 function nameAfterExchange(name: string, former: string, model: string): string {
   if (former === model) return name;
-  if (name.startsWith(former) && /^( \d+)?$/.test(name.slice(former.length))) return model + name.slice(former.length);
+  const [said, type] = [spaced(name), spaced(former)];
+  const rest = name.slice(former.length);
+  if (said.startsWith(type) && /^( \d+)?$/.test(rest)) return model + rest;
+  if (type.startsWith(`${said} `)) return shortModelName(model);
   const called = name.replace(/ \d+$/, '');
-  const isOfModel = called === shortModelName(former) || former.startsWith(`${called} `);
+  const isOfModel = called === shortModelName(former) || type.startsWith(`${spaced(called)} `);
   return isOfModel ? shortModelName(model) + name.slice(called.length) : name;
 }
 

@@ -125,6 +125,19 @@ describe('exchange', () => {
     expect(next.fixtureSelectionOrder).toEqual(['f5', 'f7']);
   });
 
+  it.each([
+    ['Profile 19', 'Profile_19', 'F2 FC'],
+    ['Profile 19 3', 'Profile_19', 'F2 FC 3'],
+    ['Profile 19', 'Profile', 'F2 FC 19'],
+    ['VL 3500', 'VL 3500 Spot', 'F2'],
+    ['VL 4', 'VL 3500 Spot', 'F2 4'],
+    ['Anna 19', 'Profile_19', 'Anna 19'],
+  ])('calls "%s", which was a %s, "%s"', (name, model, called) => {
+    const show = rig([testFixture('a', { name, model, personalityId: 'rgb' })]);
+    const next = apply(show, exchange(show, ['a'], { mode: 'permanent', personality: { ...cmy, model: 'F2 FC' } }));
+    expect(next.fixtures[0]?.name).toBe(called);
+  });
+
   it.each<[string, (show: Show) => ExchangeEdit, string | undefined]>([
     ['nothing patched', (show) => exchange(show, ['gone']), undefined],
     [
