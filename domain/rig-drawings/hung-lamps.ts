@@ -156,9 +156,12 @@ function standsOnSomething(
 
 /** What the lamps of a position are measured from: their own truss, or the stage. */
 export function measuredFrom(
-  { sceneObjects }: Pick<Show, 'sceneObjects'>,
+  show: Pick<Show, 'sceneObjects'>,
   { layoutType, sceneObjectId }: PatchLocation,
-): SceneObject[] {
-  const isTruss = isTrussLayoutType(layoutType);
-  return sceneObjects.filter(({ id, kind }) => (isTruss ? id === sceneObjectId : kind === 'stage'));
+): readonly SceneObject[] {
+  return isTrussLayoutType(layoutType) ? show.sceneObjects.filter(({ id }) => id === sceneObjectId) : stagesOf(show);
 }
+
+/** What positions themselves are measured from. */
+export const stagesOf = ({ sceneObjects }: Pick<Show, 'sceneObjects'>) =>
+  sceneObjects.filter(({ kind }) => kind === 'stage');

@@ -11,8 +11,8 @@ import { standsUpright } from '../stage/placement';
 import { endsOfBoom, steelOfLocation } from '../stage/steel';
 import { isTrussLayoutType } from '../stage/trusses';
 import { type HangingPlace, heightText } from './fixture-lists';
-import { isBoom, type PlacedFixture } from './hanging-positions';
-import { type HungLamps, measuredFrom } from './hung-lamps';
+import { isBoom, type PlacedFixture, type PositionGeometry } from './hanging-positions';
+import { type HungLamps, measuredFrom, stagesOf } from './hung-lamps';
 
 // What a rigger has to know of a lamp and can't see in its drawing.
 
@@ -46,14 +46,64 @@ export function describeHanging(
   return new Map([...places, ...notPlaced(elsewhere)]);
 }
 
-/** What a rigger has to know of a position itself and can't measure on its plan. */
+/** What a rigger has to know of a position itself and can't see on its own plan. */
 export function describePosition(
   show: Pick<Show, 'sceneObjects' | 'patchLocations'>,
   position: PatchLocation,
+  geometry: PositionGeometry,
 ): string[] {
-  if (!isBoom(position)) return [];
-  const { low, high, hangs } = endsOfBoom(show, steelOfLocation(show, position), position);
-  return hangs ? [`Hangs from ${low.toFixed(2)} to ${heightText(high)}`] : [];
+  if (isBoom(position)) {
+    const { low, high, hangs } = endsOfBoom(show, steelOfLocation(show, position), position);
+    return hangs ? [`Hangs from ${low.toFixed(2)} to ${heightText(high)}`] : [];
+  }
+  const way = wayUpstage(show, position, geometry);
+  return way ? [`Hangs ${way}`] : [];
+}
+
+/** How far upstage a straight truss hangs, at both ends where that is not the same. */
+function wayUpstage(
+  show: Pick<Show, 'sceneObjects'>,
+  position: PatchLocation,
+  geometry: PositionGeometry,
+): string | undefined {
+  const ends = waysFromFront(show, position, geometry);
+  if (!ends) return undefined;
+  const { isAcross, ways } = ends;
+  const isOut = Math.max(...ways) < 0;
+  const beyond = isOut ? ' towards the audience' : '';
+  const level = levelWay(show, position, geometry);
+  if (level) return level + beyond;
+  const names = isAcross ? ['SR', 'SL'] : ['downstage', 'upstage'];
+  const told = ways.map(
+    (way, end) => `${text(Math.abs(way))} (${names[end]} end${way < 0 && !isOut ? ', over the audience' : ''})`,
+  );
+  // One that runs down the stage also has its place across it.
+  const { start, end, centreX: x, centreZ: z } = geometry;
+  const [side] = Math.abs(end.x - start.x) < 0.01 ? placeOnStage(stagesOf(show), { x, z }) : [];
+  return `${told.join(' and ')} from front edge${beyond}${side ? `, ${side}` : ''}`;
+}
+
+/** The same for one that hangs level with the front edge; nothing for others. */
+export function levelWay(
+  show: Pick<Show, 'sceneObjects'>,
+  position: PatchLocation,
+  geometry: PositionGeometry,
+): string | undefined {
+  const [one, other] = waysFromFront(show, position, geometry)?.ways ?? [];
+  return one !== undefined && one === other ? `${text(Math.abs(one))} from front edge` : undefined;
+}
+
+/** Metres from the front edge of the stage to the ends of a straight truss; below 0 over the audience. */
+function waysFromFront(
+  show: Pick<Show, 'sceneObjects'>,
+  { layoutType }: PatchLocation,
+  { start, end }: PositionGeometry,
+) {
+  const decks = decksOf(stagesOf(show));
+  if (layoutType !== 'straight-truss' || decks.length === 0) return undefined;
+  const isAcross = Math.abs(end.x - start.x) >= Math.abs(end.z - start.z);
+  const points = [start, end].sort((a, b) => (isAcross ? a.x - b.x : b.z - a.z));
+  return { isAcross, ways: points.map((point) => roundToHundredth(frontEdgeAt(decks, point) - point.z)) };
 }
 
 /** What the list says of lamps that aren't there yet, in place of a hanging point. */
@@ -124,17 +174,34 @@ const hasStraightEdges = (stage: SceneObject) =>
 /** Decks stand so close, in metres. */
 const gap = 0.05;
 
+type Deck = ReturnType<typeof sceneObjectWorldBounds>;
+
+const decksOf = (stages: readonly SceneObject[]): Deck[] => stages.filter(hasStraightEdges).map(sceneObjectWorldBounds);
+
+const depthOf = ({ minZ, maxZ }: Deck): [number, number] => [minZ, maxZ];
+
 /** How far it is to the nearest edges of the stage that something stands on. It may consist of many decks. */
 function placeOnStage(stages: readonly SceneObject[], { x, z }: { x: number; z: number }): string[] {
-  const decks = stages.filter(hasStraightEdges).map(sceneObjectWorldBounds);
+  const decks = decksOf(stages);
   const across = decks.filter(({ minZ, maxZ }) => z >= minZ && z <= maxZ);
   const down = decks.filter(({ minX, maxX }) => x >= minX && x <= maxX);
   if (!across.some((deck) => down.includes(deck))) return [];
   const right = wayToEdge(across, ({ minX, maxX }) => [-maxX, -minX], -x);
   const left = wayToEdge(across, ({ minX, maxX }) => [minX, maxX], x);
-  const front = wayToEdge(down, ({ minZ, maxZ }) => [minZ, maxZ], z);
   const side = right <= left ? `${right.toFixed(2)} m from SR edge` : `${left.toFixed(2)} m from SL edge`;
-  return [side, `${front.toFixed(2)} m from front edge`];
+  return [side, `${wayToEdge(down, depthOf, z).toFixed(2)} m from front edge`];
+}
+
+/** Where the stage ends towards the audience, for what hangs over it, behind it, in front of it or beside it. */
+function frontEdgeAt(decks: readonly Deck[], { x, z }: { x: number; z: number }): number {
+  const beside = ({ minX, maxX }: Deck) => Math.max(minX - x, x - maxX, 0);
+  const nearest = Math.min(...decks.map(beside));
+  const down = decks.filter((deck) => beside(deck) <= nearest + gap);
+  const before = down.filter(({ minZ }) => minZ <= z);
+  // Over the audience the last deck counts, and behind the stage the first one.
+  const from = before.length > 0 ? Math.min(z, Math.max(...before.map(({ maxZ }) => maxZ))) : undefined;
+  const start = from ?? Math.min(...down.map(({ minZ }) => minZ));
+  return start + wayToEdge(down, depthOf, start);
 }
 
 function wayToEdge<Deck>(decks: readonly Deck[], spanOf: (deck: Deck) => [number, number], from: number): number {

@@ -9,11 +9,11 @@ import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { activePlacements } from '../stage/shown-layout';
 import { steelOfLocation } from '../stage/steel';
-import { measuredFrom } from './hung-lamps';
+import { measuredFrom, stagesOf } from './hung-lamps';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
-const rendererVersion = 21;
+const rendererVersion = 22;
 
 const fixtureFields = [
   'id',
@@ -86,7 +86,7 @@ export function rigSheetFingerprint(show: RigShow, positionId: string): string {
     }),
     wholeRig ? listMark(show.patchLocations) : position && recordMark(position),
     ...drawingSceneObjects(show, positionId).map(objectMark),
-    ...(position ? measuredFrom(show, position) : []).map(objectMark),
+    ...(position ? [...measuredFrom(show, position), ...stagesOf(show)] : []).map(objectMark),
     ...(position ? [position] : show.patchLocations).flatMap((one) => steelOfLocation(show, one)).map(objectMark),
     listMark(show.powerSources),
     markOf(settings),

@@ -12,6 +12,7 @@ import { isBoom, type PlacedFixture, positionGeometry } from './hanging-position
 import { boxesOverlap } from './label-places';
 import { drawLampNumbers } from './lamp-numbers';
 import { fromBehind, placeFixtures } from './placed-fixtures';
+import { levelWay } from './rigging-notes';
 import { fixedOrientation } from './sheet-frame';
 import { buildSheet, type DrawingArea, type SheetPlan } from './sheet-layout';
 import { drawStageSides, planViewpoint, withinStageSides } from './stage-sides';
@@ -84,6 +85,15 @@ export function buildWholeRigPlanSheet(show: RigShow): RigSheet {
         return writePosition(position.name, ...along.slice(0, 2), [right.x + 1.5, right.y + 1], ...along.slice(2));
       });
       const writeName = nameWriter('object-label', lamps.places);
+      // At its right end, where no name begins. What its two ends have to say has room on its own sheet.
+      const ways = positions.map(({ position, geometry }) => {
+        const { start, end } = geometry;
+        const way = levelWay(show, position, geometry);
+        if (!way) return '';
+        const [right, y] = [toX(Math.max(start.x, end.x)), toY(start.z)];
+        const [left, side] = [right - estimateTextWidth(way, 2.4), 1 + 0.15 * mmPerMetre];
+        return writeName(way, [left, y - side], [left, y + side + 2], [right + 1.5, y + 4], [right + 1.5, y - 3]);
+      });
       return {
         drawing: [
           drawStageSides(box),
@@ -93,6 +103,7 @@ export function buildWholeRigPlanSheet(show: RigShow): RigSheet {
             drawPositionStructure(show, position, own, toX, toY, settings, geometry),
           ),
           ...names,
+          ...ways,
           lamps.drawing,
         ].join('\n'),
         scaleBar: {},
