@@ -26,6 +26,8 @@ export interface Followers {
   /** Of the same trusses and booms. */
   pieces: number;
   lamps: number;
+  /** Their names. */
+  positions: string[];
 }
 
 /** Makes the change of a show, and brings along what hangs on the objects. */
@@ -34,11 +36,14 @@ export function followingObjects(show: Show, change: (show: Show) => void): Foll
   const former = hungRig(show);
   const placements = snapshot(activePlacements(show));
   change(show);
-  const pieces = followPieces(show, former);
+  const brought = followPieces(show, former);
   followSceneObjectMoves(show, matrices);
   syncLayoutShowObjects(show);
   const placed = Object.entries(snapshot(activePlacements(show)));
-  return { pieces, lamps: placed.filter(([id, placement]) => ownValue(placements, id) !== placement).length };
+  const lamps = new Set(placed.flatMap(([id, placement]) => (ownValue(placements, id) === placement ? [] : [id])));
+  const hung = new Set(snapshot(show.fixtures).flatMap(({ id, locationId }) => (lamps.has(id) ? [locationId] : [])));
+  const positions = snapshot(show.patchLocations).filter(({ id }) => hung.has(id) || brought.locationIds.has(id));
+  return { pieces: brought.pieces, lamps: lamps.size, positions: positions.map(({ name }) => name) };
 }
 
 const isBoom = ({ layoutType }: PatchLocation) => layoutType === 'vertical-boom';
@@ -60,9 +65,14 @@ export const hungRig = ({ sceneObjects, patchLocations }: HungRig): HungRig => (
 /**
  * A truss or boom that a plan has drawn in pieces is one thing: nobody raises half of it. Its other pieces go along, but for
  * locked ones and where a plan has placed them all, and each lamp goes with the piece on which it hangs. Steel that the
- * operator adds is for itself. Returns how many went along.
+ * operator adds is for itself. Returns how many went along, and of which positions.
  */
-export function followPieces(show: Show, former: HungRig, isPlan = false): number {
+export function followPieces(
+  show: Show,
+  former: HungRig,
+  isPlan = false,
+): { pieces: number; locationIds: ReadonlySet<string> } {
+  const locationIds = new Set<string>();
   const { patchLocations } = former;
   const sceneObjects = former.sceneObjects.filter(isOfPlan);
   const matrices = new Map(snapshot(show.sceneObjects).map(({ id, matrix }) => [id, matrix]));
@@ -71,7 +81,7 @@ export function followPieces(show: Show, former: HungRig, isPlan = false): numbe
     const matrix = matrices.get(piece.id);
     if (matrix && !isSameMatrix(piece.matrix, matrix)) moves.set(piece.id, rigidMove(piece.matrix, matrix));
   }
-  if (moves.size === 0) return 0;
+  if (moves.size === 0) return { pieces: 0, locationIds };
   const places = new Map(snapshot(show.patchLocations).map(({ id }, index) => [id, index]));
   const fixtures = groupBy(snapshot(show.fixtures), ({ locationId }) => locationId);
   const placements = snapshot(activePlacements(show));
@@ -90,7 +100,9 @@ export function followPieces(show: Show, former: HungRig, isPlan = false): numbe
     };
     for (const piece of pieces) {
       const move = moves.has(piece.id) ? undefined : moveOf(piece);
-      if (move) brought.set(piece.id, multiplyMatrices(move, piece.matrix));
+      if (!move) continue;
+      brought.set(piece.id, multiplyMatrices(move, piece.matrix));
+      locationIds.add(location.id);
     }
     const lampMove = points.map((point) => moveOf(nearestPiece(pieces, point))).find(Boolean);
     const positionMove = points.length > 0 ? lampMove : moves.get(moved[0]?.id ?? '');
@@ -121,7 +133,7 @@ export function followPieces(show: Show, former: HungRig, isPlan = false): numbe
     if (object) object.matrix = matrix;
   }
   mirrorActiveLayout(show);
-  return brought.size;
+  return { pieces: brought.size, locationIds };
 }
 
 const isOfPlan = (object: SceneObject) => isSteel(object) && Boolean(object.mvrUuid);

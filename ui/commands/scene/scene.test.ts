@@ -129,7 +129,7 @@ describe('an edit of the scene', () => {
     move('left', 'y', 4.4);
     expect(heights()).toEqual([4.4, 4.4, 5.2, 5.2, 4.2, 4.2]);
     expect(layoutOf(app).b?.position3D?.z).toBe(2);
-    expect(saidBy(app)).toBe('1 other piece and 2 fixtures moved along');
+    expect(saidBy(app)).toBe('1 other piece and 2 fixtures of Back moved along');
 
     // Whoever turns a piece means the truss: its middle stays.
     app.clock.advance(5000);
