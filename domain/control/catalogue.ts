@@ -4,6 +4,7 @@ import { effectLibrary } from '../effects/library';
 import { attributeFamilyLabels } from '../fixtures/attributes';
 import { panelTitles, workspaceIds } from '../layout/panel-kinds';
 import { playbackAssignmentLabel } from '../playback/contents';
+import { executorName } from '../playback/executors';
 import { masterDisplayName, masterMaximumLevel, masterTypeNames, masterTypes } from '../playback/masters';
 import { attributeBank, attributeBanks, fixtureAttributes } from '../programmer/attribute-banks';
 import type { ControllableTarget, MidiMapping, TargetKind } from '../records/control';
@@ -387,9 +388,10 @@ function addPlaybacks(list: TargetList, show: Show): void {
   }
 
   const playbacks = byId(show.playbacks);
-  for (const { number, name, action, playbackId } of inOrder(show.executors)) {
+  for (const executor of inOrder(show.executors)) {
+    const { number, action, playbackId } = executor;
     const playback = playbacks.get(playbackId);
-    const label = `${number} ${name || (playback ? playbackAssignmentLabel(show, playback) : '')}`;
+    const label = `${number} ${executorName(show, executor) || (playback ? playbackAssignmentLabel(show, playback) : '')}`;
     const kind = action === 'flash' ? 'range' : 'button';
     list.put(['Executors'], label, { kind }, 'executor:<number>:fire', { number });
   }

@@ -1,6 +1,25 @@
 import { createId } from '../core/ids';
 import type { Executor } from '../records/playback';
 import type { Show } from '../records/show';
+import { byId } from '../show/show-index';
+import { playbackAssignmentLabel } from './contents';
+
+/** The executor of a new show, and the one cue that it then plays. */
+export const demoExecutor = { id: 'executor-demo', name: 'Demo Look' };
+export const demoCueId = 'cue-open-white';
+
+/**
+ * The executor of a new show is called after the demo look until its playback holds something else: whoever has recorded a
+ * show there would take it for a look.
+ */
+export function executorName(show: Show, { id, name, playbackId }: Executor): string {
+  const playback = id === demoExecutor.id && name === demoExecutor.name && byId(show.playbacks).get(playbackId);
+  if (!playback || playback.assignedType === 'empty') return name;
+  const { assignedType, assignedId = '' } = playback;
+  const steps = assignedType === 'cue-list' && byId(show.cueLists).get(assignedId)?.steps;
+  const cueIds = steps ? steps.map(({ cue }) => cue.id) : [assignedId];
+  return cueIds.every((cueId) => cueId === demoCueId) ? name : playbackAssignmentLabel(show, playback);
+}
 
 /** Changes the executor with this number, or makes it. */
 export function upsertExecutor(

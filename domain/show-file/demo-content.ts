@@ -1,6 +1,7 @@
 import { createRecord } from '../core/maps';
 import { createCueFromProgrammer, createCueList, createCueListStep } from '../cues/factories';
 import { normaliseEffectInstance } from '../effects/instance';
+import { demoCueId, demoExecutor } from '../playback/executors';
 import type { Cue, CueListStep, CueValues } from '../records/cues';
 import type { Palette } from '../records/palettes';
 import type { Fixture } from '../records/patch';
@@ -9,7 +10,6 @@ import type { Show } from '../records/show';
 
 const demoTypeId = 'martin-mac-viper-profile-16ch';
 const demoFixtureId = 'fixture-default-mac-viper';
-const demoCueId = 'cue-open-white';
 export const demoCueListId = 'cue-list-demo';
 
 /** The lamp of a show in which nobody has patched or recorded anything yet. */
@@ -101,9 +101,8 @@ export function addDemoContent(show: Show): void {
     updatedAt: now,
   });
   show.executors.push({
-    id: 'executor-demo',
+    ...demoExecutor,
     number: 1,
-    name: 'Demo Look',
     playbackId: handleId,
     action: 'toggle',
     fadeIn: 0,

@@ -1,15 +1,17 @@
 import { expect, test, vi } from 'vitest';
 import { normaliseMacro } from '../../../domain/macros/normalise';
 import { createMasterDraft, draftPlayback } from '../../../domain/playback/editing';
-import { upsertExecutor } from '../../../domain/playback/executors';
+import { executorName, upsertExecutor } from '../../../domain/playback/executors';
+import type { CueListStep } from '../../../domain/records/cues';
 import type { Executor, Playback } from '../../../domain/records/playback';
+import { createNewShow } from '../../../domain/show-file/new-show';
 import { updateShowRuntime } from '../../app/show-changes';
 import { saveExecutor } from './edit-executor';
 import { savePlaybackDraft } from './edit-playback';
 import { fireExecutor, pressFlashExecutor } from './executors';
 import { setPlaybackFader } from './faders';
 import { releasePlayback } from './release';
-import { createDesk, holdOn, levelsOf, ONE, playbackOf, saidBy, THREE, TWO } from './test-desk';
+import { createDesk, holdOn, levelsOf, listOf, ONE, playbackOf, saidBy, THREE, TWO } from './test-desk';
 
 function createExecutors(...executors: Partial<Executor>[]) {
   return createDesk((show) => {
@@ -45,6 +47,31 @@ test('an executor turns its playback on and off, and takes down what other execu
     return saidBy(app);
   });
   expect(answers).toEqual(['Executor playback is missing', 'Executor is empty']);
+});
+
+test('an executor says what it has taken off the stage, and that of a new show is called after what it plays', () => {
+  const app = createExecutors({ playbackId: ONE }, { playbackId: ONE, fadeOut: 2 });
+  const said = [1, 1, 2, 2].map((number) => {
+    fireExecutor(app, number);
+    return saidBy(app);
+  });
+  const { name } = listOf(app) ?? {};
+  expect(said).toEqual([
+    `${name} started`,
+    `${name} is off: Playback 1 is at 0%`,
+    `${name} is up`,
+    `${name} fades out: Playback 1 goes to 0%`,
+  ]);
+
+  const show = createNewShow();
+  const [executor] = show.executors as [Executor];
+  expect(executorName(show, executor)).toBe('Demo Look');
+  const step = show.cueLists[0]?.steps[0] as CueListStep;
+  show.cueLists = show.cueLists.map((list) => ({
+    ...list,
+    steps: [step, { ...step, id: 'own', cue: { ...step.cue, id: 'own' } }],
+  }));
+  expect(executorName(show, executor)).toBe('Demo Cues');
 });
 
 test('a timed flash that is over belongs to no executor', () => {

@@ -1,4 +1,5 @@
-import type { Executor } from '../../../domain/records/playback';
+import { playbackAssignmentLabel } from '../../../domain/playback/contents';
+import type { Executor, Playback } from '../../../domain/records/playback';
 import type { App } from '../../app/app';
 import { recordCueToExecutor } from '../programmer/record/cue';
 import { editExecutor } from './edit-executor';
@@ -40,8 +41,17 @@ export function fireExecutor(app: App, number: number): void {
   } else if (action === 'toggle') {
     const isOff = currentLevel(app, playback, 'fader') <= 0;
     if (isOff) clearOtherExecutors(app, executor);
+    app.status.say(describeToggle(app, playback, isOff, fadeOut));
     setPlaybackFader(app, playback.id, isOff ? 100 : 0, { fadeIn, fadeOut, executorId });
   }
+}
+
+/** A key in another panel than the faders can take a whole show off the stage. */
+function describeToggle(app: App, playback: Playback, isRaised: boolean, fadeOut: number): string {
+  const name = playbackAssignmentLabel(app.show.getState().show, playback);
+  const fader = `Playback ${playback.handleNumber}`;
+  if (isRaised) return `${name} is up`;
+  return fadeOut > 0 ? `${name} fades out: ${fader} goes to 0%` : `${name} is off: ${fader} is at 0%`;
 }
 
 /** A flash executor is pressed, with the strength of the press, or let go at 0. */

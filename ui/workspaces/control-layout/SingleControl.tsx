@@ -1,3 +1,4 @@
+import { executorName } from '../../../domain/playback/executors';
 import { isPlaybackAssigned } from '../../../domain/playback/handles';
 import type { ControlLayoutItem, SavedLayout } from '../../../domain/records/layout';
 import type { Executor } from '../../../domain/records/playback';
@@ -92,7 +93,8 @@ function ExecutorControl({ item, executor }: { item: ControlLayoutItem; executor
         Math.max(currentLevel(app, playback, 'fader'), currentLevel(app, playback, 'flash')) > 0,
     ),
   );
-  const { number, name, action } = executor;
+  const { number, action } = executor;
+  const name = useSlice(app.show, ({ show }) => executorName(show, executor));
   const hold = useHold((isHeld) => pressFlashExecutor(app, number, isHeld ? 100 : 0));
   return (
     <button

@@ -1,4 +1,5 @@
 import { compareNumbered } from '../../../domain/core/text';
+import { executorName } from '../../../domain/playback/executors';
 import { isPlaybackAssigned } from '../../../domain/playback/handles';
 import type { ControlLayoutItem, ControlLayoutItemKind, SavedLayout } from '../../../domain/records/layout';
 import type { Playback } from '../../../domain/records/playback';
@@ -48,7 +49,10 @@ export function controlTargets(
         }))
         .sort((a, b) => compareTexts(a.groupName, b.groupName) || compareNumbered(a.name, b.name));
     case 'executor':
-      return show.executors.map(({ id, number, name }) => ({ id, name: `${number} ${name}` }));
+      return show.executors.map((executor) => ({
+        id: executor.id,
+        name: `${executor.number} ${executorName(show, executor)}`,
+      }));
     case 'view':
       return views.map(({ id, slot, name }) => ({ id, name: `${slot} ${name}` }));
     default:

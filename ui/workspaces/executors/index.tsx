@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { playbackLevel } from '../../../domain/engine/playbacks';
 import { contentsName } from '../../../domain/playback/contents';
+import { executorName } from '../../../domain/playback/executors';
 import { readLevel } from '../../../domain/playback/master-levels';
 import type { ControlWindow } from '../../../domain/records/layout';
 import type { Executor, Playback } from '../../../domain/records/playback';
@@ -90,12 +91,13 @@ interface ExecutorTileProps {
 /** Memoised: a level that moves draws the tiles of its playback alone. */
 const ExecutorTile = memo(function ExecutorTile({ executor, playback, isTarget }: ExecutorTileProps) {
   const app = useApp();
-  const { number, name, action, buttonDrawingId } = executor;
+  const { number, action, buttonDrawingId } = executor;
+  const name = useSlice(app.show, ({ show }) => executorName(show, executor));
   const isMacro = playback.assignedType === 'macro';
   const masters = useSlice(app.show, ({ show }) => show.masters);
   const isUp = useSlice(app.playback, ({ levels }) => Math.round(playbackLevel(playback, levels)) > 0);
   const level = useSlice(app.playback, ({ levels }) => Math.round(readLevel({ masters }, playback, levels)));
-  const contents = useSlice(app.show, ({ show }) => contentsName(show, playback));
+  const contents = useSlice(app.show, ({ show }) => contentsName(show, playback)) ?? playback.label;
   const drawings = useSlice(app.show, ({ show }) => show.buttonDrawings);
   const hold = useHold((isHeld) => pressFlashExecutor(app, number, isHeld ? 100 : 0));
   return (
@@ -112,7 +114,7 @@ const ExecutorTile = memo(function ExecutorTile({ executor, playback, isTarget }
     >
       {buttonDrawingId && <ButtonDrawingArtwork drawings={drawings} drawingId={buttonDrawingId} />}
       <span className="count">
-        <span>{contents ?? playback.label}</span>
+        <span>{contents === name ? '' : contents}</span>
         <span>{isMacro ? 'Run' : actionWords[action]}</span>
         {!isMacro && <b>{`${level}%`}</b>}
       </span>
