@@ -14,8 +14,22 @@ export function contentsName(show: Show, { assignedType, assignedId = '' }: Play
   return byId(lists[assignedType] ?? []).get(assignedId)?.name;
 }
 
+/** A name that the desk gives by itself. */
+const givenName = /^(Handle|Cue List|Macro) \d+$/;
+
+/**
+ * What the desk calls a handle: as somebody has named it, or else as what it holds. Looks and masters take the name of their
+ * handle themselves.
+ */
+export function playbackName(show: Show, playback: Playback): string | undefined {
+  const { assignedType, label } = playback;
+  const name = contentsName(show, playback);
+  const canDiffer = assignedType === 'cue-list' || assignedType === 'macro';
+  return name !== undefined && canDiffer && label.trim() && !givenName.test(label) ? label : name;
+}
+
 /** The same for lists, where every handle needs a name. */
 export function playbackAssignmentLabel(show: Show, playback: Playback): string {
   const pixels = byId(show.pixelMapperPalettes).get(playback.pixelMapperPaletteId ?? '')?.name;
-  return contentsName(show, playback) ?? pixels ?? playback.label;
+  return playbackName(show, playback) ?? pixels ?? playback.label;
 }

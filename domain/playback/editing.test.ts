@@ -6,6 +6,7 @@ import { addValues } from '../cues/value-rows';
 import type { Playback } from '../records/playback';
 import type { Show } from '../records/show';
 import { createNewShow } from '../show-file/new-show';
+import { playbackName } from './contents';
 import {
   applyPlaybackDraft,
   chooseCue,
@@ -64,6 +65,16 @@ test('a handle becomes a master that others can share', () => {
   edit(show, { master: renamed }, 1, 6, 160);
   expect([handle(show).label, handle(show, 2).label, handle(show).level]).toEqual(['Tempo', 'Tempo', 80]);
   expect(show.masters).toHaveLength(2);
+});
+
+test.each([
+  ['Song', 'Song'],
+  ['Handle 2', 'Rain'],
+  ['Cue List 4', 'Rain'],
+])('a handle called %s that plays the list "Rain" reads %s', (name, shown) => {
+  const show = createShow();
+  edit(show, { contents: 'cue-list', assignedId: 'list', name }, 2);
+  expect(playbackName(show, handle(show, 2))).toBe(shown);
 });
 
 test('a list that loses its last handle stops, and an emptied handle is dark', () => {

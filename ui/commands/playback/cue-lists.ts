@@ -90,9 +90,8 @@ export function noteHeldLooks(app: App, cueListId: string, hint?: string): void 
 }
 
 /** A level that comes up from 0 has started its list, or shows where that stands: the lamps follow as after a GO. */
-export function noteRaisedList(app: App, cueList: CueList, verb: string): void {
+export function noteRaisedList(app: App, cueList: CueList, said: string): void {
   const hint = hintBeforeTimecode(cueList);
-  const said = `${cueList.name} ${verb}`;
   app.status.say(hint ? `${said}. ${hint}` : said);
   noteHeldLooks(app, cueList.id, hint);
 }

@@ -11,7 +11,7 @@ import { savePlaybackDraft } from './edit-playback';
 import { fireExecutor, pressFlashExecutor } from './executors';
 import { setPlaybackFader } from './faders';
 import { releasePlayback } from './release';
-import { createDesk, holdOn, levelsOf, listOf, ONE, playbackOf, saidBy, THREE, TWO } from './test-desk';
+import { createDesk, holdOn, levelsOf, ONE, playbackOf, saidBy, THREE, TWO } from './test-desk';
 
 function createExecutors(...executors: Partial<Executor>[]) {
   return createDesk((show) => {
@@ -55,12 +55,11 @@ test('an executor says what it has taken off the stage, and that of a new show i
     fireExecutor(app, number);
     return saidBy(app);
   });
-  const { name } = listOf(app) ?? {};
   expect(said).toEqual([
-    `${name} started`,
-    `${name} is off: Playback 1 is at 0%`,
-    `${name} is up`,
-    `${name} fades out: Playback 1 goes to 0%`,
+    'Cue List 1 started',
+    'Cue List 1 is off: Playback 1 is at 0%',
+    'Cue List 1 is up',
+    'Cue List 1 fades out: Playback 1 goes to 0%',
   ]);
 
   const show = createNewShow();

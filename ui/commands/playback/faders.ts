@@ -1,5 +1,6 @@
 import { clampPercent } from '../../../domain/core/numbers';
 import { playbackLevel } from '../../../domain/engine/playbacks';
+import { playbackAssignmentLabel } from '../../../domain/playback/contents';
 import {
   heldCueList,
   isMasterPlayback,
@@ -56,14 +57,14 @@ export function raisePlayback(
   playbackId: string,
   change: (playback: Playback, show: Show, now: number) => void,
 ): void {
-  const listOf = () => {
-    const playback = findPlayback(app, playbackId);
-    return playback && heldCueList(app.show.getState().show, playback);
-  };
+  const playback = findPlayback(app, playbackId);
+  if (!playback) return;
+  const listOf = () => heldCueList(app.show.getState().show, playback);
   const before = listOf();
   changePlayback(app, playbackId, change);
   const cueList = listOf();
-  if (cueList?.active) noteRaisedList(app, cueList, before?.active ? 'is up' : 'started');
+  const name = playbackAssignmentLabel(app.show.getState().show, playback);
+  if (cueList?.active) noteRaisedList(app, cueList, `${name} ${before?.active ? 'is up' : 'started'}`);
 }
 
 export function refreshPlaybackActive(app: App, playbackId: string): void {

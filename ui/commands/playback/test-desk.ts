@@ -17,7 +17,7 @@ export function createDesk(setUp: (show: Show) => void = () => {}): TestApp {
     show.executors = [];
     show.effects = [];
     show.pixelMapper.enabled = false;
-    holdOn(show, ONE, { assignedType: 'cue-list', assignedId: 'list', level: 0, active: false });
+    holdOn(show, ONE, { label: 'Cue List 1', assignedType: 'cue-list', assignedId: 'list', level: 0, active: false });
     holdOn(show, TWO, { assignedType: 'cue', assignedId: 'cue' });
     setUp(show);
   });

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import { roundToTenth } from '../../../domain/core/numbers';
-import { contentsName } from '../../../domain/playback/contents';
+import { playbackName } from '../../../domain/playback/contents';
 import type { Executor } from '../../../domain/records/playback';
 import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
@@ -96,7 +96,7 @@ function playbackOptions(show: Show, chosenId: string) {
     .sort((a, b) => pageOf(a.pageId) - pageOf(b.pageId) || a.handleNumber - b.handleNumber)
     .map((playback) => ({
       value: playback.id,
-      label: `${playback.handleNumber} ${contentsName(show, playback) ?? playback.label}`,
+      label: `${playback.handleNumber} ${playbackName(show, playback) ?? playback.label}`,
     }));
   const options = [{ value: '', label: 'Empty' }, ...used];
   if (options.some(({ value }) => value === chosenId)) return options;

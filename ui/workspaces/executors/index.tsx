@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import { playbackLevel } from '../../../domain/engine/playbacks';
-import { contentsName } from '../../../domain/playback/contents';
+import { playbackName } from '../../../domain/playback/contents';
 import { executorName } from '../../../domain/playback/executors';
 import { readLevel } from '../../../domain/playback/master-levels';
 import type { ControlWindow } from '../../../domain/records/layout';
@@ -97,7 +97,7 @@ const ExecutorTile = memo(function ExecutorTile({ executor, playback, isTarget }
   const masters = useSlice(app.show, ({ show }) => show.masters);
   const isUp = useSlice(app.playback, ({ levels }) => Math.round(playbackLevel(playback, levels)) > 0);
   const level = useSlice(app.playback, ({ levels }) => Math.round(readLevel({ masters }, playback, levels)));
-  const contents = useSlice(app.show, ({ show }) => contentsName(show, playback)) ?? playback.label;
+  const contents = useSlice(app.show, ({ show }) => playbackName(show, playback)) ?? playback.label;
   const drawings = useSlice(app.show, ({ show }) => show.buttonDrawings);
   const hold = useHold((isHeld) => pressFlashExecutor(app, number, isHeld ? 100 : 0));
   return (

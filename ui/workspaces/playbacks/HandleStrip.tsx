@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import { adjacentCueListSteps, cueListStepLabel } from '../../../domain/cues/transport';
-import { contentsName } from '../../../domain/playback/contents';
+import { playbackName } from '../../../domain/playback/contents';
 import type { CueList } from '../../../domain/records/cues';
 import type { Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
@@ -32,7 +32,7 @@ export const HandleStrip = memo(function HandleStrip({
 }: HandleStripProps) {
   const app = useApp();
   const { id, handleNumber, label, active, assignedType, assignedId = '' } = playback;
-  const name = useSlice(app.show, ({ show }) => contentsName(show, playback));
+  const name = useSlice(app.show, ({ show }) => playbackName(show, playback));
   const cueList = useSlice(app.show, ({ show }) =>
     assignedType === 'cue-list' ? byId(show.cueLists).get(assignedId) : undefined,
   );
