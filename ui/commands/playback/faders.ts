@@ -26,6 +26,7 @@ import { noteHeldLook } from './held-looks';
 import { noteHiddenEffect } from './hidden-effects';
 import { currentLevel, findPlayback, setPlaybackRuntimeLevel } from './levels';
 import { noteMixedLook } from './mixed-colours';
+import { noteLitLamps, noteThrownLamps } from './thrown-lamps';
 
 /** So long after its last move, the level of a controller's fader goes into the show. */
 const COMMIT_MS = 180;
@@ -152,6 +153,7 @@ export function applyPlaybackFaderLevel(app: App, playbackId: string, value: num
   setPlaybackRuntimeLevel(app, playbackId, 'fader', value);
   noteMissingLamps(app, playback);
   if (before > 0 || !(clampPercent(value) > 0)) return;
+  noteLitLamps(app, playback);
   raisePlayback(app, playbackId, (changed, show, now) => {
     changed.active = true;
     changed.activatedAt = now;
@@ -193,9 +195,10 @@ export function endFaderDrag(app: App, playbackId: string, value: number): void 
   noteLook(app, playbackId);
 }
 
-/** What a look that has come up shows otherwise than it was recorded: one thing at a time. */
+/** What nobody expects of a look that has come up: one thing at a time. */
 function noteLook(app: App, playbackId: string): void {
-  noteHiddenEffect(app, playbackId) || noteHeldLook(app, playbackId) || noteMixedLook(app, playbackId);
+  const notes = [noteHiddenEffect, noteThrownLamps, noteHeldLook, noteMixedLook];
+  notes.some((note) => note(app, playbackId));
 }
 
 /** Writes the level into the show. False when the show has it already. */
