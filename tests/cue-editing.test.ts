@@ -116,16 +116,13 @@ test('a running cue is corrected, and its light follows in every window', async 
     return end && document.elementFromPoint(end.x + 5, end.y + 5)?.textContent === 'Record new cue at end';
   })()`;
   await second.until(isEndInSight);
-  // Whoever looks at other cues finds them in their place when the lines between them go.
+  // Whoever then presses a cue finds it where it was.
   const region = `document.querySelector('.workspace-drawer .table-region')`;
-  const firstInSight = `[...${region}.querySelectorAll('.cue-number input')]
-    .find((cue) => cue.getBoundingClientRect().top > ${region}.getBoundingClientRect().top + 30)?.value`;
-  await second.evaluate(`${region}.scrollTop = 600`);
-  await second.until(`${firstInSight} < 20`);
-  const before = await second.evaluate(firstInSight);
+  const places = `[...${region}.querySelectorAll('tr[data-place]')].map((row) => row.getBoundingClientRect().top)`;
+  const whileArmed = await second.evaluate(places);
   await second.click(control('global:record'));
   await second.until(`!document.querySelector('.workspace-drawer .insertion')`);
-  expect(await second.evaluate(firstInSight)).toBe(before);
+  expect(await second.evaluate(places)).toEqual(whileArmed);
   await second.evaluate(`${region}.scrollTop = 1200`);
 
   // Who drags the cues along presses none of them.

@@ -10,11 +10,11 @@ interface RowsInSightProps {
   /** What scrolls. */
   region: HTMLElement | null;
   count: number;
-  /** In pixels: of a row, behind those of what stands before each one. */
-  heights: readonly number[];
+  /** Of a row, in pixels. */
+  height: number;
   /** Where the first row begins in the region, when more than the headings stands above it. */
   start?: number;
-  /** The running one comes into sight, with the one after it. What stands before the rows doesn't count. */
+  /** The running one comes into sight, with the one after it. */
   running?: { row: number; id: string };
   /** Somebody is about to press a row: none moves when another one runs. */
   isStill?: boolean;
@@ -26,69 +26,48 @@ interface RowsInSightProps {
 export function RowsInSight({
   region,
   count,
-  heights,
+  height,
   start = HEADER_HEIGHT,
   running,
   isStill = false,
   children,
 }: RowsInSightProps) {
-  const heightOf = (place: number) => heights[place % heights.length] ?? 0;
   const virtualizer = useVirtualizer({
     count,
     getScrollElement: () => region,
-    estimateSize: heightOf,
+    estimateSize: () => height,
     paddingStart: start,
     overscan: 6,
     rangeExtractor: (range) => withFocusedRow(range, region),
   });
-  /** Of a row with what stands before it. */
-  const step = heights.reduce((sum, height) => sum + height, 0);
-  const ownHeight = heights.at(-1) ?? 0;
   const { row: runningRow = -1, id: runningId } = running ?? {};
 
-  const lastStep = useRef(step);
-  const layout = [start, ...heights].join(' ');
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a mode brings other rows
-  useLayoutEffect(() => {
-    const before = lastStep.current;
-    lastStep.current = step;
-    virtualizer.measure();
-    if (!region || step === before) return;
-    // What the operator looks at stays where it is: the running row, or else the first one in sight.
-    const top = virtualizer.scrollOffset ?? 0;
-    const first = Math.ceil((top + ownHeight) / before) - 1;
-    const last = Math.floor((top + region.clientHeight - start) / before) - 1;
-    const held = first <= runningRow && runningRow <= last ? runningRow : first;
-    const foot = region.querySelector('tfoot')?.clientHeight ?? 0;
-    const lowest = start + (held + 1) * step + foot - region.clientHeight;
-    region.scrollTop = Math.max(top + (held + 1) * (step - before), lowest);
-  }, [virtualizer, layout]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: rows of another height
+  useLayoutEffect(() => virtualizer.measure(), [virtualizer, start, height]);
 
   /** Unless it is in sight with the next one, it comes to the top, behind the one before it: whole rows, and what follows. */
   const showRunning = () => {
     if (runningRow < 0 || !region) return;
-    const end = (runningRow + 1) * step;
-    const isInSight =
-      end - ownHeight >= region.scrollTop && start + end + step <= region.scrollTop + region.clientHeight;
-    if (!isInSight) region.scrollTop = Math.max(0, end - ownHeight - step);
+    const top = runningRow * height;
+    const isInSight = top >= region.scrollTop && start + top + 2 * height <= region.scrollTop + region.clientHeight;
+    if (!isInSight) region.scrollTop = Math.max(0, top - height);
   };
-  const shown = useRef<{ id?: string; height?: number }>({});
+  const shown = useRef<{ id?: string; room?: number }>({});
   const showsRunning = useRef(false);
-  const height = virtualizer.scrollRect?.height;
+  const room = virtualizer.scrollRect?.height;
   // biome-ignore lint/correctness/useExhaustiveDependencies: another row of the same place may run
   useEffect(() => {
     // Who writes in the list goes on where they are.
-    if (!region || !height || isStill || region.contains(document.activeElement)) return;
+    if (!region || !room || isStill || region.contains(document.activeElement)) return;
     const isAnother = runningId !== shown.current.id;
     // Another size of the panel shows other rows.
-    const isPushedAway = height !== shown.current.height && showsRunning.current;
-    shown.current = { id: runningId, height };
+    const isPushedAway = room !== shown.current.room && showsRunning.current;
+    shown.current = { id: runningId, room };
     if (isAnother || isPushedAway) showRunning();
-  }, [region, runningId, isStill, height]);
+  }, [region, runningId, isStill, room]);
   useEffect(() => {
     const { startIndex = 0, endIndex = -1 } = virtualizer.range ?? {};
-    const place = (runningRow + 1) * heights.length - 1;
-    showsRunning.current = startIndex <= place && place <= endIndex;
+    showsRunning.current = startIndex <= runningRow && runningRow <= endIndex;
   });
   useEffect(() => scrollOverFields(region), [region]);
 

@@ -74,7 +74,9 @@ export function InsertionRow({ columns, children }: { columns: number; children:
   return (
     <tr className="insertion">
       <td colSpan={columns}>
-        <span>{children}</span>
+        <div>
+          <span>{children}</span>
+        </div>
       </td>
     </tr>
   );

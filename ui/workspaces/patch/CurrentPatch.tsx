@@ -121,7 +121,7 @@ export function CurrentPatch({ onPatch, onOpen, onShowRouting }: CurrentPatchPro
             ...columns(exchanged.size > 0),
           ]}
         >
-          <RowsInSight region={region} count={fixtures.length} heights={[rowHeight()]}>
+          <RowsInSight region={region} count={fixtures.length} height={rowHeight()}>
             {(place) => {
               const fixture = fixtures[place] as Fixture;
               return (

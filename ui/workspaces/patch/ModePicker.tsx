@@ -71,7 +71,7 @@ export function ModePicker({ library, picked, onPick, onView }: ModePickerProps)
           />
         ) : (
           <Table label="Fixture modes" columns={columns} className="mode-table" aria-rowcount={modes.length + 1}>
-            <RowsInSight region={region} count={modes.length} heights={[rowHeight()]}>
+            <RowsInSight region={region} count={modes.length} height={rowHeight()}>
               {(place) => {
                 const mode = modes[place] as Personality;
                 const isPicked = mode.id === picked?.id;

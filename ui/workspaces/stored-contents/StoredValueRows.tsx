@@ -115,7 +115,7 @@ export function StoredValueRows({
               </td>
             </tr>
           )}
-          <RowsInSight region={region} start={start} heights={[rowHeight()]} count={visible.length}>
+          <RowsInSight region={region} start={start} height={rowHeight()} count={visible.length}>
             {(place) => {
               const row = visible[place];
               if (!row) return null;

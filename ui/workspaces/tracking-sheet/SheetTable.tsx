@@ -51,7 +51,7 @@ export function SheetTable({ cueList, index, onShowStep }: SheetTableProps) {
   return (
     <div ref={setRegion} tabIndex={-1} className="table-region goes-on">
       <Table label="Tracking Sheet" columns={columns} className="tracking-table" aria-rowcount={rows.length + 1}>
-        <RowsInSight region={region} heights={[rowHeight()]} count={rows.length}>
+        <RowsInSight region={region} height={rowHeight()} count={rows.length}>
           {(place) => {
             const row = rows[place];
             return (

@@ -106,7 +106,7 @@ export function FixtureLibrary({ view, onView, onPatch }: FixtureLibraryProps) {
       </div>
       <div ref={setRegion} className="table-region goes-on">
         <Table label="Fixture Library" className="library-table" columns={columns} aria-rowcount={rows.length + 1}>
-          <RowsInSight region={region} count={rows.length} heights={[rowHeight()]}>
+          <RowsInSight region={region} count={rows.length} height={rowHeight()}>
             {(place) => {
               const row = rows[place] as LibraryRow;
               const modes = row.mode ? [row.mode] : row.fixture.personalities;

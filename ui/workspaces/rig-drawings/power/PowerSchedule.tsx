@@ -69,7 +69,7 @@ export function PowerSchedule({ sources, selectedId, pressed }: PowerSchedulePro
       <h3>Fixture power and network schedule</h3>
       <div ref={setRegion} className="table-region">
         <Table label="Fixture power and network" className="power-table" columns={columns}>
-          <RowsInSight region={region} count={fixtures.length} heights={[rowHeight()]}>
+          <RowsInSight region={region} count={fixtures.length} height={rowHeight()}>
             {(place) => {
               const fixture = fixtures[place];
               return (
