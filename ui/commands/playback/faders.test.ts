@@ -205,6 +205,7 @@ test('a timed flash goes up, holds and comes down; another press begins anew', (
   };
   const flash = () => timedFlashPlayback(app, TWO, { fadeIn: 0.2, duration: 1, fadeOut: 0.5 });
   flash();
+  expect(saidBy(app)).toBe('Handle 2 flashes for 1.2 s');
   expect([at(240), at(900)]).toEqual([100, 100]);
   expect(at(310)).toBeLessThan(70);
   flash();

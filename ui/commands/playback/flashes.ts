@@ -1,5 +1,7 @@
-import { clampPercent } from '../../../domain/core/numbers';
+import { clampPercent, roundToTenth } from '../../../domain/core/numbers';
 import { playbackLevel } from '../../../domain/engine/playbacks';
+import { playbackAssignmentLabel } from '../../../domain/playback/contents';
+import { isPlaybackAssigned } from '../../../domain/playback/handles';
 import { startHeldCueList } from '../../../domain/playback/levels';
 import type { App } from '../../app/app';
 import { followLostWindows } from '../../app/lost-windows';
@@ -73,6 +75,11 @@ export function timedFlashPlayback(
     changed.activatedAt = now;
     startHeldCueList(show, changed, now);
   });
+  // A list that comes up has said more.
+  if (isPlaybackAssigned(playback) && (isUp || playback.assignedType !== 'cue-list')) {
+    const name = playbackAssignmentLabel(app.show.getState().show, playback);
+    app.status.say(`${name} flashes for ${roundToTenth(up + hold)} s`);
+  }
   noteHeldFlash(app, playbackId);
   fadePlaybackLevel(app, playbackId, 'flash', 100, up);
   const end = () => {
