@@ -182,6 +182,8 @@ test('a look is made by hand, recorded, recalled and deleted', async () => {
   await said(page, 'Selected 2 fixtures instead of 1 other');
   await drawAcross(page, control('fixture:3:select'), '[data-slot="6"]');
   await selected('3,4');
+  await drawAcross(page, '[data-slot="6"]', control('fixture:2:select'));
+  await selected('2,3,4');
 
   // Offices number by truss. The slots before the first lamp would fill the panel.
   const hung = threeHeads();
