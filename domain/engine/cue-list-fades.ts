@@ -11,7 +11,7 @@ import {
 import type { CueList, CueListStep } from '../records/cues';
 import type { RuntimeLevels } from '../records/playback';
 import type { Show } from '../records/show';
-import { cueListPixels, lowerPixels } from './cue-list-pixels';
+import { cueListShapes, noShapes, shareShapes } from './cue-list-shapes';
 import { longestFadeIn } from './fade-times';
 import { fadingState } from './fading-step';
 import { isCueListPlayback, playbackLevel } from './playbacks';
@@ -22,7 +22,7 @@ import type {
   LastPicture,
   LeavingLight,
   PlaybackTracking,
-  ShownPixels,
+  ShownShapes,
 } from './records';
 
 /** Milliseconds in which light goes to a cue whose fade the song has left behind. */
@@ -47,18 +47,18 @@ export function updateCueListFades<Values>(
     if (!fade) {
       const elapsed = state?.elapsedMs ?? releasedMs;
       const times = { elapsedMs: elapsed, elapsedBefore: elapsed };
-      fades.set(cueList.id, { phase, startedAt, last: state, began: cueList, startPixels: [], ...times });
+      fades.set(cueList.id, { phase, startedAt, last: state, began: cueList, startShapes: noShapes, ...times });
       continue;
     }
     const isNew = begins(cueList, now, fade);
     if (fade.leaving) {
-      const { cueList: left, start, pixels } = fade.leaving;
+      const { cueList: left, start, shapes } = fade.leaving;
       const level = start.level * releaseRemainder(left, time);
-      if (isNew || level === 0) fade.leaving = leavingLight(cueList, state, { ...start, level }, pixels, time);
+      if (isNew || level === 0) fade.leaving = leavingLight(cueList, state, { ...start, level }, shapes, time);
     }
     if (isNew) {
       fade.found = state && picture.lit();
-      const pixels = cueListPixels(fade, time, releaseRemainder(fade.began, time));
+      const shapes = cueListShapes(fade, time, releaseRemainder(fade.began, time));
       const share = state ? releasedShare(show, runtimeLevels, cueList, fade) : 1;
       if (phase !== 'idle') {
         const own = picture.shownBy(cueList.id);
@@ -70,8 +70,8 @@ export function updateCueListFades<Values>(
         fade.start = placed ? undefined : start;
         // Of two releases that left something, the brighter one is seen.
         const isSeen = start.level >= (fade.leaving?.start.level ?? 0);
-        if (state && share > 1 && isSeen) fade.leaving = leavingLight(cueList, state, start, pixels, time);
-        fade.startPixels = start.level > 0 && share <= 1 ? lowerPixels(pixels, share) : [];
+        if (state && share > 1 && isSeen) fade.leaving = leavingLight(cueList, state, start, shapes, time);
+        fade.startShapes = start.level > 0 ? shareShapes(shapes, share) : noShapes;
       }
     }
     // A song plays its steps again and again while somebody works on them.
@@ -139,7 +139,7 @@ function leavingLight<Values>(
   cueList: CueList,
   state: CueListStepState | undefined,
   start: CueListShown<Values>,
-  pixels: readonly ShownPixels[],
+  shapes: ShownShapes,
   time: number,
 ): LeavingLight<Values> | undefined {
   const timing = state && layeredTiming(state.step.cue, state.step, undefined, undefined);
@@ -148,7 +148,7 @@ function leavingLight<Values>(
   const releaseState = { behaviour: 'timed', stepIndex: 0, startedAt: time * 1000, duration } as const;
   // It needs a name of its own.
   const left = { ...cueList, id: `${cueList.id} leaving`, steps: [], active: false, releaseState };
-  return { cueList: left, start, pixels };
+  return { cueList: left, start, shapes };
 }
 
 /** Whether a list has gone to another step or into a release since its last fade began. */

@@ -1,7 +1,10 @@
 import { describe, expect, it } from 'vitest';
+import { advanceCueList, goCueList, jumpToCueListStep, releaseCueListRuntime } from '../cues/transport';
+import type { CueList } from '../records/cues';
 import type { EffectInstance } from '../records/effects';
+import type { EngineResult } from '../records/light';
 import type { Playback } from '../records/playback';
-import { Desk } from '../testing/desk';
+import { bytes, Desk } from '../testing/desk';
 import { cue, cueList, cueValues, effect, fixture, master, playback, programmer, step } from '../testing/records';
 import { types } from '../testing/rig';
 
@@ -212,6 +215,108 @@ describe('effects in the output', () => {
       desk.change({ cues: [{ ...look, values: cueValues({ f1: { dimmer: 100, pan: 60 } }) } as never, ...others] });
       desk.change({ effects: [effect('pulse', ['f1'])] });
       expect(desk.after(0).value('f1', 'pan')).toBeCloseTo(60 + swing);
+    });
+  });
+
+  describe('of cue lists', () => {
+    const slow = (id: string, more: Partial<EffectInstance> = {}) => {
+      const { parameters } = effect(id, []);
+      return effect(id, ['f1', 'f2'], { parameters: { ...parameters, speed: 0.02, spread: 0 }, ...more });
+    };
+    const openDesk = (
+      type: string,
+      cues: [look: Record<string, number>, effects: EffectInstance[], cueOnly?: true][],
+    ) =>
+      new Desk({
+        personalities: types,
+        fixtures: [fixture('f1', type, 1), fixture('f2', type, 11)],
+        cueLists: [
+          cueList(
+            'list',
+            cues.map(([look, effects, cueOnly], place) =>
+              step(`s${place}`, cue(cueValues({ f1: look, f2: look }), { effects, fadeIn: 2, fadeOut: 2 }), {
+                trackingMode: cueOnly ? 'cue-only' : 'state',
+              }),
+            ),
+          ),
+        ],
+        playbacks: [playback('pb', { assignedType: 'cue-list', assignedId: 'list' })],
+      });
+    const move = (desk: Desk, by: (list: CueList, now: number) => void) => {
+      const cueLists = structuredClone(desk.show.cueLists);
+      by(cueLists[0] as CueList, desk.now);
+      desk.change({ cueLists });
+    };
+
+    it.each([['rgb-spot'], ['rgb'], ['cmy']])('bring and take their colours with the steps: %s', (type) => {
+      const look = (red: number, blue: number) => ({
+        dimmer: 100,
+        ...{ red, green: 0, blue, cyan: 100 - red, magenta: 100, yellow: 100 - blue },
+      });
+      const desk = openDesk(type, [
+        [look(100, 0), []],
+        [{}, [slow('rainbow-colour-scroll')], true],
+        [look(0, 100), []],
+      ]);
+      move(desk, goCueList);
+      const red = bytes(desk.run(3), 4);
+      let last = red;
+      let furthest = 0;
+      const watch = (result: EngineResult) => {
+        const now = bytes(result, 4);
+        for (const [place, byte] of now.entries()) expect(Math.abs(byte - (last[place] ?? 0))).toBeLessThan(10);
+        furthest = Math.max(furthest, ...now.map((byte, place) => Math.abs(byte - (red[place] ?? 0))));
+        last = now;
+      };
+      const back = (list: CueList, now: number) => advanceCueList(list, -1, now);
+      const jump = (list: CueList, now: number) => jumpToCueListStep(list, 2, now);
+      for (const [by, seconds] of [
+        [goCueList, 3],
+        [back, 0.7],
+        [goCueList, 0.7],
+        [jump, 3],
+        [back, 1],
+        [back, 3],
+      ] as const) {
+        move(desk, by);
+        desk.run(seconds, watch);
+      }
+      expect(last).toEqual(red);
+      expect(furthest).toBeGreaterThan(150);
+      move(desk, goCueList);
+      desk.run(1, watch);
+      move(desk, releaseCueListRuntime);
+      desk.run(1, watch);
+      move(desk, goCueList);
+      desk.run(3, watch);
+    });
+
+    it('give way to the levels of later steps, with their fade and for good', () => {
+      const chase = slow('dimmer-chase');
+      const desk = openDesk('lamp', [
+        [{ dimmer: 50 }, []],
+        [{}, [chase]],
+        [{}, [{ ...chase }]],
+        [{ dimmer: 0 }, []],
+        [{}, []],
+        [{ dimmer: 20 }, [{ ...chase, id: 'another' }]],
+      ]);
+      const levels = desk.show.cueLists[0]?.steps.map(() => {
+        move(desk, goCueList);
+        return [1, 2].map((seconds) => desk.run(seconds).value('f1', 'dimmer') ?? 0);
+      });
+      const expected = [
+        [25, 50],
+        [50, 100],
+        // One chase takes over from the other without a darker moment.
+        [100, 100],
+        [50, 0],
+        [0, 0],
+        [50, 100],
+      ];
+      for (const [place, pair] of expected.entries()) {
+        for (const [at, level] of pair.entries()) expect(levels?.[place]?.[at]).toBeCloseTo(level, 0);
+      }
     });
   });
 

@@ -13,7 +13,7 @@ export const newLeading = (): Leading<never> => ({ effects: [], at: 0 });
 /** The effects that have begun or ended since the last picture, or have got another size or another place. */
 export function turnedEffects(leading: Leading<unknown>, runs: readonly EffectRun<unknown>[]): EffectInstance[] {
   const before = leading.effects;
-  const now = runs.filter(({ level, falling }) => level > 0 && !falling).map(({ effect }) => effect);
+  const now = runs.filter(({ level, falling, leaves }) => level > 0 && !falling && !leaves).map(({ effect }) => effect);
   leading.effects = now;
   const isSame = (a: EffectInstance, b: EffectInstance | undefined) =>
     a.id === b?.id &&

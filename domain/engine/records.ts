@@ -46,12 +46,33 @@ export interface ShownPixels {
   level: number;
 }
 
+/** An effect of a cue list on its way in or out. */
+export interface ShownEffect {
+  /** The step that it came with, and the one in whose look it is: values that were recorded in between go before it. */
+  stepId: string;
+  lookId: string;
+  effect: EffectInstance;
+  /** Seconds. */
+  startedAt: number;
+  timecodeStart?: number;
+  /** How much of it was there, 0..1. */
+  level: number;
+  /** The present step no longer has it, or has it for another reason. */
+  leaves?: boolean;
+}
+
+/** What a cue list shows beside its values. */
+export interface ShownShapes {
+  effects: readonly ShownEffect[];
+  pixels: readonly ShownPixels[];
+}
+
 /** Light on its way out beside the list that gave it. */
 export interface LeavingLight<Values> {
   /** What the list would be, had it only been released. */
   cueList: CueList;
   start: CueListShown<Values>;
-  pixels: readonly ShownPixels[];
+  shapes: ShownShapes;
 }
 
 /** Where a cue list stands in its steps, and the look that its present fade began with. */
@@ -68,8 +89,8 @@ export interface CueListFade<Values = ValueMap> {
   found?: Values;
   /** What it has got ready for its next step. That stays when something else lights the lamps meanwhile. */
   ready?: Values | undefined;
-  /** Patterns that its present fade began with. */
-  startPixels: readonly ShownPixels[];
+  /** Effects and patterns that its present fade began with. */
+  startShapes: ShownShapes;
   /** The step as it played in the last calculation. */
   last?: CueListStepState | undefined;
   /** The list as it stood when this step or release began: its fades keep the times that they had then. */
@@ -229,6 +250,12 @@ export interface EngineContribution {
   travels?: boolean;
   /** How far an effect has faded in, 0..1. */
   effectBlend?: number;
+  /** How much of an effect is there with the steps of its list, 0..1; for a colour that crossfades it is in the level. */
+  arrived?: number;
+  /** The same number for all effects of a cue list. */
+  together?: number | undefined;
+  /** An effect lies over what passes through its lamps. */
+  isEffect?: boolean;
   /** Counts instead of the level for light that comes from colour alone. */
   dimmerLevel?: number;
 }

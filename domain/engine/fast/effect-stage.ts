@@ -10,6 +10,7 @@ import type { LabelTable } from './labels';
 import type { MergeLists } from './merge-lists';
 import type { EffectPhases } from './phases';
 import type { Plan } from './plan';
+import type { Tracker } from './tracker';
 
 /** What effects and pixels find and change. */
 export interface EffectStage {
@@ -23,6 +24,9 @@ export interface EffectStage {
   labels: LabelTable;
   lists: MergeLists;
   phases: EffectPhases;
+  tracker: Tracker;
+  /** The colours that lie beneath the first effect, where no layer gives them. */
+  below: (slot: number) => number;
   /** What speed and size masters make of each fixture; absent when there are none. */
   speedScales?: Float64Array;
   sizeScales?: Float64Array;

@@ -3,10 +3,11 @@ import { effectBlend } from '../gather/effect-runs';
 import { givesLight } from './arrangement';
 import { type EffectPlan, effectPlan } from './effect-plan';
 import { renderOutputs } from './effect-renders';
+import { type WriteShares, writeShares } from './effect-shares';
 import { currentValue, type EffectStage, type PlayedEffect, sourceAt } from './effect-stage';
 import { drawWaves, effectWaves } from './effect-waves';
-import { fadesToFader, type MergeEntry, replaces } from './merge-lists';
-import { colour, intensity, wheel } from './plan';
+import { fadesToFader, isEffect, type MergeEntry, replaces } from './merge-lists';
+import { colour, head, intensity, smooth, wheel } from './plan';
 
 /** Lays one effect over the values. All outputs come first, since one target may be a cell of another. */
 export function applyEffect(stage: EffectStage, run: PlayedEffect): void {
@@ -18,7 +19,7 @@ export function applyEffect(stage: EffectStage, run: PlayedEffect): void {
   const outputs = waves
     ? drawWaves(stage, run, targets, waves, phaseOffsets)
     : renderOutputs(stage, run, targets, phaseOffsets);
-  writeOutputs(stage, run, targets, outputs);
+  writeOutputs(stage, run, targets, outputs, writeShares(run, targets, stage.tracker));
 }
 
 function writeOutputs(
@@ -26,6 +27,7 @@ function writeOutputs(
   run: PlayedEffect,
   { writes, targets }: EffectPlan,
   output: Float64Array,
+  shares: WriteShares | undefined,
 ): void {
   const { plan, value, source, labels, lists, time } = stage;
   const { effect, programmer, level, rank, activatedAt, raisedAt, fadeFrom } = run;
@@ -33,10 +35,23 @@ function writeOutputs(
   const blend = effectBlend(effect, time);
   const share = level * blend;
   const label = labels.number(`${run.source}: ${effect.name}`, programmer ? 'Programmer' : run.source, 'Effect');
-  const kind = (run.colourMode === 'replace' ? replaces : 0) | (isFader ? fadesToFader : 0);
+  const kind = isEffect | (run.colourMode === 'replace' ? replaces : 0) | (isFader ? fadesToFader : 0);
   const sparesLocated = !programmer || effect.pausedAt !== undefined;
   // One record for all: only its value and start differ from target to target.
-  const entry: MergeEntry = { value: 0, level, blend, dimmerLevel: level, kind, label, fadeFrom: 0, rank, activatedAt };
+  const entry: MergeEntry = {
+    value: 0,
+    level,
+    blend,
+    arrived: 1,
+    together: run.together ?? 0,
+    dimmerLevel: level,
+    kind,
+    label,
+    fadeFrom: 0,
+    rank,
+    activatedAt,
+  };
+  const leaves = run.leaves === true;
   for (let place = 0; place < writes.count; place++) {
     const goal = output[(writes.lane[place] as number) * targets.length + (writes.target[place] as number)] as number;
     if (Number.isNaN(goal)) continue;
@@ -44,12 +59,18 @@ function writeOutputs(
     const fixtureSlot = writes.fixtureSlot[place] as number;
     const flag = plan.flags[slot] as number;
     const isIntensity = (flag & intensity) !== 0;
+    const arrived = shares ? (shares.arrived[place] as number) : 1;
+    if (arrived === 0) continue;
+    // What has no way from one value to another goes over at once, and heads are led.
+    const fades = (flag & (intensity | colour | smooth)) !== 0;
+    const isLed = (flag & head) !== 0;
+    if ((isLed || !fades) && (leaves || shares?.present[place] === 0)) continue;
     if (run.falling && !givesLight(flag)) continue;
     if (!isIntensity && sparesLocated && labels.isLocated(source[slot] || sourceAt(source, fixtureSlot))) continue;
     if (isIntensity) {
       const isSet =
         !Number.isNaN(value[slot] as number) || (fixtureSlot >= 0 && !Number.isNaN(value[fixtureSlot] as number));
-      lists.takeFromColour(slot, isSet, (run.arrived ?? 1) * blend);
+      lists.takeFromColour(slot, isSet, arrived * blend);
     }
     const current = currentValue(stage, slot, fixtureSlot);
     if (programmer) {
@@ -61,20 +82,27 @@ function writeOutputs(
     const captured = fadeFrom ? capturedValue(fadeFrom, slot, fixtureSlot) : Number.NaN;
     if (isIntensity || flag & colour) {
       entry.value = goal;
-      entry.fadeFrom = isFader ? captured : Number.NaN;
-      entry.level = isIntensity ? level : share;
-      entry.dimmerLevel = entry.level;
+      entry.level = isIntensity ? level : isFader ? share * arrived : share;
+      entry.dimmerLevel = isIntensity ? level * arrived : share;
+      entry.arrived = isFader && !isIntensity ? 1 : arrived;
       entry.activatedAt = isIntensity ? raisedAt : activatedAt;
+      entry.fadeFrom = isFader ? captured : Number.NaN;
+      if (!isIntensity && arrived < 1 && entry.fadeFrom !== unseen) {
+        const below = stage.below(slot);
+        const start = Number.isNaN(captured) ? (plan.start[slot] as number) : captured;
+        entry.fadeFrom = isFader ? below + (start - below) * arrived : below;
+      }
       lists.add(slot, entry, isIntensity);
       if (isIntensity) lists.mergeIntensity(slot, value, source);
       else lists.mergeColour(slot, value, source, labels);
       continue;
     }
+    let shown = goal;
     if (isFader) {
       const start = Number.isNaN(captured) || captured === unseen ? current : captured;
-      value[slot] = flag & wheel ? (share > 0 ? goal : current) : start + (goal - start) * share;
-    } else if (level > 0) value[slot] = goal;
-    else continue;
+      shown = flag & wheel ? (share > 0 ? goal : current) : start + (goal - start) * share;
+    } else if (!(level > 0)) continue;
+    value[slot] = fades && (isFader || !isLed) ? current + (shown - current) * arrived : shown;
     source[slot] = label;
   }
 }

@@ -13,7 +13,9 @@ import { newlyReleased, updateLtpPlaybackState } from '../playback-state';
 import type { EngineOptions, LastPicture } from '../records';
 import { takeTurns } from '../turns';
 import { arrange } from './arrangement';
+import { colourBelow } from './colour-below';
 import { effectPlan } from './effect-plan';
+import { drivenSlots } from './effect-shares';
 import type { EffectStage } from './effect-stage';
 import { applyEffect } from './effects';
 import { goalsOf } from './finished-fades';
@@ -185,6 +187,7 @@ export class OutputEngine {
     const { value, source, merged, arrangement, phases } = memory;
     const heldSlots = memory.held as HeldSlots;
     const lists = memory.lists as MergeLists;
+    const { tracker } = this.maker as SheetMaker;
     if (!arrangement) throw new Error('The layers have not been arranged.');
     value.set(merged.value);
     source.set(merged.source);
@@ -207,6 +210,8 @@ export class OutputEngine {
         labels: this.labels,
         lists,
         phases,
+        tracker,
+        below: (slot) => colourBelow(plan, memory, slot),
         speedScales: fixtureFactors(show, runtimeLevels, plan, 'speed'),
         sizeScales: fixtureFactors(show, runtimeLevels, plan, 'size'),
       };
@@ -218,8 +223,8 @@ export class OutputEngine {
     passToCells(plan, value, source);
     const turned = turnedEffects(memory.leading, effects).map((effect) => effectPlan(show, plan, effect).writes);
     leadHeads(plan, memory, turned, time);
-    const writes = effects.map(({ record }) => effectPlan(show, plan, record).writes);
-    heldSlots.store(value, source, merged, arrangement.free, writes, looks.length > 0 ? this.labels : undefined);
+    const driven = effects.map((run) => drivenSlots(run, effectPlan(show, plan, run.record), tracker));
+    heldSlots.store(value, source, merged, arrangement.free, driven, looks.length > 0 ? this.labels : undefined);
   }
 
   /** From here on everything happens in the result's own memory. */

@@ -1,14 +1,16 @@
 import type { Show } from '../../records/show';
-import { begins, phaseOf } from '../cue-list-fades';
+import { begins, phaseOf, releaseRemainder } from '../cue-list-fades';
+import { cueListShapes, noShapes } from '../cue-list-shapes';
 import { newPlaybackTracking } from '../playback-state';
 import { playbackCue } from '../playbacks';
-import type { CueListFade, Leading, PlaybackTracking } from '../records';
+import type { CueListFade, Leading, PlaybackTracking, ShownShapes } from '../records';
 import { HeldSlots } from './held-slots';
 import { EngineMemory } from './memory';
 import { EffectPhases } from './phases';
 import { type Plan, planFor } from './plan';
 
-type Fade = CueListFade<Float64Array>;
+/** A fade without what is in the show, and with the shapes of the last picture. */
+type KeptFade = Omit<CueListFade<Float64Array>, 'began' | 'last'> & { shapes: ShownShapes };
 
 /**
  * What an engine needs to go on with the light of another one: what is held, who gave what, and what fades began with. It
@@ -25,15 +27,19 @@ export interface Handover {
   phases: ReturnType<EffectPhases['handOver']>;
   leading?: Leading<Float64Array>;
   tracking: Omit<PlaybackTracking<Float64Array>, 'last' | 'cues' | 'cueLists'>;
-  cueLists: ReadonlyMap<string, Omit<Fade, 'began' | 'last'>>;
+  cueLists: ReadonlyMap<string, KeptFade>;
 }
 
 export function handOver(memory: EngineMemory, showId: string, endedAt?: number): Handover | undefined {
   const { plan, held, phases, leading, tracking } = memory;
   if (!plan || !held) return undefined;
   memory.noteShown();
-  const { last: _, cues: _cues, cueLists, ...rest } = tracking;
-  const fades = [...cueLists].map(([id, { began: _began, last: _last, ...fade }]) => [id, fade] as const);
+  const { last: inputs, cues: _cues, cueLists, ...rest } = tracking;
+  const time = inputs?.time ?? 0;
+  const fades = [...cueLists].map(([id, each]) => {
+    const { began, last: _last, ...fade } = each;
+    return [id, { ...fade, shapes: cueListShapes(each, time, releaseRemainder(began, time)) }] as const;
+  });
   return {
     showId,
     endedAt,
@@ -63,12 +69,14 @@ export function takeOver(handover: Handover, show: Show, time: number): EngineMe
     if (cue) memory.tracking.cues.set(playback.id, cue);
   }
   for (const cueList of show.cueLists) {
-    const fade = cueLists.get(cueList.id);
+    const kept = cueLists.get(cueList.id);
     const phase = phaseOf(cueList, time);
-    if (!fade) continue;
+    if (!kept) continue;
+    // An older version has kept no shapes.
+    const { shapes = noShapes, startShapes = noShapes, leaving, ...fade } = kept;
     // One that has gone on meanwhile begins its fade now.
-    const step = begins(cueList, phase, fade) ? { startPixels: [] } : { last: phase.state };
-    memory.tracking.cueLists.set(cueList.id, { ...fade, began: cueList, ...step });
+    const step = begins(cueList, phase, fade) ? { startShapes: shapes } : { startShapes, last: phase.state };
+    memory.tracking.cueLists.set(cueList.id, { ...fade, leaving: leaving?.shapes && leaving, began: cueList, ...step });
   }
   return memory;
 }

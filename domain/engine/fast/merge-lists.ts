@@ -10,12 +10,19 @@ export const fadesToFader = 2;
 /** On its way out: `blend` is what is left of it, `fadeFrom` where it leads when nothing lies below. */
 const leaves = 4;
 
+/** An effect: it lies over what passes through its lamps. */
+export const isEffect = 8;
+
 /** What an effect or a pixel brings to a merge. */
 export interface MergeEntry {
   value: number;
   level: number;
   /** For intensity: how far the effect has faded in. */
   blend: number;
+  /** How much of an effect is there with the steps of its list, 0..1; for a colour that crossfades it is in the level. */
+  arrived: number;
+  /** The same number for all effects of a cue list, else 0. */
+  together: number;
   /** Counts instead of the level for light that comes from colour alone. */
   dimmerLevel: number;
   /** `replaces` and `fadesToFader`. */
@@ -49,6 +56,8 @@ export class MergeLists {
   private value = new Float64Array(initialRoom);
   private level = new Float64Array(initialRoom);
   private blend = new Float64Array(initialRoom);
+  private arrived = new Float64Array(initialRoom);
+  private together = new Int32Array(initialRoom);
   private dimmerLevel = new Float64Array(initialRoom);
   private kind = new Uint8Array(initialRoom);
   private label = new Int32Array(initialRoom);
@@ -104,6 +113,8 @@ export class MergeLists {
     this.value[place] = entry.value;
     this.level[place] = entry.level;
     this.blend[place] = entry.blend;
+    this.arrived[place] = entry.arrived;
+    this.together[place] = entry.together;
     this.dimmerLevel[place] = entry.dimmerLevel;
     this.kind[place] = entry.kind;
     this.label[place] = entry.label;
@@ -140,6 +151,8 @@ export class MergeLists {
     this.value[entry] = from + (to - from) * done;
     this.level[entry] = level;
     this.blend[entry] = 1;
+    this.arrived[entry] = 1;
+    this.together[entry] = 0;
     this.dimmerLevel[entry] = level;
     this.kind[entry] = (isReplacing ? replaces : 0) | (layer.fadesToFader ? fadesToFader : 0);
     this.label[entry] = labelOf(layer, place);
@@ -163,6 +176,8 @@ export class MergeLists {
     this.value[entry] = this.value[from] as number;
     this.level[entry] = this.level[from] as number;
     this.blend[entry] = this.blend[from] as number;
+    this.arrived[entry] = this.arrived[from] as number;
+    this.together[entry] = this.together[from] as number;
     this.dimmerLevel[entry] = this.dimmerLevel[from] as number;
     this.kind[entry] = this.kind[from] as number;
     this.label[entry] = this.label[from] as number;
@@ -189,6 +204,8 @@ export class MergeLists {
     this.value = twice(this.value);
     this.level = twice(this.level);
     this.blend = twice(this.blend);
+    this.arrived = twice(this.arrived);
+    this.together = twice(this.together);
     this.dimmerLevel = twice(this.dimmerLevel);
     this.kind = twice(this.kind);
     this.label = twice(this.label);
@@ -209,9 +226,25 @@ export class MergeLists {
       before = at;
       at = this.next[at] as number;
     }
+    while (at > 0 && this.isUnder(slot, at, entry)) {
+      before = at;
+      at = this.next[at] as number;
+    }
     this.next[entry] = at;
     if (before > 0) this.next[before] = entry;
     else this.head[slot] = entry;
+  }
+
+  /**
+   * Lamps travel, and leave, in what they showed beneath their effects. So an effect lies over that, unless a look that
+   * stays has covered it.
+   */
+  private isUnder(slot: number, other: number, entry: number): boolean {
+    const own = this.kind[entry] as number;
+    const kind = this.kind[other] as number;
+    if (!(own & isEffect) || (this.plan.flags[slot] as number) & intensity) return false;
+    if (this.rank[other] !== this.rank[entry]) return false;
+    return (kind & leaves) !== 0 || !((kind | own) & replaces || kind & fadesToFader);
   }
 
   /** Notes that a value was written without a merge. */
@@ -237,11 +270,24 @@ export class MergeLists {
     this.written[slot] = 0;
     let running = 0;
     let winner = nobody;
+    // What comes with a step and what goes share a lamp: together they are as bright as the brightest of them.
+    let together = 0;
+    let sum = 0;
+    let brightest = 0;
     for (let entry = this.head[slot] as number; entry > 0; entry = this.next[entry] as number) {
       const goal = this.value[entry] as number;
-      const share = (this.level[entry] as number) * (this.blend[entry] as number);
+      const full = (this.level[entry] as number) * (this.blend[entry] as number);
+      const share = full * (this.arrived[entry] as number);
+      if (this.together[entry] !== together) {
+        sum = 0;
+        brightest = 0;
+      }
+      together = this.together[entry] as number;
+      sum += goal * share;
+      brightest = Math.max(brightest, goal * full);
+      const value = together > 0 ? Math.min(sum, brightest) : goal * share;
       if ((this.kind[entry] as number) & replaces) running += (goal - running) * share;
-      else if (goal * share >= running) running = goal * share;
+      else if (value >= running) running = value;
       else continue;
       winner = this.label[entry] as number;
     }
@@ -272,8 +318,10 @@ export class MergeLists {
         const below = mix + (goal - (start === unseen ? mix : start)) * startLeft;
         whole = flag & filter ? Math.min(below, goal) : Math.max(below, goal);
       }
-      if (kind & (leaves | fadesToFader)) {
-        const left = (kind & leaves ? this.blend : this.level)[entry] as number;
+      const arrived = this.arrived[entry] as number;
+      if (kind & (leaves | fadesToFader) || arrived < 1) {
+        const left =
+          kind & leaves ? (this.blend[entry] as number) : kind & fadesToFader ? (this.level[entry] as number) : arrived;
         startLeft *= 1 - left;
         mix += (whole - mix) * crossfadeShare(left, captured, startLeft);
       } else {

@@ -25,6 +25,8 @@ export function applyPixelLook(stage: EffectStage, look: PixelLook, runtimeLevel
     value: 0,
     level: look.level,
     blend: 1,
+    arrived: 1,
+    together: 0,
     // Where colour alone makes light, a crossfade on the fader brings it in already.
     dimmerLevel: look.faderMode === 'fade-to-fader' ? 1 : look.level,
     kind: (look.colourMode === 'replace' ? replaces : 0) | (look.faderMode === 'fade-to-fader' ? fadesToFader : 0),

@@ -1,21 +1,17 @@
-import {
-  activeCueListState,
-  type CueListStepState,
-  clampCueListStepIndex,
-  stepBegan,
-  stepLabel,
-  timecodeAlignedStart,
-} from '../../cues/cue-timing';
+import { groupBy } from '../../core/maps';
+import { activeCueListState, clampCueListStepIndex, stepLabel } from '../../cues/cue-timing';
 import { effectDefinitionById } from '../../effects/library';
+import { effectStartKey } from '../../effects/phases';
 import { isEffectOn } from '../../effects/run';
 import type { ColourMode, CueList, CueValues, FaderMode, PlaybackReference } from '../../records/cues';
 import type { EffectInstance } from '../../records/effects';
 import type { Playback } from '../../records/playback';
 import { priorityRank } from '../attributes';
 import { isReleasing, releaseRemainder } from '../cue-list-fades';
-import { stepArrival } from '../fading-step';
+import { lowerShapes, stepEffects } from '../cue-list-shapes';
 import { isCueListPlayback, playbackCue, playbackLevel } from '../playbacks';
-import { type TrackedEffect, trackedCueListEffects } from '../tracking';
+import type { CueListShown, ShownEffect, ShownShapes } from '../records';
+import { trackedCueListEffects } from '../tracking';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';
 
@@ -27,10 +23,14 @@ export interface EffectRun<Values> {
   record: EffectInstance;
   source: string;
   programmer: boolean;
-  /** 0..1. */
+  /** 0..1: of its playback or cue list. */
   level: number;
-  /** 0..1: how far it has come in with its step, which is in the level already. Absent for all of it. */
-  arrived?: number;
+  /** What is there of it, look by look, the present one last. Absent for all of it. */
+  shares?: readonly EffectShare[];
+  /** Its list has gone on: wheels and heads are with the next look already. */
+  leaves?: boolean | undefined;
+  /** The same number for all effects of a cue list: what comes and what goes share their lamps. */
+  together?: number;
   faderMode: FaderMode;
   colourMode: ColourMode;
   rank: number;
@@ -46,22 +46,36 @@ export interface EffectRun<Values> {
   baseValues?: CueValues;
 }
 
+/** How much of an effect is there with one look of its cue list, 0..1. */
+export interface EffectShare {
+  level: number;
+  /** Absent where it began with that very step: then nothing goes before it. */
+  tracked?: TrackedFrom;
+}
+
+/** An effect that has tracked from one step into the look of another. */
+export interface TrackedFrom {
+  cueList: CueList;
+  originStepIndex: number;
+  stepIndex: number;
+}
+
 type Role<Values> = Omit<EffectRun<Values>, 'effect' | 'record' | 'programmer'>;
 
 /** Seconds, and the step's start on the clock where that decides. */
 interface Start {
   startedAt: number;
-  timecodeStart?: number;
+  timecodeStart?: number | undefined;
 }
 
 /** The effects of playbacks, cue lists and releases, in the order in which they are laid over one another. */
 export function gatherPlaybackEffects<Values>(moment: Moment<Values>): EffectRun<Values>[] {
   const runs = new Runs<Values>(moment.time);
   gatherDirectEffects(moment, runs);
-  runs.list.sort((a, b) => a.rank - b.rank || a.activatedAt - b.activatedAt);
+  runs.list.sort((a, b) => a.rank - b.rank || a.raisedAt - b.raisedAt);
   gatherReferencedEffects(moment, runs);
   for (const cueList of freeCueLists(moment.show)) gatherFreeCueList(moment, cueList, runs);
-  for (const cueList of moment.show.cueLists) if (isReleasing(cueList)) gatherRelease(moment, cueList, runs);
+  for (const cueList of moment.show.cueLists) gatherRelease(moment, cueList, runs);
   return runs.list;
 }
 
@@ -164,38 +178,31 @@ function gatherDirectEffects<Values>(moment: Moment<Values>, runs: Runs<Values>)
     const state = playbackCueListState(show, playback, percent, time);
     if (!state) continue;
     const source = `${playback.label || state.cueList.name}: ${stepLabel(state.step)}`;
-    gatherStepEffects(
-      moment,
-      state,
-      playback.activatedAt,
-      { source, baseValues: state.step.cue.values, ...role },
-      runs,
-    );
+    const shown = stepEffects(state, playbackState?.cueLists.get(state.cueList.id), time, playback.activatedAt);
+    // With the colours of their list: where these replace others, they would cover its effects.
+    const activatedAt = state.cueList.stepStartedAt ?? playback.activatedAt;
+    addShown(state.cueList, shown, { source, baseValues: state.step.cue.values, ...role, activatedAt }, runs);
   }
 }
 
-/** Effects of the present step come in with it; those that track on from earlier steps run at full. */
-function gatherStepEffects<Values>(
-  { playbackState }: Moment<Values>,
-  state: CueListStepState,
-  activatedAt: number,
+/** An effect that tracks on from look to look is one run. */
+function addShown<Values>(
+  cueList: CueList,
+  shown: readonly ShownEffect[],
   role: Role<Values>,
   runs: Runs<Values>,
 ): void {
-  const { cueList, stepIndex } = state;
-  const arrived = stepArrival(state, playbackState?.cueLists.get(cueList.id));
-  for (const tracked of trackedCueListEffects(cueList, stepIndex)) {
-    const isCurrent = tracked.originStepIndex === stepIndex;
-    const fallback = isCurrent ? (cueList.stepStartedAt ?? activatedAt) / 1000 : trackedStart(cueList, tracked);
-    const start = timecodeAlignedStart(cueList, tracked.originStepIndex, runs.time, fallback);
-    runs.add(tracked.effect, start, isCurrent ? { ...role, level: role.level * arrived, arrived } : role);
+  const nameOf = (each: ShownEffect) => `${each.stepId} ${effectStartKey(each)} ${each.effect.id}`;
+  const together = runs.list.length + 1;
+  const indexOf = (stepId: string) => cueList.steps.findIndex(({ id }) => id === stepId);
+  for (const parts of groupBy(shown, nameOf).values()) {
+    const { effect, startedAt, timecodeStart, leaves } = parts.at(-1) as ShownEffect;
+    const shares = parts.map(({ stepId, lookId, level }): EffectShare => {
+      if (stepId === lookId) return { level };
+      return { level, tracked: { cueList, originStepIndex: indexOf(stepId), stepIndex: indexOf(lookId) } };
+    });
+    runs.add(effect, { startedAt, timecodeStart }, { ...role, shares, leaves, together });
   }
-}
-
-/** In seconds: a movement that tracks on runs on unbroken. */
-function trackedStart(cueList: CueList, { effect, originStepIndex }: TrackedEffect): number {
-  const began = stepBegan(cueList, originStepIndex);
-  return began === undefined ? effect.startedAt : began / 1000;
 }
 
 function gatherReferencedEffects<Values>(moment: Moment<Values>, runs: Runs<Values>): void {
@@ -246,22 +253,22 @@ function followEffects<Values>(
   followReferences(show, references, root.level, root.chain, ({ playback, level, cue, cueList, stepIndex }) => {
     const role = roleOf(playback, level, priorityRank(playback.priority ?? cue?.priority ?? cueList?.priority));
     const start = { startedAt: root.activatedAt / 1000 };
-    const effects = cue ? cue.effects : cueList ? stepEffects(cueList, stepIndex) : [];
-    for (const effect of effects) runs.add(effect, start, role);
+    for (const effect of cue?.effects ?? []) runs.add(effect, start, role);
+    for (const { effect, originStepIndex } of cueList ? trackedCueListEffects(cueList, stepIndex) : []) {
+      const tracked = cueList && { cueList, originStepIndex, stepIndex };
+      runs.add(effect, start, { ...role, shares: [{ level: 1, tracked }] });
+    }
   });
 }
-
-const stepEffects = (cueList: CueList, stepIndex: number) =>
-  trackedCueListEffects(cueList, stepIndex).map(({ effect }) => effect);
 
 function gatherFreeCueList<Values>(moment: Moment<Values>, cueList: CueList, runs: Runs<Values>): void {
   const state = activeCueListState(cueList, moment.time);
   if (!state) return;
   const activatedAt = cueList.stepStartedAt ?? 0;
-  gatherStepEffects(
-    moment,
-    state,
-    0,
+  const fade = moment.playbackState?.cueLists.get(cueList.id);
+  addShown(
+    cueList,
+    stepEffects(state, fade, moment.time, 0),
     {
       source: `${cueList.name}: ${stepLabel(state.step)}`,
       level: 1,
@@ -274,34 +281,47 @@ function gatherFreeCueList<Values>(moment: Moment<Values>, cueList: CueList, run
     },
     runs,
   );
-  const references = fadedPlaybackReferences(state, moment.playbackState?.cueLists.get(cueList.id));
+  const references = fadedPlaybackReferences(state, fade);
   followEffects(moment, references, { source: cueList.name, activatedAt, raisedAt: 0, level: 1, chain: [] }, runs);
 }
 
 /** A released look takes its effects along as they are: they fade out, or stay with a preserved one. */
-function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, runs: Runs<Values>): void {
-  const release = cueList.releaseState;
-  if (!release) return;
-  const start = moment.playbackState?.cueLists.get(cueList.id)?.start;
-  const handle = moment.show.playbacks.find((each) => isCueListPlayback(each) && each.assignedId === cueList.id);
-  const timed = release.behaviour === 'timed';
-  const level = (start?.level ?? 1) * releaseRemainder(cueList, moment.time);
-  if (!(level > 0)) return;
-  for (const tracked of trackedCueListEffects(cueList, clampCueListStepIndex(cueList, release.stepIndex))) {
-    runs.add(
-      tracked.effect,
-      { startedAt: trackedStart(cueList, tracked) },
+function gatherRelease<Values>(
+  { show, time, playbackState }: Moment<Values>,
+  cueList: CueList,
+  runs: Runs<Values>,
+): void {
+  const fade = playbackState?.cueLists.get(cueList.id);
+  const handle = show.playbacks.find((each) => isCueListPlayback(each) && each.assignedId === cueList.id);
+  const leave = (released: CueList, shapes: ShownShapes, start: CueListShown<Values> | undefined, falling: boolean) => {
+    const { behaviour, startedAt = 0 } = released.releaseState ?? {};
+    addShown(
+      cueList,
+      lowerShapes(shapes, releaseRemainder(released, time)).effects,
       {
-        source: `${cueList.name}: ${timed ? 'timed release' : 'preserved'}`,
-        level,
+        source: `${cueList.name}: ${behaviour === 'timed' ? 'timed release' : 'preserved'}`,
+        level: start?.level ?? 1,
         faderMode: ((start && handle) ?? cueList).faderMode,
         fadeFrom: start?.fadeFrom,
-        colourMode: 'add',
+        colourMode: start?.colourMode ?? 'add',
         rank: priorityRank(cueList.priority),
-        activatedAt: release.startedAt,
+        activatedAt: start?.activatedAt ?? startedAt,
         raisedAt: start?.raisedAt ?? 0,
-        falling: false,
+        falling,
       },
+      runs,
     );
-  }
+  };
+  // Heads and colours are the list's again, as with its values.
+  if (fade?.leaving) leave(fade.leaving.cueList, fade.leaving.shapes, fade.leaving.start, true);
+  if (!isReleasing(cueList)) return;
+  leave(cueList, fade?.start ? fade.startShapes : releasedShapes(cueList, time), fade?.start, false);
+}
+
+/** Of a list that was met in its release. */
+function releasedShapes(cueList: CueList, time: number): ShownShapes {
+  const stepIndex = clampCueListStepIndex(cueList, cueList.releaseState?.stepIndex ?? 0);
+  const step = cueList.steps[stepIndex];
+  const state = step && { cueList, step, stepIndex, elapsedMs: Number.POSITIVE_INFINITY };
+  return { pixels: [], effects: state ? stepEffects(state, undefined, time) : [] };
 }

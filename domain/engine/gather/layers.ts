@@ -6,11 +6,10 @@ import {
   stepLabel,
 } from '../../cues/cue-timing';
 import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../../records/cues';
-import type { EffectInstance } from '../../records/effects';
 import type { Playback } from '../../records/playback';
 import { priorityRank } from '../attributes';
 import { isReleasing, releaseElapsedMs, releaseRemainder } from '../cue-list-fades';
-import { outputKeys } from '../effect-outputs';
+import { isDimming } from '../effect-outputs';
 import { fadingState, stepArrival } from '../fading-step';
 import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
 import type { CueListFade, CueListShown, Travel } from '../records';
@@ -93,8 +92,6 @@ export interface Layer<Values> {
 export function isReferenced({ kind }: LayerContent<unknown>): boolean {
   return kind === 'referenced-cue' || kind === 'referenced-step';
 }
-
-const isChase = (effect: EffectInstance) => outputKeys(effect).includes('dimmer');
 
 /** What a cue list gives now, apart from its values. */
 export type CueListOutput<Values> = Omit<CueListShown<Values>, 'values'>;
@@ -188,7 +185,7 @@ function gatherPlayback<Values>(
       faderMode: eitherFades(playback.faderMode, undefined),
       source,
       shownBy: playback.id,
-      covers: common.colourMode === 'replace' && playback.faderMode === 'normal' && cue.effects.some(isChase),
+      covers: common.colourMode === 'replace' && playback.faderMode === 'normal' && cue.effects.some(isDimming),
       ...common,
     };
     const raised = playbackState?.cues.get(playback.id) ?? cue;

@@ -6,9 +6,9 @@ import type { Playback } from '../../records/playback';
 import { showIndex } from '../../show/show-index';
 import { priorityRank, programmerRank } from '../attributes';
 import { isReleasing, releaseRemainder } from '../cue-list-fades';
-import { lowerPixels, stepPixels } from '../cue-list-pixels';
+import { lowerShapes, stepPixels } from '../cue-list-shapes';
 import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
-import type { ShownPixels } from '../records';
+import type { ShownPixels, ShownShapes } from '../records';
 import { trackedPixelMapperLook } from '../tracking';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';
@@ -148,14 +148,14 @@ function addContents<Values>(moment: Moment<Values>, looks: Looks, { playback, p
 /** A released list takes its patterns along, or its lamps would open in white until their dimmers are down. */
 function addRelease<Values>({ time, playbackState }: Moment<Values>, looks: Looks, cueList: CueList): void {
   const fade = playbackState?.cueLists.get(cueList.id);
-  const leave = (released: CueList, level: number, pixels: readonly ShownPixels[]) => {
+  const leave = (released: CueList, level: number, shapes: ShownShapes) => {
     const rank = priorityRank(cueList.priority);
     const activatedAt = released.releaseState?.startedAt ?? 0;
     const role: Role = { level, faderMode: 'normal', colourMode: 'add', rank, activatedAt };
-    looks.addMixed(lowerPixels(pixels, releaseRemainder(released, time)), cueList.name, role);
+    looks.addMixed(lowerShapes(shapes, releaseRemainder(released, time)).pixels, cueList.name, role);
   };
-  if (fade?.leaving) leave(fade.leaving.cueList, fade.leaving.start.level, fade.leaving.pixels);
-  if (fade && isReleasing(cueList)) leave(cueList, fade.start?.level ?? 1, fade.startPixels);
+  if (fade?.leaving) leave(fade.leaving.cueList, fade.leaving.start.level, fade.leaving.shapes);
+  if (fade && isReleasing(cueList)) leave(cueList, fade.start?.level ?? 1, fade.startShapes);
 }
 
 function addReferences<Values>(moment: Moment<Values>, looks: Looks, { playback, percent, role }: Handle): void {

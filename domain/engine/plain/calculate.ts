@@ -135,7 +135,7 @@ function calculateMoment(moment: Moment<ValueMap>, options: EngineOptions): Engi
   fillHomeValues(show, picture.values);
   const positionBaseValues = readPositions(picture.values);
 
-  const stage = { show, picture, runtimeLevels, time, options };
+  const stage = { show, picture, merged, runtimeLevels, time, options };
   for (const run of effects) applyEffect(stage, run);
   for (const look of gatherPixelLooks(moment)) {
     applyPixelMapperLook(show, picture, look, runtimeLevels, time, options);
@@ -153,8 +153,7 @@ function calculateMoment(moment: Moment<ValueMap>, options: EngineOptions): Engi
   }
   if (ltpValues) storeLtpValues(show, picture, merged.values, held);
   if (playbackState) {
-    const records = effects.map(({ record }) => record);
-    playbackState.seen = seePicture(show, merged, picture, records);
+    playbackState.seen = seePicture(show, merged, picture, effects);
     Object.assign(playbackState, litPicture(show, merged, playbackState.seen, held));
   }
 

@@ -17,18 +17,29 @@ import type { ValueMap } from '../../records/light';
 import type { RuntimeLevels } from '../../records/playback';
 import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
-import { isLight, unseen } from '../attributes';
-import { drivenAttributes } from '../effect-outputs';
-import { type EffectRun, effectBlend, effectKind, isBaseSource, scaleEffect } from '../gather/effect-runs';
+import { isLight, travels, unseen } from '../attributes';
+import { type DrivenAttribute, drivenAttributes, isTakenOver } from '../effect-outputs';
+import {
+  type EffectRun,
+  type EffectShare,
+  effectBlend,
+  effectKind,
+  isBaseSource,
+  scaleEffect,
+} from '../gather/effect-runs';
 import { masterFactor } from '../masters';
 import { resolvePaletteValue } from '../palette-values';
 import type { EngineContribution, EngineOptions } from '../records';
+import { trackCueListValues } from '../tracking';
+import { valueWithout } from './contributions';
 import { mergeColourContribution, mergeIntensityContribution } from './merge';
 import { type Picture, setNestedValue } from './values';
 
 export interface EffectStage {
   show: Show;
   picture: Picture;
+  /** What the layers alone give. */
+  merged: Picture;
   runtimeLevels: RuntimeLevels;
   /** Seconds. */
   time: number;
@@ -125,12 +136,39 @@ function writeOutput(stage: EffectStage, run: Run, from: Target, key: string, va
   }
 }
 
+/** How much of an effect is there of an attribute with each look of its list, 0..1. */
+export function sharesOf({ shares }: Run, driven: DrivenAttribute): number[] {
+  return (shares ?? [{ level: 1 }]).map(({ level, tracked }: EffectShare) => {
+    if (!tracked) return level;
+    const values = trackCueListValues(tracked.cueList, tracked.stepIndex);
+    return isTakenOver(values, tracked.originStepIndex, driven) ? 0 : level;
+  });
+}
+
+/** The colour out of which the first effect comes: on a lamp without a dimmer, a dimmer value alone is white. */
+function shownBelow({ picture, merged }: EffectStage, target: Target, attribute: Attribute): number {
+  const { id, fixture, unit } = target;
+  const { key } = attribute;
+  const isGiven = merged.sources[id]?.[key] ?? merged.sources[fixture.id]?.[key];
+  const isKept = unit.isBehindDimmer && picture.sources[id]?.[key];
+  if (unit.needsVirtualDimmer && !isGiven && !isKept) return valueWithout(merged.sources, target, attribute);
+  return picture.values[id]?.[key] ?? picture.values[fixture.id]?.[key] ?? attribute.homeValue;
+}
+
 function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute: Attribute, value: number): void {
   const { show, picture, time } = stage;
-  const { id, fixture } = target;
+  const { id, fixture, unit } = target;
   const { key, group } = attribute;
-  const { effect, programmer, level, faderMode } = run;
+  const { effect, programmer, faderMode } = run;
   if (run.falling && !isLight(target, attribute)) return;
+  // What has no way from one value to another goes over at once, and heads are led.
+  const isColourMix = isColourMixKey(key);
+  const fades = group === 'intensity' || isColourMix || (unit.attributes.includes(attribute) && travels(attribute));
+  const isLed = key === 'pan' || key === 'tilt';
+  const shares = sharesOf(run, { target, attribute });
+  if ((isLed || !fades) && (run.leaves || shares.at(-1) === 0)) return;
+  const arrived = shares.reduce((sum, share) => sum + share, 0);
+  if (arrived === 0) return;
   if (group !== 'intensity' && !(programmer && effect.pausedAt === undefined)) {
     const source = picture.sources[id]?.[key] ?? picture.sources[fixture.id]?.[key];
     if (source?.source === 'Programmer (locate)') return;
@@ -138,10 +176,10 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
   const shownBefore = picture.values[id]?.[key] ?? picture.values[fixture.id]?.[key];
   const current = shownBefore ?? attribute.homeValue;
   const blend = effectBlend(effect, time);
-  const share = level * blend;
+  const share = run.level * blend;
   if (group === 'intensity') {
     const left = shownBefore === undefined ? 1 : (picture.leftToColour[id]?.[key] ?? 0);
-    setNestedValue(picture.leftToColour, id, key, left * (1 - (run.arrived ?? 1) * blend));
+    setNestedValue(picture.leftToColour, id, key, left * (1 - arrived * blend));
   }
   const fadeFrom = run.fadeFrom?.[id]?.[key] ?? run.fadeFrom?.[fixture.id]?.[key];
   const contribution: EngineContribution = {
@@ -153,7 +191,11 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
     valueGenerator: 'Effect',
     rank: run.rank,
     activatedAt: group === 'intensity' ? run.raisedAt : run.activatedAt,
-    level,
+    level: run.level,
+    dimmerLevel: run.level * arrived,
+    arrived,
+    together: run.together,
+    isEffect: true,
     faderMode,
     colourMode: run.colourMode,
   };
@@ -161,9 +203,20 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
     mergeIntensityContribution(picture, { effectBlend: blend, ...contribution });
     return;
   }
-  if (!programmer && isColourMixKey(key)) {
-    const fadeFromValue = faderMode === 'fade-to-fader' ? fadeFrom : undefined;
-    mergeColourContribution(show, picture, { fadeFromValue, ...contribution, level: share });
+  if (!programmer && isColourMix) {
+    const fadesToFader = faderMode === 'fade-to-fader';
+    let start = fadesToFader ? fadeFrom : undefined;
+    if (arrived < 1 && start !== unseen) {
+      const below = shownBelow(stage, target, attribute);
+      start = fadesToFader ? below + ((start ?? attribute.homeValue) - below) * arrived : below;
+    }
+    mergeColourContribution(show, picture, {
+      ...contribution,
+      fadeFromValue: start,
+      level: fadesToFader ? share * arrived : share,
+      dimmerLevel: share,
+      arrived: fadesToFader ? 1 : arrived,
+    });
     return;
   }
   let shown = value;
@@ -171,7 +224,8 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
   else if (faderMode === 'fade-to-fader') {
     const start = fadeFrom === undefined || fadeFrom === unseen ? current : fadeFrom;
     shown = isWheel(attribute) ? (share > 0 ? value : current) : start + (value - start) * share;
-  } else if (!(level > 0)) return;
+  } else if (!(run.level > 0)) return;
+  if (fades && !(isLed && faderMode === 'normal')) shown = current + (shown - current) * arrived;
   const written = picture.written[id]?.[key] ?? 0;
   setNestedValue(picture.written, id, key, written + (1 - written) * share);
   const { source, valueSource, valueGenerator } = contribution;

@@ -1,19 +1,19 @@
 import { createRecord } from '../../core/maps';
 import type { CueListStepState } from '../../cues/cue-timing';
-import { resolveEffectTargets } from '../../effects/targets';
-import { isColourMixKey } from '../../fixtures/attributes';
+import { isColourMixKey, isSubtractiveKey } from '../../fixtures/attributes';
 import { colourOfDimmer } from '../../fixtures/fixture-units';
 import { sharedChannels } from '../../fixtures/shared-channels';
-import type { EffectInstance } from '../../records/effects';
 import type { Attribute } from '../../records/fixture-types';
 import type { ChannelSource, ValueMap } from '../../records/light';
 import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
-import { isLight, leastLeap, travels, unseen, valueInTheDark } from '../attributes';
-import { type DrivenAttribute, drivenAttributes, outputKeys } from '../effect-outputs';
+import { colourBeneath, isLight, leastLeap, travels, unseen, valueInTheDark } from '../attributes';
+import { drivenBy } from '../effect-outputs';
+import type { EffectRun } from '../gather/effect-runs';
 import type { Crossfade, LtpPlaybackState, SeenPicture, Travel } from '../records';
 import { trackedStepValues } from '../tracking';
 import { darkLimit, dimmedBy } from './contributions';
+import { sharesOf } from './effects';
 import { copyTargetValues, isDriven, isHeld, type Picture, setNestedValue, type TargetMap } from './values';
 
 /** What an output stream holds for attributes that nothing drives any more. Intensity is never held. */
@@ -149,11 +149,11 @@ export function findCrossfadeStart(
   return found;
 }
 
-export function seePicture(show: Show, merged: Picture, picture: Picture, effects: EffectInstance[]): SeenPicture {
+export function seePicture(show: Show, merged: Picture, picture: Picture, runs: EffectRun<ValueMap>[]): SeenPicture {
   const lit = litFixtures(show, picture);
   const litFromAbove = new Set(lit);
   for (const id of litFixtures(show, merged)) litFromAbove.delete(id);
-  for (const effect of effects) for (const id of fixturesLitBy(show, effect)) litFromAbove.add(id);
+  for (const run of runs) for (const id of fixturesLitBy(show, run)) litFromAbove.add(id);
   return { values: copyTargetValues(picture.values), sources: copyTargetValues(picture.sources), lit, litFromAbove };
 }
 
@@ -170,17 +170,12 @@ function litFixtures(show: Show, { values, sources }: Picture): Set<string> {
   return lit;
 }
 
-/** A chase leaves its lamps dark now and then: they count as lit all the same. */
-function fixturesLitBy(show: Show, effect: EffectInstance): string[] {
-  const lights = drivenBy(show, effect).filter(({ target, attribute }) => isLight(target, attribute));
+/** A chase leaves its lamps dark now and then: they count as lit all the same, until a later step sets their light. */
+function fixturesLitBy(show: Show, run: EffectRun<ValueMap>): string[] {
+  const lights = drivenBy(show, run.record).filter(
+    (driven) => isLight(driven.target, driven.attribute) && sharesOf(run, driven).at(-1) !== 0,
+  );
   return lights.map(({ target }) => target.fixture.id);
-}
-
-export function drivenBy(show: Show, effect: EffectInstance): DrivenAttribute[] {
-  return resolveEffectTargets(show, effect).flatMap((id) => {
-    const from = showIndex(show).target(id);
-    return from ? outputKeys(effect).flatMap((key) => drivenAttributes(show, from, key)) : [];
-  });
 }
 
 /** What lit lamps show beneath their effects; where no layer gives an attribute, what is seen of it. */
@@ -204,7 +199,11 @@ export function litPicture(
     for (const attribute of unit.attributes) {
       const { key, group, homeValue } = attribute;
       const given = merged.values[id]?.[key] ?? merged.values[fixture.id]?.[key];
-      const rest = isDriven(seen.sources[id]?.[key]) ? held.values[id]?.[key] : seen.values[id]?.[key];
+      const isMoved = isDriven(seen.sources[id]?.[key]);
+      let rest = isMoved ? held.values[id]?.[key] : seen.values[id]?.[key];
+      if (isMoved && isColourMixKey(key)) {
+        rest = colourBeneath(rest ?? homeValue, seen.values[id]?.[key] as number, isSubtractiveKey(key));
+      }
       if (isWhite && isColourMixKey(key)) {
         setNestedValue(shown, id, key, colourOfDimmer(attribute, unit));
       } else if (group !== 'intensity') setNestedValue(shown, id, key, given ?? rest ?? homeValue);

@@ -4,9 +4,10 @@ import type { EffectInstance } from '../../records/effects';
 import type { PositionValues, ValueMap } from '../../records/light';
 import type { Show } from '../../records/show';
 import { showIndex } from '../../show/show-index';
+import { drivenBy } from '../effect-outputs';
 import { besideWay, leadingLeft } from '../leading';
 import type { LtpPlaybackState } from '../records';
-import { drivenBy, type HeldValues, holdPicture } from './hold';
+import { type HeldValues, holdPicture } from './hold';
 import { isDriven, type Picture, setNestedValue } from './values';
 
 /** Notes how far lit heads stand beside their way now that these effects have begun or ended. */

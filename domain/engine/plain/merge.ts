@@ -12,6 +12,24 @@ import { createPicture, type Picture, setNestedValue, type TargetMap } from './v
 
 const byRank = (a: EngineContribution, b: EngineContribution) => a.rank - b.rank || a.activatedAt - b.activatedAt;
 
+/**
+ * Lamps travel, and leave, in what they showed beneath their effects. So an effect lies over that, unless a look that stays
+ * has covered it.
+ */
+function inMixingOrder(entries: readonly EngineContribution[]): EngineContribution[] {
+  const ordered: EngineContribution[] = [];
+  for (const entry of entries) {
+    const above = ordered.findIndex((other) => byRank(other, entry) > 0);
+    let place = above < 0 ? ordered.length : above;
+    const isUnder = ({ rank, travels, leaving, colourMode, faderMode }: EngineContribution) =>
+      rank === entry.rank &&
+      (travels || leaving || (colourMode !== 'replace' && faderMode !== 'fade-to-fader' && entry.colourMode === 'add'));
+    if (entry.isEffect) while (place < ordered.length && isUnder(ordered[place] as EngineContribution)) place++;
+    ordered.splice(place, 0, entry);
+  }
+  return ordered;
+}
+
 /** Highest value for intensity, mixing for colours, the latest for everything else. */
 export function mergeContributions(show: Show, contributions: EngineContribution[]): Picture {
   const picture = createPicture();
@@ -161,8 +179,8 @@ function mergeColours(show: Show, picture: Picture, targetId: string, key: strin
   let start = home;
   let startLeft = 0;
   let label = '';
-  const sorted = (picture.mergeLists[targetId]?.[key] ?? []).toSorted(byRank);
-  for (const { value, level, faderMode, fadeFromValue, colourMode, source, leaving, travels } of sorted) {
+  const sorted = inMixingOrder(picture.mergeLists[targetId]?.[key] ?? []);
+  for (const { value, level, faderMode, fadeFromValue, colourMode, source, leaving, travels, arrived = 1 } of sorted) {
     // A lamp travels only to something.
     if (travels && mix === undefined) continue;
     let whole = leaving?.from ?? value;
@@ -173,7 +191,7 @@ function mergeColours(show: Show, picture: Picture, targetId: string, key: strin
     } else if (!leaving && colourMode !== 'replace') {
       whole = mixColourValues(key, mix + (value - (start === unseen ? mix : start)) * startLeft, value);
     }
-    const left = leaving?.left ?? (faderMode === 'fade-to-fader' ? level : undefined);
+    const left = leaving?.left ?? (faderMode === 'fade-to-fader' ? level : arrived < 1 ? arrived : undefined);
     startLeft *= 1 - (left ?? 1);
     mix =
       left === undefined ? whole : uncover({ from: whole, left: crossfadeShare(left, fadeFromValue, startLeft) }, mix);
@@ -188,9 +206,17 @@ export function mergeIntensityContribution(picture: Picture, contribution: Engin
   list.push(contribution);
   let running = 0;
   let winner = contribution;
+  // What comes with a step and what goes share a lamp: together they are as bright as the brightest of them.
+  let together: number | undefined;
+  let [sum, brightest] = [0, 0];
   for (const entry of list.toSorted(byRank)) {
-    const share = entry.level * (entry.effectBlend ?? 1);
-    const value = entry.value * share;
+    const full = entry.level * (entry.effectBlend ?? 1);
+    const share = full * (entry.arrived ?? 1);
+    if (entry.together !== together) [sum, brightest] = [0, 0];
+    together = entry.together;
+    sum += entry.value * share;
+    brightest = Math.max(brightest, entry.value * full);
+    const value = together ? Math.min(sum, brightest) : entry.value * share;
     // As far as its fader is up: a chase that has only just come up leaves the look below it.
     if (entry.colourMode === 'replace') running += (entry.value - running) * share;
     else if (value >= running) running = value;

@@ -3,7 +3,9 @@ import { fadeInOf } from '../../../../domain/cues/cue-timing';
 import { storedLevel } from '../../../../domain/cues/stored-level';
 import { effectDefinitionById, effectDrivenAttributes } from '../../../../domain/effects/library';
 import { resolveEffectTargets } from '../../../../domain/effects/targets';
-import { trackedCueListEffects, trackedStepValues } from '../../../../domain/engine/tracking';
+import { isLightOrColour } from '../../../../domain/engine/attributes';
+import { drivenBy as allDrivenBy, isTakenOver } from '../../../../domain/engine/effect-outputs';
+import { trackCueListValues, trackedCueListEffects, trackedStepValues } from '../../../../domain/engine/tracking';
 import { isColourMixKey } from '../../../../domain/fixtures/attributes';
 import { allStoredCues } from '../../../../domain/patch/transfer-values';
 import type { Cue, CueList, CueListStep, CueValues } from '../../../../domain/records/cues';
@@ -48,19 +50,30 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
     noteDarkLamps(app, values) +
     noteBlind(app) +
     noteDimmerEffects(show, step.cue, values, handle) +
-    noteLampsLeftLit(app, step.cue.values, values) +
+    noteLampsLeftLit(app, step.cue.values, values, cueList, place) +
     noteLampsLeftDark(app, step.cue.values, values) +
-    noteEffectsGoOn(cueList, place) +
+    noteEffectsGoOn(show, cueList, place) +
     noteFade(app, step, cueList.steps[place - 1])
   );
 }
 
-/** Between two cues, an effect also runs over the colours and places of the ones that follow. */
-function noteEffectsGoOn(cueList: CueList, place: number): string {
+/** What effects from earlier steps, or from this one, still drive in a step. */
+function drivenInStep(show: Show, cueList: CueList, place: number, isMeant: (originStepIndex: number) => boolean) {
+  const values = trackCueListValues(cueList, place);
+  return trackedCueListEffects(cueList, place).flatMap(({ effect, originStepIndex }) => {
+    if (!effect.enabled || !isMeant(originStepIndex)) return [];
+    return allDrivenBy(show, effect).filter((driven) => !isTakenOver(values, originStepIndex, driven));
+  });
+}
+
+/** Between two cues, an effect also runs over the ones that follow, as far as they leave its lamps alone. */
+function noteEffectsGoOn(show: Show, cueList: CueList, place: number): string {
   if (place + 1 >= cueList.steps.length) return '';
-  const next = trackedCueListEffects(cueList, place + 1);
-  const goesOn = next.some(({ effect, originStepIndex }) => effect.enabled && originStepIndex === place);
-  return goesOn ? '. Its effects go on in the next cues, unless it is set to Cue Only' : '';
+  const driven = drivenInStep(show, cueList, place + 1, (origin) => origin === place);
+  if (driven.length === 0) return '';
+  const givesWay = driven.some(({ attribute }) => isLightOrColour(attribute));
+  const until = givesWay ? 'until a cue sets the same levels or colours' : 'in the next cues';
+  return `. Its effects go on ${until}, unless it is set to Cue Only`;
 }
 
 /** What was made out of sight stays in the hand, and cuts into the show when Blind ends. */
@@ -82,11 +95,14 @@ export function noteDarkLamps(app: App, recorded: CueValues): string {
 }
 
 /** A look that is built on a dark stage leaves the lamps of earlier cues out, and there they shine on. */
-function noteLampsLeftLit(app: App, recorded: CueValues, tracked: CueValues): string {
+function noteLampsLeftLit(app: App, recorded: CueValues, tracked: CueValues, cueList: CueList, place: number): string {
   const output = latestOutput(app);
-  const left = Object.keys(tracked).filter(
-    (id) => isLit(tracked, id) && storedLevel(recorded, id) === undefined && output.value(id, 'dimmer') === 0,
-  );
+  const chased = drivenInStep(app.show.getState().show, cueList, place, (origin) => origin < place);
+  const lit = [
+    ...Object.keys(tracked).filter((id) => isLit(tracked, id)),
+    ...chased.flatMap(({ target, attribute }) => (attribute.group === 'intensity' ? target.id : [])),
+  ];
+  const left = lit.filter((id) => storedLevel(recorded, id) === undefined && output.value(id, 'dimmer') === 0);
   const count = new Set(left.map(baseFixtureId)).size;
   if (count === 0) return '';
   const [stays, them] = count === 1 ? ['stays', 'it'] : ['stay', 'them'];

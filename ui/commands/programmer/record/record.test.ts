@@ -286,7 +286,7 @@ describe('recording a cue', () => {
     editShow(app, (show) => {
       show.effects = [effect('rainbow-colour-scroll', ['1'])];
     });
-    const goesOn = 'Its effects go on in the next cues, unless it is set to Cue Only';
+    const goesOn = 'Its effects go on until a cue sets the same levels or colours, unless it is set to Cue Only';
     recordCueToCueList(app, listId, { index: 1 });
     expect(saidBy(app)).toContain(goesOn);
     recordCueToCueList(app, listId);
