@@ -279,7 +279,11 @@ describe('effects in the output', () => {
         [back, 3],
       ] as const) {
         move(desk, by);
+        // The desk compares with an engine that goes on without a break.
+        desk.reload();
+        watch(desk.after(0));
         desk.run(seconds, watch);
+        desk.reload();
       }
       expect(last).toEqual(red);
       expect(furthest).toBeGreaterThan(150);

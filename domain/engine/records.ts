@@ -254,8 +254,9 @@ export interface EngineContribution {
   arrived?: number;
   /** The same number for all effects of a cue list. */
   together?: number | undefined;
-  /** An effect lies over what passes through its lamps. */
+  /** An effect lies over what passes through its lamps, and over the colours of its own list, which have this place. */
   isEffect?: boolean;
+  listActivatedAt?: number | undefined;
   /** Counts instead of the level for light that comes from colour alone. */
   dimmerLevel?: number;
 }

@@ -50,6 +50,7 @@ function writeOutputs(
     fadeFrom: 0,
     rank,
     activatedAt,
+    listActivatedAt: run.listActivatedAt ?? Number.NaN,
   };
   const leaves = run.leaves === true;
   for (let place = 0; place < writes.count; place++) {

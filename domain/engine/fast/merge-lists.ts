@@ -32,6 +32,8 @@ export interface MergeEntry {
   fadeFrom: number;
   rank: number;
   activatedAt: number;
+  /** The place of the colours of an effect's own list; NaN for all others. */
+  listActivatedAt: number;
 }
 
 const initialRoom = 256;
@@ -119,7 +121,7 @@ export class MergeLists {
     this.kind[place] = entry.kind;
     this.label[place] = entry.label;
     this.fadeFrom[place] = entry.fadeFrom;
-    this.insert(slot, place);
+    this.insert(slot, place, entry.listActivatedAt);
   }
 
   private open(slot: number, inherits: boolean): void {
@@ -215,7 +217,7 @@ export class MergeLists {
   }
 
   /** By rank, then activation; behind its equals. */
-  private insert(slot: number, entry: number): void {
+  private insert(slot: number, entry: number, listActivatedAt = Number.NaN): void {
     const rank = this.rank[entry] as number;
     const activatedAt = this.activatedAt[entry] as number;
     let before = 0;
@@ -226,7 +228,7 @@ export class MergeLists {
       before = at;
       at = this.next[at] as number;
     }
-    while (at > 0 && this.isUnder(slot, at, entry)) {
+    while (at > 0 && this.isUnder(slot, at, entry, listActivatedAt)) {
       before = at;
       at = this.next[at] as number;
     }
@@ -239,11 +241,12 @@ export class MergeLists {
    * Lamps travel, and leave, in what they showed beneath their effects. So an effect lies over that, unless a look that
    * stays has covered it.
    */
-  private isUnder(slot: number, other: number, entry: number): boolean {
+  private isUnder(slot: number, other: number, entry: number, listActivatedAt: number): boolean {
     const own = this.kind[entry] as number;
     const kind = this.kind[other] as number;
     if (!(own & isEffect) || (this.plan.flags[slot] as number) & intensity) return false;
     if (this.rank[other] !== this.rank[entry]) return false;
+    if (!(kind & isEffect) && this.activatedAt[other] === listActivatedAt) return true;
     return (kind & leaves) !== 0 || !((kind | own) & replaces || kind & fadesToFader);
   }
 

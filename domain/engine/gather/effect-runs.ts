@@ -31,6 +31,8 @@ export interface EffectRun<Values> {
   leaves?: boolean | undefined;
   /** The same number for all effects of a cue list: what comes and what goes share their lamps. */
   together?: number;
+  /** Milliseconds: the place of its list's own colours. It lies over them, though a GO has renewed them since it began. */
+  listActivatedAt?: number;
   faderMode: FaderMode;
   colourMode: ColourMode;
   rank: number;
@@ -179,7 +181,6 @@ function gatherDirectEffects<Values>(moment: Moment<Values>, runs: Runs<Values>)
     if (!state) continue;
     const source = `${playback.label || state.cueList.name}: ${stepLabel(state.step)}`;
     const shown = stepEffects(state, playbackState?.cueLists.get(state.cueList.id), time, playback.activatedAt);
-    // With the colours of their list: where these replace others, they would cover its effects.
     const activatedAt = state.cueList.stepStartedAt ?? playback.activatedAt;
     addShown(state.cueList, shown, { source, baseValues: state.step.cue.values, ...role, activatedAt }, runs);
   }
@@ -201,7 +202,10 @@ function addShown<Values>(
       if (stepId === lookId) return { level };
       return { level, tracked: { cueList, originStepIndex: indexOf(stepId), stepIndex: indexOf(lookId) } };
     });
-    runs.add(effect, { startedAt, timecodeStart }, { ...role, shares, leaves, together });
+    // What has come up since it began still covers it.
+    const activatedAt = Math.max(role.raisedAt, Math.round(startedAt * 1000));
+    const place = { activatedAt, listActivatedAt: role.activatedAt };
+    runs.add(effect, { startedAt, timecodeStart }, { ...role, ...place, shares, leaves, together });
   }
 }
 

@@ -196,6 +196,7 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
     arrived,
     together: run.together,
     isEffect: true,
+    listActivatedAt: run.listActivatedAt,
     faderMode,
     colourMode: run.colourMode,
   };

@@ -21,9 +21,12 @@ function inMixingOrder(entries: readonly EngineContribution[]): EngineContributi
   for (const entry of entries) {
     const above = ordered.findIndex((other) => byRank(other, entry) > 0);
     let place = above < 0 ? ordered.length : above;
-    const isUnder = ({ rank, travels, leaving, colourMode, faderMode }: EngineContribution) =>
-      rank === entry.rank &&
-      (travels || leaving || (colourMode !== 'replace' && faderMode !== 'fade-to-fader' && entry.colourMode === 'add'));
+    const isUnder = (other: EngineContribution) => {
+      const { travels, leaving, colourMode, faderMode } = other;
+      if (other.rank !== entry.rank) return false;
+      if (travels || leaving || (!other.isEffect && other.activatedAt === entry.listActivatedAt)) return true;
+      return colourMode !== 'replace' && faderMode !== 'fade-to-fader' && entry.colourMode === 'add';
+    };
     if (entry.isEffect) while (place < ordered.length && isUnder(ordered[place] as EngineContribution)) place++;
     ordered.splice(place, 0, entry);
   }
