@@ -1,37 +1,60 @@
 import { groupBy } from '../core/maps';
+import type { Steps } from '../core/steps';
 import type { Fixture } from '../records/patch';
 import type { MvrFixture } from './records';
 import { deterministicMvrUuid } from './uuid';
 
-// Which lamp of a plan is which of the show. Most plans know them by uuid; those drawn by hand have numbers or names.
-
-interface FixtureIndex {
-  byUuid: ReadonlyMap<string, readonly Fixture[]>;
-  byNumber: ReadonlyMap<number, readonly Fixture[]>;
-  byName: ReadonlyMap<string, readonly Fixture[]>;
-}
-
 const comparable = (text: string) => text.trim().toLowerCase();
 
-export const indexFixtures = (fixtures: readonly Fixture[]): FixtureIndex => ({
-  byUuid: groupBy(fixtures, ({ mvrUuid, id }) => deterministicMvrUuid(mvrUuid ?? id)),
-  byNumber: groupBy(fixtures, ({ fixtureNumber }) => fixtureNumber),
-  byName: groupBy(fixtures, ({ name }) => comparable(name)),
-});
+/**
+ * Which lamp of a plan is which of the show. Most plans know them by uuid; those drawn by hand have numbers or names. What
+ * says less has to wait until all lamps have been asked for what says more: a new one would take the place of another.
+ */
+export function* matchMvrFixtures(
+  lamps: readonly MvrFixture[],
+  fixtures: readonly Fixture[],
+  isSameType: (lamp: MvrFixture, fixture: Fixture) => boolean,
+): Steps<Map<MvrFixture, Fixture>> {
+  const byUuid = groupBy(fixtures, ({ mvrUuid, id }) => deterministicMvrUuid(mvrUuid ?? id));
+  const byNumber = groupBy(fixtures, ({ fixtureNumber }) => fixtureNumber);
+  const byName = groupBy(fixtures, ({ name }) => comparable(name));
+  const matches = new Map<MvrFixture, Fixture>();
+  const used = new Set<Fixture>();
+  function* match(
+    find: (lamp: MvrFixture) => readonly Fixture[] | undefined,
+    suits: (lamp: MvrFixture, fixture: Fixture) => boolean = () => true,
+  ): Steps<void> {
+    for (const lamp of lamps) {
+      if (matches.has(lamp)) continue;
+      const fixture = find(lamp)?.find((one) => !used.has(one) && suits(lamp, one));
+      if (fixture) {
+        matches.set(lamp, fixture);
+        used.add(fixture);
+      }
+      yield;
+    }
+  }
 
-/** The fixture that a lamp of the file stands for: the first that no other lamp has taken. */
-export function matchMvrFixture(
-  { uuid, fixtureNumber, fixtureId, name }: MvrFixture,
-  { byUuid, byNumber, byName }: FixtureIndex,
-  used: ReadonlySet<string>,
-): Fixture | undefined {
-  const free = (fixtures: readonly Fixture[] = []) => fixtures.find(({ id }) => !used.has(id));
-  const id = comparable(fixtureId ?? '');
-  const idNumber = String(Number(id)) === id ? Number(id) : Number.NaN;
-  return (
-    (uuid ? free(byUuid.get(deterministicMvrUuid(uuid))) : undefined) ??
-    (fixtureNumber === undefined ? undefined : free(byNumber.get(fixtureNumber))) ??
-    (id ? (free(byNumber.get(idNumber)) ?? free(byName.get(id))) : undefined) ??
-    (comparable(name) ? free(byName.get(comparable(name))) : undefined)
+  yield* match(({ uuid }) => (uuid ? byUuid.get(deterministicMvrUuid(uuid)) : undefined));
+  // Where the show knows the plan, a lamp that it doesn't know is new, whoever has its name. It may still have been drawn
+  // anew in the place of another, or be one that the crew has patched ahead of the plan.
+  const isKnownPlan = matches.size > 0;
+  const isNew = ({ uuid }: MvrFixture) => isKnownPlan && uuid !== undefined;
+  const suitsNumber = (lamp: MvrFixture, fixture: Fixture) =>
+    !isNew(lamp) || fixture.mvrUuid !== undefined || isSameType(lamp, fixture);
+  const suitsName = (lamp: MvrFixture, fixture: Fixture) =>
+    !isNew(lamp) || (fixture.mvrUuid === undefined && isSameType(lamp, fixture));
+
+  const withNumber = ({ fixtureNumber }: MvrFixture) =>
+    fixtureNumber === undefined ? undefined : byNumber.get(fixtureNumber);
+  yield* match(withNumber, isSameType);
+  yield* match(withNumber, suitsNumber);
+  const idOf = ({ fixtureId = '' }: MvrFixture) => comparable(fixtureId);
+  yield* match(
+    (lamp) => (String(Number(idOf(lamp))) === idOf(lamp) ? byNumber.get(Number(idOf(lamp))) : undefined),
+    suitsNumber,
   );
+  yield* match((lamp) => (idOf(lamp) ? byName.get(idOf(lamp)) : undefined), suitsName);
+  yield* match(({ name }) => (comparable(name) ? byName.get(comparable(name)) : undefined), suitsName);
+  return matches;
 }

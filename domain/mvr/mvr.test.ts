@@ -522,6 +522,36 @@ it('takes a lamp for the one of its uuid, then of its number, then of its name',
   expect(fixtures[3]).toMatchObject({ fixtureNumber: 4, manufacturer: 'Maker', model: 'Beam', mode: 'Wide' });
 });
 
+it('knows the lamps of a later plan again, whatever it has between them', async () => {
+  const files = ['one', 'two'].map((id) => ({ name: `${id}.gdtf`, data: testFixtureType(id) }));
+  const planOf = (...lamps: [uuid: string, number: number, type?: string][]) => {
+    const drawn = lamps.map(
+      ([uuid, number, type = 'one']) =>
+        `<Fixture uuid="${uuid}" name="Profile"><FixtureID>${number}</FixtureID><GDTFSpec>${type}.gdtf</GDTFSpec></Fixture>`,
+    );
+    return testMvr({ layers: testLayer(drawn.join('')), files });
+  };
+  const first = await importRig(emptyShow(), planOf(['a', 1], ['b', 2], ['c', 51], ['d', 52]));
+  const lampsIn = ({ fixtures }: Show) => fixtures.map(({ mvrUuid, fixtureNumber }) => `${mvrUuid} ${fixtureNumber}`);
+  const own = produce(first, ({ fixtures }) => {
+    fixtures.push(testFixture('hazer', { fixtureNumber: 14, name: 'Profile', personalityId: 'hazer' }));
+    fixtures.push(testFixture('spare', { fixtureNumber: 15, personalityId: fixtures[0]?.personalityId }));
+  });
+  const cases: [Show, Uint8Array, string[]][] = [
+    [first, planOf(['a', 1], ['b', 2], ['new', 13], ['c', 51], ['d', 52]), ['a 1', 'b 2', 'c 51', 'd 52', 'new 13']],
+    // One has gone, and another is drawn anew.
+    [first, planOf(['new', 13], ['b', 2], ['c2', 51, 'two'], ['d', 52]), ['a 1', 'b 2', 'c2 51', 'd 52', 'new 13']],
+    [
+      own,
+      planOf(['x', 14], ['y', 15], ['a', 1], ['b', 2], ['c', 51], ['d', 52]),
+      ['a 1', 'b 2', 'c 51', 'd 52', 'undefined 14', 'y 15', 'x 16'],
+    ],
+    // Another program has given all of them new uuids.
+    [first, planOf(['w', 52], ['x', 51], ['y', 2], ['z', 1]), ['z 1', 'y 2', 'x 51', 'w 52']],
+  ];
+  for (const [show, plan, expected] of cases) expect(lampsIn(await importRig(show, plan))).toEqual(expected);
+});
+
 it('takes a type of the show for that of the file only when it is the same one', async () => {
   const layers = testLayer(lamp('new', '<GDTFSpec>Fixture.gdtf</GDTFSpec><GDTFMode>Standard</GDTFMode>'));
   const plan = testMvr({ layers, files: [{ name: 'Fixture.gdtf', data: testFixtureType('theirs') }] });
