@@ -222,6 +222,25 @@ it.each([
   expect([location?.sceneObjectId, location?.visualiserX]).toEqual([sceneObjectId, expect.closeTo(50)]);
 });
 
+it('takes steel on a base plate for a tower when its lamps hang above one another, from the next plan too', async () => {
+  const part = (x: number, height: number, width: number, up: number) =>
+    model('truss.glb', at(x, 0, height, `{${width},0,0}{0,${width},0}{0,0,${up}}`));
+  // The plate reaches further to one side.
+  const steel = `<Truss uuid="steel"><Position>p</Position>${geometries(part(200, 10, 0.0009, 0.00002), part(0, 1500, 0.0003, 0.003))}</Truss>`;
+  const planOf = (x: number, height: number) => {
+    const lamps = [0, 1].map((index) =>
+      lamp(`${index}`, `${at(index * x, 0, 1000 + index * height)}<Position>p</Position>`),
+    );
+    return testMvr({ aux: '<Position uuid="p" name="Side"/>', layers: testLayer(steel + lamps.join('')) });
+  };
+  const positionIn = (show: Show) => show.patchLocations[0];
+  const tower = { layoutType: 'vertical-boom', lengthMeters: 3, visualiserX: expect.closeTo(50) };
+  const wrong = await importRig(emptyShow(), planOf(800, 0));
+  expect(positionIn(wrong)).toMatchObject({ layoutType: 'straight-truss' });
+  expect(positionIn(await importRig(emptyShow(), planOf(0, 1500)))).toMatchObject(tower);
+  expect(positionIn(await importRig(wrong, planOf(0, 1500)))).toMatchObject(tower);
+});
+
 it('hangs lamps on the chords where the plan has them, and moves none by it', async () => {
   const size = `<Matrix>{0.01,0,0}{0,0.0003,0}{0,0,0.0003}{0,0,0}</Matrix>`;
   const truss = `<Truss uuid="steel" name="Side">${at(0, 2000, 6000)}<Geometries>${model('truss.glb', size)}</Geometries></Truss>`;

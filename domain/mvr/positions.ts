@@ -20,7 +20,7 @@ type Plan = Pick<MvrImportResult, 'scene' | 'fixtures' | 'showObjects'>;
 
 /**
  * The positions of a plan that the show doesn't know become locations of it. One that it knows as a truss, and that is a
- * floor, becomes that. Changes the show.
+ * floor or a tower, becomes that. Changes the show.
  */
 export function addPositions(show: Show, plan: Plan): void {
   const { scene, fixtures } = plan;
@@ -33,18 +33,19 @@ export function addPositions(show: Show, plan: Plan): void {
     const uuid = deterministicMvrUuid(id);
     const hung = lamps.get(uuid) ?? [];
     const steel = findSteel(uuid, name);
-    const shape = steel.length > 0 ? shapeAround(steel.flatMap(sceneObjectCorners), 0) : shapeOf(name, hung, plan);
+    const shape = steel.length > 0 ? shapeOfSteel(steel, areStacked(hung)) : shapeOf(name, hung, plan);
+    const own = steel.find((object) => steel.length === 1 && isItsTruss(shape, object));
     const index = known.get(uuid);
     if (index !== undefined) {
-      const isFloor = steel.length === 0 && isFloorLayoutType(shape.layoutType);
-      if (isFloor && isTrussOfPlan(locations[index])) {
-        Object.assign(show.patchLocations[index] ?? {}, shape, { plannedLayoutType: shape.layoutType });
+      const isOther = steel.length === 0 ? isFloorLayoutType(shape.layoutType) : shape.layoutType === 'vertical-boom';
+      if (isOther && isTrussOfPlan(locations[index], steel)) {
+        const links = { plannedLayoutType: shape.layoutType, sceneObjectId: own?.id };
+        Object.assign(show.patchLocations[index] ?? {}, { visualiserRotation: undefined }, shape, links);
       }
       continue;
     }
     known.set(uuid, show.patchLocations.length);
     order += 1;
-    const own = steel.find((object) => steel.length === 1 && isItsTruss(shape, object));
     // From above a truss that slopes looks shorter than the tape says.
     if (own && shape.layoutType === 'straight-truss') shape.lengthMeters = roundToThousandth(lengthOfSteel(own));
     const plannedLayoutType = shape.layoutType;
@@ -77,7 +78,7 @@ export function layPositionsAnew(show: Show, planned: readonly SceneObject[]): v
   const pieces = groupBy(snapshot(show.sceneObjects), ({ locationId }) => locationId);
   for (const [index, { id, layoutType, sceneObjectId }] of snapshot(show.patchLocations).entries()) {
     const steel = ids.has(id) && !sceneObjectId ? pieces.get(id) : undefined;
-    const shape = steel && shapeAround(steel.flatMap(sceneObjectCorners), 0);
+    const shape = steel && shapeOfSteel(steel, layoutType === 'vertical-boom');
     // Somebody may have made something else of it.
     if (shape?.layoutType === layoutType) Object.assign(show.patchLocations[index] as PatchLocation, shape);
   }
@@ -128,10 +129,10 @@ function isItsTruss({ layoutType, ...shape }: Shape, object: SceneObject): boole
   return isLinkable && Math.hypot(x - visualiserX, y - visualiserY) < 0.5 && turn < 0.02;
 }
 
-/** Whether a plan has said that it is a truss. Whoever chooses that by hand gets one in the scene. */
-const isTrussOfPlan = (location: PatchLocation | undefined) =>
+/** Whether a plan has said that it is a truss. Whoever chooses that by hand gets one of the desk's own in the scene. */
+const isTrussOfPlan = (location: PatchLocation | undefined, steel: readonly SceneObject[]) =>
   location?.layoutType === 'straight-truss' &&
-  !location.sceneObjectId &&
+  (!location.sceneObjectId || steel.some(({ id }) => id === location.sceneObjectId)) &&
   (location.plannedLayoutType ?? 'straight-truss') === 'straight-truss';
 
 /** A position without steel, as its lamps tell it. */
@@ -149,6 +150,28 @@ function shapeOf(name: string, lamps: readonly MvrFixture[], { showObjects }: Pi
   const isCalledFloor = /\bfloor\b/i.test(name);
   const isOnFloor = placed.length > 0 && placed.every((lamp) => (isCalledFloor && lamp.pointsUp) || stands(lamp));
   return shapeAround(placed, overhang, isOnFloor);
+}
+
+/** Whether lamps hang above rather than beside one another. */
+function areStacked(lamps: readonly MvrFixture[]): boolean {
+  const reach = (axis: number) => {
+    const places = lamps.map(({ matrix }) => matrix[axis] ?? 0);
+    return Math.max(...places) - Math.min(...places);
+  };
+  return lamps.length === 0 || reach(13) >= Math.hypot(reach(12), reach(14));
+}
+
+/** What steel is that stands on a base plate, or on feet, and carries lamps above one another: a tower. */
+function shapeOfSteel(steel: readonly SceneObject[], isStacked: boolean): Shape {
+  const corners = steel.flatMap(sceneObjectCorners);
+  const shape = shapeAround(corners, 0);
+  const heights = corners.map(({ y }) => y);
+  const [low, high] = [Math.min(...heights), Math.max(...heights)];
+  const isTower = isStacked && shape.layoutType === 'straight-truss' && high - low > 2 * shape.lengthMeters;
+  if (!isTower) return shape;
+  const upper = corners.filter(({ y }) => y > (low + high) / 2);
+  const [x, z] = [meanOf(upper.map((corner) => corner.x)), meanOf(upper.map((corner) => corner.z))];
+  return { layoutType: 'vertical-boom', lengthMeters: roundToThousandth(high), ...placeOf({ x, z }) };
 }
 
 /** Metres of steel beyond the outermost lamps. */
