@@ -18,7 +18,7 @@ import {
 import { locationLengths } from './locations';
 import { fixturePosition3D, stageXFromPercent, stageZFromPercent } from './placement';
 import { activePlacements } from './shown-layout';
-import { isSameRow, isSteel, middleOfSteel, nearestPiece, placesOf, steelOverLamps } from './steel';
+import { isSteel, middleOfSteel, nearestPiece, placesOf, steelOverLamps, trussesOfSteel } from './steel';
 import { defaultTrimHeight, syncLayoutShowObjects } from './trusses';
 
 /** What went along with objects that somebody has moved. */
@@ -94,9 +94,13 @@ export function followPieces(
     const pieces = steelOverLamps({ sceneObjects, patchLocations }, location, points);
     const moved = pieces.filter(({ id }) => moves.has(id));
     if (moved.length === 0) continue;
+    const isMoved = ({ id }: SceneObject) => moves.has(id);
+    const leaders = new Map(
+      trussesOf(location, pieces).flatMap((truss) => truss.map((piece) => [piece, truss.find(isMoved)] as const)),
+    );
     const moveOf = (piece: SceneObject | undefined) => {
-      if (!piece || isPlan || moves.has(piece.id) || piece.locked) return moves.get(piece?.id ?? '');
-      return moves.get(moved.find((other) => isBoom(location) || isSameRow(other, piece))?.id ?? '');
+      if (!piece || isPlan || isMoved(piece) || piece.locked) return moves.get(piece?.id ?? '');
+      return moves.get(leaders.get(piece)?.id ?? '');
     };
     for (const piece of pieces) {
       const move = moves.has(piece.id) ? undefined : moveOf(piece);
@@ -136,6 +140,9 @@ export function followPieces(
   return { pieces: brought.size, locationIds };
 }
 
+const trussesOf = (location: PatchLocation, pieces: SceneObject[]) =>
+  isBoom(location) ? [pieces] : trussesOfSteel(pieces);
+
 const isOfPlan = (object: SceneObject) => isSteel(object) && Boolean(object.mvrUuid);
 
 /**
@@ -153,10 +160,10 @@ export function turningPoints(show: Show, ids: ReadonlySet<string>): Map<string,
     if (location.sceneObjectId) continue;
     const lamps = placesOf(fixtures.get(location.id) ?? [], placements, location);
     const pieces = steelOverLamps({ sceneObjects, patchLocations }, location, lamps);
-    for (const piece of pieces) {
-      const others = pieces.filter((other) => other !== piece && (isBoom(location) || isSameRow(other, piece)));
-      if (!ids.has(piece.id) || others.length === 0) continue;
-      points.set(piece.id, isBoom(location) ? footOf(location) : middleOfSteel([piece, ...others]));
+    for (const [piece, ...others] of trussesOf(location, pieces)) {
+      if (!piece || others.length === 0) continue;
+      const point = isBoom(location) ? footOf(location) : middleOfSteel([piece, ...others]);
+      for (const { id } of [piece, ...others]) if (ids.has(id)) points.set(id, point);
     }
   }
   return points;

@@ -48,8 +48,11 @@ export function lengthOfSteel(object: SceneObject): number {
   return distance(start.low, end.low);
 }
 
-/** Metres: pieces lie so close to the line of their position, hang so close over its lamps, and stand so close to its foot. */
-const tolerance = { aside: 0.2, above: 1.5, foot: 0.4 };
+/**
+ * Metres: pieces lie so close to the line of their position, or are the tubes of the widest truss, hang so close over its
+ * lamps, and stand so close to its foot.
+ */
+const tolerance = { aside: 0.2, tube: 0.5, above: 1.5, foot: 0.4 };
 
 /**
  * What a position is made of: its own truss or, where a plan has drawn it in pieces, those that lie in its line. A boom
@@ -69,11 +72,14 @@ export function steelOfLocation(
     return [];
   const [centreX, centreZ] = [stageXFromPercent(visualiserX), stageZFromPercent(visualiserY)];
   const turn = (visualiserRotation / 180) * Math.PI;
-  const isInLine = ({ low: { x, z } }: SteelEnd) => {
-    const [dx, dz] = [x - centreX, z - centreZ];
-    const along = Math.abs(dx * Math.cos(turn) + dz * Math.sin(turn));
-    const aside = Math.abs(dz * Math.cos(turn) - dx * Math.sin(turn));
-    return along < lengthMeters / 2 + tolerance.aside && aside < tolerance.aside;
+  const isInLine = (piece: SceneObject) => {
+    const most = piece.locationId === location.id ? tolerance.tube : tolerance.aside;
+    return steelEnds(piece).every(({ low: { x, z } }) => {
+      const [dx, dz] = [x - centreX, z - centreZ];
+      const along = Math.abs(dx * Math.cos(turn) + dz * Math.sin(turn));
+      const aside = Math.abs(dz * Math.cos(turn) - dx * Math.sin(turn));
+      return along < lengthMeters / 2 + tolerance.aside && aside < most;
+    });
   };
   const isNear = ({ low: { y } }: SteelEnd) => lampHeight === undefined || Math.abs(y - lampHeight) < tolerance.above;
   const taken = new Set(patchLocations.map((other) => other.sceneObjectId));
@@ -85,7 +91,7 @@ export function steelOfLocation(
     const own = free.filter((piece) => piece.locationId === location.id);
     return own.length > 0 ? own : free.filter((piece) => standsAt(piece, { x: centreX, z: centreZ }));
   }
-  const pieces = free.filter((piece) => steelEnds(piece).every(isInLine));
+  const pieces = free.filter(isInLine);
   const near = pieces.filter((piece) => steelEnds(piece).every(isNear));
   const given = pieces.filter((piece) => piece.locationId === location.id);
   if (given.length === 0) return near;
@@ -178,21 +184,69 @@ function distanceFrom(piece: SceneObject, point: Vector3, to: 'piece' | 'line'):
 }
 
 /** Whether one piece goes on where the other one ends, and doesn't hang above it. */
-export const isSameRow = (piece: SceneObject, other: SceneObject) =>
+const isSameRow = (piece: SceneObject, other: SceneObject) =>
   steelEnds(other).every(({ low }) => distanceFrom(piece, low, 'line') < tolerance.aside);
+
+/** The trusses of a position, which may hang above each other: each with its pieces, or with its tubes and rungs. */
+export function trussesOfSteel(steel: readonly SceneObject[]): SceneObject[][] {
+  const trusses: SceneObject[][] = [];
+  let rest = [...steel].sort((one, other) => lengthOfSteel(other) - lengthOfSteel(one));
+  while (rest[0]) {
+    const [longest] = rest;
+    const own = new Set(
+      rest.filter((piece) =>
+        steelEnds(piece).every(({ low }) => distanceFrom(longest, low, 'line') < 1.5 * tolerance.tube),
+      ),
+    );
+    own.add(longest);
+    trusses.push([...own]);
+    rest = rest.filter((piece) => !own.has(piece));
+  }
+  return trusses;
+}
 
 export function nearestPiece(steel: readonly SceneObject[], point: Vector3): SceneObject | undefined {
   const distances = steel.map((piece) => distanceFrom(piece, point, 'piece'));
   return steel[distances.indexOf(Math.min(...distances))];
 }
 
-/** Where a row of steel ends, the left end first as the audience sees it. */
-export function endsOfSteel([piece, ...others]: readonly [SceneObject, ...SceneObject[]]): [SteelEnd, SteelEnd] {
-  const [first, second] = steelEnds(piece);
-  const ends = [first, second, ...others.flatMap(steelEnds)];
-  const [dx, dz] = [second.low.x - first.low.x, second.low.z - first.low.z];
-  ends.sort((a, b) => (a.low.x - b.low.x) * dx + (a.low.z - b.low.z) * dz);
-  const [start, end] = [ends[0] ?? first, ends.at(-1) ?? second];
+/** Metres. Tubes and rungs that end so close to each other are the end of one truss. */
+const endDepth = 0.1;
+
+/**
+ * Where a row of steel ends, the left end first as the audience sees it. Plans may draw a truss as its tubes: an end is the
+ * middle of all that ends there, with the lowest and the highest edge.
+ */
+export function endsOfSteel(steel: readonly [SceneObject, ...SceneObject[]]): [SteelEnd, SteelEnd] {
+  const longest = steel.reduce((one, other) => (lengthOfSteel(other) > lengthOfSteel(one) ? other : one));
+  const own = steelEnds(longest);
+  const length = lengthOfSteel(longest) || 1;
+  const [{ low: from }, { low: to }] = own;
+  const way = { x: (to.x - from.x) / length, y: (to.y - from.y) / length, z: (to.z - from.z) / length };
+  const alongOf = ({ x, y, z }: Vector3) => x * way.x + y * way.y + z * way.z;
+  const all = steel.flatMap(steelEnds).map((end) => ({ end, along: alongOf(end.low) }));
+  const places = all.map(({ along }) => along);
+  const endAt = (place: number): SteelEnd => {
+    const near = all.filter(({ along }) => Math.abs(along - place) < endDepth);
+    // As if all ended in the same plane.
+    const pointsOf = (edge: keyof SteelEnd) =>
+      near.map(({ end, along }) => {
+        const { x, y, z } = end[edge];
+        const rest = place - along;
+        return { x: x + rest * way.x, y: y + rest * way.y, z: z + rest * way.z };
+      });
+    const [lows, highs] = [pointsOf('low'), pointsOf('high')];
+    const spanOf = (values: readonly number[]) => (Math.min(...values) + Math.max(...values)) / 2;
+    const across = (points: readonly Vector3[]) => ({
+      x: spanOf(points.map(({ x }) => x)),
+      z: spanOf(points.map(({ z }) => z)),
+    });
+    return {
+      low: { ...across(lows), y: Math.min(...lows.map(({ y }) => y)) },
+      high: { ...across(highs), y: Math.max(...highs.map(({ y }) => y)) },
+    };
+  };
+  const [start, end] = steel.length === 1 ? own : [endAt(Math.min(...places)), endAt(Math.max(...places))];
   return start.low.x <= end.low.x ? [start, end] : [end, start];
 }
 

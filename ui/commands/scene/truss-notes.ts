@@ -1,8 +1,9 @@
 import { groupBy } from '../../../domain/core/maps';
 import type { PatchLocation } from '../../../domain/records/patch';
-import type { Vector3 } from '../../../domain/records/scene';
+import type { SceneObject, Vector3 } from '../../../domain/records/scene';
 import type { Show } from '../../../domain/records/show';
 import { byId } from '../../../domain/show/show-index';
+import { sceneObjectWorldBounds } from '../../../domain/stage/bounds';
 import { activePlacements } from '../../../domain/stage/shown-layout';
 import { endsOfSteel, placesOf, steelOverLamps } from '../../../domain/stage/steel';
 import { leastMove, type PlanNote } from './lamp-notes';
@@ -43,6 +44,18 @@ function steelEndsIn(show: Show) {
   return (location: PatchLocation): Vector3[] | undefined => {
     const lamps = placesOf(fixtures.get(location.id) ?? [], placements, location);
     const [piece, ...others] = steelOverLamps(show, location, lamps);
-    return piece && endsOfSteel([piece, ...others]).map(({ low }) => low);
+    if (!piece) return undefined;
+    const steel = [piece, ...others] as const;
+    return location.layoutType === 'vertical-boom' ? footAndTop(steel) : endsOfSteel(steel).map(({ low }) => low);
   };
+}
+
+/** Above its middle: a base plate that comes or goes moves no boom. */
+function footAndTop(steel: readonly SceneObject[]): Vector3[] {
+  const boxes = steel.map(sceneObjectWorldBounds);
+  const [low, high] = [Math.min(...boxes.map(({ minY }) => minY)), Math.max(...boxes.map(({ maxY }) => maxY))];
+  const upper = boxes.filter(({ maxY }) => maxY > (low + high) / 2);
+  const x = (Math.min(...upper.map(({ minX }) => minX)) + Math.max(...upper.map(({ maxX }) => maxX))) / 2;
+  const z = (Math.min(...upper.map(({ minZ }) => minZ)) + Math.max(...upper.map(({ maxZ }) => maxZ))) / 2;
+  return [low, high].map((y) => ({ x, y, z }));
 }
