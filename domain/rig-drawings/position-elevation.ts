@@ -154,7 +154,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     orientation: fixedOrientation(settings),
     fixtures: placed.map(({ fixture }) => fixture),
     hanging: describeHanging(show, position, hung),
-    note: [...describePosition(show, position, geometry), hung.fronts.sentence].filter(Boolean).join(' · '),
+    notes: [...describePosition(show, position, geometry), hung.fronts.sentence ?? ''].filter(Boolean),
     extent: { left, right, low: bottom, high: top },
     clipId: clipIdOf('drawing-elevation-clip', id),
     draw,

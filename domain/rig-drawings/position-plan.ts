@@ -140,7 +140,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     orientation: resolveOrientation(settings, right - left, 2 * half),
     fixtures: placed.map(({ fixture }) => fixture),
     hanging: describeHanging(show, position, hung),
-    note: [...describePosition(show, position, geometry), hung.fronts.sentence].filter(Boolean).join(' · '),
+    notes: [...describePosition(show, position, geometry), hung.fronts.sentence ?? ''].filter(Boolean),
     extent: { left, right, low: centreZ - half, high: centreZ + half },
     leastWidth: length,
     wantedScale: settings.scaleMode === 'manual' ? settings.scale : undefined,

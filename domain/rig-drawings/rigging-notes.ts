@@ -54,13 +54,15 @@ export function describePosition(
 ): string[] {
   if (isBoom(position)) {
     const { low, high, hangs } = endsOfBoom(show, steelOfLocation(show, position), position);
-    return hangs ? [`Hangs from ${low.toFixed(2)} to ${heightText(high)}`] : [];
+    const place = placeOfFoot(stagesOf(show), { x: geometry.centreX, z: geometry.centreZ });
+    if (hangs) return [[`Hangs from ${low.toFixed(2)} to ${heightText(high)}`, ...place].join(', ')];
+    return place.length > 0 ? [`Stands ${place.join(', ')}`] : [];
   }
   const way = wayUpstage(show, position, geometry);
   return way ? [`Hangs ${way}`] : [];
 }
 
-/** How far upstage a straight truss hangs, at both ends where that is not the same. */
+/** How far upstage a straight truss hangs, at both ends where that is not the same, and how far aside. */
 function wayUpstage(
   show: Pick<Show, 'sceneObjects'>,
   position: PatchLocation,
@@ -70,17 +72,29 @@ function wayUpstage(
   if (!ends) return undefined;
   const { isAcross, ways } = ends;
   const isOut = Math.max(...ways) < 0;
-  const beyond = isOut ? ' towards the audience' : '';
+  const beyond = isOut ? towardsAudience : '';
+  const { start, end, centreX: x, centreZ: z } = geometry;
+  // One that runs down the stage hangs beside its edge.
+  const [side] = Math.abs(end.x - start.x) < 0.01 ? placeOnStage(stagesOf(show), { x, z }) : [];
+  const aside = side ?? wayFromCentreLine(decksOf(stagesOf(show)), x);
   const level = levelWay(show, position, geometry);
-  if (level) return level + beyond;
+  if (level) return `${level}${beyond}, ${aside}`;
   const names = isAcross ? ['SR', 'SL'] : ['downstage', 'upstage'];
   const told = ways.map(
     (way, end) => `${text(Math.abs(way))} (${names[end]} end${way < 0 && !isOut ? ', over the audience' : ''})`,
   );
-  // One that runs down the stage also has its place across it.
-  const { start, end, centreX: x, centreZ: z } = geometry;
-  const [side] = Math.abs(end.x - start.x) < 0.01 ? placeOnStage(stagesOf(show), { x, z }) : [];
-  return `${told.join(' and ')} from front edge${beyond}${side ? `, ${side}` : ''}`;
+  return `${told.join(' and ')} from front edge${beyond}, ${aside}`;
+}
+
+const towardsAudience = ' towards the audience';
+
+/** Of the middle of a truss, which its plan has marked. */
+function wayFromCentreLine(decks: readonly Deck[], x: number): string {
+  const { minX, maxX } = wholeStage(decks);
+  const way = roundToHundredth(x - (minX + maxX) / 2);
+  return way === 0
+    ? 'centre on stage centre line'
+    : `centre ${text(Math.abs(way))} ${way < 0 ? 'SR' : 'SL'} of stage centre line`;
 }
 
 /** The same for one that hangs level with the front edge; nothing for others. */
@@ -190,6 +204,34 @@ function placeOnStage(stages: readonly SceneObject[], { x, z }: { x: number; z: 
   const left = wayToEdge(across, ({ minX, maxX }) => [minX, maxX], x);
   const side = right <= left ? `${right.toFixed(2)} m from SR edge` : `${left.toFixed(2)} m from SL edge`;
   return [side, `${wayToEdge(down, depthOf, z).toFixed(2)} m from front edge`];
+}
+
+/** The same for a boom, which may also stand beside the stage or in front of it. */
+function placeOfFoot(stages: readonly SceneObject[], foot: { x: number; z: number }): string[] {
+  const onStage = placeOnStage(stages, foot);
+  const decks = decksOf(stages);
+  if (onStage.length > 0 || decks.length === 0) return onStage;
+  const { minX, maxX } = wholeStage(decks);
+  const [right, left] = [foot.x - minX, maxX - foot.x];
+  const [way, edge] = right <= left ? [right, 'SR edge'] : [left, 'SL edge'];
+  const upstage = roundToHundredth(frontEdgeAt(decks, foot) - foot.z);
+  return [
+    `${text(Math.abs(way))} ${way < 0 ? 'beyond' : 'from'} ${edge}`,
+    `${text(Math.abs(upstage))} from front edge${upstage < 0 ? towardsAudience : ''}`,
+  ];
+}
+
+/** The largest deck with all that touch it: a small stage among the audience has a middle of its own. */
+function wholeStage(decks: readonly Deck[]): Pick<Deck, 'minX' | 'maxX'> {
+  const areaOf = ({ minX, maxX, minZ, maxZ }: Deck) => (maxX - minX) * (maxZ - minZ);
+  const touches = (one: Deck, other: Deck) =>
+    Math.max(one.minX, other.minX) <= Math.min(one.maxX, other.maxX) + gap &&
+    Math.max(one.minZ, other.minZ) <= Math.min(one.maxZ, other.maxZ) + gap;
+  const stage = new Set([...decks].sort((one, other) => areaOf(other) - areaOf(one)).slice(0, 1));
+  // A set also visits what joins it on the way.
+  for (const deck of stage) for (const other of decks) if (touches(deck, other)) stage.add(other);
+  const parts = [...stage];
+  return { minX: Math.min(...parts.map(({ minX }) => minX)), maxX: Math.max(...parts.map(({ maxX }) => maxX)) };
 }
 
 /** Where the stage ends towards the audience, for what hangs over it, behind it, in front of it or beside it. */

@@ -12,8 +12,8 @@ import {
 import { drawScaleBar } from './scale-bar';
 import { drawSheetFrame, pageSize, type SheetOrientation, type SheetTitle, wrapSheetSvg } from './sheet-frame';
 import { rigSheetFingerprint } from './staleness';
-import { type Box, drawBox, type ToSheet } from './svg';
-import { drawFittedText } from './text-fit';
+import { type Box, drawBox, drawText, type ToSheet } from './svg';
+import { wrapText } from './text-fit';
 import { sheetVisibilityOverride } from './visibility';
 
 export interface SheetPlan extends Omit<SheetTitle, 'scale' | 'fixtureCount'> {
@@ -29,8 +29,8 @@ export interface SheetPlan extends Omit<SheetTitle, 'scale' | 'fixtureCount'> {
   leastWidth?: number;
   /** Holds as long as everything fits. */
   wantedScale?: number;
-  /** A sentence over the scale. */
-  note?: string;
+  /** Sentences over the scale. */
+  notes?: readonly string[];
   clipId: string;
   /** What stands on the paper whatever the settings say. */
   lists?: { key: boolean; schedule: boolean };
@@ -46,7 +46,19 @@ export interface DrawingArea {
 }
 
 const margin = 14;
-const noteSize = ({ width }: Box) => ({ width: width - 16, fontSize: 2.7 });
+const noteType = 2.7;
+/** Where a sentence needs several lines. */
+const smallNoteType = 2.2;
+
+/** In one line if they fit, and else each for itself, in as many as it takes: a rigger needs all of it. */
+function layNotes(notes: readonly string[], { width }: Box): { lines: string[]; type: number } {
+  const linesOf = (texts: readonly string[], type: number) => texts.flatMap((text) => wrapText(text, width - 16, type));
+  const together = linesOf(notes.length > 0 ? [notes.join(' · ')] : [], noteType);
+  if (together.length <= 1) return { lines: together, type: noteType };
+  const own = linesOf(notes, noteType);
+  if (own.length === notes.length) return { lines: own, type: noteType };
+  return { lines: linesOf(notes, smallNoteType), type: smallNoteType };
+}
 
 /** A sheet with its frame, its lists and its scale around what is drawn. */
 export function buildSheet(show: RigShow, plan: SheetPlan): RigSheet {
@@ -60,8 +72,16 @@ export function buildSheet(show: RigShow, plan: SheetPlan): RigSheet {
   const rows = schedule ? fixtures.map((fixture) => fixtureScheduleRow(show, fixture, hanging?.get(fixture.id))) : [];
   const panels = layoutSheetPanels(settings, frame(1).content, entries, rows, key, schedule);
   const box = panels.drawing;
-  const { scale, ...area } = placeDrawing(box, plan);
-  const { drawing, scaleBar } = plan.draw({ ...area, box });
+  const { lines, type } = layNotes(plan.notes ?? [], box);
+  // The last one lies close over the scale, and the drawing keeps off the others.
+  const above = 1.3 * type * Math.max(0, lines.length - 1);
+  const free = { ...box, height: box.height - above };
+  const look = type === noteType ? '' : ` style="font-size:${type}px"`;
+  const notes = lines.map((line, index) =>
+    drawText(box.x + 8, free.y + free.height - 11.8 + 1.3 * type * index, 'sheet-note', line, look),
+  );
+  const { scale, ...area } = placeDrawing(free, plan);
+  const { drawing, scaleBar } = plan.draw({ ...area, box: free });
   const { length = 1, from } = scaleBar;
   // Right under what it measures, as long as it stays inside the frame.
   const rightmost = box.x + box.width - length * area.mmPerMetre - 8;
@@ -73,7 +93,7 @@ export function buildSheet(show: RigShow, plan: SheetPlan): RigSheet {
       drawBox(box, ' class="drawing-frame"'),
       `<g id="drawing" clip-path="url(#${clipId})">${drawing}</g>`,
       drawScaleBar(box, area.mmPerMetre, length, ruler),
-      plan.note ? drawFittedText(box.x + 8, box.y + box.height - 11.8, 'sheet-note', plan.note, noteSize(box)) : '',
+      ...notes,
       drawFixtureKey(entries, panels, key),
       drawFixtureSchedule(show, fixtures, panels, schedule, hanging),
       frame(scale).border,
