@@ -164,6 +164,14 @@ it.each([
     ],
     { layoutType: 'upstage-floor', lengthMeters: 5, visualiserX: 50 },
   ],
+  [
+    'here and there on the floor',
+    [
+      [-2, 5, 0],
+      [2, 1, 0],
+    ],
+    { layoutType: 'upstage-floor', lengthMeters: 5, visualiserRotation: 0 },
+  ],
   ['nowhere', [], { layoutType: 'straight-truss', lengthMeters: 10 }],
 ])('a position whose lamps hang %s is drawn as that', async (_, places, expected) => {
   const lamps = places.map(([x = 0, y = 0, z = 0], index) =>

@@ -194,22 +194,23 @@ function shapeAround(points: readonly Vector3[], beyond: number, isOnFloor = fal
   if (points.length === 0) return { layoutType: 'straight-truss', lengthMeters: defaultLocationLength };
   const mean = (read: (point: Vector3) => number) => meanOf(points.map(read));
   const [x, z] = [mean((point) => point.x), mean((point) => point.z)];
-  // The line that passes closest to all of them.
+  const heights = points.map((point) => point.y);
+  const [low, high] = [Math.min(...heights), Math.max(...heights)];
+  const isFloor = isOnFloor || high < thickness;
+  // The line that passes closest to all of them. A floor lies as the stage does, wherever its lamps stand.
   const [across, deep, both] = [
     mean((point) => (point.x - x) ** 2),
     mean((point) => (point.z - z) ** 2),
     mean((point) => (point.x - x) * (point.z - z)),
   ];
-  const angle = Math.atan2(2 * both, across - deep) / 2;
+  const angle = isFloor ? 0 : Math.atan2(2 * both, across - deep) / 2;
   const along = points.map((point) => (point.x - x) * Math.cos(angle) + (point.z - z) * Math.sin(angle));
   const [start, end] = [Math.min(...along), Math.max(...along)];
-  const heights = points.map((point) => point.y);
-  const [low, high] = [Math.min(...heights), Math.max(...heights)];
-  if (end - start < thickness && high - low > thickness)
+  if (!isFloor && end - start < thickness && high - low > thickness)
     return { layoutType: 'vertical-boom', lengthMeters: roundToThousandth(high + beyond), ...placeOf({ x, z }) };
   const middle = (start + end) / 2;
   return {
-    layoutType: isOnFloor || high < thickness ? (z < 0 ? 'upstage-floor' : 'downstage-floor') : 'straight-truss',
+    layoutType: isFloor ? (z < 0 ? 'upstage-floor' : 'downstage-floor') : 'straight-truss',
     lengthMeters: roundToThousandth(end - start + 2 * beyond),
     ...placeOf({ x: x + middle * Math.cos(angle), z: z + middle * Math.sin(angle) }),
     visualiserRotation: (angle * 180) / Math.PI,

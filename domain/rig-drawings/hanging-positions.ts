@@ -14,7 +14,7 @@ import {
   stageXFromPercent,
   stageZFromPercent,
 } from '../stage/placement';
-import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
+import { hangingDepthOffset, isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 
 // Where things hang, in metres of the stage: x across, z towards the audience.
 
@@ -155,8 +155,9 @@ export function positionGeometry(
 ): PositionGeometry {
   const object = byId(show.sceneObjects).get(location.sceneObjectId ?? '');
   const length = lengthOnPlan(location);
-  // A boom looks the same from all sides.
-  const turned = (rotation: number) => (isBoom(location) ? 0 : rotation);
+  // A boom looks the same from all sides, and a floor lies as the stage does.
+  const isLevel = isBoom(location) || isFloorLayoutType(location.layoutType);
+  const turned = (rotation: number) => (isLevel ? 0 : rotation);
   if (object) {
     const { x, y, rotation } = sceneObjectPlacement(object);
     return withEnds(stageXFromPercent(x), stageZFromPercent(y), turned(rotation), length);

@@ -39,9 +39,10 @@ export function describeHanging(
     return new Map([...notPlaced(elsewhere), ...places]);
   }
   const places = placed.map(({ fixture, world }) => {
-    const foot = isBoom(position) ? { x: centreX, z: centreZ } : world;
-    const height = isBoom(position) ? [heightText(world.elevation)] : [];
-    return [fixture.id, { measured: [...height, ...placeOnStage(origins, foot)] }] as const;
+    const measured = isBoom(position)
+      ? [heightText(world.elevation), ...placeOnStage(origins, { x: centreX, z: centreZ })]
+      : placeOfFoot(origins, world);
+    return [fixture.id, { measured }] as const;
   });
   return new Map([...places, ...notPlaced(elsewhere)]);
 }
@@ -206,7 +207,7 @@ function placeOnStage(stages: readonly SceneObject[], { x, z }: { x: number; z: 
   return [side, `${wayToEdge(down, depthOf, z).toFixed(2)} m from front edge`];
 }
 
-/** The same for a boom, which may also stand beside the stage or in front of it. */
+/** The same for booms and floor lamps, which may also stand beside the stage or in front of it. */
 function placeOfFoot(stages: readonly SceneObject[], foot: { x: number; z: number }): string[] {
   const onStage = placeOnStage(stages, foot);
   const decks = decksOf(stages);

@@ -532,6 +532,11 @@ describe('the sheets of a position', () => {
     for (const text of ['1.80 m from SR edge', '1.80 m from SL edge', '0.10 m from front edge']) {
       expect(floor).toContain(`>${text}<`);
     }
+    const inFront = structuredClone(show);
+    for (const stage of inFront.sceneObjects.filter(({ kind }) => kind === 'stage')) {
+      stage.matrix = stage.matrix.with(14, (stage.matrix[14] as number) - 1);
+    }
+    expect(sheetOf(inFront, 'position-5').svg).toContain('>towards the audience<');
   });
 
   const aimsLabelledIn = (svg: string) => {
