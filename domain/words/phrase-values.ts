@@ -129,7 +129,7 @@ export function parsePhraseValues(text: string): PhraseReading {
   const readable = prepared.replace(numberedTargets, (said) => said.replace(/\d/g, 'x'));
   const found = new Map<string, Found>();
   for (const { key, words } of readings) {
-    const level = words && levelAfter(readable, words);
+    const level = words && phrasePercent(readable, words);
     if (level) found.set(key, named(key, level));
   }
   // In "dimmer 40% zoom wide" the 40 is taken.
@@ -208,7 +208,7 @@ const number = '(\\d{1,3}(?:\\.\\d+)?)(?![\\d.])';
 const percentSign = '(?: ?%| percent\\b)';
 
 /** "Dimmer 50", "zoom and dimmer to 40 %", "dimmer of mover 2 to 50". */
-function levelAfter(text: string, words: string): Level | undefined {
+function phrasePercent(text: string, words: string): Level | undefined {
   const between = '((?: [a-z]+){1,3} [\\dx]+ (?:to|at)|(?: [a-z]+){0,3})';
   const pattern = new RegExp(`\\b((?:${words})(?:ed)?)${between} ${number}${percentSign}?`, 'g');
   for (const match of text.matchAll(pattern)) {
