@@ -5,7 +5,7 @@ import {
   startCueListTimecode,
   stepTimecodeStart,
 } from '../../../domain/cues/clock';
-import { currentStepIndex } from '../../../domain/cues/cue-timing';
+import { activeCueListState, currentStepIndex } from '../../../domain/cues/cue-timing';
 import { createCueList, cueListName } from '../../../domain/cues/factories';
 import { keepLightOnStage, seekCueListToTime } from '../../../domain/cues/seek';
 import { detachCueListFromShowCue } from '../../../domain/cues/show-cues';
@@ -21,6 +21,7 @@ import {
   runCueListOnTimecode,
   takeOffClock,
 } from '../../../domain/cues/transport';
+import { trackedStepValues } from '../../../domain/engine/tracking';
 import { darkenCueListHandles } from '../../../domain/playback/handles';
 import { heldCueList } from '../../../domain/playback/levels';
 import { loweredHandle } from '../../../domain/playback/list-handles';
@@ -82,10 +83,13 @@ export function noteHeldLooks(app: App, cueListId: string, hint?: string): void 
     if (cueList.timecodeRunning) sayMore(app, () => describeMixedColour(app, cueList));
     return;
   }
-  const look = () =>
-    loweredHandleOf(app, cueList) !== undefined
-      ? undefined
-      : (describeHeldLooks(app, cue) ?? describeMixedColour(app, cueList));
+  const look = () => {
+    if (loweredHandleOf(app, cueList) !== undefined) return undefined;
+    // Until its song has reached the cue, nobody sees what that brings.
+    const state = activeCueListState(cueList, app.clock.now() / 1000);
+    const held = state && describeHeldLooks(app, cue, trackedStepValues(cueList, state.stepIndex));
+    return held ?? describeMixedColour(app, cueList);
+  };
   sayMore(app, () => describeHeldByHand(app, cue) ?? (hint ? undefined : look()), hint);
 }
 

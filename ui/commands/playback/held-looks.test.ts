@@ -1,5 +1,7 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { testPersonality } from '../../../domain/patch/test-records';
+import type { CueListStep } from '../../../domain/records/cues';
+import type { Show } from '../../../domain/records/show';
 import { cueValues, step, cue as testCue, cueList as testList } from '../../../domain/testing/records';
 import { OutputLoop } from '../../app/output/output-loop';
 import { settle } from '../../app/testing';
@@ -79,3 +81,51 @@ it.each([
   expect(await move(plain, 100)).toBe('');
   loop.stop();
 });
+
+it.each<[string, Record<string, number>, Partial<CueListStep>, string]>([
+  ['nothing of a cue that its song has yet to reach', {}, { timecodeStart: 2, followMode: 'timecode' }, ''],
+  [
+    'only what is not in a cue that has another colour',
+    { red: 100 },
+    {},
+    '. No blue in cue 1 for 1.Spot 1: the last one stays',
+  ],
+])('says %s when a fader starts its list', async (_, look, fields, said) => {
+  const { app, fader } = await deskWithBlueLamp((show) => {
+    const steps = [step('1', testCue(cueValues({ 1: { dimmer: 100, ...look } })), fields)];
+    show.cueLists = [testList('list', steps, { name: 'Song', mode: 'timecode' })];
+    Object.assign(show.playbacks[0] ?? {}, { assignedType: 'cue-list', assignedId: 'list', label: 'Song' });
+  });
+  movePlaybackFader(app, fader, 100);
+  await settle();
+  app.clock.advance(600);
+  expect(saidBy(app)).toBe(`Song started${said}`);
+});
+
+it('a look has its colour before the lamps follow a quick hand', async () => {
+  const { app, fader } = await deskWithBlueLamp((show) => {
+    show.cues = [testCue(cueValues({ 1: { dimmer: 100, red: 100, blue: 0 } }))];
+    Object.assign(show.playbacks[0] ?? {}, { assignedType: 'cue', assignedId: 'cue' });
+  });
+  app.status.say('');
+  beginFaderDrag(app, fader);
+  movePlaybackFader(app, fader, 100);
+  endFaderDrag(app, fader, 100);
+  expect(saidBy(app)).toBe('');
+});
+
+/** A hand has made the lamp blue, and has let go. */
+async function deskWithBlueLamp(setUp: (show: Show) => void) {
+  const app = createDesk((show) => {
+    show.personalities.push(testPersonality('par', 'dimmer red blue'));
+    Object.assign(show.fixtures[0] ?? {}, { personalityId: 'par' });
+    setUp(show);
+  });
+  const loop = new OutputLoop(app);
+  onTestFinished(() => loop.stop());
+  setProgrammerValue(app, '1', 'blue', 100);
+  await settle();
+  app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
+  await settle();
+  return { app, fader: app.show.getState().show.playbacks[0]?.id ?? '' };
+}
