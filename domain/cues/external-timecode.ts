@@ -46,6 +46,8 @@ const waitsForClock = (cueList: CueList, now: number) => cueList.active && !acti
 
 function follow(cueList: CueList, time: number, frameRate: FrameRate, jumps: TimecodeJumps, now: number): void {
   const wasSilent = now - (cueList.timecodeLastReceivedAt ?? Number.NEGATIVE_INFINITY) > TIMECODE_LOSS;
+  // Also by another clock, which it had until now.
+  const wasLit = !cueList.manualTimecodeStep && activeCueListState(cueList, now / 1000) !== undefined;
   const position = Math.max(0, time - (cueList.audioTimeline?.timecodeOffset ?? 0));
   cueList.timecodePausedAt = position;
   cueList.timecodeFrameRate = frameRate;
@@ -57,7 +59,8 @@ function follow(cueList: CueList, time: number, frameRate: FrameRate, jumps: Tim
   const step = reached === undefined ? undefined : cueList.steps[reached];
   if (reached === undefined || !step) {
     // Its song has gone back to before the first cue.
-    if (jumps.delete(cueList.id) && waitsForClock(cueList, now)) releaseOnClock(cueList, now);
+    const hasLeft = jumps.delete(cueList.id) || wasLit;
+    if (hasLeft && waitsForClock(cueList, now)) releaseOnClock(cueList, now);
     return;
   }
   const isThere = cueList.active && cueList.currentStepIndex === reached;

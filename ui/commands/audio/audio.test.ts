@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest';
 import type { AudioInputMessage } from '../../../domain/audio/input-messages';
-import { makeList } from '../../../domain/cues/test-lists';
+import { normaliseAudioTimeline } from '../../../domain/audio/timeline';
+import { activeCueListState } from '../../../domain/cues/cue-timing';
+import { makeList, makeStep } from '../../../domain/cues/test-lists';
 import { normaliseEffectInstance } from '../../../domain/effects/instance';
 import { accumulateEffectPhases } from '../../../domain/playback/phase-offsets';
 import type { CueList } from '../../../domain/records/cues';
@@ -8,16 +10,31 @@ import type { EffectInstance } from '../../../domain/records/effects';
 import type { Show } from '../../../domain/records/show';
 import type { AudioInputs, AudioListener } from '../../app/audio-inputs';
 import { undoShow } from '../../app/history';
-import { createTestApp, createTestClock, createTestHost, createTestPage, editShow, settle } from '../../app/testing';
+import {
+  createTestApp,
+  createTestClock,
+  createTestHost,
+  createTestPage,
+  editShow,
+  settle,
+  type TestApp,
+} from '../../app/testing';
 import { applyTapTempo } from '../effects/tempo';
-import { onBackCueList } from '../playback/cue-lists';
+import { onBackCueList, toggleCueListTimecode } from '../playback/cue-lists';
 import { setMasterLevel } from '../playback/masters';
 import { startWatchers } from '../watchers/watchers';
-import { addTimecodeClock, changeTimecodeClock, deleteTimecodeClock, startTimecodeClock } from './clocks';
+import {
+  addTimecodeClock,
+  changeTimecodeClock,
+  chooseTimecodeClock,
+  deleteTimecodeClock,
+  startTimecodeClock,
+} from './clocks';
 import { followAudioInputs } from './inputs';
 import { hearMidiTimecode } from './midi-timecode';
 import { audioState, readings } from './state';
 import { handleTimecodeFrame } from './timecode';
+import { seekCueListTimecode } from './timeline';
 
 /** A computer with one audio input that can be pulled out. */
 function createInputs() {
@@ -157,6 +174,32 @@ it('timecode of another sender moves nothing, unless there is no clock that coul
   hear('10.0.0.8');
   expect(cueList().currentStepIndex).toBe(1);
 });
+
+it.each<[string, string | undefined, (app: TestApp) => void]>([
+  ['its song', 'Song', (app) => seekCueListTimecode(app, 'list', 0, true)],
+  ['Run TC', undefined, (app) => toggleCueListTimecode(app, 'list')],
+])(
+  'a list that %s has lit fades out with the first timecode of its new clock from before its first cue',
+  (_, name, run) => {
+    const { app, cueList, stop } = createDesk([{ id: 'clock', name: 'Desk', source: 'artnet' }], {
+      audioTimeline: normaliseAudioTimeline({ asset: name && { name, duration: 60 } }),
+      steps: [2, 4].map((timecodeStart, index) => makeStep(index + 1, { timecodeStart, followMode: 'timecode' })),
+    });
+    const isLit = () => activeCueListState(cueList(), app.clock.now() / 1000) !== undefined;
+    run(app);
+    app.clock.advance(5000);
+    expect([isLit(), cueList().currentStepIndex]).toEqual([true, 1]);
+    chooseTimecodeClock(app, 'list', 'clock');
+    expect(isLit()).toBe(true);
+    const hear = (seconds: number) => handleTimecodeFrame(app, { ...frame, source: 'artnet', seconds });
+    hear(0);
+    expect(cueList()).toMatchObject({ active: false, releaseState: { stepIndex: 1 }, timecodeRunning: true });
+    app.clock.advance(500);
+    hear(2);
+    expect([isLit(), cueList().currentStepIndex]).toEqual([true, 0]);
+    stop();
+  },
+);
 
 it('MIDI timecode is heard from each input by itself, and is no controller', () => {
   const { app, cueList } = createDesk([], { timecodeSource: 'mtc' });

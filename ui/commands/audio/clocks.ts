@@ -1,10 +1,12 @@
 import { createId } from '../../../domain/core/ids';
 import { newName } from '../../../domain/core/text';
-import type { TimecodeClock } from '../../../domain/records/cues';
+import { cueListTimecodePosition } from '../../../domain/cues/clock';
+import type { CueList, TimecodeClock } from '../../../domain/records/cues';
 import type { App } from '../../app/app';
 import { updateShow, updateShowRuntime } from '../../app/show-changes';
 import { watch } from '../../app/store';
 import { isPrimary } from '../../app/window-context';
+import { findCueList, updateCueList } from '../playback/cue-lists';
 import { keepListening } from './listen';
 import { readings } from './state';
 import { handleTimecodeFrame, setClockStatus, waitingFor } from './timecode';
@@ -42,6 +44,21 @@ export function changeTimecodeClock(app: App, clockId: string, fields: Partial<T
     },
     `Edit ${clock.name}`,
   );
+}
+
+/** The list stands where its old clock has taken it, until the new one is heard. Without a clock it has its own. */
+export function chooseTimecodeClock(app: App, cueListId: string, clockId: string | undefined): void {
+  const cueList = findCueList(app, cueListId);
+  if (!cueList) return;
+  const clock = app.show.getState().show.timecodeClocks?.find(({ id }) => id === clockId);
+  const fields: Partial<CueList> = {
+    timecodeClockId: clock?.id,
+    timecodeSource: clock?.source ?? 'internal',
+    timecodeRunning: false,
+    timecodePausedAt: cueListTimecodePosition(cueList, app.clock.now()),
+    timecodeStartedAt: undefined,
+  };
+  updateCueList(app, cueListId, fields, 'Change cue list timecode source');
 }
 
 /** What listened to it goes on with its own clock, which stands still. */

@@ -8,6 +8,7 @@ import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { audioElementFor, audioElementSource } from '../../shared/page/audio-elements';
 import { dispatchAction } from '../actions/dispatch';
+import { chooseTimecodeClock } from '../audio/clocks';
 import { seekCueListTimecode } from '../audio/timeline';
 import {
   findCueList,
@@ -84,14 +85,7 @@ export const playbackCommands: CommandHandlers<
   }),
   'cue.timecode.source': withText('cueListId', (app, cueListId, { clockId }) => {
     const clock = byId(app.show.getState().show.timecodeClocks ?? []).get(String(clockId));
-    if (!clock && clockId !== 'internal') return;
-    const fields = {
-      timecodeClockId: clock?.id,
-      timecodeSource: clock?.source ?? 'internal',
-      timecodeRunning: false,
-      timecodeStartedAt: undefined,
-    } as const;
-    updateCueList(app, cueListId, fields, 'Change cue list timecode source');
+    if (clock || clockId === 'internal') chooseTimecodeClock(app, cueListId, clock?.id);
   }),
   'cue.audio.play': runClock(true),
   'cue.audio.pause': runClock(false),

@@ -7,6 +7,7 @@ import { timecodeSourceLabels } from '../../../domain/cues/timecode-clocks';
 import type { CueList, FaderMode } from '../../../domain/records/cues';
 import { useApp } from '../../app/context';
 import { useSlice } from '../../app/store';
+import { chooseTimecodeClock } from '../../commands/audio/clocks';
 import { setCueListTimecode, toggleCueListTimecode, updateCueList } from '../../commands/playback/cue-lists';
 import { ItemNumberField, NumberField, PrioritySelect, TextField } from '../../fields';
 import { CheckBox, Field, Key, Select } from '../../shared';
@@ -91,15 +92,6 @@ function ClockFields({ cueList, change }: ClockFieldsProps) {
   const app = useApp();
   const clocks = useSlice(app.show, ({ show }) => show.timecodeClocks) ?? [];
   const { id, timecodeClockId = '', timecodeFrameRate, timecodeRunning = false } = cueList;
-  const chooseClock = (clockId: string) => {
-    const clock = clocks.find((candidate) => candidate.id === clockId);
-    change({
-      timecodeClockId: clock?.id,
-      timecodeSource: clock?.source ?? 'internal',
-      timecodeRunning: false,
-      timecodeStartedAt: undefined,
-    });
-  };
   return (
     <div className="clock">
       <Field label="TC source">
@@ -112,7 +104,7 @@ function ClockFields({ cueList, change }: ClockFieldsProps) {
               label: `${name} · ${timecodeSourceLabels[source]}`,
             })),
           ]}
-          onChange={chooseClock}
+          onChange={(clockId) => chooseTimecodeClock(app, id, clockId)}
         />
       </Field>
       <Field label="FPS">
