@@ -295,6 +295,55 @@ describe('effects in the output', () => {
       desk.run(3, watch);
     });
 
+    it.each<[string, Playback['colourMode'], Playback['assignedType']]>([
+      ['a list that adds', 'add', 'cue-list'],
+      ['a list that replaces', 'replace', 'cue-list'],
+      ['a look on a fader', 'add', 'cue'],
+    ])('stand in the place of the colours of their own cue, and mix with others: %s', (_, colourMode, assignedType) => {
+      const { parameters } = effect('rainbow-colour-scroll', []);
+      const rainbow = effect('rainbow-colour-scroll', ['f1'], { parameters: { ...parameters, speed: 0.5 } });
+      const cyan = cue(cueValues({ f1: { dimmer: 80, red: 0, green: 100, blue: 100 } }), { effects: [rainbow] });
+      const others = cue(cueValues({ f2: { dimmer: 50 } }), { fadeIn: 3, fadeOut: 3 });
+      const red = cue(cueValues({ f1: { red: 100 } }), { id: 'red' });
+      const desk = new Desk({
+        personalities: types,
+        fixtures: [fixture('f1', 'rgb-spot', 1), fixture('f2', 'rgb-spot', 11)],
+        cues: [{ ...cyan, id: 'cyan' }, red],
+        cueLists: [cueList('list', [step('s0', cyan, { trackingMode: 'cue-only' }), step('s1', others)])],
+        playbacks: [
+          playback('red', { assignedType: 'cue', assignedId: 'red', level: 0 }),
+          playback('pb', { assignedType, assignedId: assignedType === 'cue' ? 'cyan' : 'list', colourMode }),
+        ],
+      });
+      const colours = (result: EngineResult) => ['red', 'green', 'blue'].map((key) => result.value('f1', key) ?? 0);
+      const ranges = () => {
+        const seen: number[][] = [];
+        desk.run(2, (result) => seen.push(colours(result)));
+        return [0, 1, 2].map((place) => {
+          const values = seen.map((each) => each[place] as number);
+          return [Math.min(...values), Math.max(...values)].map((value) => Math.round(value / 10) * 10);
+        });
+      };
+      if (assignedType === 'cue-list') move(desk, goCueList);
+      desk.run(1);
+      const full = [0, 100];
+      expect(ranges()).toEqual([full, full, full]);
+      if (colourMode === 'add') {
+        desk.fader('red', 100);
+        expect(ranges()).toEqual([[100, 100], full, full]);
+        desk.fader('red', 0);
+      }
+      if (assignedType === 'cue') return;
+      desk.run(0.5);
+      let last = colours(desk.after(0));
+      move(desk, goCueList);
+      desk.run(3.5, (result) => {
+        const now = colours(result);
+        for (const [place, value] of now.entries()) expect(Math.abs(value - (last[place] ?? 0))).toBeLessThan(12);
+        last = now;
+      });
+    });
+
     it('give way to the levels of later steps, with their fade and for good', () => {
       const chase = slow('dimmer-chase');
       const desk = openDesk('lamp', [

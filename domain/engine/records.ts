@@ -254,9 +254,10 @@ export interface EngineContribution {
   arrived?: number;
   /** The same number for all effects of a cue list. */
   together?: number | undefined;
-  /** An effect lies over what passes through its lamps, and over the colours of its own list, which have this place. */
+  /** An effect lies over what passes through its lamps, and stands in the place of the colours of its own look. */
   isEffect?: boolean;
-  listActivatedAt?: number | undefined;
+  /** The playback or cue list whose look it belongs to. */
+  look?: string | undefined;
   /** Counts instead of the level for light that comes from colour alone. */
   dimmerLevel?: number;
 }

@@ -33,6 +33,8 @@ export interface PlayedLayer {
   fadeFrom?: Float64Array;
   /** The cue list whose picture this is. */
   shownBy?: string;
+  /** The playback or cue list that it belongs to. */
+  look?: string;
   /** What stands in place of its values while lamps are dark. */
   presets?: PlayedLayer | undefined;
 }

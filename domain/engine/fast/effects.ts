@@ -50,7 +50,7 @@ function writeOutputs(
     fadeFrom: 0,
     rank,
     activatedAt,
-    listActivatedAt: run.listActivatedAt ?? Number.NaN,
+    look: run.look,
   };
   const leaves = run.leaves === true;
   for (let place = 0; place < writes.count; place++) {

@@ -32,8 +32,21 @@ export interface MergeEntry {
   fadeFrom: number;
   rank: number;
   activatedAt: number;
-  /** The place of the colours of an effect's own list; NaN for all others. */
-  listActivatedAt: number;
+  /** The playback or cue list whose colours an effect covers. */
+  look: string | undefined;
+}
+
+/** What lies below an effect: other looks, its own one, or both. */
+const none = 1;
+const all = 2;
+const some = none | all;
+
+/** `mix` is NaN where nobody gives anything. */
+interface ColourMix {
+  mix: number;
+  /** What the lowest fader started from, and how much of that is left, 0..1. */
+  start: number;
+  startLeft: number;
 }
 
 const initialRoom = 256;
@@ -66,6 +79,7 @@ export class MergeLists {
   private fadeFrom = new Float64Array(initialRoom);
   private rank = new Uint8Array(initialRoom);
   private activatedAt = new Float64Array(initialRoom);
+  private readonly look: (string | undefined)[] = [];
   private gathered: readonly PlayedLayer[] = [];
   private indexed?: readonly IndexedLayer[];
   private limits: Pick<Arrangement, 'floor' | 'givers' | 'beneath' | 'chases'> = {};
@@ -121,7 +135,8 @@ export class MergeLists {
     this.kind[place] = entry.kind;
     this.label[place] = entry.label;
     this.fadeFrom[place] = entry.fadeFrom;
-    this.insert(slot, place, entry.listActivatedAt);
+    this.look[place] = entry.look;
+    this.insert(slot, place);
   }
 
   private open(slot: number, inherits: boolean): void {
@@ -158,6 +173,7 @@ export class MergeLists {
     this.dimmerLevel[entry] = level;
     this.kind[entry] = (isReplacing ? replaces : 0) | (layer.fadesToFader ? fadesToFader : 0);
     this.label[entry] = labelOf(layer, place);
+    this.look[entry] = layer.look;
     this.fadeFrom[entry] = layer.fadeFrom ? (layer.fadeFrom[slot] as number) : Number.NaN;
     if (layer.travels || (isLeaving(layer) && !(flag & intensity))) {
       this.value[entry] = from;
@@ -184,6 +200,7 @@ export class MergeLists {
     this.kind[entry] = this.kind[from] as number;
     this.label[entry] = this.label[from] as number;
     this.fadeFrom[entry] = this.fadeFrom[from] as number;
+    this.look[entry] = this.look[from];
     return entry;
   }
 
@@ -217,7 +234,7 @@ export class MergeLists {
   }
 
   /** By rank, then activation; behind its equals. */
-  private insert(slot: number, entry: number, listActivatedAt = Number.NaN): void {
+  private insert(slot: number, entry: number): void {
     const rank = this.rank[entry] as number;
     const activatedAt = this.activatedAt[entry] as number;
     let before = 0;
@@ -228,7 +245,7 @@ export class MergeLists {
       before = at;
       at = this.next[at] as number;
     }
-    while (at > 0 && this.isUnder(slot, at, entry, listActivatedAt)) {
+    while (at > 0 && this.isUnder(slot, at, entry)) {
       before = at;
       at = this.next[at] as number;
     }
@@ -241,13 +258,17 @@ export class MergeLists {
    * Lamps travel, and leave, in what they showed beneath their effects. So an effect lies over that, unless a look that
    * stays has covered it.
    */
-  private isUnder(slot: number, other: number, entry: number, listActivatedAt: number): boolean {
+  private isUnder(slot: number, other: number, entry: number): boolean {
     const own = this.kind[entry] as number;
     const kind = this.kind[other] as number;
     if (!(own & isEffect) || (this.plan.flags[slot] as number) & intensity) return false;
     if (this.rank[other] !== this.rank[entry]) return false;
-    if (!(kind & isEffect) && this.activatedAt[other] === listActivatedAt) return true;
+    if (!(kind & isEffect) && this.isOwn(other, entry)) return true;
     return (kind & leaves) !== 0 || !((kind | own) & replaces || kind & fadesToFader);
+  }
+
+  private isOwn(other: number, effect: number): boolean {
+    return this.look[other] !== undefined && this.look[other] === this.look[effect];
   }
 
   /** Notes that a value was written without a merge. */
@@ -300,12 +321,19 @@ export class MergeLists {
 
   mergeColour(slot: number, value: Float64Array, source: Int32Array, labels: LabelTable): void {
     this.written[slot] = 0;
+    value[slot] = limit(this.mixColours(slot, 0, []).mix);
+    source[slot] = this.mixedLabels.join(labels);
+  }
+
+  /** Mixes what lies below an entry, or everything for 0, without the looks of these effects. */
+  private mixColours(slot: number, end: number, without: readonly number[]): ColourMix {
     const flag = this.plan.flags[slot] as number;
     const { mixedLabels } = this;
     let mix = Number.NaN;
     let start = 0;
     let startLeft = 0;
-    for (let entry = this.head[slot] as number; entry > 0; entry = this.next[entry] as number) {
+    for (let entry = this.head[slot] as number; entry !== end && entry > 0; entry = this.next[entry] as number) {
+      if (without.length > 0 && without.some((effect) => this.isOwn(entry, effect))) continue;
       const kind = this.kind[entry] as number;
       const goal = this.value[entry] as number;
       const captured = this.fadeFrom[entry] as number;
@@ -318,8 +346,14 @@ export class MergeLists {
         startLeft = 1;
         mix = start === unseen ? goal : start;
       } else if (!(kind & (replaces | leaves))) {
-        const below = mix + (goal - (start === unseen ? mix : start)) * startLeft;
-        whole = flag & filter ? Math.min(below, goal) : Math.max(below, goal);
+        // An effect crosses over from the colours of its own look, and mixes with all others.
+        const covered = kind & isEffect ? this.coveredBy(slot, entry) : none;
+        if (covered !== all) {
+          const under =
+            covered === some ? this.mixColours(slot, entry, [...without, entry]) : { mix, start, startLeft };
+          const below = under.mix + (goal - (under.start === unseen ? under.mix : under.start)) * under.startLeft;
+          if (!Number.isNaN(below)) whole = flag & filter ? Math.min(below, goal) : Math.max(below, goal);
+        }
       }
       const arrived = this.arrived[entry] as number;
       if (kind & (leaves | fadesToFader) || arrived < 1) {
@@ -331,12 +365,20 @@ export class MergeLists {
         mix = whole;
         startLeft = 0;
       }
-      if (label === nobody) continue;
+      if (label === nobody || end > 0) continue;
       if (kind & replaces) mixedLabels.restart();
       mixedLabels.add(label);
     }
-    value[slot] = limit(mix);
-    source[slot] = mixedLabels.join(labels);
+    return { mix, start, startLeft };
+  }
+
+  /** How much of what lies below an effect is of its own look: `none`, `some` or `all` of it. */
+  private coveredBy(slot: number, effect: number): number {
+    let covered = 0;
+    for (let entry = this.head[slot] as number; entry !== effect; entry = this.next[entry] as number) {
+      covered |= this.isOwn(entry, effect) ? all : none;
+    }
+    return covered;
   }
 
   /** The highest level of the layers that give a slot. */

@@ -34,7 +34,7 @@ export function applyPixelLook(stage: EffectStage, look: PixelLook, runtimeLevel
     fadeFrom: Number.NaN,
     rank: look.rank,
     activatedAt: look.activatedAt,
-    listActivatedAt: Number.NaN,
+    look: undefined,
   };
   for (const target of mapped.targets) {
     const pixels = patterns.map(({ colours, share }) => ({ colour: meanColour(colours, target.points), share }));

@@ -56,6 +56,7 @@ export class LayerPlayer {
         presetLabel,
         fadeFrom: fadesToFader ? this.fadeStart(layer) : undefined,
         shownBy: layer.shownBy,
+        look: layer.look,
       });
       played.presets = undefined;
       if (layer.content.kind === 'step') steps.set(layer, played);
@@ -214,7 +215,8 @@ function playsAlike(before: PlayedLayer, role: Role): boolean {
     before.label === role.label &&
     before.presetLabel === role.presetLabel &&
     before.fadeFrom === role.fadeFrom &&
-    before.shownBy === role.shownBy
+    before.shownBy === role.shownBy &&
+    before.look === role.look
   );
 }
 

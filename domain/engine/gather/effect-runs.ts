@@ -31,8 +31,8 @@ export interface EffectRun<Values> {
   leaves?: boolean | undefined;
   /** The same number for all effects of a cue list: what comes and what goes share their lamps. */
   together?: number;
-  /** Milliseconds: the place of its list's own colours. It lies over them, though a GO has renewed them since it began. */
-  listActivatedAt?: number;
+  /** As in layers: it stands in the place of these colours, though a GO has renewed them since it began. */
+  look?: string | undefined;
   faderMode: FaderMode;
   colourMode: ColourMode;
   rank: number;
@@ -173,7 +173,12 @@ function gatherDirectEffects<Values>(moment: Moment<Values>, runs: Runs<Values>)
     if (cue) {
       const start = { startedAt: playback.activatedAt / 1000 };
       for (const effect of cue.effects) {
-        runs.add(effect, start, { source: playback.label || cue.name, baseValues: cue.values, ...role });
+        runs.add(effect, start, {
+          source: playback.label || cue.name,
+          look: playback.id,
+          baseValues: cue.values,
+          ...role,
+        });
       }
       continue;
     }
@@ -204,7 +209,7 @@ function addShown<Values>(
     });
     // What has come up since it began still covers it.
     const activatedAt = Math.max(role.raisedAt, Math.round(startedAt * 1000));
-    const place = { activatedAt, listActivatedAt: role.activatedAt };
+    const place = { activatedAt, look: cueList.id };
     runs.add(effect, { startedAt, timecodeStart }, { ...role, ...place, shares, leaves, together });
   }
 }
@@ -216,7 +221,7 @@ function gatherReferencedEffects<Values>(moment: Moment<Values>, runs: Runs<Valu
     if (!(percent > 0)) continue;
     const cue = playbackCue(show, playback);
     const { id, activatedAt } = playback;
-    const root = { activatedAt, raisedAt: activatedAt, level: percent / 100, chain: [id] };
+    const root = { activatedAt, raisedAt: activatedAt, level: percent / 100, chain: [id], look: id };
     if (cue) {
       const source = playback.label || cue.name;
       followEffects(moment, cue.playbackReferences ?? [], { source, ...root }, runs);
@@ -226,7 +231,7 @@ function gatherReferencedEffects<Values>(moment: Moment<Values>, runs: Runs<Valu
     if (!state) continue;
     const references = fadedPlaybackReferences(state, playbackState?.cueLists.get(state.cueList.id));
     const source = `${playback.label || state.cueList.name}: ${stepLabel(state.step)}`;
-    followEffects(moment, references, { source, ...root }, runs);
+    followEffects(moment, references, { source, ...root, look: state.cueList.id }, runs);
   }
 }
 
@@ -236,6 +241,7 @@ interface Root {
   raisedAt: number;
   level: number;
   chain: string[];
+  look: string;
 }
 
 function followEffects<Values>(
@@ -253,6 +259,7 @@ function followEffects<Values>(
     activatedAt: root.activatedAt,
     raisedAt: root.raisedAt,
     falling: false,
+    look: root.look,
   });
   followReferences(show, references, root.level, root.chain, ({ playback, level, cue, cueList, stepIndex }) => {
     const role = roleOf(playback, level, priorityRank(playback.priority ?? cue?.priority ?? cueList?.priority));
@@ -286,7 +293,8 @@ function gatherFreeCueList<Values>(moment: Moment<Values>, cueList: CueList, run
     runs,
   );
   const references = fadedPlaybackReferences(state, fade);
-  followEffects(moment, references, { source: cueList.name, activatedAt, raisedAt: 0, level: 1, chain: [] }, runs);
+  const root = { source: cueList.name, activatedAt, raisedAt: 0, level: 1, chain: [], look: cueList.id };
+  followEffects(moment, references, root, runs);
 }
 
 /** A released look takes its effects along as they are: they fade out, or stay with a preserved one. */

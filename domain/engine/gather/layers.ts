@@ -86,6 +86,8 @@ export interface Layer<Values> {
   yields: boolean;
   /** The cue list whose picture this is, for its next fade. */
   shownBy?: string;
+  /** The playback or cue list that it belongs to, with all that this refers to. Its effects cover its colours. */
+  look?: string;
 }
 
 /** Nobody has seen where such a look came up. Where nothing lies below, it has its own colours at every level. */
@@ -185,6 +187,7 @@ function gatherPlayback<Values>(
       faderMode: eitherFades(playback.faderMode, undefined),
       source,
       shownBy: playback.id,
+      look: playback.id,
       covers: common.colourMode === 'replace' && playback.faderMode === 'normal' && cue.effects.some(isDimming),
       ...common,
     };
@@ -204,6 +207,7 @@ function gatherPlayback<Values>(
     faderMode: eitherFades(playback.faderMode, cueList.faderMode),
     source: `${playback.label || cueList.name}: ${stepLabel(step)}`,
     shownBy: mainPlaybacks.get(cueList.id) === playback.id ? cueList.id : undefined,
+    look: cueList.id,
     ...common,
   });
 }
@@ -221,6 +225,7 @@ function gatherFreeCueList<Values>(moment: Moment<Values>, cueList: CueList, gat
     source: `${cueList.name}: ${stepLabel(state.step)}`,
     falling: false,
     shownBy: cueList.id,
+    look: cueList.id,
   });
 }
 
@@ -273,6 +278,7 @@ function gatherReferences<Values>(
       colourMode: playback.colourMode ?? 'add',
       source: from.source,
       falling: false,
+      look: from.look,
     };
     if (cue) add(gathered, role, { kind: 'referenced-cue', cue });
     else if (cueList) add(gathered, role, { kind: 'referenced-step', cueList, stepIndex });
@@ -295,6 +301,7 @@ function gatherRelease<Values>(moment: Moment<Values>, cueList: CueList, gathere
     source: `${cueList.name}: ${timed ? 'timed release' : 'preserved'}`,
     falling: false,
     shownBy: cueList.id,
+    look: cueList.id,
   };
   const elapsed = releaseElapsedMs(cueList, release.startedAt, moment.time);
   const content = { kind: 'release', cueList: began, start, elapsedMs: elapsed, timed } as const;
@@ -322,6 +329,7 @@ function gatherLeaving<Values>(moment: Moment<Values>, cueListId: string, gather
     colourMode: 'add',
     source: `${cueList.name}: timed release`,
     falling: true,
+    look: cueListId,
   };
   const content = { kind: 'release', cueList, start, elapsedMs: elapsed, elapsedBefore: elapsed, timed: true } as const;
   add(gathered, role, content, cueList.name);
@@ -342,6 +350,7 @@ function gatherTravel<Values>(
     colourMode: 'replace',
     source: '',
     falling: false,
+    look: travel.by,
   };
   add(gathered, role, { kind: 'travel', from: travel.from, progress: travelled(travel, time) });
 }

@@ -82,6 +82,7 @@ export function layerContributions(
       activatedAt: attribute.group === 'intensity' ? layer.raisedAt : layer.activatedAt,
       raisedAt: layer.raisedAt,
       covers: layer.covers,
+      look: layer.look,
       level: layer.level,
       faderMode: layer.faderMode,
       colourMode: layer.colourMode,

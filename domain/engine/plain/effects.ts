@@ -196,7 +196,7 @@ function writeAttribute(stage: EffectStage, run: Run, target: Target, attribute:
     arrived,
     together: run.together,
     isEffect: true,
-    listActivatedAt: run.listActivatedAt,
+    look: run.look,
     faderMode,
     colourMode: run.colourMode,
   };

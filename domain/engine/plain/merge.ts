@@ -12,6 +12,8 @@ import { createPicture, type Picture, setNestedValue, type TargetMap } from './v
 
 const byRank = (a: EngineContribution, b: EngineContribution) => a.rank - b.rank || a.activatedAt - b.activatedAt;
 
+const isOwn = ({ look }: EngineContribution, effect: EngineContribution) => look !== undefined && look === effect.look;
+
 /**
  * Lamps travel, and leave, in what they showed beneath their effects. So an effect lies over that, unless a look that stays
  * has covered it.
@@ -24,7 +26,7 @@ function inMixingOrder(entries: readonly EngineContribution[]): EngineContributi
     const isUnder = (other: EngineContribution) => {
       const { travels, leaving, colourMode, faderMode } = other;
       if (other.rank !== entry.rank) return false;
-      if (travels || leaving || (!other.isEffect && other.activatedAt === entry.listActivatedAt)) return true;
+      if (travels || leaving || (!other.isEffect && isOwn(other, entry))) return true;
       return colourMode !== 'replace' && faderMode !== 'fade-to-fader' && entry.colourMode === 'add';
     };
     if (entry.isEffect) while (place < ordered.length && isUnder(ordered[place] as EngineContribution)) place++;
@@ -177,13 +179,27 @@ export function mergeColourContribution(
 
 function mergeColours(show: Show, picture: Picture, targetId: string, key: string): void {
   const home = targetAttribute(show, targetId, key)?.homeValue ?? 0;
+  const sorted = inMixingOrder(picture.mergeLists[targetId]?.[key] ?? []);
+  const { mix, label } = mixColours(key, home, sorted);
+  write(picture, sorted.findLast(isWhole) as EngineContribution, mix ?? home, label);
+}
+
+interface ColourMix {
+  /** Absent where nobody gives anything. */
+  mix: number | undefined;
+  /** What the lowest fader started from is nobody's look: as much of it as is left gives way to the next one. */
+  start: number;
+  startLeft: number;
+  label: string;
+}
+
+function mixColours(key: string, home: number, sorted: readonly EngineContribution[]): ColourMix {
   let mix: number | undefined;
-  // What the lowest fader started from is nobody's look: as much of it as is left gives way to the next one.
   let start = home;
   let startLeft = 0;
   let label = '';
-  const sorted = inMixingOrder(picture.mergeLists[targetId]?.[key] ?? []);
-  for (const { value, level, faderMode, fadeFromValue, colourMode, source, leaving, travels, arrived = 1 } of sorted) {
+  for (const [place, entry] of sorted.entries()) {
+    const { value, level, faderMode, fadeFromValue, colourMode, source, leaving, travels, arrived = 1 } = entry;
     // A lamp travels only to something.
     if (travels && mix === undefined) continue;
     let whole = leaving?.from ?? value;
@@ -192,7 +208,13 @@ function mergeColours(show: Show, picture: Picture, targetId: string, key: strin
       startLeft = 1;
       mix = start === unseen ? whole : start;
     } else if (!leaving && colourMode !== 'replace') {
-      whole = mixColourValues(key, mix + (value - (start === unseen ? mix : start)) * startLeft, value);
+      // An effect crosses over from the colours of its own look, and mixes with all others.
+      const others = sorted.slice(0, place).filter((other) => !entry.isEffect || !isOwn(other, entry));
+      const below = others.length < place ? mixColours(key, home, others) : { mix, start, startLeft };
+      if (below.mix !== undefined) {
+        const begun = below.start === unseen ? below.mix : below.start;
+        whole = mixColourValues(key, below.mix + (value - begun) * below.startLeft, value);
+      }
     }
     const left = leaving?.left ?? (faderMode === 'fade-to-fader' ? level : arrived < 1 ? arrived : undefined);
     startLeft *= 1 - (left ?? 1);
@@ -201,7 +223,7 @@ function mergeColours(show: Show, picture: Picture, targetId: string, key: strin
     if (travels) continue;
     label = label === '' || colourMode === 'replace' ? source : `${label} + ${source}`;
   }
-  write(picture, sorted.findLast(isWhole) as EngineContribution, mix ?? home, label);
+  return { mix, start, startLeft, label };
 }
 
 export function mergeIntensityContribution(picture: Picture, contribution: EngineContribution): void {
