@@ -12,7 +12,7 @@ import { isBoom, type PlacedFixture, positionGeometry } from './hanging-position
 import { boxesOverlap } from './label-places';
 import { drawLampNumbers } from './lamp-numbers';
 import { fromBehind, placeFixtures } from './placed-fixtures';
-import { levelWay } from './rigging-notes';
+import { levelWay } from './places-on-stage';
 import { fixedOrientation } from './sheet-frame';
 import { buildSheet, type DrawingArea, type SheetPlan } from './sheet-layout';
 import { drawStageSides, planViewpoint, withinStageSides } from './stage-sides';

@@ -1,5 +1,6 @@
 import { resolveEffectTargets } from '../../../domain/effects/targets';
 import { priorityRank } from '../../../domain/engine/attributes';
+import { isDimming } from '../../../domain/engine/effect-outputs';
 import { playbackCue, playbackLevel } from '../../../domain/engine/playbacks';
 import type { Cue } from '../../../domain/records/cues';
 import type { Playback } from '../../../domain/records/playback';
@@ -7,7 +8,6 @@ import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { drivingSource } from '../programmer/driving-source';
 import { expectedOutput } from '../programmer/held-levels';
-import { drivenBy } from '../programmer/record/notes';
 import { findPlayback } from './levels';
 import { sayOnce } from './say-once';
 
@@ -31,7 +31,7 @@ function isEffectHidden(app: App, playback: Playback, cue: Cue): boolean {
   const { levels } = app.playback.getState();
   const level = playbackLevel(playback, levels);
   if (level === 0 || playback.colourMode === 'replace') return false;
-  const dimming = cue.effects?.filter((effect) => drivenBy(effect).includes('dimmer')) ?? [];
+  const dimming = cue.effects?.filter(isDimming) ?? [];
   const targets = new Set(dimming.flatMap((effect) => resolveEffectTargets(show, effect)));
   if (targets.size === 0) return false;
 

@@ -1,15 +1,13 @@
 import { counted } from '../../../../domain/core/text';
 import { fadeInOf } from '../../../../domain/cues/cue-timing';
 import { storedLevel } from '../../../../domain/cues/stored-level';
-import { effectDefinitionById, effectDrivenAttributes } from '../../../../domain/effects/library';
 import { resolveEffectTargets } from '../../../../domain/effects/targets';
 import { isLightOrColour } from '../../../../domain/engine/attributes';
-import { drivenBy as allDrivenBy, isTakenOver } from '../../../../domain/engine/effect-outputs';
+import { drivenBy, isDimming, isTakenOver, outputKeys } from '../../../../domain/engine/effect-outputs';
 import { trackCueListValues, trackedCueListEffects, trackedStepValues } from '../../../../domain/engine/tracking';
 import { isColourMixKey } from '../../../../domain/fixtures/attributes';
 import { allStoredCues } from '../../../../domain/patch/transfer-values';
 import type { Cue, CueList, CueListStep, CueValues } from '../../../../domain/records/cues';
-import type { EffectInstance } from '../../../../domain/records/effects';
 import type { Attribute } from '../../../../domain/records/fixture-types';
 import type { Playback } from '../../../../domain/records/playback';
 import type { Show } from '../../../../domain/records/show';
@@ -62,7 +60,7 @@ function drivenInStep(show: Show, cueList: CueList, place: number, isMeant: (ori
   const values = trackCueListValues(cueList, place);
   return trackedCueListEffects(cueList, place).flatMap(({ effect, originStepIndex }) => {
     if (!effect.enabled || !isMeant(originStepIndex)) return [];
-    return allDrivenBy(show, effect).filter((driven) => !isTakenOver(values, originStepIndex, driven));
+    return drivenBy(show, effect).filter((driven) => !isTakenOver(values, originStepIndex, driven));
   });
 }
 
@@ -153,10 +151,10 @@ function noteDimmerEffects(
   handle: Playback | undefined,
   isMixed = false,
 ): string {
-  const dimming = effects.filter((effect) => drivenBy(effect).includes('dimmer'));
+  const dimming = effects.filter(isDimming);
   if (!handle || dimming.length === 0) return '';
   const targets = dimming.flatMap((effect) => resolveEffectTargets(show, effect));
-  const isColoured = effects.some((effect) => drivenBy(effect).some(isColourMixKey));
+  const isColoured = effects.some((effect) => outputKeys(effect).some(isColourMixKey));
   const isBlack = !isColoured && targets.length > 0 && targets.every((id) => isLeftBlack(show, recorded, id));
   const colour = isBlack ? ' has no colour of its own' : '';
   const level = targets.some((id) => isLit(recorded, id)) ? 'the recorded level' : 'the level of other cues';
@@ -173,9 +171,4 @@ function isLeftBlack(show: Show, recorded: CueValues, targetId: string): boolean
   if (!fixture || Object.keys(recorded).some((id) => id.startsWith(`${targetId}.`))) return false;
   const read = ({ key, homeValue }: Attribute) => recorded[targetId]?.[key]?.value ?? homeValue;
   return whatIsMissing(fixturePersonality(show, fixture), read) === 'colour';
-}
-
-export function drivenBy({ definitionId, parameters }: EffectInstance): readonly string[] {
-  const definition = effectDefinitionById(definitionId);
-  return definition ? effectDrivenAttributes(definition, parameters) : [];
 }
