@@ -95,12 +95,14 @@ const placesOf = memoised(({ targets }: CueColumns) => new Map(targets.map((targ
 /** One value, for those who want just that. */
 export function cueValue(values: CueValues, targetId: string, key: string): CueValue | undefined {
   const columns = cueColumns(values);
+  if (!columns.keys.includes(key)) return undefined;
   const place = placesOf(columns).get(targetId);
   if (place === undefined) return undefined;
   for (let entry = place > 0 ? (columns.ends[place - 1] ?? 0) : 0; entry < (columns.ends[place] ?? 0); entry++) {
     if (columns.keys[columns.key[entry] as number] !== key) continue;
-    const palette = columns.palette[entry] as number;
-    return { value: columns.value[entry] as number, ...(palette > 0 && { paletteId: columns.palettes[palette - 1] }) };
+    const paletteId = columns.palettes[(columns.palette[entry] as number) - 1];
+    const timing = columns.timings[(columns.timing[entry] as number) - 1];
+    return { value: columns.value[entry] as number, ...(paletteId && { paletteId }), ...(timing && { timing }) };
   }
   return undefined;
 }

@@ -1,12 +1,9 @@
-import { cueListTimecodePosition } from '../cues/clock';
 import {
   activeCueListState,
   type CueListStepState,
   clockJitter,
   currentStepIndex,
-  elapsedMs,
   layeredTiming,
-  stepElapsedMs,
 } from '../cues/cue-timing';
 import type { CueList, CueListStep } from '../records/cues';
 import type { RuntimeLevels } from '../records/playback';
@@ -24,6 +21,7 @@ import type {
   PlaybackTracking,
   ShownShapes,
 } from './records';
+import { endWithLight, isOnReleaseCue, isReleasing, releaseElapsedMs, releaseRemainder } from './release';
 
 /** Milliseconds in which light goes to a cue whose fade the song has left behind. */
 const catchUpTime = 1000;
@@ -58,7 +56,7 @@ export function updateCueListFades<Values>(
     }
     if (isNew) {
       fade.found = state && picture.lit();
-      const shapes = cueListShapes(fade, time, releaseRemainder(fade.began, time));
+      const shapes = cueListShapes(fade, time);
       const share = state ? releasedShare(show, runtimeLevels, cueList, fade) : 1;
       if (phase !== 'idle') {
         const own = picture.shownBy(cueList.id);
@@ -72,6 +70,10 @@ export function updateCueListFades<Values>(
         const isSeen = start.level >= (fade.leaving?.start.level ?? 0);
         if (state && share > 1 && isSeen) fade.leaving = leavingLight(cueList, state, start, shapes, time);
         fade.startShapes = start.level > 0 ? shareShapes(shapes, share) : noShapes;
+        if (isRelease(phase)) {
+          const isLit = (targetId: string) => picture.isLit(start.values, targetId);
+          fade.startShapes = endWithLight(show, cueList, fade.startShapes, isLit);
+        }
       }
     }
     // A song plays its steps again and again while somebody works on them.
@@ -182,29 +184,3 @@ export function phaseOf(cueList: CueList, time: number): Phase {
 }
 
 const isRelease = (phase: string) => phase.startsWith('release');
-
-/** Whether a song leads its light out: a song that has gone back to before its first cue only lets go of it. */
-function isOnReleaseCue(cueList: CueList, time: number): boolean {
-  const step = cueList.steps[currentStepIndex(cueList)];
-  if (!cueList.showCuePlayback || !step?.release) return false;
-  return cueListTimecodePosition(cueList, time * 1000) >= (step.timecodeStart ?? 0);
-}
-
-/** Immediate releases and those that restore the previous look give nothing themselves. */
-export function isReleasing(cueList: CueList): boolean {
-  const behaviour = cueList.releaseState?.behaviour;
-  return !cueList.active && (behaviour === 'timed' || behaviour === 'preserve');
-}
-
-export function releaseElapsedMs(cueList: CueList, startedAt: number, time: number): number {
-  return isOnReleaseCue(cueList, time) ? stepElapsedMs(cueList, startedAt, time) : elapsedMs(time, startedAt);
-}
-
-/** How much is left of what a released list showed, 0..1. A preserved one keeps all. */
-export function releaseRemainder(cueList: CueList, time: number): number {
-  const { releaseState: release } = cueList;
-  if (release?.behaviour !== 'timed') return 1;
-  const span = Math.max(0, release.duration * 1000);
-  const elapsed = releaseElapsedMs(cueList, release.startedAt, time);
-  return 1 - (span === 0 ? 1 : Math.min(1, elapsed / span));
-}

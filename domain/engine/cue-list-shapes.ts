@@ -1,7 +1,9 @@
 import { type CueListStepState, stepBegan, timecodeAlignedStart } from '../cues/cue-timing';
+import type { CueList } from '../records/cues';
 import { isDimming } from './effect-outputs';
 import { stepArrival } from './fading-step';
 import type { CueListFade, ShownEffect, ShownPixels, ShownShapes } from './records';
+import { releaseRemainder } from './release';
 import { trackedCueListEffects, trackedPixelMapperLook } from './tracking';
 
 // Effects and patterns come and go with the steps of their cue list, as its values do.
@@ -11,15 +13,21 @@ const leastLevel = 0.002;
 
 export const noShapes: ShownShapes = { effects: [], pixels: [] };
 
-/** What a cue list gives: the shapes of its step, or what is left of them, 0..1, in a release. */
-export function cueListShapes(fade: CueListFade<unknown>, time: number, remainder = 0): ShownShapes {
-  const { last, startShapes } = fade;
-  if (!last) return lowerShapes(startShapes, remainder);
+/** What a cue list gives: the shapes of its step, or what is left of them in a release. */
+export function cueListShapes(fade: CueListFade<unknown>, time: number): ShownShapes {
+  const { last, startShapes, began } = fade;
+  if (!last) return releasedShapes(began, startShapes, time);
   return { effects: stepEffects(last, fade, time), pixels: stepPixels(last, fade, time) };
 }
 
-export function lowerShapes({ effects, pixels }: ShownShapes, remainder: number): ShownShapes {
-  return { effects: lower(effects, remainder), pixels: lower(pixels, remainder) };
+/** What is left of the shapes with which a list was released. */
+export function releasedShapes(released: CueList, { effects, pixels }: ShownShapes, time: number): ShownShapes {
+  const left = effects.map((each) => {
+    const level = each.level * releaseRemainder(released, time, each.outTime);
+    // Whatever takes it over has a time of its own.
+    return { ...each, level, outTime: undefined };
+  });
+  return { effects: visible(left), pixels: lower(pixels, releaseRemainder(released, time)) };
 }
 
 /** What a step takes over from a release whose fader has moved since: of its light only this share, or none above 1. */

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { advanceCueList, goCueList, jumpToCueListStep, releaseCueListRuntime } from '../cues/transport';
-import type { CueList } from '../records/cues';
+import type { Cue, CueList } from '../records/cues';
 import type { EffectInstance } from '../records/effects';
 import type { EngineResult } from '../records/light';
 import type { Playback } from '../records/playback';
@@ -407,6 +407,50 @@ describe('effects in the output', () => {
     desk.changeCueList('list', { active: false, releaseState });
     expect(desk.after(1).source(1, 1)?.source).toBe('list: timed release: Fan');
     expect(desk.after(1.1).source(1, 1)?.source).toBe('Home');
+  });
+
+  it.each<[string, number, Record<string, number>[], EffectInstance[]]>([
+    ['with the light of their lamps', 1, [{ dimmer: 100 }], []],
+    ['with light that was on its way down', 2, [{ dimmer: 100 }, { dimmer: 0 }], []],
+    ['with the light of a chase', 6, [{ dimmer: 100 }], [effect('dimmer-chase', ['f1'], { id: 'chase' })]],
+    ['with the release where their lamps are dark', 6, [{}], []],
+  ])('end in a released list %s, and lead heads over that shine for another one', (_, expected, looks, effects) => {
+    const circle = effect('pan-tilt-circle', ['f1']);
+    const first = looks.map((f1, place) => cue(cueValues({ f1 }), { fadeOut: place + 1 }));
+    Object.assign(first[0] as Cue, { effects: [circle, ...effects] });
+    const steps = [...first, cue(cueValues({ f2: { dimmer: 100 } }), { fadeOut: 6 })];
+    const desk = new Desk({
+      ...spots,
+      cues: [cue(cueValues({ f1: { dimmer: 100, pan: 40, tilt: 50 } }), { id: 'look' })],
+      cueLists: [
+        cueList(
+          'list',
+          steps.map((each, place) => step(`s${place}`, each)),
+        ),
+      ],
+      playbacks: [playback('look', { assignedType: 'cue', assignedId: 'look' })],
+    });
+    for (const place of steps.keys()) {
+      desk.goTo('list', place);
+      desk.run(0.1);
+    }
+    const cueLists = structuredClone(desk.show.cueLists);
+    releaseCueListRuntime(cueLists[0] as CueList, desk.now);
+    desk.change({ cueLists });
+    const released = desk.time;
+    let tilt = desk.after(0).value('f1', 'tilt') as number;
+    // The desk compares with an engine that goes on without a break.
+    desk.reload();
+    let [ended, fastest] = [0, 0];
+    desk.run(7, (result) => {
+      const now = result.value('f1', 'tilt') as number;
+      fastest = Math.max(fastest, Math.abs(now - tilt));
+      tilt = now;
+      if (result.source(1, 1)?.valueGenerator === 'Effect') ended = desk.time - released;
+    });
+    expect(ended).toBeCloseTo(expected, 1);
+    expect(fastest).toBeLessThan(4);
+    expect(tilt).toBe(50);
   });
 
   it('drive the fixture where a cell lacks the attribute', () => {

@@ -59,6 +59,8 @@ export interface ShownEffect {
   level: number;
   /** The present step no longer has it, or has it for another reason. */
   leaves?: boolean;
+  /** Seconds in which a release takes it out. Absent for those of the whole release. */
+  outTime?: number | undefined;
 }
 
 /** What a cue list shows beside its values. */
@@ -124,6 +126,8 @@ export interface LastPicture<Values> {
    * now: a dimmer alone is white, and beside red there is no green.
    */
   withImplied(values: Values, next: CueListStepState | undefined): Values;
+  /** Whether a dimmer among the values lights this fixture or cell. */
+  isLit(values: Values, targetId: string): boolean;
   /** The same values with a share of their light. */
   dim(values: Values, share: number): Values;
   /** Which of the given values lit lamps showed otherwise before, and how. */

@@ -1,7 +1,8 @@
 import { createRecord } from '../core/maps';
-import type { CueList, CueListStep, CueValue, CueValues, PlaybackReference, TrackingMode } from '../records/cues';
+import type { Cue, CueList, CueListStep, CueValue, CueValues, PlaybackReference, TrackingMode } from '../records/cues';
 import type { EffectInstance } from '../records/effects';
 import type { PixelMapperSnapshot } from '../records/pixel-mapper';
+import { cueValue } from './cue-columns';
 
 /** The rules by which one kind of content carries on from step to step. */
 interface TrackingRules {
@@ -77,6 +78,23 @@ export function trackCueListValues(cueList: CueList, stepIndex: number): Tracked
     },
   );
   return tracked;
+}
+
+/** One value that tracks into a step, and the cue that holds it. */
+export function trackedValue(
+  { steps }: CueList,
+  stepIndex: number,
+  targetId: string,
+  key: string,
+): { cue: Cue; value: CueValue } | undefined {
+  for (let index = Math.min(stepIndex, steps.length - 1); index >= 0; index--) {
+    const step = steps[index];
+    const found = valueTracking(step, index === stepIndex);
+    const value = step && (found === 'add' || found === 'clear-and-add') && cueValue(step.cue.values, targetId, key);
+    if (value) return { cue: step.cue, value };
+    if (found === 'clear' || found === 'clear-and-add') return undefined;
+  }
+  return undefined;
 }
 
 export function trackedStepValues(cueList: CueList, stepIndex: number): CueValues {

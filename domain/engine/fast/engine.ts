@@ -36,12 +36,12 @@ import { mergeLayers } from './merge';
 import type { MergeLists } from './merge-lists';
 import { applyOptions } from './options';
 import { applyPixelLook } from './pixels';
-import { dimmedAbove, type Plan } from './plan';
+import { dimmedAbove, findSlot, type Plan } from './plan';
 import { ShowPlanner } from './planned-show';
 import { LayerPlayer } from './played-layers';
 import { BlockResult } from './result';
 import { ResultMemory, type ResultSizes } from './result-memory';
-import { SheetMaker } from './sheets';
+import { darkLimit, SheetMaker } from './sheets';
 import { withFixtureValues, writeChannels } from './writer';
 
 /** What lies over the merged layers, and what was taken from the show to find it. */
@@ -295,6 +295,7 @@ function lastPicture(plan: Plan, memory: EngineMemory, maker?: SheetMaker): Last
     shownBy: (id) => memory.shownBy(id),
     withImplied: (values, next) =>
       heldSlots.withImplied(values, () => next && maker?.tracker.track(next.cueList, next.stepIndex).origin),
+    isLit: (values, targetId) => (values[findSlot(plan, targetId, 'dimmer')] ?? 0) > darkLimit,
     dim: (values, share) => dimPicture(plan, values, share),
     findLeaps: (lit, given, keepsLight) => heldSlots.findLeaps(lit, given, keepsLight),
   };

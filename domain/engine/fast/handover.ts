@@ -1,5 +1,5 @@
 import type { Show } from '../../records/show';
-import { begins, phaseOf, releaseRemainder } from '../cue-list-fades';
+import { begins, phaseOf } from '../cue-list-fades';
 import { cueListShapes, noShapes } from '../cue-list-shapes';
 import { newPlaybackTracking } from '../playback-state';
 import { playbackCue } from '../playbacks';
@@ -37,8 +37,8 @@ export function handOver(memory: EngineMemory, showId: string, endedAt?: number)
   const { last: inputs, cues: _cues, cueLists, ...rest } = tracking;
   const time = inputs?.time ?? 0;
   const fades = [...cueLists].map(([id, each]) => {
-    const { began, last: _last, ...fade } = each;
-    return [id, { ...fade, shapes: cueListShapes(each, time, releaseRemainder(began, time)) }] as const;
+    const { began: _began, last: _last, ...fade } = each;
+    return [id, { ...fade, shapes: cueListShapes(each, time) }] as const;
   });
   return {
     showId,

@@ -7,10 +7,10 @@ import type { ColourMode, CueList, CueValues, FaderMode, PlaybackReference } fro
 import type { EffectInstance } from '../../records/effects';
 import type { Playback } from '../../records/playback';
 import { priorityRank } from '../attributes';
-import { isReleasing, releaseRemainder } from '../cue-list-fades';
-import { lowerShapes, stepEffects } from '../cue-list-shapes';
+import { releasedShapes, stepEffects } from '../cue-list-shapes';
 import { isCueListPlayback, playbackCue, playbackLevel } from '../playbacks';
 import type { CueListShown, ShownEffect, ShownShapes } from '../records';
+import { isReleasing } from '../release';
 import { trackedCueListEffects } from '../tracking';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';
@@ -309,7 +309,7 @@ function gatherRelease<Values>(
     const { behaviour, startedAt = 0 } = released.releaseState ?? {};
     addShown(
       cueList,
-      lowerShapes(shapes, releaseRemainder(released, time)).effects,
+      releasedShapes(released, shapes, time).effects,
       {
         source: `${cueList.name}: ${behaviour === 'timed' ? 'timed release' : 'preserved'}`,
         level: start?.level ?? 1,
@@ -327,11 +327,11 @@ function gatherRelease<Values>(
   // Heads and colours are the list's again, as with its values.
   if (fade?.leaving) leave(fade.leaving.cueList, fade.leaving.shapes, fade.leaving.start, true);
   if (!isReleasing(cueList)) return;
-  leave(cueList, fade?.start ? fade.startShapes : releasedShapes(cueList, time), fade?.start, false);
+  leave(cueList, fade?.start ? fade.startShapes : storedShapes(cueList, time), fade?.start, false);
 }
 
 /** Of a list that was met in its release. */
-function releasedShapes(cueList: CueList, time: number): ShownShapes {
+function storedShapes(cueList: CueList, time: number): ShownShapes {
   const stepIndex = clampCueListStepIndex(cueList, cueList.releaseState?.stepIndex ?? 0);
   const step = cueList.steps[stepIndex];
   const state = step && { cueList, step, stepIndex, elapsedMs: Number.POSITIVE_INFINITY };

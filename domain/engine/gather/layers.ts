@@ -8,11 +8,11 @@ import {
 import type { ColourMode, Cue, CueList, FaderMode, PlaybackReference } from '../../records/cues';
 import type { Playback } from '../../records/playback';
 import { priorityRank } from '../attributes';
-import { isReleasing, releaseElapsedMs, releaseRemainder } from '../cue-list-fades';
 import { isDimming } from '../effect-outputs';
 import { fadingState, stepArrival } from '../fading-step';
 import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
 import type { CueListFade, CueListShown, Travel } from '../records';
+import { isReleasing, releaseElapsedMs, releaseRemainder } from '../release';
 import { travelled } from '../turns';
 import { freeCueLists, type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';

@@ -20,7 +20,7 @@ import type {
   LtpPlaybackState,
 } from '../records';
 import { takeTurns } from '../turns';
-import { dimPicture, fadeGoals, layerContributions, programmerContributions } from './contributions';
+import { darkLimit, dimPicture, fadeGoals, layerContributions, programmerContributions } from './contributions';
 import { applyEffect } from './effects';
 import { applyColourMasters, applyFixtureOptions, applyVirtualDimmers, passToCells } from './finish';
 import { writeFixtureMacros, writeFrames } from './frames';
@@ -183,6 +183,7 @@ function lastPicture(show: Show, state: LtpPlaybackState, options: EngineOptions
     lit: () => copyTargetValues(state.lit),
     shownBy: (id) => state.shown.get(id) ?? { ...noOutput, values: createRecord() },
     withImplied: (values, next) => withImplied(show, values, state.implied, next),
+    isLit: (values, targetId) => (values[targetId]?.dimmer ?? 0) > darkLimit,
     dim: (values, share) => dimPicture(show, values, share),
     findLeaps: (lit, given, keepsLight) => findLeaps(show, lit, state.lit, given, keepsLight),
   };
