@@ -1,4 +1,3 @@
-import { storedLevel } from '../../../domain/cues/stored-level';
 import { resolvePaletteValue } from '../../../domain/engine/palette-values';
 import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
 import type { Cue } from '../../../domain/records/cues';
@@ -6,6 +5,7 @@ import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
 import { drivingSource } from '../programmer/driving-source';
 import { latestOutput } from '../programmer/latest-output';
+import { isLitIn } from './lit-in-look';
 
 /** A look that was corrected and recorded stays in the hand, and hides what the next cues do with its lamps. */
 export function describeHeldByHand(app: App, { values }: Cue): string | undefined {
@@ -13,16 +13,12 @@ export function describeHeldByHand(app: App, { values }: Cue): string | undefine
   const { live } = app.programmer.getState();
   const output = latestOutput(app);
 
-  const isLit = (id: string) => {
-    const shown = output.value(id, 'dimmer') ?? output.value(baseFixtureId(id), 'dimmer') ?? 100;
-    return (storedLevel(values, id) ?? shown) > 0;
-  };
   const hides = (id: string, key: string, held: number) => {
     const stored = values[id]?.[key];
     if (!stored || drivingSource(show, output, id, key)?.valueSource !== 'Programmer') return false;
     const wanted = resolvePaletteValue(show, id, key, stored);
     // Of two dimmers the higher one wins, also when its fade has only begun.
-    return key === 'dimmer' ? held > wanted + 1 : Math.abs(held - wanted) > 1 && isLit(id);
+    return key === 'dimmer' ? held > wanted + 1 : Math.abs(held - wanted) > 1 && isLitIn(app, values, id);
   };
   const hidden = new Set(
     Object.entries(live.values)

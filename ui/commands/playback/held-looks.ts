@@ -3,6 +3,7 @@ import { allCellTargetIds, allPersonalityAttributes } from '../../../domain/patc
 import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
 import type { Cue, CueValues } from '../../../domain/records/cues';
 import type { Attribute } from '../../../domain/records/fixture-types';
+import type { ChannelSource } from '../../../domain/records/light';
 import type { Fixture } from '../../../domain/records/patch';
 import { fixturePersonality } from '../../../domain/show/show-index';
 import { activeGobosFromDmx } from '../../../domain/visualiser/beam-from-dmx';
@@ -19,18 +20,12 @@ import { sayOnce } from './say-once';
  * look brings, also from cues before it: the lamps may not follow them yet.
  */
 export function describeHeldLooks(app: App, cue: Cue, values = cue.values): string | undefined {
-  const { fixtures } = app.show.getState().show;
-  const held = fixtures.flatMap((fixture) => {
-    const { value = 0 } = cue.values[fixture.id]?.dimmer ?? {};
-    const parts = value > 0 ? heldParts(app, fixture, values) : [];
-    return parts.length > 0 ? { fixture, parts, text: listed(parts) } : [];
-  });
-  const [first] = held;
-  if (!first) return undefined;
-  const others = held.filter(({ text }) => text === first.text).length - 1;
-  const more = others > 0 ? ` and ${others} more` : '';
-  const stays = first.parts.length > 1 ? 'the last ones stay' : 'the last one stays';
-  return `No ${first.text} in cue ${cue.number} for ${fixtureDisplayLabel(first.fixture)}${more}: ${stays}`;
+  const missing = findMissingParts(app, cue, values, ({ source }) => source === 'LTP hold');
+  const [first, ...others] = missing?.fixtures ?? [];
+  if (!missing || !first) return undefined;
+  const more = others.length > 0 ? ` and ${others.length} more` : '';
+  const stays = missing.parts.length > 1 ? 'the last ones stay' : 'the last one stays';
+  return `No ${listed(missing.parts)} in cue ${cue.number} for ${fixtureDisplayLabel(first)}${more}: ${stays}`;
 }
 
 /** The same of a look on a fader that has come up. Says so once. False when nothing was said. */
@@ -41,32 +36,54 @@ export function noteHeldLook(app: App, playbackId: string): boolean {
   return sayOnce(app, `held look of ${cue.id}`, () => describeHeldLooks(app, cue));
 }
 
-const listed = (parts: readonly string[]) => parts.join(', ').replace(/, ([^,]*)$/, ' or $1');
+/** Whether what drives an attribute of a lamp now has nothing to do with the look. */
+type IsForeign = (driver: ChannelSource) => boolean;
 
-/** Neither cue nor hand gives them, and they aren't those in which the lamp begins. */
-function heldParts(app: App, fixture: Fixture, values: CueValues): string[] {
+/** What lamps that a cue lights show at this moment and `values` don't give them, with all that lack the same. */
+export function findMissingParts(
+  app: App,
+  cue: Cue,
+  values: CueValues,
+  isForeign: IsForeign,
+): { parts: string[]; fixtures: Fixture[] } | undefined {
+  const lacking = app.show.getState().show.fixtures.flatMap((fixture) => {
+    const { value = 0 } = cue.values[fixture.id]?.dimmer ?? {};
+    const parts = value > 0 ? missingParts(app, fixture, values, isForeign) : [];
+    return parts.length > 0 ? { fixture, parts } : [];
+  });
+  const [first] = lacking;
+  if (!first) return undefined;
+  const alike = lacking.filter(({ parts }) => listed(parts) === listed(first.parts));
+  return { parts: first.parts, fixtures: alike.map(({ fixture }) => fixture) };
+}
+
+export const listed = (parts: readonly string[]) => parts.join(', ').replace(/, ([^,]*)$/, ' or $1');
+
+/** They aren't those in which the lamp begins. */
+function missingParts(app: App, fixture: Fixture, values: CueValues, isForeign: IsForeign): string[] {
   const { show } = app.show.getState();
   const output = latestOutput(app);
   const personality = fixturePersonality(show, fixture);
   const shown = ({ key, homeValue }: Attribute) => output.value(fixture.id, key) ?? homeValue;
   const isInLook = ({ key }: Attribute) =>
     [fixture.id, ...allCellTargetIds(fixture, personality, key)].some((id) => values[id]?.[key] !== undefined);
-  const isHeld = (attribute: Attribute) =>
-    Math.abs(shown(attribute) - attribute.homeValue) > 1 &&
-    drivingSource(show, output, fixture.id, attribute.key)?.source === 'LTP hold' &&
-    !isInLook(attribute);
+  const isMissing = (attribute: Attribute) => {
+    if (Math.abs(shown(attribute) - attribute.homeValue) <= 1 || isInLook(attribute)) return false;
+    const driver = drivingSource(show, output, fixture.id, attribute.key);
+    return driver !== undefined && isForeign(driver);
+  };
 
   // Of a colour that is there in part, the rest has a name.
   const missing = (part: string, attributes: readonly Attribute[]) => {
-    const held = attributes.filter(isHeld).map(({ name }) => name);
-    return held.length === 0 || attributes.some(isInLook) ? held : [part];
+    const names = attributes.filter(isMissing).map(({ name }) => name);
+    return names.length === 0 || attributes.some(isInLook) ? names : [part];
   };
   const attributes = allPersonalityAttributes(personality);
   const colours = attributes.filter(({ group }) => group === 'colour');
   const directions = attributes.filter(({ key }) => key === 'pan' || key === 'tilt');
   // Not every value of a wheel brings a gobo into the beam, and the cue may have one on another wheel.
   const gobos = (read: ReadPercent) => activeGobosFromDmx(personality.attributes, read).length;
-  const withoutHeld = (attribute: Attribute) => (isHeld(attribute) ? attribute.homeValue : shown(attribute));
-  const hasGobo = gobos(shown) > 0 && gobos(withoutHeld) === 0;
+  const withoutMissing = (attribute: Attribute) => (isMissing(attribute) ? attribute.homeValue : shown(attribute));
+  const hasGobo = gobos(shown) > 0 && gobos(withoutMissing) === 0;
   return [...missing('colour', colours), ...(hasGobo ? ['gobo'] : []), ...missing('position', directions)];
 }

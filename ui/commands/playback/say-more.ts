@@ -15,8 +15,8 @@ export function sayMore(app: App, look: () => string | undefined, hint?: string)
   const wait = waiting(app);
   wait.cancel();
   wait.cancel = app.clock.after(FOLLOWS_MS, () => {
-    const more = look();
-    if (more === undefined || app.status.store.getState().text !== said) return;
+    const more = app.status.store.getState().text === said ? look() : undefined;
+    if (more === undefined) return;
     app.status.say(hint ? `${said.slice(0, -hint.length)}${more}. ${hint}` : `${said}. ${more}`);
   });
 }

@@ -3,11 +3,16 @@ import { perApp } from '../../app/per-app';
 
 const told = perApp(() => new Set<string>());
 
-/** Says what somebody has to know of a cue or a master the first time only. False when nothing was said. */
-export function sayOnce(app: App, subject: string, look: () => string | undefined): boolean {
+/** What somebody has to know of a cue or a master, the first time only. */
+export function tellOnce(app: App, subject: string, look: () => string | undefined): string | undefined {
   const words = told(app).has(subject) ? undefined : look();
-  if (words === undefined) return false;
-  told(app).add(subject);
-  app.status.say(words);
-  return true;
+  if (words !== undefined) told(app).add(subject);
+  return words;
+}
+
+/** Says it as well. False when nothing was said. */
+export function sayOnce(app: App, subject: string, look: () => string | undefined): boolean {
+  const words = tellOnce(app, subject, look);
+  if (words !== undefined) app.status.say(words);
+  return words !== undefined;
 }

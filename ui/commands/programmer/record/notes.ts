@@ -9,11 +9,14 @@ import { isColourMixKey } from '../../../../domain/fixtures/attributes';
 import { allStoredCues } from '../../../../domain/patch/transfer-values';
 import type { Cue, CueList, CueListStep, CueValues } from '../../../../domain/records/cues';
 import type { Attribute } from '../../../../domain/records/fixture-types';
+import type { ChannelSource } from '../../../../domain/records/light';
 import type { Playback } from '../../../../domain/records/playback';
 import type { Show } from '../../../../domain/records/show';
 import { baseFixtureId, byId, fixturePersonality, targetAttribute } from '../../../../domain/show/show-index';
 import { whatIsMissing } from '../../../../domain/visualiser/display-colour';
 import type { App } from '../../../app/app';
+import { findMissingParts, listed } from '../../playback/held-looks';
+import { tellOnce } from '../../playback/say-once';
 import { isSomethingToClear } from '../clear';
 import { latestOutput } from '../latest-output';
 
@@ -44,15 +47,23 @@ export function noteStep(app: App, cueList: CueList | undefined, stepId: string)
   const handle = show.playbacks.find(
     ({ assignedType: type, assignedId: id }) => type === 'cue-list' && id === cueList.id,
   );
-  return (
-    noteDarkLamps(app, values) +
-    noteBlind(app) +
-    noteDimmerEffects(show, step.cue, values, handle) +
-    noteLampsLeftLit(app, step.cue.values, values, cueList, place) +
-    noteLampsLeftDark(app, step.cue.values, values) +
-    noteEffectsGoOn(show, cueList, place) +
-    noteFade(app, step, cueList.steps[place - 1])
-  );
+  return firstTwo([
+    () => noteDarkLamps(app, values),
+    () => noteBlind(app),
+    () => noteDimmerEffects(show, step.cue, values, handle),
+    () => noteLampsLeftLit(app, step.cue.values, values, cueList, place),
+    () => noteLampsLeftDark(app, step.cue.values, values),
+    () => noteMissingParts(app, step.cue, values, cueList, place),
+    () => noteEffectsGoOn(show, cueList, place),
+    () => noteFade(app, step, cueList.steps[place - 1]),
+  ]);
+}
+
+/** Nobody reads more than two at a time; what matters most goes first. */
+function firstTwo(notes: readonly (() => string)[]): string {
+  const said: string[] = [];
+  for (const note of notes) if (said.length < 2) said.push(...[note()].filter(Boolean));
+  return said.join('');
 }
 
 /** What effects from earlier steps, or from this one, still drive in a step. */
@@ -119,6 +130,22 @@ function noteLampsLeftDark(app: App, recorded: CueValues, tracked: CueValues): s
   if (count === 0) return '';
   const [is, their] = count === 1 ? ['is', 'its'] : ['are', 'their'];
   return `. ${counted(count, 'lamp')} ${is} dark in it: record ${their} dimmer too`;
+}
+
+/** What another look, Locate or an earlier hand gives to its lamps is not recorded. Says so once of each list. */
+function noteMissingParts(app: App, cue: Cue, tracked: CueValues, cueList: CueList, place: number): string {
+  const driven = drivenInStep(app.show.getState().show, cueList, place, () => true);
+  const isForeign = ({ fixtureId, attribute: key, valueGenerator }: ChannelSource) =>
+    // Pixels are recorded as a look of their own.
+    valueGenerator !== 'Pixel Mapper' &&
+    !driven.some(({ target, attribute }) => target.fixture.id === baseFixtureId(fixtureId) && attribute.key === key);
+  const missing = findMissingParts(app, cue, tracked, isForeign);
+  if (!missing) return '';
+  const { fixtures } = missing;
+  const parts = listed(missing.parts);
+  const lamps = `${counted(fixtures.length, 'lamp')} ${fixtures.length === 1 ? 'has' : 'have'}`;
+  const words = `. ${lamps} no ${parts} in it: record in Fixture mode`;
+  return tellOnce(app, `${parts} missing in ${cueList.id}`, () => words) ?? '';
 }
 
 /** Whoever sets the Fade Time of the top bar may well mean the cue, and between cues that fade a cut is seldom wanted. */

@@ -278,6 +278,41 @@ describe('recording a cue', () => {
     loop.stop();
   });
 
+  it('says once of a list what its lamps show now and will not show again', async () => {
+    const app = createDesk();
+    const loop = new OutputLoop(app);
+    const hold = async (values: Record<string, number>) => {
+      app.programmer.setState(({ live }) => ({ live: { ...live, values: {} } }));
+      for (const [key, value] of Object.entries(values)) setProgrammerValue(app, '1', key, value);
+      await settle();
+    };
+    const record = (cueListId?: string) => {
+      recordCueToCueList(app, cueListId);
+      return saidBy(app).replace(/^.* into Cue List \d/, '');
+    };
+    const missing = '. 1 lamp has no colour in it: record in Fixture mode';
+    await hold({ dimmer: 100 });
+    expect(record()).toBe('');
+    await hold({ dimmer: 100, blue: 100 });
+    expect(record()).toBe('');
+    const blueListId = showOf(app).cueLists.at(-1)?.id;
+    // The lamp stays blue.
+    await hold({ dimmer: 70 });
+    expect(record(blueListId)).toBe('');
+    expect(record()).toBe(missing);
+    expect(record(showOf(app).cueLists.at(-1)?.id)).toBe('');
+    app.modes.setState({ recordMode: 'fixture' });
+    expect(record()).toBe('');
+    expect(showOf(app).cueLists.at(-1)?.steps[0]?.cue.values['1']?.blue?.value).toBe(100);
+    app.modes.setState({ recordMode: 'channel' });
+    editShow(app, (show) => {
+      show.effects = [effect('rainbow-colour-scroll', ['1'])];
+    });
+    await settle();
+    expect(record()).toBe('');
+    loop.stop();
+  });
+
   it('says of a cue between others that its effects go on after it', () => {
     const app = createDesk();
     setProgrammerValue(app, '1', 'dimmer', 50);
