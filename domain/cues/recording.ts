@@ -6,6 +6,7 @@ import { findAttributeByKey, isColourMixKey } from '../fixtures/attributes';
 import { fixtureBreakAddress } from '../fixtures/break-address';
 import { fixtureUnits } from '../fixtures/fixture-units';
 import { dmxBreakOf, sharedChannels } from '../fixtures/shared-channels';
+import { isUntouchedLocate } from '../programmer/locate';
 import { removeRivals } from '../programmer/values';
 import type { Cue, CueValue, CueValues, PlaybackReference, RecordMode } from '../records/cues';
 import type { Attribute, Personality } from '../records/fixture-types';
@@ -40,7 +41,7 @@ export interface RecordSource {
 
 export function collectRecordValues(source: RecordSource): CueValues {
   const { mode, fixtures, personalities, programmer, activeSources } = source;
-  if (mode === 'channel') return programmerCueValues(programmer, (entry) => entry.source !== 'locate');
+  if (mode === 'channel') return programmerCueValues(programmer, (entry) => !isUntouchedLocate(entry));
 
   const held = groupBy(Object.keys(programmer.values), baseFixtureId);
   const live = groupBy(Object.keys(activeSources), baseFixtureId);

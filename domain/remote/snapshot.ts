@@ -200,6 +200,8 @@ export interface MavrinStateSnapshot {
   highlightedFixtureId: string | null;
   /** How many lamps the programmer holds that are not selected. */
   heldBesides: number;
+  /** Locate would take a position from them that somebody has set. */
+  losesPosition: boolean;
   /** The id of the phone that has chosen them; null when it was the desk. */
   choosingPhone: string | null;
   /** Which of the chosen lamps stay brighter than their hand wants, and what holds them. */

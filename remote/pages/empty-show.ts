@@ -23,6 +23,7 @@ export const emptyShow: MavrinStateSnapshot = {
   showCues: [],
   selectedFixtureIds: [],
   heldBesides: 0,
+  losesPosition: false,
   highlightedFixtureId: null,
   choosingPhone: null,
   programmerAverage: {},

@@ -182,4 +182,8 @@ test('says whom Locate takes', () => {
   const said = (...numbers: number[]) =>
     textOf(locateKey(view({ fixtures: numbers.map((number) => fixture(number, { selected: true })) })));
   expect([said(), said(7), said(7, 9)]).toEqual(['Locate', 'Locate 7', 'Locate 2 Fixtures']);
+  const asked = (losesPosition: boolean) =>
+    locateKey(view({ fixtures: [fixture(7, { selected: true })], losesPosition })).control;
+  expect(asked(false)).not.toHaveProperty('ask', expect.any(String));
+  expect(asked(true)).toHaveProperty('ask', 'Locate 7 and lose the position that was set?');
 });

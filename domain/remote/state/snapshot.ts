@@ -1,4 +1,5 @@
 import { isEffectOn } from '../../effects/run';
+import { replacedByLocate } from '../../programmer/locate';
 import { selectedFixturesInOrder } from '../../programmer/selection';
 import { baseFixtureId } from '../../show/show-index';
 import { sortedPatchLocations } from '../../stage/locations';
@@ -42,6 +43,7 @@ export function buildMavrinState(inputs: StateInputs): MavrinStateSnapshot {
     showCues: remoteShowCues(inputs),
     selectedFixtureIds: selectedFixturesInOrder(show).map(({ id }) => id),
     heldBesides: countHeldBesides(inputs),
+    losesPosition: replacedByLocate(show, inputs.programmer.values).includes('position'),
     highlightedFixtureId: desk.highlightedFixtureId,
     choosingPhone: desk.choosingPhone,
     heldLevels: desk.heldLevels,

@@ -1,6 +1,7 @@
-import { locateValues } from '../../../domain/programmer/locate';
+import { locateValues, replacedByLocate } from '../../../domain/programmer/locate';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import type { App } from '../../app/app';
+import { isHistoryOn, recordUndoHistory } from '../../app/history';
 import { updateProgrammer } from '../../app/programmer-changes';
 import { recordMacroAction } from '../actions/recording';
 
@@ -20,12 +21,17 @@ function locate(app: App): void {
   }
   const { values } = app.programmer.getState().live;
   const located = locateValues(show, values, app.clock.now());
+  const replaced = replacedByLocate(show, values);
+  recordUndoHistory(app, 'Locate', { always: replaced.length > 0 });
   updateProgrammer(
     app,
     (programmer) => {
       programmer.values = located;
     },
     'Locate',
+    { history: false },
   );
-  app.status.say(`Located ${selected.length} fixture(s)`);
+  const parts = new Intl.ListFormat('en-GB').format(replaced);
+  const wayBack = isHistoryOn(app) ? '. Undo brings that back' : '';
+  app.status.say(`Located ${selected.length} fixture(s)${parts && `, replacing ${parts}${wayBack}`}`);
 }

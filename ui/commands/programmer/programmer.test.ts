@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { makeList, makeStep } from '../../../domain/cues/test-lists';
 import { effect } from '../../../domain/testing/records';
+import { undoShow } from '../../app/history';
 import { OutputLoop } from '../../app/output/output-loop';
 import { undoProgrammer } from '../../app/programmer-changes';
 import { editShow, settle } from '../../app/testing';
@@ -176,6 +177,20 @@ it('Clear takes the selection first, then the programmer', () => {
   expect(said()).toBe('Fixture and group selection cleared; press Clear again to clear the programmer');
   expect(said()).toBe('Programmer values and effects cleared');
   expect(said()).toBe('Selection and programmer are already clear');
+});
+
+it('Locate says what it replaces beside the light, and Undo brings it back', () => {
+  const app = createDesk();
+  select(app, '1', '2');
+  setProgrammerValue(app, '1', 'dimmer', 40);
+  locateFixtures(app);
+  expect(saidBy(app)).toBe('Located 2 fixture(s)');
+  setProgrammerValue(app, '3', 'red', 40);
+  setProgrammerValue(app, '2', 'pan', 59);
+  locateFixtures(app);
+  expect(saidBy(app)).toBe('Located 2 fixture(s), replacing position. Undo brings that back');
+  undoShow(app);
+  expect(programmed(app)).toMatchObject({ '2 pan': 59, '3 red': 40 });
 });
 
 it('Highlight goes through the selection and stays on it', () => {

@@ -1,15 +1,19 @@
 import { counted } from '../../../../domain/core/text';
 import { fadeInOf } from '../../../../domain/cues/cue-timing';
+import { programmerCueValues } from '../../../../domain/cues/factories';
 import { storedLevel } from '../../../../domain/cues/stored-level';
 import { resolveEffectTargets } from '../../../../domain/effects/targets';
 import { isLightOrColour } from '../../../../domain/engine/attributes';
 import { drivenBy, isDimming, isTakenOver, outputKeys } from '../../../../domain/engine/effect-outputs';
 import { trackCueListValues, trackedCueListEffects, trackedStepValues } from '../../../../domain/engine/tracking';
 import { isColourMixKey } from '../../../../domain/fixtures/attributes';
+import { paletteValuesToRecord } from '../../../../domain/palettes/recording';
 import { allStoredCues } from '../../../../domain/patch/transfer-values';
+import { isUntouchedLocate } from '../../../../domain/programmer/locate';
 import type { Cue, CueList, CueListStep, CueValues } from '../../../../domain/records/cues';
 import type { Attribute } from '../../../../domain/records/fixture-types';
 import type { ChannelSource } from '../../../../domain/records/light';
+import type { PaletteType } from '../../../../domain/records/palettes';
 import type { Playback } from '../../../../domain/records/playback';
 import type { Show } from '../../../../domain/records/show';
 import { baseFixtureId, byId, fixturePersonality, targetAttribute } from '../../../../domain/show/show-index';
@@ -96,11 +100,24 @@ const isLit = (values: CueValues, targetId: string) => (storedLevel(values, targ
 /** Lamps that only Locate has switched on are not recorded. */
 export function noteDarkLamps(app: App, recorded: CueValues): string {
   const located = Object.entries(app.programmer.getState().live.values).filter(
-    ([targetId, { dimmer }]) => dimmer?.source === 'locate' && dimmer.value > 0 && !isLit(recorded, targetId),
+    ([targetId, { dimmer }]) => dimmer && isUntouchedLocate(dimmer) && dimmer.value > 0 && !isLit(recorded, targetId),
   );
   const count = new Set(located.map(([targetId]) => baseFixtureId(targetId))).size;
-  if (count === 0) return '';
-  return ` (without untouched Locate values: ${counted(count, 'lamp')} ${count === 1 ? 'stays' : 'stay'} dark)`;
+  return noteLocated(count, count === 1 ? ' stays dark' : ' stay dark');
+}
+
+const noteLocated = (count: number, fate = '') =>
+  count > 0 ? ` (without untouched Locate values: ${counted(count, 'lamp')}${fate})` : '';
+
+/** A palette lacks the lamps that have only Locate's values of its type. */
+export function noteLampsLeftOut(app: App, type: PaletteType, recorded: CueValues): string {
+  // The other modes take these values too, and an effects palette is about what runs.
+  if (app.modes.getState().recordMode !== 'channel' || type === 'effects') return '';
+  const located = programmerCueValues(app.programmer.getState().live, isUntouchedLocate);
+  const ofType = paletteValuesToRecord(app.show.getState().show, type, located);
+  const taken = new Set(Object.keys(recorded).map(baseFixtureId));
+  const left = Object.keys(ofType).map(baseFixtureId);
+  return noteLocated(new Set(left.filter((id) => !taken.has(id))).size);
 }
 
 /** A look that is built on a dark stage leaves the lamps of earlier cues out, and there they shine on. */

@@ -13,7 +13,7 @@ import { endRecordMode } from '../../modes/global-modes';
 import { askRecordOver } from '../../modes/record-conflict';
 import { pulseRecordedSlot } from '../../modes/recorded-slot';
 import { pixelMapperSnapshot, showsPixelMap, valuesToRecord } from './contents';
-import { noteBlind } from './notes';
+import { noteBlind, noteLampsLeftOut } from './notes';
 
 type Contents = Pick<Palette, 'values' | 'effects' | 'pixelMapper' | 'mode'>;
 
@@ -21,8 +21,9 @@ type Contents = Pick<Palette, 'values' | 'effects' | 'pixelMapper' | 'mode'>;
 export function recordPalette(app: App, type: PaletteType, number?: number): void {
   const { show } = app.show.getState();
   const contents = contentsOf(app, type);
+  const leftOut = noteLampsLeftOut(app, type, contents?.values ?? {});
   if (!contents) {
-    app.status.say(`No matching values for ${app.modes.getState().recordMode} recording`);
+    app.status.say(`No matching values for ${app.modes.getState().recordMode} recording${leftOut}`);
     return;
   }
   const slot = number ?? nextFreePaletteNumber(show.palettes, type);
@@ -30,7 +31,8 @@ export function recordPalette(app: App, type: PaletteType, number?: number): voi
   if (existing) {
     const { id, name } = existing;
     const resolve = (choice: 'merge' | 'replace') => recordOver(app, id, contents, choice);
-    askRecordOver(app, { kind: 'palette', targetId: id, targetName: name, resolve, note: () => noteBlind(app) });
+    const note = () => leftOut + noteBlind(app);
+    askRecordOver(app, { kind: 'palette', targetId: id, targetName: name, resolve, note });
     return;
   }
   const palette: Palette = {
@@ -44,7 +46,7 @@ export function recordPalette(app: App, type: PaletteType, number?: number): voi
     updatedAt: app.clock.date(),
   };
   updateShow(app, ({ palettes }) => palettes.push(palette), `Record ${palette.name}`);
-  app.status.say(`Recorded ${type} palette ${slot}${noteBlind(app)}`);
+  app.status.say(`Recorded ${type} palette ${slot}${leftOut}${noteBlind(app)}`);
   pulseRecordedSlot(app, `palette:${type}:${slot}`);
   endRecordMode(app);
 }

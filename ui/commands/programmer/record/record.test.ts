@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { makeList } from '../../../../domain/cues/test-lists';
 import { draftPalette } from '../../../../domain/palettes/editing';
-import type { Palette } from '../../../../domain/records/palettes';
+import type { Palette, PaletteType } from '../../../../domain/records/palettes';
 import { effect } from '../../../../domain/testing/records';
 import { OutputLoop } from '../../../app/output/output-loop';
 import { editShow, settle, type TestApp } from '../../../app/testing';
@@ -12,6 +12,7 @@ import { resolveRecordConflict } from '../../modes/record-conflict';
 import { onGoCueList } from '../../playback/cue-lists';
 import { setPlaybackRuntimeLevel } from '../../playback/levels';
 import { toggleBlind } from '../blind';
+import { locateFixtures } from '../locate';
 import { savePalette } from '../palettes/edit-palette';
 import { pressPalette } from '../palettes/press';
 import { createDesk, programmed, saidBy, select, setProgrammerValue, showOf, testPalette } from '../test-desk';
@@ -85,6 +86,28 @@ describe('recording a palette', () => {
       { number: 5, name: 'Red', mode: 'programmed', values: { 1: { red: { value: 100 } } } },
     ]);
     expect(Object.keys(showOf(app).palettes[0]?.values['1'] ?? {})).toEqual(['red']);
+  });
+
+  it('says which lamps it lacks because only Locate holds them', () => {
+    const app = createDesk();
+    const said = (type: PaletteType, number?: number) => {
+      recordPalette(app, type, number);
+      return saidBy(app);
+    };
+    const without = (lamps: string) => `(without untouched Locate values: ${lamps})`;
+    select(app, '1', '2');
+    locateFixtures(app);
+    expect(said('position')).toBe(`No matching values for channel recording ${without('2 lamps')}`);
+    setProgrammerValue(app, '1', 'pan', 59);
+    select(app, '1');
+    expect(said('position')).toBe(`Recorded position palette 1 ${without('1 lamp')}`);
+    said('position', 1);
+    resolveRecordConflict(app, 'merge');
+    expect(saidBy(app)).toBe(`Merged into Position 1 ${without('1 lamp')}`);
+    setProgrammerValue(app, '2', 'pan', 37);
+    expect(said('position')).toBe('Recorded position palette 2');
+    app.modes.setState({ recordMode: 'fixture' });
+    expect(said('colour')).toBe('Recorded colour palette 1');
   });
 
   it.each([
