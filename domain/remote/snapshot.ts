@@ -200,7 +200,7 @@ export interface MavrinStateSnapshot {
   highlightedFixtureId: string | null;
   /** How many lamps the programmer holds that are not selected. */
   heldBesides: number;
-  /** Locate would take a position from them that somebody has set. */
+  /** Somebody has set a position of the selected ones, and Locate would replace it. */
   losesPosition: boolean;
   /** The id of the phone that has chosen them; null when it was the desk. */
   choosingPhone: string | null;
