@@ -9,6 +9,7 @@ import { normalisePowerSources } from '../power/sources';
 import type { MvrScene, SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { normaliseRigDrawings } from '../rig-drawings/drawings';
+import { byId } from '../show/show-index';
 import { followSceneObjectMoves, sceneObjectMatrices } from '../stage/location-objects';
 import { followPieces, type HungRig, hungRig } from '../stage/move-objects';
 import { locationLinkKey, syncLayoutShowObjects } from '../stage/trusses';
@@ -37,17 +38,29 @@ export function* applyMvrRig(show: Show, incoming: ImportedRig): Steps<void> {
   const rig = withoutPowerLayer(incoming);
   const { scene } = rig;
   const own = isRecord(scene.kestrane) ? scene.kestrane : undefined;
+  const formerPlan = snapshot(show.mvrScene);
   show.mvrScene = scene;
   if (Array.isArray(own?.powerSources)) replacePowerSources(show, own.powerSources);
   if (isRecord(own?.drawingSettings)) takeDrawingSettings(show, scene, own.drawingSettings);
   const former = hungRig(show);
   addPositions(show, rig);
   yield;
-  const objects = steelOnLocations(rig, snapshot(show.patchLocations));
+  const objects = keepOwnNames(steelOnLocations(rig, snapshot(show.patchLocations)), former, formerPlan);
   replaceSceneObjects(show, former, objects);
   layPositionsAnew(show, objects);
   yield;
   yield* placeMvrFixtures(show, { ...rig, createMissing: true });
+}
+
+/** Locations keep the name that the crew has given to them and their steel, so the steel keeps it too. */
+function keepOwnNames(objects: SceneObject[], former: HungRig, formerPlan: MvrScene | undefined): SceneObject[] {
+  const [before, locations] = [byId(former.sceneObjects), byId(former.patchLocations)];
+  const planned = byId(formerPlan?.nodes ?? []);
+  return objects.map((object) => {
+    const { name } = before.get(object.id) ?? {};
+    const isOwn = name === locations.get(object.locationId ?? '')?.name && name !== planned.get(object.id)?.name;
+    return name && isOwn ? { ...object, name } : object;
+  });
 }
 
 /** The plan joins what is there: only what comes again takes the place of what it was. Changes the show. */

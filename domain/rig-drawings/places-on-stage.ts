@@ -4,10 +4,10 @@ import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectPlacement } from '../stage/location-objects';
-import { endsOfBoom, steelOfLocation } from '../stage/steel';
+import { endsOfBoom, isThere, steelOfLocation } from '../stage/steel';
 import { heightText } from './fixture-lists';
 import { isBoom, type PositionGeometry } from './hanging-positions';
-import { stagesOf } from './hung-lamps';
+import { type HungLamps, stagesOf } from './hung-lamps';
 
 // Where things hang and stand, as a tape tells it from the edges of the stage.
 
@@ -15,26 +15,29 @@ import { stagesOf } from './hung-lamps';
 export function describePosition(
   show: Pick<Show, 'sceneObjects' | 'patchLocations'>,
   position: PatchLocation,
-  geometry: PositionGeometry,
+  { geometry, placed }: Pick<HungLamps, 'geometry' | 'placed'>,
 ): string[] {
+  if (!isThere(show, position, placed.length > 0)) return ['No truss and no lamps here'];
+  const place = placeOfPosition(show, position, geometry);
   if (isBoom(position)) {
     const { low, high, hangs } = endsOfBoom(show, steelOfLocation(show, position), position);
-    const place = placeOfFoot(stagesOf(show), { x: geometry.centreX, z: geometry.centreZ });
     if (hangs) return [[`Hangs from ${low.toFixed(2)} to ${heightText(high)}`, ...place].join(', ')];
-    return place.length > 0 ? [`Stands ${place.join(', ')}`] : [];
   }
-  const way = wayUpstage(show, position, geometry);
-  return way ? [`Hangs ${way}`] : [];
+  return place.length > 0 ? [`${isBoom(position) ? 'Stands' : 'Hangs'} ${place.join(', ')}`] : [];
 }
 
-/** How far upstage a straight truss hangs, at both ends where that is not the same, and how far aside. */
-function wayUpstage(
+/**
+ * Where a boom stands, or how far upstage a straight truss hangs, at both ends where that is not the same, and how far
+ * aside. Nothing for others, and without a stage.
+ */
+export function placeOfPosition(
   show: Pick<Show, 'sceneObjects'>,
   position: PatchLocation,
   geometry: PositionGeometry,
-): string | undefined {
+): string[] {
+  if (isBoom(position)) return placeOfFoot(stagesOf(show), { x: geometry.centreX, z: geometry.centreZ });
   const ends = waysFromFront(show, position, geometry);
-  if (!ends) return undefined;
+  if (!ends) return [];
   const { isAcross, ways } = ends;
   const isOut = Math.max(...ways) < 0;
   const beyond = isOut ? towardsAudience : '';
@@ -43,12 +46,12 @@ function wayUpstage(
   const [side] = Math.abs(end.x - start.x) < 0.01 ? placeOnStage(stagesOf(show), { x, z }) : [];
   const aside = side ?? wayFromCentreLine(decksOf(stagesOf(show)), x);
   const level = levelWay(show, position, geometry);
-  if (level) return `${level}${beyond}, ${aside}`;
+  if (level) return [`${level}${beyond}`, aside];
   const names = isAcross ? ['SR', 'SL'] : ['downstage', 'upstage'];
   const told = ways.map(
     (way, end) => `${metresText(Math.abs(way))} (${names[end]} end${way < 0 && !isOut ? ', over the audience' : ''})`,
   );
-  return `${told.join(' and ')} from front edge${beyond}, ${aside}`;
+  return [`${told.join(' and ')} from front edge${beyond}`, aside];
 }
 
 const towardsAudience = ' towards the audience';

@@ -155,7 +155,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     orientation: fixedOrientation(settings),
     fixtures: placed.map(({ fixture }) => fixture),
     hanging: describeHanging(show, position, hung),
-    notes: [...describePosition(show, position, geometry), hung.fronts.sentence ?? ''].filter(Boolean),
+    notes: [...describePosition(show, position, hung), hung.fronts.sentence ?? ''].filter(Boolean),
     extent: { left, right, low: bottom, high: top },
     clipId: clipIdOf('drawing-elevation-clip', id),
     draw,

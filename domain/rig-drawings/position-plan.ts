@@ -59,6 +59,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   const half = depths.reduce((most, z) => Math.max(most, Math.abs(z - centreZ)), 1);
 
   const isBoom = position.layoutType === 'vertical-boom';
+  const hasStructure = isThere(show, position, placed.length > 0);
   const notesOn = createLampNotes(show, position, hung);
 
   const draw = ({ box, toX, toY, mmPerMetre }: DrawingArea) => {
@@ -102,7 +103,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     // Alone the mark reads as a direction.
     const beside = [mark.x + mark.width + 0.6, mark.x - 7.6].map((x) => [x, mark.y + 1.9] as const);
     const centre =
-      isBoom || isFloorLayoutType(position.layoutType)
+      !hasStructure || isBoom || isFloorLayoutType(position.layoutType)
         ? ''
         : writeName('Centre', ...beside, [middle[0] - 3.5, mark.y - 0.6]);
     const group = (className: string, parts: readonly string[]) => `<g class="${className}">${parts.join('')}</g>`;
@@ -111,9 +112,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
         drawStageSides(box, geometry.rotation),
         defineHangingMark(mmPerMetre),
         ...objects.map((object) => drawSceneObjectPlan(object, toX, toY, mmPerMetre, writeName)),
-        isThere(show, position, placed.length > 0)
-          ? drawPositionStructure(show, position, aligned, toX, toY, settings, axis)
-          : '',
+        hasStructure ? drawPositionStructure(show, position, aligned, toX, toY, settings, axis) : '',
         group('fixture-symbols', symbols),
         group(
           'fixture-legend-leaders',
@@ -141,7 +140,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     orientation: resolveOrientation(settings, right - left, 2 * half),
     fixtures: placed.map(({ fixture }) => fixture),
     hanging: describeHanging(show, position, hung),
-    notes: [...describePosition(show, position, geometry), hung.fronts.sentence ?? ''].filter(Boolean),
+    notes: [...describePosition(show, position, hung), hung.fronts.sentence ?? ''].filter(Boolean),
     extent: { left, right, low: centreZ - half, high: centreZ + half },
     leastWidth: length,
     wantedScale: settings.scaleMode === 'manual' ? settings.scale : undefined,

@@ -393,6 +393,17 @@ it.each([
   if (whole) expect(told).toContain(whole);
 });
 
+it('says that there is nothing of a truss without steel and lamps', () => {
+  const show = testRig();
+  const location = { id: 'bare', name: 'Bare', layoutType: 'straight-truss', lengthMeters: 10, order: 9 } as const;
+  show.patchLocations.push(location);
+  for (const view of ['top', 'vertical'] as const) {
+    const { svg } = sheetOf(show, 'bare', view);
+    expect(notesOf(svg)).toBe('No truss and no lamps here');
+    expect(svg).not.toContain('>Centre<');
+  }
+});
+
 it.each([
   [[-3, 1], '1.00 m from SR edge, 3.00 m from front edge'],
   [[4.5, 1], '0.50 m beyond SL edge, 3.00 m from front edge'],
@@ -560,6 +571,8 @@ describe('the sheets of a position', () => {
     // Lamps can also stay as they are, askew on it.
     [{ truss: 45, lamp: 180 }, 'upstage', []],
     [{ truss: 45, lamp: 0 }, 'to the audience', []],
+    // Nearer to the end of the truss than to its side, and nearer to the audience than to stage right.
+    [{ truss: -150, lamp: 37 }, 'to the audience', []],
   ])('say where the fronts of moving heads point: %j', (turns: Record<string, number>, way, notes) => {
     const show = testRig();
     const matrices = sceneObjectMatrices(show);

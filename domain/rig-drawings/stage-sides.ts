@@ -7,13 +7,13 @@ const sides = ['AUDIENCE', 'STAGE LEFT', 'UPSTAGE', 'STAGE RIGHT'] as const;
 const sideBefore = (rotation: number) => (Math.round(-rotation / 90) + 8) % 4;
 
 /**
- * The side to which a lamp looks, clockwise from the audience. One that hangs along its truss or across it looks to an edge
- * of the truss's plan, however the truss is turned.
+ * The side to which a lamp looks, clockwise from the audience. One that hangs square on its truss looks to an edge of the
+ * truss's plan, however the truss is turned. Whoever aims any other one goes by the stage.
  */
 export function sideTowards(direction: number, rotation: number): number {
   const onPlan = Math.round(direction + rotation);
   const quarter = Math.round(onPlan / 90);
-  const isAskew = Math.abs(onPlan - 90 * quarter) > 30;
+  const isAskew = Math.abs(onPlan - 90 * quarter) > 10;
   return ((isAskew ? Math.round(direction / 90) : sideBefore(rotation) + quarter) + 8) % 4;
 }
 

@@ -91,6 +91,12 @@ describe('a location and the truss that it hangs on', () => {
       ['House truss 8'],
       { name: 'Mid' },
     ],
+    [
+      'a new name for both that had one',
+      [{ sceneObjectId: 'own' }, { name: 'House truss' }, { name: 'Mid' }],
+      ['Mid 12'],
+      { name: 'Mid' },
+    ],
     ['no link', [{ sceneObjectId: 'own' }, { sceneObjectId: '' }], ['House truss 12', 'made Truss 1 12'], {}],
     ['an object that is gone', [{ sceneObjectId: 'gone' }], ['House truss 12', 'made Truss 1 10'], {}],
     ['a floor', [{ layoutType: 'upstage-floor' }], ['House truss 12'], { sceneObjectId: undefined }],

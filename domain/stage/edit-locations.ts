@@ -10,6 +10,7 @@ import {
   ensureTrussSceneObject,
   isTrussLayoutType,
   removeLocationTruss,
+  renameLocation,
   syncLocationFromTruss,
   syncTrussFromLocation,
 } from './trusses';
@@ -58,7 +59,7 @@ export function updatePatchLocation(show: Show, locationId: string, change: Patc
 
 function changeLocation(show: Show, location: PatchLocation, change: PatchLocationChange): void {
   const { name, layoutType, lengthMeters, order, sceneObjectId } = change;
-  if (name !== undefined) location.name = name;
+  if (name !== undefined) renameLocation(show, location, name);
   if (isPatchLocationLayoutType(layoutType)) location.layoutType = layoutType;
   if (lengthMeters !== undefined) location.lengthMeters = clampNumber(toNumber(lengthMeters), 1, 100);
   if (order !== undefined) location.order = clampInteger(order, location.order);

@@ -19,7 +19,7 @@ import { locationLengths } from './locations';
 import { fixturePosition3D, stageXFromPercent, stageZFromPercent } from './placement';
 import { activePlacements } from './shown-layout';
 import { isSteel, middleOfSteel, nearestPiece, placesOf, steelOverLamps, trussesOfSteel } from './steel';
-import { defaultTrimHeight, syncLayoutShowObjects } from './trusses';
+import { defaultTrimHeight, followSceneObjectNames, syncLayoutShowObjects } from './trusses';
 
 /** What went along with objects that somebody has moved. */
 export interface Followers {
@@ -38,6 +38,7 @@ export function followingObjects(show: Show, change: (show: Show) => void): Foll
   change(show);
   const brought = followPieces(show, former);
   followSceneObjectMoves(show, matrices);
+  followSceneObjectNames(show, former.sceneObjects);
   syncLayoutShowObjects(show);
   const placed = Object.entries(snapshot(activePlacements(show)));
   const lamps = new Set(placed.flatMap(([id, placement]) => (ownValue(placements, id) === placement ? [] : [id])));

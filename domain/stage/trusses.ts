@@ -1,9 +1,11 @@
 import { createId } from '../core/ids';
 import { turnedMatrix } from '../core/matrix';
 import { positive } from '../core/numbers';
+import { snapshot } from '../core/snapshot';
 import type { PatchLayoutType, PatchLocation, TrussChord } from '../records/patch';
 import type { Dimensions, SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
+import { byId } from '../show/show-index';
 import { stageDepth, stagePositionFrom2D } from './placement';
 
 const trussLayoutTypes: ReadonlySet<string> = new Set<PatchLayoutType>([
@@ -115,6 +117,31 @@ export function syncTrussFromLocation(show: Show, location: PatchLocation): bool
   if (isLocationTrussObject(object, location.id)) object.name = location.name;
   syncLayoutShowObjects(show);
   return true;
+}
+
+/** The object that a location is linked to, or steel that a plan gives to it. */
+const isOfLocation = ({ id, locationId }: SceneObject, location: PatchLocation) =>
+  id === location.sceneObjectId || locationId === location.id;
+
+/** What the location hangs on is called so too, if both had one name before. Changes the show. */
+export function renameLocation(show: Show, location: PatchLocation, name: string): void {
+  for (const [index, object] of snapshot(show.sceneObjects).entries()) {
+    if (object.name !== location.name || !isOfLocation(object, location)) continue;
+    (show.sceneObjects[index] as SceneObject).name = name;
+  }
+  location.name = name;
+}
+
+/** The same after an edit of the scene, for locations whose objects somebody has renamed. Changes the show. */
+export function followSceneObjectNames(show: Show, former: readonly SceneObject[]): void {
+  const before = byId(former);
+  for (const object of snapshot(show.sceneObjects)) {
+    const { name = object.name } = before.get(object.id) ?? {};
+    if (name === object.name) continue;
+    for (const location of show.patchLocations) {
+      if (location.name === name && isOfLocation(object, location)) renameLocation(show, location, object.name);
+    }
+  }
 }
 
 /** The location gets the length of its truss. Changes the location; says whether it did. */

@@ -9,6 +9,7 @@ import {
   ensureTrussSceneObject,
   isTrussLayoutType,
   removeLocationTruss,
+  renameLocation,
   syncTrussFromLocation,
 } from '../../../domain/stage/trusses';
 import type { App } from '../../app/app';
@@ -46,7 +47,7 @@ function editPosition(app: App, id: string, label: string, edit: (show: Show, po
 
 export function renameRigPosition(app: App, id: string, name: string): void {
   editPosition(app, id, 'Rename rig position', (show, position) => {
-    position.name = name;
+    renameLocation(show, position, name);
     syncTrussFromLocation(show, position);
   });
 }

@@ -13,6 +13,7 @@ import { autoPositionFixturesOnLocations } from '../../../domain/stage/positioni
 import { activePlacements } from '../../../domain/stage/shown-layout';
 import { undoShow } from '../../app/history';
 import { createTestApp, createTestPage, editShow } from '../../app/testing';
+import { renameRigPosition } from '../rig-drawings/positions';
 import { selectSceneObjects } from '../visualiser/selection';
 import { editSelectedSceneObjects } from './edit';
 import { exportMvrPackage } from './export-mvr';
@@ -139,6 +140,37 @@ it('says which trusses a later plan has put back, in one piece or two', async ()
   await bring();
   expect(told()).toBe(
     'Trusses elsewhere than before: Pieces (trim 6.85 m, was 7.35 m), Whole (trim 6.85 m, was 7.35 m)',
+  );
+});
+
+it('calls a truss and its position alike, whichever the crew renames, and says how far upstage a later plan has it', async () => {
+  const app = createTestApp();
+  const shape = (size: string) => `<Geometries>${model('truss.glb', at(0, 0, 0, size))}</Geometries>`;
+  const stage = `<SceneObject uuid="s" name="Stage">${shape('{0.01,0,0}{0,0.008,0}{0,0,0.0005}')}</SceneObject>`;
+  const bring = (upstage: number) => {
+    const steel = shape('{0.003,0,0}{0,0.0003,0}{0,0,0.0003}');
+    const truss = `<Truss uuid="t" name="Back">${at(0, upstage, 6000)}${steel}<Position>p</Position></Truss>`;
+    const lamp = `<Fixture uuid="lamp" name="Key">${at(0, upstage, 5800)}<Position>p</Position></Fixture>`;
+    const plan = testMvr({ aux: '<Position uuid="p" name="Back"/>', layers: testLayer(truss + lamp + stage) });
+    return importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
+  };
+  const names = () => {
+    const { sceneObjects, patchLocations } = app.show.getState().show;
+    return [sceneObjects[0]?.name, patchLocations[0]?.name];
+  };
+  await bring(1000);
+  app.clock.advance(5000);
+  selectSceneObjects(app, [app.show.getState().show.sceneObjects[0]?.id ?? '']);
+  editSelectedSceneObjects(app, (object) => Object.assign(object, { name: 'Rear' }));
+  expect(names()).toEqual(['Rear', 'Rear']);
+  undoShow(app);
+  expect(names()).toEqual(['Back', 'Back']);
+  renameRigPosition(app, app.show.getState().show.patchLocations[0]?.id ?? '', 'Bridge');
+  expect(names()).toEqual(['Bridge', 'Bridge']);
+  await bring(1300);
+  expect(names()).toEqual(['Bridge', 'Bridge']);
+  expect(app.dialogs.getState().question?.text?.split('\n')[0]).toBe(
+    'Trusses elsewhere than before: Bridge (5.30 m from front edge, was 5.00 m)',
   );
 });
 

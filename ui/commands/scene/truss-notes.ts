@@ -2,6 +2,8 @@ import { groupBy } from '../../../domain/core/maps';
 import type { PatchLocation } from '../../../domain/records/patch';
 import type { SceneObject, Vector3 } from '../../../domain/records/scene';
 import type { Show } from '../../../domain/records/show';
+import { positionGeometry } from '../../../domain/rig-drawings/hanging-positions';
+import { placeOfPosition } from '../../../domain/rig-drawings/places-on-stage';
 import { byId } from '../../../domain/show/show-index';
 import { sceneObjectWorldBounds } from '../../../domain/stage/bounds';
 import { activePlacements } from '../../../domain/stage/shown-layout';
@@ -18,21 +20,40 @@ export function trussNotes(former: Show, show: Show): PlanNote[] {
   const changed = show.patchLocations.flatMap((location) => {
     const then = before.get(location.id);
     const [from, to] = [then && endsBefore(then), endsNow(location)];
-    if (!from || !to || to.every((end, index) => distance(end, from[index] ?? end) <= leastMove)) return [];
-    const [was, is] = [from, to].map((ends) => Math.min(...ends.map(({ y }) => y)).toFixed(2));
+    if (!then || !from || !to || to.every((end, index) => distance(end, from[index] ?? end) <= leastMove)) return [];
+    const [was = '', is = ''] = [from, to].map((ends) => `${Math.min(...ends.map(({ y }) => y)).toFixed(2)} m`);
+    const trim = was === is ? [] : [`trim ${is}, was ${was}`];
     const isBoom = location.layoutType === 'vertical-boom';
-    return [{ isBoom, text: was === is ? location.name : `${location.name} (trim ${is} m, was ${was} m)` }];
+    const called = (changes: readonly string[]) =>
+      changes.length > 0 ? `${location.name} (${changes.join('; ')})` : location.name;
+    const place = placeChanges(placeIn(former, then), placeIn(show, location));
+    return [{ isBoom, short: called(trim), full: called([...trim, ...place]) }];
   });
-  const textsOf = (booms: boolean) => changed.filter(({ isBoom }) => isBoom === booms).map(({ text }) => text);
-  return [...noteOn('Trusses', textsOf(false)), ...noteOn('Booms', textsOf(true))];
+  const ofKind = (booms: boolean) => changed.filter(({ isBoom }) => isBoom === booms);
+  return [...noteOn('Trusses', ofKind(false)), ...noteOn('Booms', ofKind(true))];
 }
 
-function noteOn(what: string, moved: readonly string[]): PlanNote[] {
+function noteOn(what: string, moved: readonly PlanNote[]): PlanNote[] {
   if (moved.length === 0) return [];
   const about = `${what} elsewhere than before`;
   const rest = moved.length - mostNames;
-  const short = moved.slice(0, mostNames).join(', ') + (rest > 0 ? ` and ${rest} more` : '');
-  return [{ short: `${about}: ${short}`, full: `${about}: ${moved.join(', ')}` }];
+  const names = moved.slice(0, mostNames).map(({ short }) => short);
+  const short = names.join(', ') + (rest > 0 ? ` and ${rest} more` : '');
+  return [{ short: `${about}: ${short}`, full: `${about}: ${moved.map(({ full }) => full).join(', ')}` }];
+}
+
+/** As the sheets say it. Steel knows its place without its lamps. */
+const placeIn = (show: Show, location: PatchLocation) =>
+  placeOfPosition(show, location, positionGeometry(show, location, []));
+
+/** "6.35 m from front edge, was 6.05 m". */
+function placeChanges(before: readonly string[], now: readonly string[]): string[] {
+  return now.flatMap((place, index) => {
+    const was = before[index];
+    if (!was || was === place) return [];
+    const [edge = ''] = / (from|beyond|of) \D+$/.exec(place) ?? [];
+    return [`${place}, was ${edge && was.endsWith(edge) ? was.slice(0, -edge.length) : was}`];
+  });
 }
 
 const distance = (one: Vector3, other: Vector3) => Math.hypot(one.x - other.x, one.y - other.y, one.z - other.z);

@@ -11,7 +11,7 @@ import { createDesk, programmed, saidBy, select, showOf, testPalette } from '../
 import { setProgrammerValues } from '../../programmer/values';
 import { toggleDeleteMode, toggleModeLatch } from '../global-modes';
 import { deleteMarkedItems } from './delete-marked';
-import { includesRunningCue, markForDelete } from './marks';
+import { includesRunningCue, markedNames, markForDelete } from './marks';
 
 type Marks = Partial<TestApp['modes'] extends { getState(): { deleteMarks: infer All } } ? All : never>;
 
@@ -24,6 +24,13 @@ function remove(app: TestApp, marks: Marks): void {
 
 const pick = <Item, Key extends keyof Item>(items: readonly Item[], ...keys: Key[]) =>
   items.map((item) => keys.map((key) => item[key]));
+
+it('asks about a lamp by its number, which others of its name do not have', () => {
+  const app = createDesk((show) => {
+    show.fixtures = [201, 202].map((fixtureNumber) => testFixture(`${fixtureNumber}`, { fixtureNumber, name: 'Wash' }));
+  });
+  expect(markedNames(app.show.getState(), { ...noDeleteMarks(), fixture: ['202'] })).toEqual(['202.Wash']);
+});
 
 describe('deleting', () => {
   it('a fixture ends what a palette still brings to it alone', () => {

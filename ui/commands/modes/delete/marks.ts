@@ -1,4 +1,5 @@
 import { currentStepIndex } from '../../../../domain/cues/cue-timing';
+import { fixtureDisplayLabel } from '../../../../domain/patch/fixture-types';
 import type { Show } from '../../../../domain/records/show';
 import type { App } from '../../../app/app';
 import { type ItemKind, type ModesState, noDeleteMarks } from '../../../app/stores/modes';
@@ -46,7 +47,8 @@ export function includesRunningCue({ cueLists }: Show, marks: ModesState['delete
   });
 }
 
-function nameOf({ name, label, model, mode }: Item): string | [] {
+function nameOf({ name, label, model, mode, fixtureNumber }: Item): string | [] {
+  if (name && fixtureNumber !== undefined) return fixtureDisplayLabel({ fixtureNumber, name });
   return name || label || [model, mode].filter(Boolean).join(' ') || [];
 }
 
