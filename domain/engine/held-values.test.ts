@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import type { CueList } from '../records/cues';
 import type { Show } from '../records/show';
 import { bytes, Desk } from '../testing/desk';
 import {
@@ -229,6 +230,29 @@ describe('held values', () => {
     expect(desk.after(0).source(1, 1)?.source).toBe('pb: Cue');
     desk.goTo('list', 2);
     expect(desk.after(0).value('f1', 'pan')).toBe(40);
+  });
+
+  it.each<[string, Partial<CueList>]>([
+    ['a list without a fader plays', { active: true, stepStartedAt: 0 }],
+    [
+      'a released list keeps its look',
+      { releaseState: { behaviour: 'preserve', stepIndex: 0, startedAt: 0, duration: 0 } },
+    ],
+  ])('leaves heads and colours alone when a fader is trimmed while %s beneath', (_, fields) => {
+    const look = (pan: number) => cue(cueValues({ f1: { pan, dimmer: 100 } }), { id: `look at ${pan}` });
+    const desk = new Desk({
+      personalities: types,
+      fixtures: [fixture('f1', 'spot', 1)],
+      cues: [look(80)],
+      cueLists: [cueList('list', [step('s1', look(20))], fields)],
+      playbacks: [playback('pb', { assignedType: 'cue', assignedId: 'look at 80', activatedAt: 1 })],
+    });
+    desk.after(0);
+    const pan = (level: number) => {
+      desk.fader('pb', level);
+      return desk.after(0.1).value('f1', 'pan');
+    };
+    expect([95, 60, 1, 0].map(pan)).toEqual([80, 80, 80, 20]);
   });
 
   it('leaves heads and colours alone when one of two raised faders is trimmed', () => {

@@ -27,3 +27,10 @@ export function playbackCueList(show: Show, playback: Playback): CueList | undef
 export function eitherFades(first: FaderMode | undefined, second: FaderMode | undefined): FaderMode {
   return first === 'fade-to-fader' || second === 'fade-to-fader' ? 'fade-to-fader' : 'normal';
 }
+
+/** Lists that play by themselves: no playback holds them, or a show cue sends them straight to the output. */
+export function freeCueLists(show: Show): CueList[] {
+  const held = new Set<string | undefined>();
+  for (const playback of show.playbacks) if (isCueListPlayback(playback)) held.add(playback.assignedId);
+  return show.cueLists.filter((cueList) => !held.has(cueList.id) || cueList.showCueDirectOutput);
+}

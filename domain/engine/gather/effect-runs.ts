@@ -8,11 +8,11 @@ import type { EffectInstance } from '../../records/effects';
 import type { Playback } from '../../records/playback';
 import { priorityRank } from '../attributes';
 import { releasedShapes, stepEffects } from '../cue-list-shapes';
-import { isCueListPlayback, playbackCue, playbackLevel } from '../playbacks';
+import { freeCueLists, isCueListPlayback, playbackCue, playbackLevel } from '../playbacks';
 import type { CueListShown, ShownEffect, ShownShapes } from '../records';
 import { isReleasing } from '../release';
 import { trackedCueListEffects } from '../tracking';
-import { freeCueLists, type Moment, playbackCueListState } from './moment';
+import { type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';
 
 /** One effect at work, and how its values take part. */

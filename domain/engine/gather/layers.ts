@@ -10,11 +10,11 @@ import type { Playback } from '../../records/playback';
 import { priorityRank } from '../attributes';
 import { isDimming } from '../effect-outputs';
 import { fadingState, stepArrival } from '../fading-step';
-import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
+import { eitherFades, freeCueLists, playbackCue, playbackLevel } from '../playbacks';
 import type { CueListFade, CueListShown, Travel } from '../records';
 import { isReleasing, releaseElapsedMs, releaseRemainder } from '../release';
 import { travelled } from '../turns';
-import { freeCueLists, type Moment, playbackCueListState } from './moment';
+import { type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';
 
 /** Where the values of a layer come from. */

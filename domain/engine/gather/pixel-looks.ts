@@ -6,11 +6,11 @@ import type { Playback } from '../../records/playback';
 import { showIndex } from '../../show/show-index';
 import { priorityRank, programmerRank } from '../attributes';
 import { releasedShapes, stepPixels } from '../cue-list-shapes';
-import { eitherFades, playbackCue, playbackLevel } from '../playbacks';
+import { eitherFades, freeCueLists, playbackCue, playbackLevel } from '../playbacks';
 import type { ShownPixels, ShownShapes } from '../records';
 import { isReleasing } from '../release';
 import { trackedPixelMapperLook } from '../tracking';
-import { freeCueLists, type Moment, playbackCueListState } from './moment';
+import { type Moment, playbackCueListState } from './moment';
 import { fadedPlaybackReferences, followReferences } from './references';
 
 /** What stands on one canvas of the pixel mapper, and how its colours take part. */
