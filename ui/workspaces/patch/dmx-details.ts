@@ -1,4 +1,4 @@
-import { clampNumber } from '../../../domain/core/numbers';
+import { clampNumber, roundToHundredth } from '../../../domain/core/numbers';
 import type { Attribute, ChannelSet } from '../../../domain/records/fixture-types';
 
 /** A range of raw values and what it does. */
@@ -34,7 +34,8 @@ function describe(attribute: Attribute): DmxDetail {
   const fine = attribute.fineChannels ?? (attribute.fineChannel ? [attribute.fineChannel] : []);
   const bits = attribute.resolution ?? 8 * (1 + fine.length);
   const highest = 2 ** bits - 1;
-  const value = (percent: number) => `${Math.round((clampNumber(percent, min, max) / 100) * highest)} (${percent}%)`;
+  const value = (percent: number) =>
+    `${Math.round((clampNumber(percent, min, max) / 100) * highest)} (${roundToHundredth(percent)}%)`;
   return {
     key,
     channels: [channel, ...fine].join(' / '),
