@@ -3,18 +3,19 @@ import { glbBinaryChunk, glbJsonBytes, glbJsonChunk, writeGlb } from '../stage/g
 /** The file of the cube that stands for everything without a model, each in its own size. */
 export const proxyModelName = 'KestraneProxy.glb';
 
-/** A thousand units wide, around its middle: millimetres, so that a scale in metres gives the size. */
-const half = 500;
+/** One metre wide, so that a scale in metres gives the size. It stands on its origin, as things without a model do. */
+const half = 0.5;
+const height = 1;
 
 const corners = [
-  [-half, -half, -half],
-  [half, -half, -half],
-  [half, half, -half],
-  [-half, half, -half],
-  [-half, -half, half],
-  [half, -half, half],
-  [half, half, half],
-  [-half, half, half],
+  [-half, 0, -half],
+  [half, 0, -half],
+  [half, height, -half],
+  [-half, height, -half],
+  [-half, 0, half],
+  [half, 0, half],
+  [half, height, half],
+  [-half, height, half],
 ].flat();
 
 const triangles = [
@@ -36,7 +37,7 @@ const document = {
   accessors: [
     {
       ...{ bufferView: 0, componentType: 5126, count: 8, type: 'VEC3' },
-      ...{ min: [-half, -half, -half], max: [half, half, half] },
+      ...{ min: [-half, 0, -half], max: [half, height, half] },
     },
     { bufferView: 1, componentType: 5123, count: 36, type: 'SCALAR', min: [0], max: [7] },
   ],

@@ -24,7 +24,14 @@ import { describeHanging } from './rigging-notes';
 import { fixedOrientation } from './sheet-frame';
 import { buildSheet, clipIdOf, type DrawingArea } from './sheet-layout';
 import { viewpointOf } from './stage-sides';
-import { drawBoom, drawElevationSceneObject, drawLinkedPositionTruss, isTrussLike, trussPanels } from './structures';
+import {
+  drawBoom,
+  drawElevationSceneObject,
+  drawLinkedPositionTruss,
+  isTrussLike,
+  namedOnce,
+  trussPanels,
+} from './structures';
 import { type Box, drawLine, extentOf, linePath, mm, steelColour } from './svg';
 import { fixtureInk, type SymbolMark, symbolOutline } from './symbols';
 import { estimateTextWidth } from './text-fit';
@@ -49,7 +56,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     (object) =>
       object.visible !== false && object.drawingVisible !== false && settings.visibleCategories.includes(object.kind),
   );
-  const scenery = drawingSceneObjects(show, id).filter((object) => !own.includes(object));
+  const scenery = namedOnce(drawingSceneObjects(show, id).filter((object) => !own.includes(object)));
   const trusses = own.map((object, index) => {
     const turned = turnObject(object, turnBack, geometry);
     // Pieces have one name together.

@@ -22,6 +22,7 @@ import {
   drawPositionStructure,
   drawSceneObjectPlan,
   footOutline,
+  namedOnce,
 } from './structures';
 import { extentOf } from './svg';
 import { fixtureInk, fixtureSymbolSize, placeFixtureSymbol, symbolOutline } from './symbols';
@@ -43,7 +44,7 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
   const { placed, aligned, geometry, chords } = hung;
   const { centreX, centreZ } = geometry;
   const axis = withEnds(centreX, centreZ, 0, lengthOnPlan(position));
-  const objects = drawingSceneObjects(show, id).filter((object) => object.id !== position.sceneObjectId);
+  const objects = namedOnce(drawingSceneObjects(show, id).filter((object) => object.id !== position.sceneObjectId));
   const boxes = objects.map(sceneObjectWorldBounds);
 
   const [left, right] = extentOf([

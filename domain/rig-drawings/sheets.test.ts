@@ -439,6 +439,16 @@ it('writes no names that an import or a drawing program made up', () => {
   expect(Array.from(written, ([, name]) => name)).toEqual(['Sky', 'Bridge 1']);
 });
 
+it('names steel of no position once for each truss, and not each of its pieces', () => {
+  const show = testRig();
+  const places = [-1, 8].flatMap((z) => [-6, -3, 0, 3].map((x) => ({ x, y: 9, z })));
+  const size = { width: 3, height: 0.3, depth: 0.3 };
+  show.sceneObjects = normaliseSceneObjects(
+    places.map((place) => ({ name: 'HD34', kind: 'truss', dimensions: size, matrix: turnedMatrix(place, 0) })),
+  );
+  expect(sheetOf(show, 'whole-rig-plan').svg.match(/>HD34</g)).toHaveLength(2);
+});
+
 it('says how high lamps hang that are on no position, where a plan has said it', () => {
   const show = testRig();
   const heights = () =>

@@ -4,7 +4,7 @@ import type { SceneObject } from '../records/scene';
 import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { givenName } from '../stage/objects';
-import { type BoomEnds, endsOfSteel, isSteel } from '../stage/steel';
+import { type BoomEnds, endsOfSteel, isSteel, trussesOfSteel } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import { normaliseGelColour } from '../visualiser/visualiser-settings';
 import type { TextPlace, WriteName } from './free-places';
@@ -29,6 +29,17 @@ import { estimateTextWidth } from './text-fit';
 /** Drawing programs call things without a name as the file calls them all. */
 const noName = /^(geometry(3d)?|scene ?object)$/i;
 const nameOf = (object: SceneObject) => givenName(object).replace(noName, '');
+
+const byName = (objects: readonly SceneObject[]) => new Map(objects.map((object) => [nameOf(object), object]));
+
+/** Plans may draw a truss in pieces or as its tubes, all of one name: it stands there once for each truss. */
+export function namedOnce(objects: readonly SceneObject[]): SceneObject[] {
+  const trusses = trussesOfSteel(objects.filter(isSteel));
+  const named = new Set(trusses.flatMap((pieces) => [...byName(pieces).values()]));
+  return objects.map((object) =>
+    !isSteel(object) || named.has(object) ? object : { ...object, name: '', placeholderName: undefined },
+  );
+}
 
 type TrussStyle = RigDrawingSettings['trussStyle'];
 

@@ -24,6 +24,7 @@ import {
   drawPositionStructure,
   drawSceneObjectPlan,
   footOutline,
+  namedOnce,
 } from './structures';
 import { type Box, drawLine, drawText, extentOf, linePath, mm, steelColour } from './svg';
 import { fixtureInk, fixtureSymbolSize, placeFixtureSymbols, symbolOutline } from './symbols';
@@ -120,7 +121,7 @@ interface Point {
 /** Each position is drawn for itself; its own steel among the scenery would read as a second one. */
 function sceneryBeside(positions: readonly { steel: readonly SceneObject[] }[], objects: readonly SceneObject[]) {
   const trusses = new Set(positions.flatMap(({ steel }) => steel));
-  return objects.filter((object) => !trusses.has(object));
+  return namedOnce(objects.filter((object) => !trusses.has(object)));
 }
 
 function widthOfBoom(steel: readonly SceneObject[]): number {

@@ -100,6 +100,10 @@ export function lampNotes({ fixtures }: Pick<ReadMvr, 'fixtures'>, former: Show,
       'No address in this plan, now on free ones',
       show.fixtures.filter(({ id, mvrUuid }) => !before.has(id) && unaddressed.has(mvrUuid)),
     ],
+    [
+      'No position in this plan, choose a location for them in Patch',
+      show.fixtures.filter(({ id, locationId }) => !before.has(id) && !locationId),
+    ],
   ];
   return notes.flatMap(([about, lamps, describe]) => {
     if (lamps.length === 0) return [];

@@ -70,11 +70,13 @@ it('says what a later plan has changed about lamps that hang already', async () 
     await importMvrIntoShow(app, new File([plan as BlobPart], 'plan.mvr'));
     return app.status.store.getState().text.split('. Imported')[0];
   };
-  expect(await bring(['a', 1], ['b', 1])).toBe('Overlapping addresses: 1-2');
+  expect(await bring(['a', 1], ['b', 1])).toBe(
+    'Overlapping addresses: 1-2. No position in this plan, choose a location for them in Patch: 1-2',
+  );
   expect(await bring(['a', 1], ['b', 11])).toBe('Other addresses than before: 2');
   expect(await bring(['a', 21])).toBe('Other addresses than before: 1. Not in this plan, still patched: 2');
   expect(await bring(['a', 21, 40], ['b', 11, 500, 'two'], ['c', 0])).toBe(
-    'New: 3. Another type or mode than before: 2. Elsewhere than before: 2. No address in this plan, now on free ones: 3',
+    'New: 3. Another type or mode than before: 2. Elsewhere than before: 2. No address in this plan, now on free ones: 3. No position in this plan, choose a location for them in Patch: 3',
   );
   expect(await bring(['a', 21, 40])).toBe('Not in this plan, still patched: 2-3');
   expect(await bring(['a', 21, 40, 'one', true])).toBe(
@@ -107,7 +109,7 @@ it('says what a later plan has changed about lamps that hang already', async () 
 it('says which trusses a later plan has put back, in one piece or two', async () => {
   const app = createTestApp();
   const piece = (name: string, x: number) =>
-    `<Truss uuid="${name}" name="${name}">${at(x, 0, 7000)}<Geometries>${model('truss.glb', at(0, 0, 0, '{0.003,0,0}{0,0.0003,0}{0,0,0.0003}'))}</Geometries><Position>${name[0]}</Position></Truss>`;
+    `<Truss uuid="${name}" name="${name}">${at(x, 0, 7000)}<Geometries>${model('truss.glb', at(0, 0, 0, '{3,0,0}{0,0.3,0}{0,0,0.3}'))}</Geometries><Position>${name[0]}</Position></Truss>`;
   const lamp = (position: string, x: number) =>
     `<Fixture uuid="${position}${x}">${at(x, 0, 6800)}<Position>${position}</Position></Fixture>`;
   const plan = testMvr({
@@ -139,16 +141,16 @@ it('says which trusses a later plan has put back, in one piece or two', async ()
   raise('p1', 'w');
   await bring();
   expect(told()).toBe(
-    'Trusses elsewhere than before: Pieces (trim 6.85 m, was 7.35 m), Whole (trim 6.85 m, was 7.35 m)',
+    'Trusses elsewhere than before: Pieces (trim 7.00 m, was 7.50 m), Whole (trim 7.00 m, was 7.50 m)',
   );
 });
 
 it('calls a truss and its position alike, whichever the crew renames, and says how far upstage a later plan has it', async () => {
   const app = createTestApp();
   const shape = (size: string) => `<Geometries>${model('truss.glb', at(0, 0, 0, size))}</Geometries>`;
-  const stage = `<SceneObject uuid="s" name="Stage">${shape('{0.01,0,0}{0,0.008,0}{0,0,0.0005}')}</SceneObject>`;
+  const stage = `<SceneObject uuid="s" name="Stage">${shape('{10,0,0}{0,8,0}{0,0,0.5}')}</SceneObject>`;
   const bring = (upstage: number) => {
-    const steel = shape('{0.003,0,0}{0,0.0003,0}{0,0,0.0003}');
+    const steel = shape('{3,0,0}{0,0.3,0}{0,0,0.3}');
     const truss = `<Truss uuid="t" name="Back">${at(0, upstage, 6000)}${steel}<Position>p</Position></Truss>`;
     const lamp = `<Fixture uuid="lamp" name="Key">${at(0, upstage, 5800)}<Position>p</Position></Fixture>`;
     const plan = testMvr({ aux: '<Position uuid="p" name="Back"/>', layers: testLayer(truss + lamp + stage) });
@@ -176,7 +178,7 @@ it('calls a truss and its position alike, whichever the crew renames, and says h
 
 it('takes a truss in pieces as one without lamps too, under another one, and where the next plan has it', async () => {
   const app = createTestApp();
-  const size = at(0, 0, 0, '{0.003,0,0}{0,0.0003,0}{0,0,0.0003}');
+  const size = at(0, 0, 0, '{3,0,0}{0,0.3,0}{0,0,0.3}');
   const piece = (name: string, x: number, y: number, z: number, axes?: string) =>
     `<Truss uuid="${name}" name="${name}">${at(x, y, z, axes)}<Geometries>${model('truss.glb', size)}</Geometries><Position>${name[0]}</Position></Truss>`;
   const bring = (drape: string) => {
@@ -210,15 +212,15 @@ it('takes a truss in pieces as one without lamps too, under another one, and whe
     autoPositionFixturesOnLocations(show, [locationId ?? '']);
   });
   const placeOfLamp = () => fixturePosition3D(activePlacements(showNow()).own as VisualiserLayoutPosition);
-  expect(placeOfLamp().y).toBeCloseTo(4.85);
+  expect(placeOfLamp().y).toBeCloseTo(5);
   const upstage = '{0,1,0}{-1,0,0}{0,0,1}';
   await bring(piece('d1', 4000, 500, 6000, upstage) + piece('d2', 4000, 3500, 6000, upstage));
   expectDrawn();
-  expect(placeOfLamp()).toEqual({ x: expect.closeTo(4), y: expect.closeTo(5.85), z: expect.closeTo(-2) });
-  expect(app.dialogs.getState().question?.text).toContain('Drape (trim 5.85 m, was 4.85 m)');
+  expect(placeOfLamp()).toEqual({ x: expect.closeTo(4), y: expect.closeTo(6), z: expect.closeTo(-2) });
+  expect(app.dialogs.getState().question?.text).toContain('Drape (trim 6.00 m, was 5.00 m)');
   raise('d1', 5);
   expect(heights()).toEqual([7, 7, 5, 5]);
-  expect(placeOfLamp().y).toBeCloseTo(4.85);
+  expect(placeOfLamp().y).toBeCloseTo(5);
 
   // A show of an earlier version has the truss where the first plan had it.
   const stored = structuredClone(showNow());
@@ -229,7 +231,7 @@ it('takes a truss in pieces as one without lamps too, under another one, and whe
 
 it('takes a boom in pieces as one with its lamps, wherever somebody or the next plan moves it', async () => {
   const app = createTestApp();
-  const size = at(0, 0, 0, '{0.00005,0,0}{0,0.00005,0}{0,0,0.002}');
+  const size = at(0, 0, 0, '{0.05,0,0}{0,0.05,0}{0,0,2}');
   const bring = (x: number) => {
     const pieces = [1000, 3000].map(
       (height) =>
