@@ -2,6 +2,7 @@ import { type RgbPercent, rgbToCmyPercent } from '../core/colour';
 import { groupBy, ownValue } from '../core/maps';
 import { clampNumber } from '../core/numbers';
 import { fanValuesByDirection, type LimitedValue, shiftValuesWithinLimits } from '../core/order';
+import { cmyKeys, rgbKeys } from '../fixtures/attributes';
 import { isColourWheel, openColourWheel } from '../fixtures/colour-wheels';
 import { allPersonalityAttributes, cellTargetIds, zeroWhiteAmberUv } from '../patch/attribute-targets';
 import type { Attribute } from '../records/fixture-types';
@@ -160,7 +161,7 @@ export function levelAttributeValues(
   );
 }
 
-/** A colour for lamps that mix it from lights or from filters, and for both together. Their wheels open for it. */
+/** A colour for lamps that mix it from lights or from filters, and for both together. */
 export function colourAttributeValues(
   present: Present,
   fixtures: readonly Fixture[],
@@ -168,20 +169,32 @@ export function colourAttributeValues(
 ): ValueChange[] {
   const { show } = present;
   const levels = new Map<string, number>();
-  const opened: ValueChange[] = [];
-  for (const [type, alike] of groupBy(fixtures, (fixture) => fixturePersonality(show, fixture))) {
-    const attributes = allPersonalityAttributes(type);
-    const has = (...keys: string[]) => keys.every((key) => attributes.some((attribute) => attribute.key === key));
-    const isAdditive = has('red', 'green', 'blue');
-    if (!isAdditive && !has('cyan', 'magenta', 'yellow')) continue;
+  for (const { isAdditive } of mixingTypes(show, fixtures)) {
     const mix = isAdditive ? { red, green, blue } : rgbToCmyPercent(red, green, blue);
-    for (const [key, level] of Object.entries(zeroWhiteAmberUv(attributes, mix))) levels.set(key, level);
-    for (const wheel of attributes.filter(isColourWheel)) {
-      opened.push(...levelAttributeValues(attributeTargets(show, alike, wheel.key), openColourWheel(wheel)));
-    }
+    for (const [key, level] of Object.entries(mix)) levels.set(key, level);
   }
   const wanted = [...levels].map(([key, value]) => ({ targets: attributeTargets(show, fixtures, key), value }));
-  return [...enterAttributeValues(present, wanted), ...opened];
+  return [...enterAttributeValues(present, wanted), ...pureColourValues(show, fixtures)];
+}
+
+/** What lets a mixed colour be seen as it is: white and all further lights are out, and wheels open. */
+export function pureColourValues(show: Show, fixtures: readonly Fixture[]): ValueChange[] {
+  return mixingTypes(show, fixtures).flatMap(({ attributes, alike }) => {
+    const wheels = attributes.filter(isColourWheel).map((wheel) => [wheel.key, openColourWheel(wheel)] as const);
+    return [...Object.entries(zeroWhiteAmberUv(attributes, {})), ...wheels].flatMap(([key, value]) =>
+      levelAttributeValues(attributeTargets(show, alike, key), value),
+    );
+  });
+}
+
+/** The types that can mix any colour, with their fixtures. */
+function mixingTypes(show: Show, fixtures: readonly Fixture[]) {
+  return [...groupBy(fixtures, (fixture) => fixturePersonality(show, fixture))].flatMap(([type, alike]) => {
+    const attributes = allPersonalityAttributes(type);
+    const has = (keys: readonly string[]) => keys.every((key) => attributes.some((attribute) => attribute.key === key));
+    const isAdditive = has(rgbKeys);
+    return isAdditive || has(cmyKeys) ? [{ attributes, alike, isAdditive }] : [];
+  });
 }
 
 /** A fan of one attribute: fixtures move away from where they started, each as far as its place tells. */

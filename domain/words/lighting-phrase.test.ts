@@ -225,3 +225,10 @@ test('a lamp with filters takes the rest out of white light', () => {
   const warnings = ['white', 'amber', 'uv'].map((word) => parseLightingPhrase(`fixture 1 ${word}`, show).warnings);
   expect(warnings).toEqual([[], [], ['No selected target supports uv']]);
 });
+
+test('a colour puts out what else the lamp mixes with', () => {
+  const lamp = testPersonality('Wash', 'dimmer red green blue white lime:colour');
+  const show = { fixtures: [testFixture('1', { personalityId: lamp.id })], groups: [], personalities: [lamp] };
+  const red = valuesFor(lamp, parseLightingPhrase('fixture 1 red', show));
+  expect(Object.fromEntries(red)).toEqual({ red: 100, green: 0, blue: 0, white: 0, lime: 0 });
+});

@@ -1,10 +1,13 @@
 import type { RgbPercent } from '../../../domain/core/colour';
+import { attributeLabel } from '../../../domain/programmer/attribute-banks';
 import {
   attributeLevels,
   attributeTargets,
+  carryAttributeValues,
   colourAttributeValues,
   enterAttributeValues,
   levelAttributeValues,
+  pureColourValues,
   summariseAttribute,
 } from '../../../domain/programmer/attribute-values';
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
@@ -62,8 +65,8 @@ export interface MoveOptions extends ProgrammerChangeOptions {
 
 export const whenTyped: MoveOptions = { isTyped: true };
 
-export const SPREAD_HINT =
-  'All move by the same amount. Typed again, or as the command "dimmer 70%", it gives all the same.';
+export const spreadHint = (name: string) =>
+  `${name}: all move by the same amount. The same value typed again is for all of them.`;
 const HELD_HINT = 'One of them is at its end and holds the others. Type the level instead.';
 
 /** Moves an attribute of all edited fixtures by the same amount, until the first one has the value. */
@@ -93,8 +96,9 @@ export function changeAttributes(app: App, changes: readonly AttributeChange[], 
     return moved;
   });
   setEdited(app, levels, options);
+  const apart = options?.isTyped && changes.find(({ key }) => areApart(app, key));
   if (isHeld) app.status.say(HELD_HINT);
-  else if (options?.isTyped && changes.some(({ key }) => areApart(app, key))) app.status.say(SPREAD_HINT);
+  else if (apart) app.status.say(spreadHint(attributeLabel(present.show.personalities, apart.key)));
 }
 
 const areApart = (app: App, key: string) => summariseAttribute(presentOf(app), editedTargets(app, key)).isMixed;
@@ -116,16 +120,22 @@ const mixes = [
 /** For a hand that takes hold of the colour as it is: each lamp goes on from its own, by the same difference. */
 export function holdColour(app: App): (difference: RgbPercent, options?: ProgrammerChangeOptions) => void {
   const present = presentOf(app);
-  const held = mixes.flatMap(([key, light, way]) => {
-    const targets = editedTargets(app, key);
-    const [start] = attributeLevels(present, targets.slice(0, 1));
-    return start === undefined ? [] : { key, targets, start, light, way };
-  });
+  const { show } = present;
+  const levelsOf = (fixtures: readonly Fixture[], key: string) => {
+    const targets = attributeTargets(show, fixtures, key);
+    return { targets, starts: attributeLevels(present, targets) };
+  };
+  // What shines by its white or UV alone has no colour to go on from, and would get dark.
+  const fixtures = fixturesAtHand(app).filter((fixture) =>
+    mixes.some(([key, , way]) => levelsOf([fixture], key).starts.some((level) => level !== (way > 0 ? 0 : 100))),
+  );
+  const held = mixes.map(([key, light, way]) => ({ ...levelsOf(fixtures, key), light, way }));
+  const pure = pureColourValues(show, fixtures);
   return (difference, options) => {
-    const changes = held.flatMap(({ key, targets, start, light, way }) =>
-      moveTogether(app, key, targets, start + way * difference[light]),
+    const mixed = held.flatMap(({ targets, starts, light, way }) =>
+      carryAttributeValues(targets, starts, (starts[0] ?? 0) + way * difference[light]),
     );
-    setProgrammerValues(app, changes, { label: 'Colour picker', ...options });
+    setProgrammerValues(app, [...mixed, ...pure], { label: 'Colour picker', ...options });
   };
 }
 

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { makeList, makeStep } from '../../../domain/cues/test-lists';
+import { testAttribute, testFixture, testPersonality } from '../../../domain/patch/test-records';
 import { effect } from '../../../domain/testing/records';
 import { undoShow } from '../../app/history';
 import { OutputLoop } from '../../app/output/output-loop';
@@ -77,6 +78,29 @@ describe('values set by hand', () => {
     });
   });
 
+  it('are a whole colour, also of lamps that rest lit, whether somebody presses or takes hold of the mark', () => {
+    const resting = (key: string, channel: number) => ({ ...testAttribute(key, channel), homeValue: 100 });
+    const wash = testPersonality('wash', '', { attributes: ['red', 'green', 'blue', 'white', 'lime'].map(resting) });
+    const app = createDesk((show) => {
+      show.personalities.push(wash);
+      for (const id of ['wash', 'white']) show.fixtures.push(testFixture(id, { personalityId: 'wash' }));
+    });
+    select(app, 'wash');
+    const blue = { 'wash red': 20, 'wash green': 40, 'wash blue': 100, 'wash white': 0, 'wash lime': 0 };
+    holdColour(app)({ red: -80, green: -60, blue: 0 });
+    expect(programmed(app)).toEqual(blue);
+    clearProgrammer(app);
+    pickColour(app, { red: 20, green: 40, blue: 100 });
+    expect(programmed(app)).toEqual(blue);
+
+    // A lamp that shines by its white alone doesn't get dark when the others move on a little.
+    select(app, 'wash', 'white');
+    for (const key of ['red', 'green', 'blue']) setProgrammerValue(app, 'white', key, 0);
+    holdColour(app)({ red: 5, green: 0, blue: 0 });
+    const untouched = { 'white red': 0, 'white green': 0, 'white blue': 0 };
+    expect(programmed(app)).toEqual({ ...blue, 'wash red': 25, ...untouched });
+  });
+
   it('go to all when they are typed, and one of them would hold the others or it is typed twice', () => {
     const app = createDesk();
     select(app, '1', '2');
@@ -87,7 +111,7 @@ describe('values set by hand', () => {
     setProgrammerValue(app, '2', 'dimmer', 50);
     moveAttribute(app, 'dimmer', 70, whenTyped);
     expect(programmed(app)).toEqual({ '1 dimmer': 70, '2 dimmer': 60 });
-    expect(saidBy(app)).toContain('All move by the same amount');
+    expect(saidBy(app)).toContain('Dimmer: all move by the same amount');
     moveAttribute(app, 'dimmer', 70, whenTyped);
     expect(programmed(app)).toEqual({ '1 dimmer': 70, '2 dimmer': 70 });
   });

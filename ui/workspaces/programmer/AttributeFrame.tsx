@@ -2,7 +2,7 @@ import { ArrowLeftToLine, ArrowRightToLine, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { Attribute } from '../../../domain/records/fixture-types';
 import { useApp } from '../../app/context';
-import { clearAttribute, SPREAD_HINT, whenTyped } from '../../commands/programmer/attributes';
+import { clearAttribute, spreadHint, whenTyped } from '../../commands/programmer/attributes';
 import { NumberField } from '../../fields';
 import { classes, control, IconKey, Key } from '../../shared';
 import { formatTenths } from '../../shared/format';
@@ -87,7 +87,7 @@ export function AttributeFrame(props: AttributeFrameProps) {
               step="any"
               format={formatTenths}
               aria-label={exactLabel}
-              title={isMixed && !fan ? SPREAD_HINT : undefined}
+              title={isMixed && !fan ? spreadHint(name) : undefined}
               {...control(exactLabel, 'attribute:<key>:value', { key })}
               data-midi-fan-driver={fan?.value}
               commitSame

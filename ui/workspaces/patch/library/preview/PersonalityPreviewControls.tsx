@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { rgbToCmyPercent } from '../../../../../domain/core/colour';
 import { attributeFamilyLabels, isColourMixKey } from '../../../../../domain/fixtures/attributes';
+import { zeroWhiteAmberUv } from '../../../../../domain/patch/attribute-targets';
 import { animationSystemsByImage } from '../../../../../domain/programmer/animation-presets';
 import {
   attributeBank,
@@ -77,7 +78,10 @@ export function PersonalityPreviewControls({ personality, output, onChange }: Pe
             filters={[]}
             onChange={({ red, green, blue }) => {
               const hasRgb = attributes.some(({ key }) => key === 'red');
-              const mix: Record<string, number> = hasRgb ? { red, green, blue } : rgbToCmyPercent(red, green, blue);
+              const mix = zeroWhiteAmberUv(
+                attributes,
+                hasRgb ? { red, green, blue } : rgbToCmyPercent(red, green, blue),
+              );
               const mixed = attributes.filter(({ key }) => Object.hasOwn(mix, key));
               preview.set(mixed.map((attribute) => [attribute, mix[attribute.key] ?? 0]));
             }}
