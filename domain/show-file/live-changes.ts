@@ -27,9 +27,13 @@ const lists = [
 ] as const satisfies readonly (keyof Show)[];
 type ListName = (typeof lists)[number] | 'layers';
 
+/** What all the light passes through. */
+const outputFields = ['blackout', 'freezeOutput', 'grandMaster'] as const satisfies readonly (keyof Show)[];
+
 export interface LiveChanges {
   items: Record<ListName, Map<string, ItemChange>>;
   pixelMapper: Record<string, unknown>;
+  output: Partial<Pick<Show, (typeof outputFields)[number]>>;
   /** As they stood last: a list stands on one step, in one way, or in another. */
   cueLists: Map<string, CueList>;
 }
@@ -43,15 +47,15 @@ export function noLiveChanges(): LiveChanges {
     timecodeClocks: new Map(),
     layers: new Map(),
   };
-  return { items, pixelMapper: {}, cueLists: new Map() };
+  return { items, pixelMapper: {}, output: {}, cueLists: new Map() };
 }
 
 /** By this name the pixel mapper itself is among the records that ran on. */
 const PIXEL_MAPPER = 'pixel-mapper';
 
 /**
- * Adds what differs between two versions of a show, in the given records or in all. Changes the notes. Answers with the ids
- * of the records.
+ * Adds what differs between two versions of a show, in the given records or in all, and in what all the light passes
+ * through. Changes the notes. Answers with the ids of the records.
  */
 export function noteLiveChanges(notes: LiveChanges, before: Show, after: Show, only?: ReadonlySet<string>): string[] {
   const changed: string[] = [];
@@ -60,6 +64,9 @@ export function noteLiveChanges(notes: LiveChanges, before: Show, after: Show, o
     changed.push(id);
     return true;
   };
+  for (const field of outputFields) {
+    if (before[field] !== after[field]) Object.assign(notes.output, { [field]: after[field] });
+  }
   for (const list of lists) noteItems(notes.items[list], before[list] ?? [], after[list] ?? [], counts);
   eachPair<CueList>(before.cueLists, after.cueLists, (_, cueList) => {
     if (cueList && counts(cueList.id)) notes.cueLists.set(cueList.id, cueList);
@@ -130,7 +137,7 @@ function changedFields(before: object, after: object): Record<string, unknown> {
 
 /** An older state of the show, with what has run on since. */
 export function withLiveChanges(show: Show, notes: LiveChanges): Show {
-  const next = { ...show, cueLists: standLikeAll(show.cueLists, notes.cueLists) };
+  const next = { ...show, ...notes.output, cueLists: standLikeAll(show.cueLists, notes.cueLists) };
   for (const list of lists) {
     const items = show[list];
     if (items) Object.assign(next, { [list]: withItems<Item>(items, notes.items[list]) });

@@ -36,6 +36,11 @@ export function recordUndoHistory(app: App, label: string, { always = false } = 
   });
 }
 
+/** For steps that have nothing left to take back. */
+export function forgetUndoHistory(app: App, label: string): void {
+  app.history.setState(({ undo }) => ({ undo: undo.filter((entry) => entry.label !== label) }));
+}
+
 export function isHistoryOn(app: App): boolean {
   return app.window.getState().preferences.undoHistoryEnabled;
 }

@@ -18,6 +18,7 @@ import * as lists from './playback/cue-lists';
 import { moveCueListStep } from './playback/cue-steps';
 import * as faders from './playback/faders';
 import { setPlaybackFlash, timedFlashPlayback } from './playback/flashes';
+import { setGrandMaster } from './playback/grand-master';
 import { setMasterLevel } from './playback/masters';
 import { addPlaybackPage } from './playback/pages';
 import { followShowIdentity, releasePlayback } from './playback/release';
@@ -91,6 +92,7 @@ function liveActs(app: TestApp, pick: Pick): (() => void)[] {
     () => timedFlashPlayback(app, handle().id),
     () => releasePlayback(app, handle().id),
     () => setMasterLevel(app, 'intensity', 1, level()),
+    () => setGrandMaster(app, pick([60, 100])),
     () => runShowCueCommand(app, 'songs', pick(['run', 'run', 'pause', 'stop', 'go-song', 'jump-song']), 'song'),
   ];
 }

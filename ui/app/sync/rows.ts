@@ -89,9 +89,10 @@ export function documentRow(): SharedRow<SharedDocument> {
     write(app, { show, path, origin }) {
       const lastChange = received.edited || received.isWhole ? 'received' : 'runtime';
       const before = app.show.getState().show;
-      const { ran } = received;
+      // Of an edit only what it names has run on; and the blackout, whoever has switched it.
+      const ran = received.ran ?? (lastChange === 'received' ? new Set<string>() : undefined);
       if (show.id === before.id) {
-        if (ran || lastChange === 'runtime') noteRunOn(app, before, show, ran);
+        noteRunOn(app, before, show, ran);
         app.show.setState({ show, path, origin, lastChange });
       } else takeShow(app, { show, path, origin, lastChange }, received.views);
       // A save that ended before the edit came has cleared the flag.

@@ -11,6 +11,7 @@ import { addPanel } from '../../commands/layout/panels';
 import { recallView, recordView } from '../../commands/layout/views';
 import { movePlaybackFader, setPlaybackFader } from '../../commands/playback/faders';
 import { setPlaybackFlash, timedFlashPlayback } from '../../commands/playback/flashes';
+import { setBlackout } from '../../commands/playback/grand-master';
 import { addPlaybackPage, deletePlaybackPage } from '../../commands/playback/pages';
 import { releasePlayback } from '../../commands/playback/release';
 import { clearProgrammer } from '../../commands/programmer/clear';
@@ -134,6 +135,24 @@ describe('several windows on one show', () => {
     expect([showOf(second).name, stepOf(second)]).toEqual(['First', 2]);
     await pass(clock, 100);
     expect(common(second)).toEqual(common(first));
+  });
+
+  it('leaves a blackout of another window alone, also once that has taken it back', async () => {
+    const isDark = () => [first, second].map((app) => showOf(app).blackout);
+    rename(second, 'Second');
+    setBlackout(first, true);
+    await pass(clock, 1000);
+    undoShow(second);
+    await pass(clock, 100);
+    expect(isDark()).toEqual([true, true]);
+    rename(second, 'In the dark');
+    await pass(clock, 100);
+    undoShow(first);
+    await pass(clock, 100);
+    expect(isDark()).toEqual([false, false]);
+    undoShow(second);
+    await pass(clock, 100);
+    expect(isDark()).toEqual([false, false]);
   });
 
   it.each<[string, (app: TestApp) => void, number, number]>([

@@ -5,7 +5,6 @@ import type { ActionContext, ActionResult } from '../../../domain/macros/action-
 import { type ActionId, actionCatalog } from '../../../domain/macros/catalogue';
 import { normaliseMacro } from '../../../domain/macros/normalise';
 import type { ControlApiActionRequest } from '../../../host/bridge/channels';
-import { undoShow } from '../../app/history';
 import { createTestApp, fakeBridge, settle, type TestApp } from '../../app/testing';
 import { loneWindow } from '../../app/window-context';
 import { runMacroById } from '../macros/run';
@@ -433,25 +432,6 @@ it('a show keeps its name when the field is emptied, or it could not be opened a
   const { name } = showOf(app);
   renameShow(app, ' ');
   expect([showOf(app).name, saidBy(app)]).toEqual([name, 'Show name cannot be empty']);
-});
-
-it('Undo takes back what darkened the stage, and nothing with it', async () => {
-  const app = createDesk();
-  const stage = () => {
-    const { name, blackout, grandMaster } = showOf(app);
-    return [name, blackout, grandMaster];
-  };
-  await dispatchAction(app, 'show.name.set', { name: 'Tour' });
-  await dispatchAction(app, 'output.blackout.set', { value: true });
-  for (let level = 100; level >= 0; level -= 1) {
-    await dispatchAction(app, 'output.grandMaster.set', { value: level }, { origin: 'midi' });
-    app.clock.advance(100);
-  }
-  expect(stage()).toEqual(['Tour', true, 0]);
-  undoShow(app);
-  expect(stage()).toEqual(['Tour', true, 100]);
-  undoShow(app);
-  expect(stage()).toEqual(['Tour', false, 100]);
 });
 
 it('the primary window answers other programs, within what they may do', async () => {

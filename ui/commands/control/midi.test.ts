@@ -146,7 +146,7 @@ describe('a mapped key', () => {
 
   it('leaves one step to undo for the whole way of a fader', () => {
     const app = createDesk();
-    const targets = ['global:fade-time', 'pixel-mapper:bpm', 'safety:grand-master'];
+    const targets = ['global:fade-time', 'pixel-mapper:bpm'];
     for (const [number, targetId] of targets.entries()) {
       mapTo(app, fader(targetId, { id: targetId, number }));
       for (let value = 0; value < 60; value += 1) {

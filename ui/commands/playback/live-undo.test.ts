@@ -12,6 +12,7 @@ import { fadeOutPixelMap } from '../programmer/palettes/pixel-map';
 import { jumpCueList, onBackCueList, onGoCueList, releaseCueList } from './cue-lists';
 import { applyPlaybackFaderLevel, commitPlaybackFaderLevel, setPlaybackFader } from './faders';
 import { setPlaybackFlash } from './flashes';
+import { setBlackout, setGrandMaster, setOutputFreeze } from './grand-master';
 import { createDesk, levelsOf, listOf, ONE, playbackOf, showOf, TWO } from './test-desk';
 
 const rename = (app: TestApp) => edit(app, (show) => Object.assign(show, { name: 'Later' }));
@@ -75,6 +76,18 @@ describe('undo leaves the stage as it is', () => {
     expect(showOf(app).pixelMapper.layers[0]?.opacity).toBe(0.3);
   });
 
+  test('with the grand master, wherever it stood at the time of the edit', () => {
+    const app = createDesk();
+    setGrandMaster(app, 42);
+    rename(app);
+    setGrandMaster(app, 100);
+    undoShow(app);
+    expect([showOf(app).name, showOf(app).grandMaster]).toEqual(['Kestrane Show', 100]);
+    setGrandMaster(app, 60);
+    redoShow(app);
+    expect([showOf(app).name, showOf(app).grandMaster]).toEqual(['Later', 60]);
+  });
+
   test('while a fader is on its way', () => {
     const app = createDesk();
     rename(app);
@@ -84,6 +97,46 @@ describe('undo leaves the stage as it is', () => {
     expect(levelsOf(app, TWO)?.fader).toBeCloseTo(50, 0);
     app.clock.advance(2100);
     expect(levelsOf(app, TWO)?.fader).toBe(100);
+  });
+});
+
+describe.each([
+  ['blackout', setBlackout],
+  ['freezeOutput', setOutputFreeze],
+] as const)('%s', (field, set) => {
+  const state = (app: TestApp) => [showOf(app).name, showOf(app)[field]];
+
+  test('goes with one undo when it was switched on by accident, and nothing with it', () => {
+    const app = createDesk();
+    editShow(app, (show) => Object.assign(show, { name: 'Tour' }));
+    set(app, true);
+    set(app, true);
+    editShow(app, (show) => Object.assign(show, { name: 'Later' }));
+    expect(state(app)).toEqual(['Later', true]);
+    undoShow(app);
+    expect(state(app)).toEqual(['Tour', true]);
+    undoShow(app);
+    expect(state(app)).toEqual(['Tour', false]);
+    redoShow(app);
+    expect(state(app)).toEqual(['Tour', true]);
+  });
+
+  test('never comes back by itself once it was switched off', () => {
+    const app = createDesk();
+    rename(app);
+    set(app, true);
+    edit(app, (show) => Object.assign(show, { name: 'In the dark' }));
+    edit(app, (show) => Object.assign(show, { name: 'Last' }));
+    undoShow(app);
+    set(app, false);
+    expect(app.history.getState().undo.map(({ label }) => label)).toEqual(['Edit', 'Edit']);
+    redoShow(app);
+    expect(state(app)).toEqual(['Last', false]);
+    undoShow(app);
+    undoShow(app);
+    expect(state(app)).toEqual(['Later', false]);
+    undoShow(app);
+    expect(state(app)).toEqual(['Kestrane Show', false]);
   });
 });
 
