@@ -63,9 +63,6 @@ export interface HangingPlace {
   measured?: readonly string[];
 }
 
-/** As riggers measure it: above the finished floor. */
-export const heightText = (metres: number) => `${metres.toFixed(2)} m AFF`;
-
 /** Lines of a cell are parted by line breaks. */
 type ScheduleRow = Record<(typeof columns)[number]['key'], string>;
 

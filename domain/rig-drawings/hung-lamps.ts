@@ -7,6 +7,7 @@ import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectLocalPoint } from '../stage/location-objects';
 import { isSteel } from '../stage/steel';
 import { hangingDepthOffset, isTrussLayoutType } from '../stage/trusses';
+import { waysFromTruss } from './drop-pipes';
 import { type Fronts, frontsOfLamps } from './fronts';
 import {
   alignFixturesToPosition,
@@ -35,15 +36,21 @@ export interface HungLamps {
   chords: ReadonlyMap<string, TrussChord>;
   /** Those that are not there yet. */
   elsewhere: ReadonlySet<string>;
+  /** What a rigger has to bring for lamps that don't hang on the truss itself. */
+  waysFromTruss: ReadonlyMap<string, readonly string[]>;
   fronts: Fronts;
 }
 
 /** From above and from the front a position says the same of its lamps. */
 export function hangLamps(show: RigShow, position: PatchLocation): HungLamps {
   const lamps = findLamps(show, position, drawingFixtures(show, position.id));
-  const { geometry, placed, elsewhere } = lamps;
+  const { geometry, placed, aligned, elsewhere } = lamps;
   const hung = placed.filter(({ fixture }) => !elsewhere.has(fixture.id));
-  return { ...lamps, fronts: frontsOfLamps(show, position, geometry, hung) };
+  return {
+    ...lamps,
+    waysFromTruss: waysFromTruss(show, position, placed, aligned),
+    fronts: frontsOfLamps(show, position, geometry, hung),
+  };
 }
 
 /** The chords on which the fixtures of a truss hang, as its sheets say it; none for those that are not there yet. */
@@ -98,7 +105,11 @@ function trussesOf({ fixtures, patchLocations }: PlacedShow, ids: ReadonlySet<st
   );
 }
 
-function findLamps(show: PlacedShow, position: PatchLocation, fixtures: readonly Fixture[]): Omit<HungLamps, 'fronts'> {
+function findLamps(
+  show: PlacedShow,
+  position: PatchLocation,
+  fixtures: readonly Fixture[],
+): Omit<HungLamps, 'waysFromTruss' | 'fronts'> {
   const placed = placeFixtures(show, fixtures);
   const geometry = positionGeometry(show, position, placed);
   const aligned = alignFixturesToPosition(geometry, placed);

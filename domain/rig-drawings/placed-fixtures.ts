@@ -1,4 +1,5 @@
 import { ownValue } from '../core/maps';
+import { isFiniteNumber } from '../core/numbers';
 import type { Fixture } from '../records/patch';
 import type { RigShow } from '../records/rig-drawings';
 import { layoutPlacements, trimHeightOf } from '../stage/layouts';
@@ -33,6 +34,10 @@ export function placeFixtures(
   }
   return placed;
 }
+
+/** Whether somebody has said how high it hangs. */
+export const hasOwnHeight = ({ entry }: Pick<PlacedFixture, 'entry'>) =>
+  isFiniteNumber(entry?.position3D?.y ?? entry?.elevation);
 
 /** In the order in which the audience sees them: what hangs in front covers what hangs behind it. */
 export const fromBehind = <Placed extends PlacedFixture>(placed: readonly Placed[]): Placed[] =>

@@ -5,8 +5,8 @@ import type { Show } from '../records/show';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { sceneObjectPlacement } from '../stage/location-objects';
 import { endsOfBoom, isThere, steelOfLocation } from '../stage/steel';
-import { heightText } from './fixture-lists';
 import { isBoom, type PositionGeometry } from './hanging-positions';
+import { heightText, metresText } from './heights';
 import { type HungLamps, stagesOf } from './hung-lamps';
 
 // Where things hang and stand, as a tape tells it from the edges of the stage.
@@ -21,7 +21,7 @@ export function describePosition(
   const place = placeOfPosition(show, position, geometry);
   if (isBoom(position)) {
     const { low, high, hangs } = endsOfBoom(show, steelOfLocation(show, position), position);
-    if (hangs) return [[`Hangs from ${low.toFixed(2)} to ${heightText(high)}`, ...place].join(', ')];
+    if (hangs) return [[`Hangs from ${low.toFixed(2)} to ${heightText(show, high)}`, ...place].join(', ')];
   }
   return place.length > 0 ? [`${isBoom(position) ? 'Stands' : 'Hangs'} ${place.join(', ')}`] : [];
 }
@@ -87,8 +87,6 @@ function waysFromFront(
   const points = [start, end].sort((a, b) => (isAcross ? a.x - b.x : b.z - a.z));
   return { isAcross, ways: points.map((point) => roundToHundredth(frontEdgeAt(decks, point) - point.z)) };
 }
-
-export const metresText = (metres: number) => `${metres.toFixed(2)} m`;
 
 /** Only these have edges that run across the stage or down it. */
 const hasStraightEdges = (stage: SceneObject) =>

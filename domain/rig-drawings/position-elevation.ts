@@ -2,7 +2,7 @@ import { multiplyMatrices, rotationMatrix, transformPoint } from '../core/matrix
 import { medianOrDefault } from '../core/numbers';
 import type { PatchLocation } from '../records/patch';
 import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawings';
-import type { SceneObject } from '../records/scene';
+import type { SceneObject, Vector3 } from '../records/scene';
 import { byId } from '../show/show-index';
 import { sceneObjectWorldBounds } from '../stage/bounds';
 import { turnedBy } from '../stage/location-objects';
@@ -10,10 +10,10 @@ import { fixtureRotation3D, standsUpright } from '../stage/placement';
 import { endsOfSteel, isSteel, isThere, steelOfLocation } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import { buildGdtfFixtureModel } from '../visualiser/gdtf-models';
-import { heightText } from './fixture-lists';
 import { freePlaces, nameWriter, type WriteName } from './free-places';
 import { drawFixtureElevation, fixtureElevationSize } from './front-views';
 import type { PositionGeometry } from './hanging-positions';
+import { noteOnHeights, shortHeightText } from './heights';
 import { hangLamps } from './hung-lamps';
 import { drawLampLabels, labelAreaIn } from './lamp-labels';
 import { drawLampNumbers, lampNumberHeight } from './lamp-numbers';
@@ -62,6 +62,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     // Pieces have one name together.
     return linked ? turned : { ...turned, name: index === 0 ? name : '', placeholderName: undefined };
   });
+  const ends = isTrussLayoutType(layoutType) ? endHeights(show, trusses.filter(isSteel)) : undefined;
   const objects = [...scenery, ...trusses];
   const boxes = objects.map(sceneObjectWorldBounds);
 
@@ -141,7 +142,7 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
         ...scenery.map((object) => drawElevationSceneObject(object, toX, toY, mmPerMetre, trussStyle, writeName)),
         drawLine(box.x + 2, ground, box.x + box.width - 2, ground, ' class="ground-line"'),
         ...structure,
-        isTrussLayoutType(layoutType) ? writeEndHeights(trusses.filter(isSteel), area, writeName) : '',
+        ends ? writeEndHeights(ends, area, writeName) : '',
         ...fromBehind(lamps).map(({ drawing }) => drawing),
         ...labels.map(({ leader }) => leader),
         numbers,
@@ -162,7 +163,11 @@ export function buildPositionElevationSheet(show: RigShow, position: PatchLocati
     orientation: fixedOrientation(settings),
     fixtures: placed.map(({ fixture }) => fixture),
     hanging: describeHanging(show, position, hung),
-    notes: [...describePosition(show, position, hung), hung.fronts.sentence ?? ''].filter(Boolean),
+    notes: [
+      ...describePosition(show, position, hung),
+      hung.fronts.sentence ?? '',
+      ...(isBoom || ends ? noteOnHeights(show) : []),
+    ].filter(Boolean),
     extent: { left, right, low: bottom, high: top },
     clipId: clipIdOf('drawing-elevation-clip', id),
     draw,
@@ -182,28 +187,33 @@ function turnObject(object: SceneObject, turn: readonly number[], { centreX, cen
   return { ...object, matrix: [...turned.slice(0, 12), origin.x + centreX, origin.y, origin.z + centreZ, 1] };
 }
 
-/** How high the underside of a truss hangs at its two ends, where that is not the same. */
+interface EndHeight {
+  at: Vector3;
+  height: string;
+}
+
+/** How high the underside of a truss hangs at its two ends; nothing where that is the same. */
+function endHeights(show: RigShow, [piece, ...others]: readonly SceneObject[]): [EndHeight, EndHeight] | undefined {
+  if (!piece) return undefined;
+  const ends = endsOfSteel([piece, ...others]);
+  const [left, right] = ends.map(({ low }) => ({ at: low, height: shortHeightText(show, low.y) })) as [
+    EndHeight,
+    EndHeight,
+  ];
+  return left.height === right.height ? undefined : [left, right];
+}
+
 function writeEndHeights(
-  [piece, ...others]: readonly SceneObject[],
+  [left, right]: [EndHeight, EndHeight],
   { toX, toY }: DrawingArea,
   writeName: WriteName,
 ): string {
-  if (!piece) return '';
-  const [left, right] = endsOfSteel([piece, ...others]).map(({ low }) => ({
-    ...{ x: toX(low.x), y: toY(low.y), height: heightText(low.y) },
-  })) as [EndHeight, EndHeight];
-  if (left.height === right.height) return '';
   const width = estimateTextWidth(left.height, 2.4) + 1;
+  const [leftX, leftY, rightX, rightY] = [toX(left.at.x), toY(left.at.y), toX(right.at.x), toY(right.at.y)];
   return [
-    writeName(left.height, [left.x - width, left.y], [left.x, left.y + 4]),
-    writeName(right.height, [right.x + 1, right.y], [right.x - width, right.y + 4]),
+    writeName(left.height, [leftX - width, leftY], [leftX, leftY + 4]),
+    writeName(right.height, [rightX + 1, rightY], [rightX - width, rightY + 4]),
   ].join('');
-}
-
-interface EndHeight {
-  x: number;
-  y: number;
-  height: string;
 }
 
 /** For positions that hang on nothing of the scene. Floors need nothing to stand on. */

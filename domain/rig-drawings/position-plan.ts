@@ -6,6 +6,7 @@ import { isThere } from '../stage/steel';
 import { isFloorLayoutType } from '../stage/trusses';
 import { freePlaces, nameWriter } from './free-places';
 import { lengthOnPlan, withEnds } from './hanging-positions';
+import { noteOnHeights } from './heights';
 import { hangLamps } from './hung-lamps';
 import { fixtureLabelLines } from './labels';
 import { drawLampLabels, labelAreaIn } from './lamp-labels';
@@ -141,7 +142,11 @@ function buildPositionPlan(show: RigShow, position: PatchLocation): RigSheet {
     orientation: resolveOrientation(settings, right - left, 2 * half),
     fixtures: placed.map(({ fixture }) => fixture),
     hanging: describeHanging(show, position, hung),
-    notes: [...describePosition(show, position, hung), hung.fronts.sentence ?? ''].filter(Boolean),
+    notes: [
+      ...describePosition(show, position, hung),
+      hung.fronts.sentence ?? '',
+      ...(isBoom ? noteOnHeights(show) : []),
+    ].filter(Boolean),
     extent: { left, right, low: centreZ - half, high: centreZ + half },
     leastWidth: length,
     wantedScale: settings.scaleMode === 'manual' ? settings.scale : undefined,

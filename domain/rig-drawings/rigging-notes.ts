@@ -8,10 +8,11 @@ import { byId } from '../show/show-index';
 import { sceneObjectLocalPoint } from '../stage/location-objects';
 import { standsUpright } from '../stage/placement';
 import { isTrussLayoutType } from '../stage/trusses';
-import { type HangingPlace, heightText } from './fixture-lists';
+import type { HangingPlace } from './fixture-lists';
 import { isBoom, type PlacedFixture } from './hanging-positions';
+import { heightText, metresText } from './heights';
 import { type HungLamps, measuredFrom } from './hung-lamps';
-import { metresText, placeOfFoot, placeOnStage } from './places-on-stage';
+import { placeOfFoot, placeOnStage } from './places-on-stage';
 
 // What a rigger has to know of a lamp and can't see in its drawing.
 
@@ -21,7 +22,7 @@ const stillToBePlaced = 'Still to be placed';
 export function describeHanging(
   show: Pick<Show, 'sceneObjects'>,
   position: PatchLocation,
-  { geometry: { centreX, centreZ }, placed, aligned, chords, elsewhere }: HungLamps,
+  { geometry: { centreX, centreZ }, placed, aligned, chords, elsewhere, waysFromTruss }: HungLamps,
 ): Map<string, HangingPlace> {
   const { layoutType, lengthMeters } = position;
   const origins = measuredFrom(show, position);
@@ -33,13 +34,14 @@ export function describeHanging(
     );
     const measured = layoutType === 'straight-truss' ? placesAlongTruss(lengthMeters, ways, hung) : [];
     const places = hung.map(({ fixture }, index) => {
-      return [fixture.id, { chord: chords.get(fixture.id), measured: measured.slice(index, index + 1) }] as const;
+      const own = [...measured.slice(index, index + 1), ...(waysFromTruss.get(fixture.id) ?? [])];
+      return [fixture.id, { chord: chords.get(fixture.id), measured: own }] as const;
     });
     return new Map([...notPlaced(elsewhere), ...places]);
   }
   const places = placed.map(({ fixture, world }) => {
     const measured = isBoom(position)
-      ? [heightText(world.elevation), ...placeOnStage(origins, { x: centreX, z: centreZ })]
+      ? [heightText(show, world.elevation), ...placeOnStage(origins, { x: centreX, z: centreZ })]
       : placeOfFoot(origins, world);
     return [fixture.id, { measured }] as const;
   });
@@ -52,13 +54,13 @@ const notPlaced = (elsewhere: ReadonlySet<string>): Map<string, HangingPlace> =>
 
 /** What a label says beyond who its lamp is. */
 export function createLampNotes(
-  show: Pick<Show, 'personalities' | 'patchLocations' | 'powerSources'> & Pick<RigShow, 'rigDrawings'>,
+  show: Pick<Show, 'personalities' | 'patchLocations' | 'powerSources' | 'sceneObjects'> & Pick<RigShow, 'rigDrawings'>,
   { name: position, layoutType }: PatchLocation,
-  { placed, elsewhere, fronts }: HungLamps,
+  { placed, elsewhere, fronts, waysFromTruss }: HungLamps,
 ): (fixture: Fixture) => string[] {
   // From below, the lamps of a boom hide each other.
   const hidden = layoutType === 'vertical-boom' ? placed : [];
-  const heights = new Map(hidden.map(({ fixture, world }) => [fixture.id, heightText(world.elevation)]));
+  const heights = new Map(hidden.map(({ fixture, world }) => [fixture.id, heightText(show, world.elevation)]));
   // And one on top of a truss looks like one under it.
   const onTop = isTrussLayoutType(layoutType) ? placed.filter(({ entry }) => entry && standsUpright(entry)) : [];
   const upright = new Set(onTop.map(({ fixture }) => fixture.id));
@@ -74,6 +76,7 @@ export function createLampNotes(
     const notes = [
       isThere ? heights.get(id) : `${stillToBePlaced} on ${position}`,
       isThere && upright.has(id) && 'Stands upright',
+      ...((isThere && waysFromTruss.get(id)) || []),
       fronts.notes.get(id),
       others.has(supply) && `Power is on ${supply}`,
       isCalledByOtherType(fixture, typeNames) && `Type: ${model}`,

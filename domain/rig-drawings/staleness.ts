@@ -9,11 +9,12 @@ import type { Show } from '../records/show';
 import type { VisualiserLayoutPosition } from '../records/visualiser';
 import { activePlacements } from '../stage/shown-layout';
 import { steelOfLocation } from '../stage/steel';
+import { floorBelowZero, heightText } from './heights';
 import { measuredFrom, stagesOf } from './hung-lamps';
 import { drawingFixtures, drawingSceneObjects, isWholeRigId, resolveSheetSceneVisibility } from './visibility';
 
 /** Raise it when sheets are drawn differently: every drawn sheet is then out of date. */
-const rendererVersion = 22;
+const rendererVersion = 23;
 
 const fixtureFields = [
   'id',
@@ -89,6 +90,7 @@ export function rigSheetFingerprint(show: RigShow, positionId: string): string {
     ...(position ? [...measuredFrom(show, position), ...stagesOf(show)] : []).map(objectMark),
     ...(position ? [position] : show.patchLocations).flatMap((one) => steelOfLocation(show, one)).map(objectMark),
     listMark(show.powerSources),
+    heightText(show, floorBelowZero(show)),
     markOf(settings),
   ];
   return fnv1a32Base36(marks.join(' '));

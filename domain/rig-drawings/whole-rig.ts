@@ -1,17 +1,18 @@
 import { groupBy } from '../core/maps';
-import { isFiniteNumber, medianOrDefault } from '../core/numbers';
+import { medianOrDefault } from '../core/numbers';
 import type { PatchLocation } from '../records/patch';
 import type { RigDrawingSettings, RigSheet, RigShow } from '../records/rig-drawings';
 import type { SceneObject } from '../records/scene';
 import { byId } from '../show/show-index';
-import { sceneObjectWorldBounds } from '../stage/bounds';
-import { type BoomEnds, endsOfBoom, endsOfSteel, isThere, steelOfLocation } from '../stage/steel';
+import { heightOfTopAt, sceneObjectWorldBounds } from '../stage/bounds';
+import { type BoomEnds, endsOfBoom, endsOfSteel, isSteel, isThere, steelOfLocation } from '../stage/steel';
 import { isFloorLayoutType, isTrussLayoutType } from '../stage/trusses';
 import { type FreePlaces, freePlaces, nameWriter, type TextPlace, type WriteName } from './free-places';
 import { isBoom, type PlacedFixture, positionGeometry } from './hanging-positions';
+import { floorBelowZero, heightText, noteOnHeights } from './heights';
 import { boxesOverlap } from './label-places';
 import { drawLampNumbers } from './lamp-numbers';
-import { fromBehind, placeFixtures } from './placed-fixtures';
+import { fromBehind, hasOwnHeight, placeFixtures } from './placed-fixtures';
 import { levelWay } from './places-on-stage';
 import { fixedOrientation } from './sheet-frame';
 import { buildSheet, type DrawingArea, type SheetPlan } from './sheet-layout';
@@ -166,7 +167,8 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
     title: 'Whole Rig Elevation',
     drawingType: 'GENERAL ARRANGEMENT - FRONT ELEVATION',
     sheetNumber: 2,
-    extent: { left, right, low: 0, high: top },
+    extent: { left, right, low: -floorBelowZero(show), high: top },
+    notes: noteOnHeights(show),
     clipId: 'whole-rig-elevation-clip',
     draw(area) {
       const { box, toX, toY, mmPerMetre } = area;
@@ -190,7 +192,7 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
       }
       // Before the names, which have more places to choose from.
       const drawTrim = (level: Level, index: number, name?: string) =>
-        drawTrimDimension(level, index, name, area, heights, lamps.places);
+        drawTrimDimension(level, heightText(show, level.trim), index, name, area, heights, lamps.places);
       const trims = [
         ...hung.flatMap((bar, index) =>
           isTrussLayoutType(bar.position.layoutType) || bar.boom?.hangs
@@ -230,12 +232,17 @@ export function buildWholeRigElevationSheet(show: RigShow): RigSheet {
 /** More would fill the sheet with lines. */
 const mostHeights = 4;
 
+/** On the floor, a deck or a piece of the set: nobody has a height to set there. */
+function standsOnTop({ sceneObjects }: Pick<RigShow, 'sceneObjects'>, { x, z, elevation }: PlacedFixture['world']) {
+  const tops = sceneObjects.flatMap((object) => (isSteel(object) ? [] : (heightOfTopAt(object, { x, z }) ?? [])));
+  return elevation < 1 || tops.some((top) => elevation > top - 0.05 && elevation < top + 0.5);
+}
+
 /** How high lamps hang that are on no position: no other sheet says it. Only what somebody has said counts. */
 function heightsWithoutPosition(show: RigShow, placed: readonly PlacedFixture[]): number[] {
   const positions = byId(show.patchLocations);
   const alone = placed.filter(
-    ({ fixture, entry }) =>
-      !positions.has(fixture.locationId ?? '') && isFiniteNumber(entry?.position3D?.y ?? entry?.elevation),
+    (lamp) => !positions.has(lamp.fixture.locationId ?? '') && hasOwnHeight(lamp) && !standsOnTop(show, lamp.world),
   );
   return [...groupBy(alone, ({ world }) => world.elevation.toFixed(2))]
     .sort(([, one], [, other]) => other.length - one.length)
@@ -400,6 +407,7 @@ function drawHungPosition(
 /** The height that a rigger has to set, beside what hangs there. Each has a line of its own as long as there is room. */
 function drawTrimDimension(
   { trim, left, right }: Level,
+  told: string,
   index: number,
   name: string | undefined,
   { box, toX, toY }: DrawingArea,
@@ -419,15 +427,22 @@ function drawTrimDimension(
   const strip = (at: number) => ({ x: at - 0.5, y, width: 2.9, height: ground - y });
   const x = columns.find((at) => heights.isFree(strip(at))) ?? columns[0] ?? 0;
   heights.take(strip(x));
-  places.take(strip(x));
   const arrow = (tip: number, way: number) =>
     `M${mm(x - 1.5)} ${mm(tip + way * 2)}L${mm(x)} ${mm(tip)}L${mm(x + 1.5)} ${mm(tip + way * 2)}`;
-  const [textX, textY] = [x + 2.2, (ground + y) / 2];
-  const turned = ` transform="rotate(-90 ${mm(textX)} ${mm(textY)})"`;
   // Two trusses can hang so close above each other that the arrow alone doesn't tell whose height it is.
-  const height = `TRIM ${trim.toFixed(2)} m AFF`;
+  const height = `TRIM ${told}`;
   const rest = Math.max(10, ground - y - 8 - estimateTextWidth(height, 2.4));
   const words = name ? `${height} · ${cutToWidth(name, rest, 2.4)}` : height;
+  // In the middle of its line, or lower where a lamp is. Beside a short line it keeps off the ground.
+  const length = estimateTextWidth(words, 2.4);
+  const textAt = (middle: number) => ({ x: x + 0.4, y: middle - length / 2, width: 2, height: length });
+  const lowest = ground - 1 - length / 2;
+  const highest = Math.min((ground + y) / 2, lowest);
+  const middles = [0, 0.25, 0.5, 0.75].map((part) => highest + part * (lowest - highest));
+  const [textX, textY] = [x + 2.2, middles.find((middle) => places.isFree(textAt(middle))) ?? highest];
+  places.take(strip(x));
+  places.take(textAt(textY));
+  const turned = ` transform="rotate(-90 ${mm(textX)} ${mm(textY)})"`;
   return [
     `<g class="trim-dimension">${drawLine(x, ground, x, y, ' class="dimension-line"')}`,
     `<path class="dimension-line" d="${arrow(ground, -1)}${arrow(y, 1)}"/>`,

@@ -1,0 +1,41 @@
+import type { Show } from '../records/show';
+import { sceneObjectWorldBounds } from '../stage/bounds';
+
+// How high things hang, as a rigger measures it.
+
+type Scene = Pick<Show, 'sceneObjects'>;
+
+export const metresText = (metres: number) => `${metres.toFixed(2)} m`;
+
+/** Metres. A floor that lies no deeper is where heights begin. */
+const levelEnough = 0.05;
+
+/** How far the floor of the hall, which is the largest of a plan, lies below the zero from which its heights count. */
+export function floorBelowZero({ sceneObjects }: Scene): number {
+  const areaOf = ({ minX, maxX, minZ, maxZ }: ReturnType<typeof sceneObjectWorldBounds>) =>
+    (maxX - minX) * (maxZ - minZ);
+  const floors = sceneObjects.filter(({ kind }) => kind === 'floor').map(sceneObjectWorldBounds);
+  const [hall] = floors.sort((one, other) => areaOf(other) - areaOf(one));
+  return hall && hall.maxY < -levelEnough ? -hall.maxY : 0;
+}
+
+/** What is at zero where the floor of the hall is not. */
+function zeroOf({ sceneObjects }: Scene): string {
+  const isAtZero = ({ maxY }: ReturnType<typeof sceneObjectWorldBounds>) => Math.abs(maxY) <= levelEnough;
+  const stages = sceneObjects.filter(({ kind }) => kind === 'stage');
+  return stages.some((stage) => isAtZero(sceneObjectWorldBounds(stage))) ? 'stage' : 'plan zero';
+}
+
+/** Above the finished floor, unless that is not where the heights of the plan begin. */
+export const heightText = (show: Scene, metres: number) =>
+  `${metresText(metres)} ${floorBelowZero(show) > 0 ? `above ${zeroOf(show)}` : 'AFF'}`;
+
+/** The same where there is little room, and the note says the rest. */
+export const shortHeightText = (show: Scene, metres: number) =>
+  floorBelowZero(show) > 0 ? metresText(metres) : heightText(show, metres);
+
+/** For sheets with heights, where they are not above the floor. */
+export function noteOnHeights(show: Scene): string[] {
+  const way = floorBelowZero(show);
+  return way > 0 ? [`Heights are above ${zeroOf(show)}: from the hall floor, add ${metresText(way)}`] : [];
+}
