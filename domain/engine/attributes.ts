@@ -25,6 +25,25 @@ export function colourBeneath(rest: number, seen: number, isFilter: boolean): nu
   return isFilter ? Math.max(rest, seen) : Math.min(rest, seen);
 }
 
+/** A look lies beneath all effects, or over those of others. Its own ones end when its fader comes down to 0. */
+export type EffectOrder = 'beneath' | 'over' | 'ending' | 'ended';
+
+/**
+ * Where the fade of a look begins on a lamp that was `seen` in an effect. What lies `beneath` has the colours in it that the
+ * effect hid: a lamp must not travel from what nobody has seen.
+ */
+export function seenUnderEffect(
+  beneath: number,
+  seen: number,
+  order: EffectOrder,
+  { isOwn, isWhole, isColour, isFilter }: Record<'isOwn' | 'isWhole' | 'isColour' | 'isFilter', boolean>,
+): number {
+  // One that is not whole lets the colours of its own look through.
+  if (isOwn) return order === 'ending' || (isWhole && order !== 'ended') ? seen : beneath;
+  if (!isColour) return beneath;
+  return order === 'over' ? seen : colourBeneath(beneath, seen, isFilter);
+}
+
 /**
  * Where fades come from when there was nothing, and where a release leads. That is home, but for filters that make the
  * light alone: there home is full white, and they close instead.

@@ -11,7 +11,7 @@ import type { Show } from '../records/show';
 import { cueListShapes, noShapes, shareShapes } from './cue-list-shapes';
 import { longestFadeIn } from './fade-times';
 import { fadingState } from './fading-step';
-import { isCueListPlayback, playbackLevel } from './playbacks';
+import { effectOrder, isCueListPlayback, playbackLevel } from './playbacks';
 import type {
   CueListFade,
   CueListShown,
@@ -55,7 +55,7 @@ export function updateCueListFades<Values>(
       if (isNew || level === 0) fade.leaving = leavingLight(cueList, state, { ...start, level }, shapes, time);
     }
     if (isNew) {
-      fade.found = state && picture.lit();
+      fade.found = state && picture.lit(cueList.id, effectOrder(show, cueList.id));
       const shapes = cueListShapes(fade, time);
       const share = state ? releasedShare(show, runtimeLevels, cueList, fade) : 1;
       if (phase !== 'idle') {

@@ -1,11 +1,25 @@
 import { describe, expect, it } from 'vitest';
 import { advanceCueList, goCueList, jumpToCueListStep, releaseCueListRuntime } from '../cues/transport';
-import type { Cue, CueList } from '../records/cues';
+import type { ColourMode, Cue, CueList } from '../records/cues';
 import type { EffectInstance } from '../records/effects';
 import type { EngineResult } from '../records/light';
 import type { Playback } from '../records/playback';
 import { bytes, Desk } from '../testing/desk';
-import { cue, cueList, cueValues, effect, fixture, master, playback, programmer, step } from '../testing/records';
+import {
+  attribute,
+  colours,
+  cue,
+  cueList,
+  cueValues,
+  dimmer,
+  effect,
+  fixture,
+  fixtureType,
+  master,
+  playback,
+  programmer,
+  step,
+} from '../testing/records';
 import { types } from '../testing/rig';
 
 const spots = { personalities: types, fixtures: [fixture('f1', 'spot', 1), fixture('f2', 'spot', 11)] };
@@ -369,6 +383,87 @@ describe('effects in the output', () => {
       ];
       for (const [place, pair] of expected.entries()) {
         for (const [at, level] of pair.entries()) expect(levels?.[place]?.[at]).toBeCloseTo(level, 0);
+      }
+    });
+  });
+
+  describe('that cover the still colour of their own cue', () => {
+    const mix = colours(2, 'cyan', 'magenta', 'yellow');
+    const filters = fixtureType({ id: 'filters', attributes: [dimmer(1), ...mix, attribute('zoom', 'beam', 5)] });
+    const coloured = (id: string, red: number, green: number, blue: number, effects: EffectInstance[] = []) => {
+      const filtered = { cyan: 100 - red, magenta: 100 - green, yellow: 100 - blue };
+      const values = cueValues({ f1: { dimmer: 80, red, green, blue, ...filtered, zoom: green } });
+      return cue(values, { id, effects, fadeIn: 2, fadeOut: 2 });
+    };
+    // They stand in blue, and halfway between wide and narrow.
+    const still = ['two-colour-chase', 'zoom-pulse'].map((id) =>
+      effect(id, ['f1'], { id, parameters: { ...effect(id, []).parameters, speed: 0 } }),
+    );
+    const openDesk = (type: string, assignedType: Playback['assignedType'], colourMode: ColourMode) => {
+      const green = coloured('green', 0, 100, 0, still);
+      const desk = new Desk({
+        personalities: [...types, filters],
+        fixtures: [fixture('f1', type, 1)],
+        cues: [green, coloured('purple', 60, 0, 100), coloured('red', 100, 0, 0)],
+        cueLists: [
+          cueList('green', [step('s0', green, { trackingMode: 'cue-only' }), step('s1', coloured('next', 100, 0, 0))]),
+        ],
+        playbacks: [
+          playback('purple', { assignedType: 'cue', assignedId: 'purple' }),
+          playback('red', { assignedType: 'cue', assignedId: 'red', level: 0 }),
+          playback('chase', { assignedType, assignedId: 'green', colourMode, activatedAt: 1 }),
+        ],
+      });
+      if (assignedType === 'cue-list') desk.goTo('green', 0);
+      desk.run(3);
+      return desk;
+    };
+    const raise = (desk: Desk, id: string) => {
+      const { playbacks } = desk.show;
+      desk.change({ playbacks: playbacks.map((each) => (each.id === id ? { ...each, activatedAt: desk.now } : each)) });
+      desk.fader(id, 100);
+    };
+    const release = (desk: Desk) => {
+      const cueLists = structuredClone(desk.show.cueLists);
+      releaseCueListRuntime(cueLists[0] as CueList, desk.now);
+      desk.change({ cueLists });
+    };
+
+    it.each(
+      (['add', 'replace'] as const).flatMap((colourMode) =>
+        (['cue', 'cue-list'] as const).flatMap((kind) =>
+          ['rgb-spot', 'filters'].map((type) => [kind, colourMode, type] as const),
+        ),
+      ),
+    )('never show it as they or others come and go: %s, %s, %s', (kind, colourMode, type) => {
+      const turns: ((desk: Desk) => void)[] = [
+        (desk) => desk.fader('chase', 0),
+        (desk) => desk.fader('purple', 0),
+        (desk) => raise(desk, 'red'),
+        ...(kind === 'cue-list' ? [release, (desk: Desk) => desk.goTo('green', 1)] : []),
+      ];
+      for (const turn of turns) {
+        const desk = openDesk(type, kind, colourMode);
+        const colour = (result: EngineResult) =>
+          bytes(result, 5)
+            .slice(1)
+            .map((byte) => (type === 'filters' ? 255 - byte : byte));
+        let last = colour(desk.after(0));
+        const watch = (result: EngineResult) => {
+          const now = colour(result);
+          expect(now[1]).toBeLessThan(3);
+          for (const [place, byte] of now.entries()) expect(Math.abs(byte - (last[place] ?? 0))).toBeLessThan(10);
+          last = now;
+        };
+        turn(desk);
+        // The desk compares with an engine that goes on without a break.
+        desk.reload();
+        desk.run(3, watch);
+        if (turn !== turns[0]) continue;
+        raise(desk, 'chase');
+        // It is there at once.
+        last = colour(desk.after(0.025));
+        desk.run(3, watch);
       }
     });
   });

@@ -10,7 +10,15 @@ import { isLight } from './attributes';
 import { cueColumns } from './cue-columns';
 import { longestFadeIn } from './fade-times';
 import { fadingState, stepArrival } from './fading-step';
-import { eitherFades, freeCueLists, isCueListPlayback, playbackCue, playbackCueList, playbackLevel } from './playbacks';
+import {
+  effectOrder,
+  eitherFades,
+  freeCueLists,
+  isCueListPlayback,
+  playbackCue,
+  playbackCueList,
+  playbackLevel,
+} from './playbacks';
 import { programmerColumns, readProgrammerColumns } from './programmer-columns';
 import type { CueListShown, Inputs, LastPicture, PlaybackTracking } from './records';
 import { isReleasing, releaseRemainder } from './release';
@@ -109,7 +117,11 @@ function updatePlayback<Values>(
   const cueList = playbackCueList(show, playback);
   const step = cueListPlace(cueList);
   const fadesToFader = crossfades(show, playback);
-  const rise = () => state.fadeFrom.set(id, fadesToFader ? findStart(show, playback, state, picture) : picture.lit());
+  const rise = () =>
+    state.fadeFrom.set(
+      id,
+      fadesToFader ? findStart(show, playback, state, picture) : picture.lit(id, effectOrder(show, id)),
+    );
   followRaisedCue(show, playback, state);
   if (last === undefined) {
     rise();

@@ -2,6 +2,7 @@ import type { Cue, CueList, FaderMode } from '../records/cues';
 import type { Playback, RuntimeLevels } from '../records/playback';
 import type { Show } from '../records/show';
 import { showIndex } from '../show/show-index';
+import type { EffectOrder } from './attributes';
 
 /** 0..100: the fader or the flash, whichever is higher; live levels go before stored ones. */
 export function playbackLevel(playback: Playback, runtimeLevels: RuntimeLevels): number {
@@ -33,4 +34,10 @@ export function freeCueLists(show: Show): CueList[] {
   const held = new Set<string | undefined>();
   for (const playback of show.playbacks) if (isCueListPlayback(playback)) held.add(playback.assignedId);
   return show.cueLists.filter((cueList) => !held.has(cueList.id) || cueList.showCueDirectOutput);
+}
+
+/** A look that replaces colours lies over the effects of others. */
+export function effectOrder({ playbacks }: Show, look: string): EffectOrder {
+  const isOn = (each: Playback) => each.id === look || (isCueListPlayback(each) && each.assignedId === look);
+  return playbacks.some((each) => each.colourMode === 'replace' && isOn(each)) ? 'over' : 'beneath';
 }

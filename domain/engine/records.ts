@@ -6,6 +6,7 @@ import type { PixelMapperSnapshot } from '../records/pixel-mapper';
 import type { RuntimeLevels } from '../records/playback';
 import type { Programmer } from '../records/programmer';
 import type { Show } from '../records/show';
+import type { EffectOrder } from './attributes';
 
 /** What a calculation is made from. */
 export interface Inputs {
@@ -117,10 +118,12 @@ export interface LastPicture<Values> {
    * have no start. Of what `others` give that are up already it takes their start, where all of them lead in the end.
    */
   crossfadeStart(lightsLamps: boolean, others: readonly Crossfade<Values>[]): Values;
-  /** What lit lamps showed beneath their effects, whoever gave it. */
-  lit(): Values;
+  /** What lit lamps showed, whoever gave it, as a start for this look: beneath their effects, without what these hid. */
+  lit(look: string, order: EffectOrder): Values;
   /** What a cue list gave, or the playback of a cue. */
   shownBy(id: string): CueListShown<Values>;
+  /** What lit lamps showed where the effects of a look lay over them. */
+  effectsOf(look: string): Values;
   /**
    * The same values with the colours of lit lamps that nobody gives, where they change with others that a list held or holds
    * now: a dimmer alone is white, and beside red there is no green.
@@ -131,7 +134,7 @@ export interface LastPicture<Values> {
   /** The same values with a share of their light. */
   dim(values: Values, share: number): Values;
   /** Which of the given values lit lamps showed otherwise before, and how. */
-  findLeaps(lit: Values, given: readonly Values[], keepsLight: boolean): Values | undefined;
+  findLeaps(before: Values, after: Values, given: readonly Values[], keepsLight: boolean): Values | undefined;
 }
 
 /** Something that began or ended since the last picture, and the time that it takes for that. */
@@ -144,6 +147,8 @@ export interface Turn {
   activatedAt: number;
   timing: FullTiming;
   fadesOut: boolean;
+  /** Its fader has come down to 0, and its effects are gone. */
+  endsEffects?: boolean;
   rank: number;
   /** A step after a release goes on with the light that is left of that, though the fader has moved since. */
   keepsLight?: boolean;
@@ -196,6 +201,8 @@ export interface SeenPicture {
   sources: Record<string, Record<string, ChannelSource>>;
   lit: ReadonlySet<string>;
   litFromAbove: ReadonlySet<string>;
+  /** Whose effect lies over an attribute, and whether that hides the colours of its own look. */
+  effects: Record<string, Record<string, { look: string; isWhole: boolean }>>;
 }
 
 export interface LtpPlaybackState extends PlaybackTracking<ValueMap> {

@@ -6,7 +6,7 @@ import type { Playback } from '../records/playback';
 import { showIndex } from '../show/show-index';
 import { priorityRank } from './attributes';
 import { begins, followsClock, phaseOf, releasedShare } from './cue-list-fades';
-import { isCueListPlayback, playbackCue, playbackLevel } from './playbacks';
+import { effectOrder, isCueListPlayback, playbackCue, playbackLevel } from './playbacks';
 import type { Inputs, LastPicture, PlaybackTracking, Travel, Turn } from './records';
 
 /**
@@ -25,14 +25,18 @@ export function takeTurns<Values>(
     const time = Math.max(...turns.map(({ at }) => at));
     // On another rig, or after a reload, the last picture has to do.
     if (last && hasSameRig(last, inputs)) calculate({ ...last, time });
-    const lit = picture.lit();
-    const before = turns.map(({ by }) => picture.shownBy(by).values);
+    const before = turns.map(({ by, endsEffects }) => ({
+      given: [picture.shownBy(by).values, ...(endsEffects ? [picture.effectsOf(by)] : [])],
+      lit: picture.lit(by, endsEffects ? 'ending' : effectOrder(inputs.show, by)),
+    }));
     calculate({ ...inputs, time });
     const activatedAt = Math.max(...[...turns, ...tracking.travels].map((each) => each.activatedAt));
     for (const [place, turn] of turns.entries()) {
+      const { given, lit } = before[place] as (typeof before)[number];
       const from = picture.findLeaps(
         lit,
-        [before[place] as Values, picture.shownBy(turn.by).values],
+        picture.lit(turn.by, turn.endsEffects ? 'ended' : effectOrder(inputs.show, turn.by)),
+        [...given, picture.shownBy(turn.by).values],
         turn.keepsLight === true,
       );
       if (from) tracking.travels.push({ ...turn, activatedAt, from });
@@ -76,7 +80,7 @@ function takesTime({ timing, fadesOut }: Turn): boolean {
 /** A cue that comes up, or down to 0. */
 function playbackTurn(
   { show, runtimeLevels, time }: Inputs,
-  { levels, activatedAt: seen }: PlaybackTracking<unknown>,
+  { last: inputs, levels, activatedAt: seen }: PlaybackTracking<unknown>,
   playback: Playback,
 ): Turn | undefined {
   const cue = playbackCue(show, playback);
@@ -84,11 +88,14 @@ function playbackTurn(
   if (!cue || last === undefined) return undefined;
   const isUp = playbackLevel(playback, runtimeLevels) > 0;
   const isAgain = isUp && seen.get(playback.id) !== playback.activatedAt;
+  const raisedAt = playback.activatedAt / 1000;
+  // In its first picture its own fade is under way, which is no leap.
+  const at = isAgain && raisedAt > (inputs?.time ?? 0) ? Math.min(time, raisedAt) : time;
   if (!isAgain && isUp === last > 0) return undefined;
   const timing = layeredTiming(cue, undefined, undefined, undefined);
   const rank = priorityRank(playback.priority ?? cue.priority);
-  const activatedAt = Math.max(time * 1000, playback.activatedAt);
-  return { by: playback.id, at: time, activatedAt, timing, fadesOut: !isUp, rank };
+  const activatedAt = Math.max(at * 1000, playback.activatedAt);
+  return { by: playback.id, at, activatedAt, timing, fadesOut: !isUp, endsEffects: !isUp, rank };
 }
 
 /** A list that goes to another step or into a release, or whose fader comes up or down to 0 meanwhile. */
@@ -113,7 +120,8 @@ function cueListTurn(
   const turn = { by: cueList.id, at, activatedAt: Math.max(at * 1000, phase.startedAt), rank, keepsLight };
   const state = phase.state ?? fade.last;
   const timing = state && layeredTiming(state.step.cue, state.step, undefined, undefined);
-  if (phase.state && timing) return isUp || wasUp ? { ...turn, timing, fadesOut: !isUp } : undefined;
+  if (phase.state && timing)
+    return isUp || wasUp ? { ...turn, timing, fadesOut: !isUp, endsEffects: !isUp } : undefined;
   return { ...turn, timing: releaseTiming(timing, cueList), fadesOut: true };
 }
 

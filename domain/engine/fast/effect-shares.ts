@@ -1,4 +1,4 @@
-import type { TrackedFrom } from '../gather/effect-runs';
+import { isWhole, type TrackedFrom } from '../gather/effect-runs';
 import type { EffectPlan, EffectWrites } from './effect-plan';
 import type { PlayedEffect } from './effect-stage';
 import type { Tracker } from './tracker';
@@ -32,11 +32,14 @@ function restOf(writes: EffectWrites, { cueList, originStepIndex, stepIndex }: T
 export interface DrivenSlots {
   slot: Int32Array;
   rest?: Float64Array | undefined;
+  look: string | undefined;
+  isWhole: boolean;
 }
 
-export function drivenSlots({ shares }: PlayedEffect, { writes }: EffectPlan, tracker: Tracker): DrivenSlots {
+export function drivenSlots(run: PlayedEffect, { writes }: EffectPlan, tracker: Tracker): DrivenSlots {
+  const { shares, look } = run;
   const tracked = shares?.at(-1)?.tracked;
-  return { slot: writes.slot, rest: tracked && restOf(writes, tracked, tracker) };
+  return { slot: writes.slot, rest: tracked && restOf(writes, tracked, tracker), look, isWhole: isWhole(run) };
 }
 
 function findRest(

@@ -291,13 +291,14 @@ function lastPicture(plan: Plan, memory: EngineMemory, maker?: SheetMaker): Last
   const heldSlots = memory.held as HeldSlots;
   return {
     crossfadeStart: (lightsLamps, others) => heldSlots.findCrossfadeStart(lightsLamps, others),
-    lit: () => heldSlots.captureLit(),
+    lit: (look, order) => heldSlots.litFor(look, order),
     shownBy: (id) => memory.shownBy(id),
+    effectsOf: (look) => heldSlots.effectsOf(look),
     withImplied: (values, next) =>
       heldSlots.withImplied(values, () => next && maker?.tracker.track(next.cueList, next.stepIndex).origin),
     isLit: (values, targetId) => (values[findSlot(plan, targetId, 'dimmer')] ?? 0) > darkLimit,
     dim: (values, share) => dimPicture(plan, values, share),
-    findLeaps: (lit, given, keepsLight) => heldSlots.findLeaps(lit, given, keepsLight),
+    findLeaps: (before, after, given, keepsLight) => heldSlots.findLeaps(before, after, given, keepsLight),
   };
 }
 

@@ -338,8 +338,8 @@ export class MergeLists {
       const goal = this.value[entry] as number;
       const captured = this.fadeFrom[entry] as number;
       const label = this.label[entry] as number;
-      // A lamp travels only to something.
-      if (label === nobody && Number.isNaN(mix)) continue;
+      // A lamp travels only to something, as an effect is.
+      if (label === nobody && Number.isNaN(mix) && without.length === 0) continue;
       let whole = goal;
       if (Number.isNaN(mix)) {
         start = Number.isNaN(captured) ? (this.plan.start[slot] as number) : captured;

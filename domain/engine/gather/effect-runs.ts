@@ -113,6 +113,11 @@ export function effectBlend(effect: EffectInstance, time: number): number {
   return fade(effect.fadeInStartedAt, effect.fadeInDuration) ?? 1;
 }
 
+/** Whether nothing is seen of the colours that it stands in place of. */
+export function isWhole({ shares, faderMode }: EffectRun<unknown>): boolean {
+  return faderMode === 'normal' && (!shares || (shares.length === 1 && shares[0]?.level === 1));
+}
+
 /** Size masters scale position and beam effects. */
 export function effectKind({ definitionId }: EffectInstance): { isPosition: boolean; isScaled: boolean } {
   const category = effectDefinitionById(definitionId)?.category;

@@ -26,12 +26,14 @@ import { applyColourMasters, applyFixtureOptions, applyVirtualDimmers, passToCel
 import { writeFixtureMacros, writeFrames } from './frames';
 import {
   applyLtpHold,
+  effectsOf,
   fillHomeValues,
   findCrossfadeStart,
   findLeaps,
   finishFades,
   forgetMissing,
   type HeldValues,
+  litFor,
   litPicture,
   restPixels,
   seePicture,
@@ -45,7 +47,12 @@ import { PlainResult } from './result';
 import { copyPicture, copyTargetValues, createPicture, type Picture, setNestedValue } from './values';
 
 export function createLtpPlaybackState(): LtpPlaybackState {
-  const seen = { ...createPicture(), lit: new Set<string>(), litFromAbove: new Set<string>() };
+  const seen = {
+    ...createPicture(),
+    lit: new Set<string>(),
+    litFromAbove: new Set<string>(),
+    effects: createRecord<never>(),
+  };
   return {
     ...newPlaybackTracking<ValueMap>(),
     output: createRecord(),
@@ -180,12 +187,13 @@ function lastPicture(show: Show, state: LtpPlaybackState, options: EngineOptions
   return {
     crossfadeStart: (lightsLamps, others) =>
       findCrossfadeStart(show, heldValues(options), state.lit, lightsLamps, others),
-    lit: () => copyTargetValues(state.lit),
+    lit: (look, order) => litFor(show, state, heldValues(options), look, order),
     shownBy: (id) => state.shown.get(id) ?? { ...noOutput, values: createRecord() },
+    effectsOf: (look) => effectsOf(state.seen, look),
     withImplied: (values, next) => withImplied(show, values, state.implied, next),
     isLit: (values, targetId) => (values[targetId]?.dimmer ?? 0) > darkLimit,
     dim: (values, share) => dimPicture(show, values, share),
-    findLeaps: (lit, given, keepsLight) => findLeaps(show, lit, state.lit, given, keepsLight),
+    findLeaps: (before, after, given, keepsLight) => findLeaps(show, before, after, given, keepsLight),
   };
 }
 

@@ -7,9 +7,18 @@ import type { Attribute } from '../../records/fixture-types';
 import type { ChannelSource, ValueMap } from '../../records/light';
 import type { Show } from '../../records/show';
 import { showIndex, type Target } from '../../show/show-index';
-import { colourBeneath, isLight, leastLeap, travels, unseen, valueInTheDark } from '../attributes';
+import {
+  colourBeneath,
+  type EffectOrder,
+  isLight,
+  leastLeap,
+  seenUnderEffect,
+  travels,
+  unseen,
+  valueInTheDark,
+} from '../attributes';
 import { drivenBy } from '../effect-outputs';
-import type { EffectRun } from '../gather/effect-runs';
+import { type EffectRun, isWhole } from '../gather/effect-runs';
 import type { Crossfade, LtpPlaybackState, SeenPicture, Travel } from '../records';
 import { trackedStepValues } from '../tracking';
 import { darkLimit, dimmedBy } from './contributions';
@@ -154,7 +163,18 @@ export function seePicture(show: Show, merged: Picture, picture: Picture, runs: 
   const litFromAbove = new Set(lit);
   for (const id of litFixtures(show, merged)) litFromAbove.delete(id);
   for (const run of runs) for (const id of fixturesLitBy(show, run)) litFromAbove.add(id);
-  return { values: copyTargetValues(picture.values), sources: copyTargetValues(picture.sources), lit, litFromAbove };
+  const effects: SeenPicture['effects'] = createRecord();
+  for (const run of runs) {
+    const { look, record } = run;
+    if (!look) continue;
+    const cover = { look, isWhole: isWhole(run) };
+    for (const driven of drivenBy(show, record)) {
+      const { target, attribute } = driven;
+      if (sharesOf(run, driven).at(-1) !== 0) setNestedValue(effects, target.id, attribute.key, cover);
+    }
+  }
+  const { values, sources } = picture;
+  return { values: copyTargetValues(values), sources: copyTargetValues(sources), lit, litFromAbove, effects };
 }
 
 /** The fixtures that give light in a picture. */
@@ -213,6 +233,41 @@ export function litPicture(
     }
   }
   return { lit: shown, implied };
+}
+
+/** See `LastPicture`. */
+export function effectsOf({ effects, values }: SeenPicture, look: string): ValueMap {
+  const found: ValueMap = createRecord();
+  for (const [id, keys] of Object.entries(effects)) {
+    for (const [key, by] of Object.entries(keys)) {
+      if (by.look === look) setNestedValue(found, id, key, values[id]?.[key] as number);
+    }
+  }
+  return found;
+}
+
+/** See `LastPicture`. */
+export function litFor(
+  show: Show,
+  { lit, seen }: LtpPlaybackState,
+  { shown }: HeldValues,
+  look: string,
+  order: EffectOrder,
+): ValueMap {
+  const found = copyTargetValues(lit);
+  for (const [id, keys] of Object.entries(seen.effects)) {
+    const definitions = showIndex(show).target(id)?.unit.definitions;
+    for (const [key, { look: by, isWhole }] of Object.entries(keys)) {
+      const [beneath, last] = [lit[id]?.[key], shown[id]?.[key]];
+      const attribute = definitions?.get(key);
+      // Heads are led.
+      if (!attribute || !travels(attribute) || key === 'pan' || key === 'tilt') continue;
+      if (beneath === undefined || last === undefined) continue;
+      const kind = { isOwn: by === look, isWhole, isColour: isColourMixKey(key), isFilter: isSubtractiveKey(key) };
+      setNestedValue(found, id, key, seenUnderEffect(beneath, last, order, kind));
+    }
+  }
+  return found;
 }
 
 /** See `LastPicture`. */

@@ -193,15 +193,20 @@ interface ColourMix {
   label: string;
 }
 
-function mixColours(key: string, home: number, sorted: readonly EngineContribution[]): ColourMix {
+function mixColours(
+  key: string,
+  home: number,
+  sorted: readonly EngineContribution[],
+  effect?: EngineContribution,
+): ColourMix {
   let mix: number | undefined;
   let start = home;
   let startLeft = 0;
   let label = '';
   for (const [place, entry] of sorted.entries()) {
     const { value, level, faderMode, fadeFromValue, colourMode, source, leaving, travels, arrived = 1 } = entry;
-    // A lamp travels only to something.
-    if (travels && mix === undefined) continue;
+    // A lamp travels only to something, as an effect is.
+    if (travels && mix === undefined && !effect) continue;
     let whole = leaving?.from ?? value;
     if (mix === undefined) {
       start = leaving?.to ?? fadeFromValue ?? home;
@@ -210,7 +215,7 @@ function mixColours(key: string, home: number, sorted: readonly EngineContributi
     } else if (!leaving && colourMode !== 'replace') {
       // An effect crosses over from the colours of its own look, and mixes with all others.
       const others = sorted.slice(0, place).filter((other) => !entry.isEffect || !isOwn(other, entry));
-      const below = others.length < place ? mixColours(key, home, others) : { mix, start, startLeft };
+      const below = others.length < place ? mixColours(key, home, others, entry) : { mix, start, startLeft };
       if (below.mix !== undefined) {
         const begun = below.start === unseen ? below.mix : below.start;
         whole = mixColourValues(key, below.mix + (value - begun) * below.startLeft, value);
