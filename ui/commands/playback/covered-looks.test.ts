@@ -67,13 +67,14 @@ it.each<[string, ColourMode, Record<string, number>, Partial<Playback>, string]>
   expect(await after(() => onGoCueList(app, 'list'))).toBe(`Cue list Go${said}`);
 });
 
-it('says so once, and never of what the cue sets itself', async () => {
+it('says so each time, but not of what the cue sets itself, or where the look is covered already', async () => {
   const { raise, jump } = start('replace', red, { colourMode: 'replace' });
   await jump('1');
   await raise();
   expect(await jump('3')).toBe('Jumped cue list');
   await raise();
   expect(await jump('2')).toBe(`Jumped cue list${lost('colour')}`);
-  await raise();
   expect(await jump('2')).toBe('Jumped cue list');
+  await raise();
+  expect(await jump('2')).toBe(`Jumped cue list${lost('colour')}`);
 });

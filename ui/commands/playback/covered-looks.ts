@@ -12,7 +12,6 @@ import type { App } from '../../app/app';
 import { drivingSource } from '../programmer/driving-source';
 import { latestOutput } from '../programmer/latest-output';
 import { isLitIn } from './lit-in-look';
-import { tellOnce } from './say-once';
 
 /** A value of a raised look, as a lamp shows it. */
 interface Shown {
@@ -56,7 +55,7 @@ export function raisedLooks(app: App): RaisedLook[] {
 
 /**
  * All that tracks into a step counts as new. So it covers looks that were raised before, also on lamps that the cue leaves
- * alone, and nobody expects that. Says so once of each look.
+ * alone, and nobody expects that.
  */
 export function describeCoveredLook(
   app: App,
@@ -89,9 +88,7 @@ export function describeCoveredLook(
     const groups = new Set(covered.map(({ group }) => group));
     const [what] = groups.size === 1 ? groups : ['look'];
     const lamps = counted(new Set(covered.map(({ id }) => baseFixtureId(id))).size, 'lamp');
-    const words = `${look.name} lost its ${what} on ${lamps}: raise it from 0 again. A higher priority keeps it`;
-    const told = tellOnce(app, `covered look of ${look.cue.id}`, () => words);
-    if (told) return told;
+    return `${look.name} lost its ${what} on ${lamps}: raise it from 0 again. A higher priority keeps it`;
   }
   return undefined;
 }
