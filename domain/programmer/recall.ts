@@ -35,17 +35,25 @@ export interface FadeTiming {
   direction: OverlapDirection;
 }
 
-/**
- * Tells what a palette has for a fixture, by fixture or cell. One that was made for any fixture gives those that it does
- * not know what it gives its first one.
- */
-export function paletteValuesByFixture(show: Show, { values, recallScope }: Pick<Palette, 'values' | 'recallScope'>) {
+type Stored = Pick<Palette, 'values' | 'recallScope'>;
+
+/** A palette that was made for any fixture gives those that it does not know what it gives its first target: that one. */
+export function paletteLender({ values, recallScope }: Stored): (fixture: Fixture) => string | undefined {
+  const known = new Set(Object.keys(values).map(baseFixtureId));
+  const [first] = recallScope === 'fixture' ? [] : Object.keys(values);
+  return ({ id }) => (known.has(id) ? undefined : first);
+}
+
+/** Tells what a palette has for a fixture, by fixture or cell. */
+export function paletteValuesByFixture(show: Show, palette: Stored) {
+  const { values } = palette;
   const targets = groupBy(Object.keys(values), baseFixtureId);
-  const [first] = Object.values(values);
+  const lenderOf = paletteLender(palette);
   return (fixture: Fixture): CueValues => {
     const own = targets.get(fixture.id) ?? [];
     const stored: CueValues = createRecord(own.map((id) => [id, values[id] ?? {}]));
-    if (own.length === 0 && first && recallScope !== 'fixture') stored[fixture.id] = first;
+    const lender = lenderOf(fixture);
+    if (lender !== undefined) stored[fixture.id] = values[lender] ?? {};
     return expandFixtureValuesToCells(fixture, fixturePersonality(show, fixture), stored);
   };
 }

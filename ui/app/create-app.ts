@@ -90,6 +90,7 @@ export function createApp(surroundings: Surroundings): App {
       spreadActive: false,
       spreadStartPaletteId: null,
       selectedSceneObjectIds: show.sceneObjects.slice(0, 1).map((object) => object.id),
+      sceneObjectsAlone: false,
     })),
     playback: createStore<PlaybackState>(() => ({
       levels: {},

@@ -25,6 +25,8 @@ export interface ProgrammerState {
   spreadActive: boolean;
   spreadStartPaletteId: string | null;
   selectedSceneObjectIds: string[];
+  /** Somebody picked these objects by themselves: fixtures that are selected as well stay when they are moved. */
+  sceneObjectsAlone: boolean;
 }
 
 /** A fade of a palette, as long as it is under way. */

@@ -211,7 +211,7 @@ export const highlightRow: SharedRow<string | null> = {
 export const sceneSelectionRow: SharedRow<string[]> = {
   delay: 0,
   read: (app) => app.programmer.getState().selectedSceneObjectIds,
-  write: (app, selectedSceneObjectIds) => app.programmer.setState({ selectedSceneObjectIds }),
+  write: (app, selectedSceneObjectIds) => app.programmer.setState({ selectedSceneObjectIds, sceneObjectsAlone: true }),
   follow: (app, changed) => watch(app.programmer, (state) => state.selectedSceneObjectIds, changed),
   pack: (_, selectedSceneObjectIds) => ({ selectedSceneObjectIds }),
   unpack(app, { selectedSceneObjectIds }) {

@@ -43,7 +43,8 @@ export function keepHighlightSelected(app: App): () => void {
     (selected) => {
       const { highlightedFixtureId } = app.programmer.getState();
       if (highlightedFixtureId === null || selected.some(({ id }) => id === highlightedFixtureId)) return;
-      app.programmer.setState({ highlightedFixtureId: selected[0]?.id ?? null });
+      if (selected[0]) highlight(app, selected[0]);
+      else toggleHighlight(app);
     },
   );
 }

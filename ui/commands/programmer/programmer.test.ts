@@ -230,9 +230,9 @@ it('Highlight goes through the selection and stays on it', () => {
   stepHighlight(app, 1);
   expect(highlighted()).toBe('3');
   select(app, '2', '1');
-  expect(highlighted()).toBe('2');
+  expect([highlighted(), saidBy(app)]).toEqual(['2', 'Highlighting fixture 2']);
   select(app);
-  expect(highlighted()).toBeNull();
+  expect([highlighted(), saidBy(app)]).toEqual([null, 'Highlight off']);
 });
 
 it('Include loads a palette as values of the programmer', () => {

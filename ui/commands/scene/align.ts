@@ -9,13 +9,14 @@ import type { App } from '../../app/app';
 import { produce } from '../../app/produce';
 import { updateShow } from '../../app/show-changes';
 import { placing } from '../visualiser/move';
+import { leavesFixtures } from '../visualiser/selection';
 import { changeObjects } from './edit';
 import { currentSelection } from './editor';
 
-/** The selected objects that can move, and then the selected fixtures, where they are on the axis. */
+/** The selected objects that can move, and then the fixtures that go with them, where they are on the axis. */
 function selectedItems(app: App, axis: Axis, layoutId?: string): AxisItem[] {
   const { show } = app.show.getState();
-  const layout = shownLayout(show, layoutId);
+  const layout = leavesFixtures(app.programmer.getState()) ? undefined : shownLayout(show, layoutId);
   const objects = currentSelection(app).objects.filter(({ locked }) => !locked);
   const fixtures = layout
     ? selectedFixturesInOrder(show).flatMap((fixture) => fixtureTransform(show, layout, fixture) ?? [])

@@ -97,7 +97,7 @@ export function deleteSelectedSceneObjects(app: App): void {
     );
   };
   applySceneChange(app, change, 'Delete scene objects');
-  selectSceneObjects(app, [], true);
+  selectSceneObjects(app, []);
 }
 
 /** Moves the selection onto the nearest other object of the wanted kind. */

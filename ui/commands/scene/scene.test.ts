@@ -7,7 +7,7 @@ import { normaliseSceneObjects } from '../../../domain/stage/objects';
 import { redoShow, undoShow } from '../../app/history';
 import { setSceneObjectsVisible } from '../../app/show-changes';
 import { createDesk, saidBy, select, showOf } from '../programmer/test-desk';
-import { selectSceneObjects } from '../visualiser/selection';
+import { selectFixturesInVisualiser, selectSceneObjects } from '../visualiser/selection';
 import { alignSceneItems, distributeSceneItems } from './align';
 import { saveClassification } from './classes';
 import {
@@ -59,6 +59,19 @@ describe('several things in line', () => {
     expect(positions(app)).toEqual([0, 4, 4, 10]);
     alignSceneItems(app, 'x', 'center');
     expect(positions(app)).toEqual([5, 5, 5, 5]);
+  });
+
+  it('leave out lamps that were selected before, until somebody picks them too', () => {
+    const app = stage();
+    select(app, 'a', 'b');
+    selectSceneObjects(app, ['t1']);
+    selectSceneObjects(app, ['t1', 't2'], true);
+    alignSceneItems(app, 'x', 'min');
+    // One hangs on the truss.
+    expect(positions(app)).toEqual([0, 0, 0, 10]);
+    selectFixturesInVisualiser(app, ['b'], { add: true });
+    alignSceneItems(app, 'x', 'max');
+    expect(positions(app)).toEqual([10, 10, 10, 10]);
   });
 
   it('leave out what is locked', () => {

@@ -1,10 +1,16 @@
 import { selectedFixturesInOrder } from '../../../domain/programmer/selection';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
+import type { ProgrammerState } from '../../app/stores/programmer';
 import { pressFixture } from '../programmer/press';
 import { selectFixtures } from '../programmer/selection';
 
-// Fixtures and scene objects are chosen side by side: what is moved, aligned or edited is the one or the other.
+// Fixtures and scene objects are chosen side by side. Whoever picks a truss may only want to read its height, while others
+// have the selected lamps in their hands: these stay selected, and what is moved, aligned or edited is the truss alone.
+
+/** Whether the selected fixtures stay where they are when the selected scene objects are moved. */
+export const leavesFixtures = ({ selectedSceneObjectIds, sceneObjectsAlone }: ProgrammerState): boolean =>
+  selectedSceneObjectIds.length > 0 && sceneObjectsAlone;
 
 interface FixtureChoice {
   /** Besides those that are selected. */
@@ -18,6 +24,7 @@ export function selectFixturesInVisualiser(
   { add = false, keepSceneObjects = add }: FixtureChoice = {},
 ): void {
   if (!keepSceneObjects) choose(app, []);
+  else if (ids.length > 0) app.programmer.setState({ sceneObjectsAlone: false });
   selectFixtures(app, ids, add);
   app.status.say(`Selected ${ids.length} fixture(s) in visualiser`);
 }
@@ -34,17 +41,20 @@ export function pressOnStage(app: App, fixtureId: string): void {
 /** What a hand has picked in the picture of the stage: nothing, one thing, or all that a frame holds. */
 export interface StagePick {
   fixtureIds: readonly string[];
-  showObjectIds: readonly string[];
+  /** Absent where the set is left alone. */
+  showObjectIds?: readonly string[];
   /** Adds to what is selected. */
   additive: boolean;
   /** A frame selects what it holds, be it one lamp. */
   framed?: boolean;
 }
 
-export function selectOnStage(app: App, { fixtureIds, showObjectIds, additive, framed = false }: StagePick): void {
+export function selectOnStage(app: App, pick: StagePick): void {
+  const { fixtureIds, showObjectIds = [], additive, framed = false } = pick;
   const [fixtureId, ...others] = fixtureIds;
   if (!framed && fixtureId !== undefined && others.length + showObjectIds.length === 0) {
     pressOnStage(app, fixtureId);
+    if (pick.showObjectIds) app.programmer.setState({ sceneObjectsAlone: false });
     return;
   }
   const [objectId, ...otherObjects] = showObjectIds;
@@ -52,31 +62,39 @@ export function selectOnStage(app: App, { fixtureIds, showObjectIds, additive, f
     selectSceneObject(app, objectId, additive);
     return;
   }
-  if (fixtureIds.length + showObjectIds.length === 0 && additive) return;
-  const { selectedSceneObjectIds } = app.programmer.getState();
-  selectSceneObjects(app, additive ? [...selectedSceneObjectIds, ...showObjectIds] : showObjectIds, true);
+  const state = app.programmer.getState();
+  if (fixtureIds.length + showObjectIds.length === 0) {
+    if (additive) return;
+    if (pick.showObjectIds && leavesFixtures(state)) {
+      selectSceneObject(app, null);
+      return;
+    }
+  }
+  selectSceneObjects(app, additive ? [...state.selectedSceneObjectIds, ...showObjectIds] : showObjectIds, true);
   selectFixturesInVisualiser(app, fixtureIds, { add: additive, keepSceneObjects: true });
 }
 
 /** Selects that one alone, or none. With `toggle` it joins the selection or leaves it. */
 export function selectSceneObject(app: App, id: string | null, toggle = false): void {
   const { selectedSceneObjectIds: selected } = app.programmer.getState();
-  if (!toggle) {
-    choose(app, id === null ? [] : [id]);
-    if (id !== null) selectFixtures(app, []);
-  } else if (id !== null) {
-    choose(app, selected.includes(id) ? selected.filter((other) => other !== id) : [...selected, id]);
+  if (!toggle) choose(app, id === null ? [] : [id]);
+  else if (id !== null) {
+    choose(app, selected.includes(id) ? selected.filter((other) => other !== id) : [...selected, id], true);
   }
 }
 
-export function selectSceneObjects(app: App, ids: readonly string[], keepFixtures = false): void {
+/** With `additive` besides what is selected: fixtures join them, unless others were picked alone before. */
+export function selectSceneObjects(app: App, ids: readonly string[], additive = false): void {
   const objects = byId(app.show.getState().show.sceneObjects);
-  const found = [...new Set(ids)].filter((id) => objects.has(id));
-  choose(app, found);
-  if (found.length > 0 && !keepFixtures) selectFixtures(app, []);
+  choose(
+    app,
+    [...new Set(ids)].filter((id) => objects.has(id)),
+    additive,
+  );
 }
 
-function choose(app: App, selectedSceneObjectIds: string[]): void {
-  const { selectedSceneObjectIds: before } = app.programmer.getState();
-  if (selectedSceneObjectIds.length + before.length > 0) app.programmer.setState({ selectedSceneObjectIds });
+function choose(app: App, selectedSceneObjectIds: string[], additive = false): void {
+  const state = app.programmer.getState();
+  if (selectedSceneObjectIds.length + state.selectedSceneObjectIds.length === 0) return;
+  app.programmer.setState({ selectedSceneObjectIds, sceneObjectsAlone: !additive || leavesFixtures(state) });
 }

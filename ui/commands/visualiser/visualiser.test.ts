@@ -146,8 +146,19 @@ test('fixtures and scene objects are chosen side by side', () => {
   expect(selected()).toEqual([['c', 'a', 'b'], 1]);
   selectSceneObject(app, id, true);
   expect(selected()).toEqual([['c', 'a', 'b'], 0]);
+  // Somebody may have the lamps in hand while others look at a truss, and put it down again.
   selectSceneObject(app, id);
-  expect(selected()).toEqual([[], 1]);
+  expect(selected()).toEqual([['c', 'a', 'b'], 1]);
+  const nothing = { fixtureIds: [], showObjectIds: [], additive: false };
+  selectOnStage(app, nothing);
+  expect(selected()).toEqual([['c', 'a', 'b'], 0]);
+  selectOnStage(app, nothing);
+  expect(selected()).toEqual([[], 0]);
+  // Where the set is left alone nobody sees that a truss is selected.
+  selectFixturesInVisualiser(app, ['a']);
+  selectSceneObject(app, id);
+  selectOnStage(app, { ...nothing, showObjectIds: undefined });
+  expect(selected()).toEqual([[], 0]);
 
   // A press on a selected lamp takes it out; a frame around it alone selects it.
   const picked = { fixtureIds: ['b'], showObjectIds: [], additive: false };

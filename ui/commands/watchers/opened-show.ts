@@ -28,6 +28,7 @@ export function leaveLastShow(app: App): () => void {
         recalledPaletteId: null,
         spreadActive: false,
         spreadStartPaletteId: null,
+        sceneObjectsAlone: false,
       });
     },
   );

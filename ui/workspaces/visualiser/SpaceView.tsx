@@ -11,7 +11,7 @@ import { useApp } from '../../app/context';
 import { setShowSetting } from '../../app/show-changes';
 import { useSlice } from '../../app/store';
 import { moveOnStage } from '../../commands/visualiser/move';
-import { selectOnStage } from '../../commands/visualiser/selection';
+import { leavesFixtures, selectOnStage } from '../../commands/visualiser/selection';
 import { changeView, useView } from '../../commands/visualiser/view';
 import { IconKey } from '../../shared';
 import { useElementVisible } from '../../shared/page/element-visible';
@@ -48,10 +48,11 @@ export function SpaceView({ panel, layoutId, ref, onUnavailable, children }: Spa
   const view = useView(panel);
   const arrangesSet = view.visualiserScenePanelOpen === true && !locked;
   const selectedObjectIds = useSlice(app.programmer, (state) => (arrangesSet ? state.selectedSceneObjectIds : none));
+  const fixturesStay = useSlice(app.programmer, (state) => arrangesSet && leavesFixtures(state));
   const settings = useSlice(app.show, ({ show }) => readVisualiserSettings(show.userSettings));
   const state = useSlice(app.show, ({ show }) => {
     const layout = shownLayout(show, layoutId);
-    return layout && states.next(show, layout, selectedObjectIds);
+    return layout && states.next(show, layout, selectedObjectIds, fixturesStay);
   });
   const handle = useRef<Visualiser3DHandle>(null);
   useImperativeHandle(ref, () => ({ fitAll: () => handle.current?.fitAll() }), []);
@@ -93,7 +94,7 @@ export function SpaceView({ panel, layoutId, ref, onUnavailable, children }: Spa
               sessionKey={panel?.id ?? `visualiser:${layoutId}`}
               editing={{ enabled: !locked, selectionEnabled: true, mode, snap }}
               camera={panelCamera(view)}
-              onSelect={(pick) => selectOnStage(app, arrangesSet ? pick : { ...pick, showObjectIds: [] })}
+              onSelect={(pick) => selectOnStage(app, arrangesSet ? pick : { ...pick, showObjectIds: undefined })}
               onTransform={move}
               onCamera={(camera) => changeView(app, panel, { visualiser3DCamera: camera })}
               onUnavailable={onUnavailable}

@@ -30,17 +30,27 @@ export class StageStates {
   private last: StageState | undefined;
   private seen: readonly unknown[] = [];
 
-  next(show: Show, layout: VisualiserLayout, selectedShowObjectIds: readonly string[]): StageState {
+  next(
+    show: Show,
+    layout: VisualiserLayout,
+    selectedShowObjectIds: readonly string[],
+    fixturesStay = false,
+  ): StageState {
     const { fixtures, fixtureSelectionOrder, groups, patchLocations, personalities, sceneObjects, mvrScene } = show;
     const stage = [fixtures, fixtureSelectionOrder, groups, patchLocations, personalities, sceneObjects, mvrScene];
-    const seen = [...stage, layout, selectedShowObjectIds];
+    const seen = [...stage, layout, selectedShowObjectIds, fixturesStay];
     // A show changes all the time while it runs.
     if (this.last && arraysEqual(seen, this.seen)) return this.last;
     this.seen = seen;
-    return this.create(show, layout, selectedShowObjectIds);
+    return this.create(show, layout, selectedShowObjectIds, fixturesStay);
   }
 
-  private create(show: Show, layout: VisualiserLayout, selectedShowObjectIds: readonly string[]): StageState {
+  private create(
+    show: Show,
+    layout: VisualiserLayout,
+    selectedShowObjectIds: readonly string[],
+    fixturesStay: boolean,
+  ): StageState {
     const placements = layoutPlacements(show, layout);
     const known = new Map<string, Entry>();
     const fixtures = layoutFixtures(show, layout).flatMap((fixture) => {
@@ -68,6 +78,7 @@ export class StageStates {
       selectedFixtureIds: keep(this.last?.selectedFixtureIds, selected),
       selectedShowObjectId: selectedShowObjectIds.at(-1),
       selectedShowObjectIds,
+      fixturesStay,
       showObjects: show.sceneObjects,
       axes: axes && keep(this.last?.axes, axes),
       assets: show.mvrScene?.assets,

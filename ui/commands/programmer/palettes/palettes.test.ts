@@ -52,6 +52,31 @@ describe('a press on a palette', () => {
     expect(saidBy(app)).toBe('Recalled Wide on 2 of 3 fixtures');
   });
 
+  it('says which lamps turn like another one, having no place of their own in it', () => {
+    const place = { pan: { value: 30 } };
+    const singer = testPalette('Singer', {}, { type: 'position', values: { 2: place, 3: place } });
+    const app = desk((show) => {
+      show.palettes = [singer, { ...singer, id: 'own', recallScope: 'fixture' }, wide];
+    });
+    const cases: [string, string[], string][] = [
+      ['Singer', ['2', '3'], 'Recalled Singer'],
+      ['Singer', ['3', '1'], 'Recalled Singer. 1 lamp without a place of its own takes that of 2'],
+      [
+        'Singer',
+        ['1', '4', 'bar'],
+        'Recalled Singer on 2 of 3 fixtures. 2 lamps without a place of their own take that of 2',
+      ],
+      ['own', ['3', '1'], 'Recalled Singer on 1 of 2 fixtures'],
+      ['Wide', ['3'], 'Recalled Wide'],
+    ];
+    for (const [palette, lamps, words] of cases) {
+      clearProgrammer(app);
+      select(app, ...lamps);
+      press(app, palette);
+      expect(saidBy(app)).toBe(words);
+    }
+  });
+
   it('says so when it was made for other fixtures', () => {
     const app = desk((show) => {
       show.palettes = [{ ...red, recallScope: 'fixture' }];

@@ -1,7 +1,8 @@
 import { groupBy } from '../../../../domain/core/maps';
+import { counted } from '../../../../domain/core/text';
 import { playbackPageHandles } from '../../../../domain/playback/handles';
 import { attributeTargets } from '../../../../domain/programmer/attribute-values';
-import { type Fade, type FadeEntry, planRecall } from '../../../../domain/programmer/recall';
+import { type Fade, type FadeEntry, paletteLender, planRecall } from '../../../../domain/programmer/recall';
 import { selectedFixturesInOrder, selectedTargetIds } from '../../../../domain/programmer/selection';
 import { removeRivals } from '../../../../domain/programmer/values';
 import type { EffectInstance } from '../../../../domain/records/effects';
@@ -9,7 +10,7 @@ import type { Palette } from '../../../../domain/records/palettes';
 import type { Fixture } from '../../../../domain/records/patch';
 import type { Master } from '../../../../domain/records/playback';
 import type { Show } from '../../../../domain/records/show';
-import { baseFixtureId } from '../../../../domain/show/show-index';
+import { baseFixtureId, byId } from '../../../../domain/show/show-index';
 import type { App } from '../../../app/app';
 import { recordUndoHistory } from '../../../app/history';
 import { cancelPixelMapFade, cancelProgrammerFade, rememberValues } from '../../../app/programmer-changes';
@@ -57,8 +58,22 @@ export function recallOnFixtures(app: App, palette: Palette): boolean {
   const over = ` over ${fade.toFixed(1)}s with ${overlap.toFixed(1)}s ${direction} overlap`;
   const some = following.size > 0 && following.size < fixtures.length;
   const on = some ? ` on ${following.size} of ${fixtures.length} fixtures` : '';
-  app.status.say(`Recalled ${palette.name}${on}${fade > 0 || overlap > 0 ? over : ''}`);
+  const moved = palette.type === 'position' ? fixtures.filter(({ id }) => following.has(id)) : [];
+  app.status.say(
+    `Recalled ${palette.name}${on}${fade > 0 || overlap > 0 ? over : ''}${lentPlaceNote(show, palette, moved)}`,
+  );
   return true;
+}
+
+/** Lamps that were never focused for a palette turn like the one that lends them its place, and light something else. */
+function lentPlaceNote(show: Show, palette: Palette, fixtures: readonly Fixture[]): string {
+  const lenderOf = paletteLender(palette);
+  const lenders = fixtures.flatMap((fixture) => lenderOf(fixture) ?? []);
+  const [lender] = lenders;
+  if (lender === undefined) return '';
+  const { fixtureNumber = 'another' } = byId(show.fixtures).get(baseFixtureId(lender)) ?? {};
+  const [their, take] = lenders.length === 1 ? ['its', 'takes'] : ['their', 'take'];
+  return `. ${counted(lenders.length, 'lamp')} without a place of ${their} own ${take} that of ${fixtureNumber}`;
 }
 
 /** Those that can do what the palette says. A colour that was mixed for other lamps says nothing to one with a colour wheel. */

@@ -17,6 +17,7 @@ import { useApp } from '../../../app/context';
 import { useSlice } from '../../../app/store';
 import { alignSceneItems, distributeSceneItems } from '../../../commands/scene/align';
 import { selectedSceneObjects } from '../../../commands/scene/editor';
+import { leavesFixtures } from '../../../commands/visualiser/selection';
 import { Key } from '../../../shared';
 
 /** Towards the audience z grows. */
@@ -46,7 +47,8 @@ export function AlignBar({ layoutId }: { layoutId?: string }) {
     app.show,
     ({ show }) => selectedSceneObjects(show, ids).filter(({ locked }) => !locked).length,
   );
-  const count = objects + useSlice(app.show, ({ show }) => selectedFixturesInOrder(show).length);
+  const fixtures = useSlice(app.show, ({ show }) => selectedFixturesInOrder(show).length);
+  const count = objects + (useSlice(app.programmer, leavesFixtures) ? 0 : fixtures);
   if (count < 2) return <p className="scene-align">Select several things to align them.</p>;
   return (
     <div role="toolbar" aria-label="Align and distribute selected objects and fixtures" className="scene-align">

@@ -161,7 +161,7 @@ export class Stage {
   /** Where the handles of the selection stand; nothing when nothing can be moved. */
   middle(): Vector3 | undefined {
     const places = [
-      ...this.selectedFixtures.map(({ transform }) => transform.position),
+      ...this.movedFixtures.map(({ transform }) => transform.position),
       ...this.selectedObjects.map(({ matrix }) => ({ x: matrix[12] ?? 0, y: matrix[13] ?? 0, z: matrix[14] ?? 0 })),
     ];
     if (places.length === 0) return undefined;
@@ -190,7 +190,7 @@ export class Stage {
   movesOf(move: HandleMove): StageMoves {
     const middle = this.middle() ?? new Vector3();
     return {
-      fixtures: this.selectedFixtures.map(({ id, transform }) => ({ id, ...movedTransform(transform, move, middle) })),
+      fixtures: this.movedFixtures.map(({ id, transform }) => ({ id, ...movedTransform(transform, move, middle) })),
       objects: this.selectedObjects.map(({ id, matrix }) => ({ id, matrix: movedMatrix(matrix, move, middle) })),
     };
   }
@@ -203,8 +203,8 @@ export class Stage {
     this.house.dispose();
   }
 
-  private get selectedFixtures() {
-    return this.state.fixtures.filter(({ selected }) => selected);
+  private get movedFixtures() {
+    return this.state.fixturesStay ? [] : this.state.fixtures.filter(({ selected }) => selected);
   }
 
   private get selectedObjects(): SceneObject[] {
@@ -220,9 +220,10 @@ export class Stage {
     this.boxes = [];
     this.rig.makeEmpty();
     const { held } = this;
+    const moved = new Set(held && this.movedFixtures);
     for (const [row, told] of this.state.fixtures.entries()) {
       const fixture =
-        held && told.selected ? { ...told, transform: movedTransform(told.transform, held.move, held.middle) } : told;
+        held && moved.has(told) ? { ...told, transform: movedTransform(told.transform, held.move, held.middle) } : told;
       const fitted = this.bodies.fit(fixture, this.state.fixtures.length);
       const cells = this.lamps.cellCounts[row] ?? 0;
       const body = bodyOf(fixture, fitted, cells);

@@ -16,6 +16,8 @@ export interface StageState {
   selectedFixtureIds: readonly string[];
   selectedShowObjectId?: string;
   selectedShowObjectIds: readonly string[];
+  /** The handles move the selected objects alone. */
+  fixturesStay?: boolean;
   showObjects: readonly SceneObject[];
   /** How the arrows of the selection are turned, as a matrix; nothing where they go along the stage. */
   axes?: readonly number[];
