@@ -35,6 +35,12 @@ export interface PositionValues {
 }
 
 /**
+ * Where an attribute of a target stood at one moment, and those of its cells: what the lamps keep when nobody drives it any
+ * more. See `Released`.
+ */
+export type Standing = (targetId: string, key: string) => { targetId: string; key: string; value: number }[];
+
+/**
  * The output of one moment. Views ask for the few values that they show with the look-ups; the maps are built whole when
  * they are first read, and that takes milliseconds on a large rig.
  */
@@ -56,6 +62,8 @@ export interface EngineResult {
   positionBase(targetId: string): PositionValues | undefined;
   /** Who drives a channel; nothing for an address (1..512) that nobody writes. */
   source(universe: number, address: number): ChannelSource | undefined;
+  /** For later: the result itself may be written over. */
+  keepStanding(): Standing;
 }
 
 interface EffectPhaseRecord {

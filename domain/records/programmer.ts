@@ -24,7 +24,7 @@ export interface Programmer {
   blind: boolean;
   values: ProgrammerValues;
   fixtureMacroDmx?: Record<string, FixtureMacroOutput>;
-  /** Where the last fade has led what it took out of the programmer. The light may never have got a picture of that. */
+  /** Where a fade or an undo has led what it took out of the programmer. The light may never have got a picture of that. */
   released?: ProgrammerValues;
   /** Older value maps, shared and never changed in place. */
   undoStack: ProgrammerValues[];

@@ -7,6 +7,7 @@ import { effectLibrary } from '../effects/library';
 import { mutateLiveShowState } from '../engine/live-show';
 import type { EngineOptions } from '../engine/records';
 import { createDefaultPixelLayers, pixelBlendModes, pixelGenerators } from '../pixel-mapper/layers';
+import { unset } from '../programmer/released';
 import type { Cue, CueList, CueListStep, CueValue, CueValues, Priority, ValueTiming } from '../records/cues';
 import type { CustomEffect, EffectInstance } from '../records/effects';
 import type { Fixture, FixtureAttributeOption } from '../records/patch';
@@ -433,10 +434,10 @@ export class RandomShow {
       const value = { value: random.percent(), source, updatedAt: now - random.pick([0, 0, 3000]) };
       let { released } = this.programmer;
       if (random.chance(0.25)) {
-        // As at the end of a fade.
+        // As at the end of a fade, or after undo.
         const left = Object.entries(values[target] ?? {}).map(([key, value]) => [
           key,
-          { ...value, value: 100 - value.value, updatedAt: now },
+          { ...value, value: random.chance(0.3) ? unset : 100 - value.value, updatedAt: now },
         ]);
         released = { [target]: Object.fromEntries(left) };
         delete values[target];

@@ -1,5 +1,6 @@
 import { createEmptyProgrammer, withoutStacks } from '../../domain/programmer/empty';
 import type { FadeEntry } from '../../domain/programmer/recall';
+import { takeBack } from '../../domain/programmer/released';
 import { ValueEdit } from '../../domain/programmer/values';
 import type { Programmer, ProgrammerValues } from '../../domain/records/programmer';
 import type { App } from './app';
@@ -78,7 +79,10 @@ function swapValues(app: App, word: 'undo' | 'redo', from: Stack, to: Stack): vo
   recordUndoHistory(app, `Programmer ${word}`);
   const kept = arrivedValues(app);
   cancelProgrammerFade(app);
-  setProgrammer(app, { ...live, values, [from]: live[from].slice(0, -1), [to]: [...live[to], kept] });
+  const next = { ...live, values, [from]: live[from].slice(0, -1), [to]: [...live[to], kept] };
+  // Where the lamps stood then, only the show's own undo knows.
+  const step = app.history.getState().undo.findLast(({ state }) => state.programmer.values === values);
+  setProgrammer(app, step ? takeBack(next, live, [kept], step.standing, app.clock.now()) : next);
 }
 
 /** Stops what palettes fade in where it is: all of it, or the values that are taken. The others go on. */

@@ -1,3 +1,4 @@
+import { unset } from '../../programmer/released';
 import { colourBeneath, type EffectOrder, leastLeap, seenUnderEffect, unseen } from '../attributes';
 import type { Crossfade } from '../records';
 import type { DrivenSlots } from './effect-shares';
@@ -47,6 +48,11 @@ export class HeldSlots {
     for (const slot of free) {
       const goal = goals[slot] as number;
       if (Number.isNaN(goal) || Number.isNaN(shown[slot] as number)) continue;
+      if (goal === unset) {
+        base[slot] = Number.NaN;
+        shown[slot] = Number.NaN;
+        continue;
+      }
       // Colours that pixels lay over it stay when they go.
       if (shown[slot] === base[slot]) shown[slot] = goal;
       base[slot] = goal;

@@ -1,19 +1,22 @@
+import { memoised } from '../../core/identity';
 import { createRecord } from '../../core/maps';
+import { unset } from '../../programmer/released';
 import type {
   AddressConflict,
   ChannelSource,
   DmxFrame,
   EngineResult,
   PositionValues,
+  Standing,
   ValueMap,
 } from '../../records/light';
 import type { Show } from '../../records/show';
 import { showIndex } from '../../show/show-index';
 import { type MacroChannel, macroSource } from '../fixture-macros';
-import { inherited, type Label, nobody } from './labels';
-import { findSlot, forEachSlot, nameOfSlot, type Plan } from './plan';
+import { held, inherited, type Label, nobody } from './labels';
+import { findSlot, findTarget, forEachSlot, nameOfSlot, type Plan } from './plan';
 import type { ShowPlanner } from './planned-show';
-import type { ResultMemory } from './result-memory';
+import { ResultMemory } from './result-memory';
 import { type ChannelWrite, chosenWrite, withFixtureValues, writtenPercent, writtenSlot } from './writer';
 
 /** The targets of one start of an effect, in the order of their phases. */
@@ -128,7 +131,34 @@ export class BlockResult implements EngineResult {
     if (frame < 0 || address < 1 || address > 512) return undefined;
     return channelSources(contents, frame, address)[address];
   }
+
+  keepStanding(): Standing {
+    return standingOf(this.contents);
+  }
 }
+
+/** Made once for each result: many steps to undo leave the light as it is. */
+const standingOf = memoised((contents: ResultContents): Standing => {
+  const { plan, labels } = contents;
+  const memory = new ResultMemory(contents.memory.sizes, contents.memory.buffer.slice(0));
+  const result = new BlockResult({ ...contents, memory });
+  const standsAt = (targetId: string, key: string, by: number) => {
+    // A cell follows its fixture again, and the white of a dimmer goes with the dimmer.
+    const isOwn = by === held || (!(by & inherited) && labels[by]?.valueSource !== undefined);
+    if (!isOwn) return unset;
+    const base = key === 'pan' || key === 'tilt' ? result.positionBase(targetId)?.[key] : undefined;
+    return base ?? result.storableValue(targetId, key) ?? unset;
+  };
+  return (targetId, key) => {
+    const place = findTarget(plan, targetId)?.fixture ?? -1;
+    const id = plan.fixtures[place]?.id;
+    const cells = id === targetId ? plan.types[place]?.units.map(({ unit }) => id + unit.suffix) : undefined;
+    return (cells ?? [targetId]).flatMap((each) => {
+      const slot = findSlot(plan, each, key);
+      return slot < 0 ? [] : { targetId: each, key, value: standsAt(each, key, memory.source[slot] as number) };
+    });
+  };
+});
 
 function known(value: number | undefined): number | undefined {
   return value === undefined || Number.isNaN(value) ? undefined : value;

@@ -3,6 +3,7 @@ import type { CueListStepState } from '../../cues/cue-timing';
 import { isColourMixKey, isSubtractiveKey } from '../../fixtures/attributes';
 import { colourOfDimmer } from '../../fixtures/fixture-units';
 import { sharedChannels } from '../../fixtures/shared-channels';
+import { unset } from '../../programmer/released';
 import type { Attribute } from '../../records/fixture-types';
 import type { ChannelSource, ValueMap } from '../../records/light';
 import type { Show } from '../../records/show';
@@ -61,6 +62,11 @@ export function finishFades(
     const goal = goals[id]?.[key] ?? goals[fixture.id]?.[key];
     const [resting, last] = [values[id]?.[key], shown[id]?.[key]];
     if (goal === undefined || (resting ?? last) === undefined) return;
+    if (goal === unset) {
+      delete values[id]?.[key];
+      delete shown[id]?.[key];
+      return;
+    }
     // Colours that pixels lay over it stay when they go.
     if (last !== undefined && last === resting) setNestedValue(shown, id, key, goal);
     setNestedValue(values, id, key, goal);

@@ -4,6 +4,7 @@ import type {
   DmxFrame,
   EngineResult,
   PositionValues,
+  Standing,
   ValueMap,
 } from '../../records/light';
 
@@ -32,5 +33,9 @@ export class PlainResult implements EngineResult {
 
   source(universe: number, address: number): ChannelSource | undefined {
     return this.frames.find((frame) => frame.universe === universe)?.sources[address];
+  }
+
+  keepStanding(): Standing {
+    return () => [];
   }
 }

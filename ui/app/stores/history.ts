@@ -1,5 +1,6 @@
 import type { AttributeFamily } from '../../../domain/records/fixture-types';
 import type { ControlWindow, GridSettings, PanelGrid, SavedLayout } from '../../../domain/records/layout';
+import type { Standing } from '../../../domain/records/light';
 import type { OverlapDirection, PaletteType } from '../../../domain/records/palettes';
 import type { Programmer } from '../../../domain/records/programmer';
 import type { Show } from '../../../domain/records/show';
@@ -39,6 +40,8 @@ export interface UndoHistoryEntry {
   label: string;
   at: number;
   state: AppSnapshot;
+  /** Where the lamps stood. */
+  standing: Standing;
   /** What has run on since then is no part of the step: it stays when the step is taken back. */
   since: Moment;
   /** The palettes that were fading into the programmer at that moment. */

@@ -12,9 +12,9 @@ import type { Personality } from '../../../domain/records/fixture-types';
 import type { Fixture } from '../../../domain/records/patch';
 import { fixturePersonality } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
+import { latestOutput } from '../../app/output/latest-output';
 import { updateShow } from '../../app/show-changes';
 import { recordMacroAction } from '../actions/recording';
-import { latestOutput } from '../programmer/latest-output';
 
 /** Starts an effect of the library on the selected fixtures. Answers with its id, or says why it did not start. */
 export function startEffect(

@@ -2,8 +2,8 @@ import * as options from '../../../domain/patch/edit-options';
 import { outputKey } from '../../../domain/patch/fixture-options';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
+import { latestOutput } from '../../app/output/latest-output';
 import { carryOut } from '../carry-out';
-import { latestOutput } from '../programmer/latest-output';
 
 /** The options of these fixtures, to be edited together. */
 export function openFixtureOptions(app: App, fixtureIds: readonly string[]): options.FixtureOptionsForm {

@@ -9,8 +9,8 @@ import type { ChannelSource } from '../../../domain/records/light';
 import type { Playback } from '../../../domain/records/playback';
 import { baseFixtureId, targetAttribute } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
+import { latestOutput } from '../../app/output/latest-output';
 import { drivingSource } from '../programmer/driving-source';
-import { latestOutput } from '../programmer/latest-output';
 import { isLitIn } from './lit-in-look';
 
 /** A value of a raised look, as a lamp shows it. */

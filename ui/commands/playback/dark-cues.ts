@@ -2,7 +2,7 @@ import { masterFixtureSet } from '../../../domain/engine/masters';
 import type { Master, Playback } from '../../../domain/records/playback';
 import { byId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
-import { latestOutput } from '../programmer/latest-output';
+import { latestOutput } from '../../app/output/latest-output';
 import { sayOnce } from './say-once';
 
 function masterOn(app: App, { assignedType, assignedId = '' }: Playback): Master | undefined {

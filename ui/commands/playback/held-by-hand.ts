@@ -3,8 +3,8 @@ import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
 import type { Cue } from '../../../domain/records/cues';
 import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
+import { latestOutput } from '../../app/output/latest-output';
 import { drivingSource } from '../programmer/driving-source';
-import { latestOutput } from '../programmer/latest-output';
 import { isLitIn } from './lit-in-look';
 
 /** A look that was corrected and recorded stays in the hand, and hides what the next cues do with its lamps. */

@@ -9,8 +9,8 @@ import { fixturePersonality } from '../../../domain/show/show-index';
 import { activeGobosFromDmx } from '../../../domain/visualiser/beam-from-dmx';
 import type { ReadPercent } from '../../../domain/visualiser/light-from-dmx';
 import type { App } from '../../app/app';
+import { latestOutput } from '../../app/output/latest-output';
 import { drivingSource } from '../programmer/driving-source';
-import { latestOutput } from '../programmer/latest-output';
 import { findPlayback } from './levels';
 import { sayOnce } from './say-once';
 

@@ -2,7 +2,7 @@ import { storedLevel } from '../../../domain/cues/stored-level';
 import type { CueValues } from '../../../domain/records/cues';
 import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
-import { latestOutput } from '../programmer/latest-output';
+import { latestOutput } from '../../app/output/latest-output';
 
 /** Whether a lamp shines once it has followed a look. */
 export function isLitIn(app: App, look: CueValues, id: string): boolean {

@@ -9,8 +9,8 @@ import { isColourMixKey } from '../../../domain/fixtures/attributes';
 import type { CueList, CueValues } from '../../../domain/records/cues';
 import { baseFixtureId, targetAttribute } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
+import { latestOutput } from '../../app/output/latest-output';
 import { drivingSource } from '../programmer/driving-source';
-import { latestOutput } from '../programmer/latest-output';
 import { findPlayback } from './levels';
 import { sayOnce } from './say-once';
 

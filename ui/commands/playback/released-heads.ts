@@ -2,8 +2,8 @@ import { allPersonalityAttributes } from '../../../domain/patch/attribute-target
 import type { CueList } from '../../../domain/records/cues';
 import { fixturePersonality } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
+import { latestOutput } from '../../app/output/latest-output';
 import { drivingSource } from '../programmer/driving-source';
-import { latestOutput } from '../programmer/latest-output';
 import { sayMore } from './say-more';
 
 /** A release leads heads home while their light fades out. Who doesn't know that sees them swing. */

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { cueValues, cue as testCue } from '../../../domain/testing/records';
+import { latestOutput } from '../../app/output/latest-output';
 import { OutputLoop } from '../../app/output/output-loop';
 import { settle } from '../../app/testing';
-import { latestOutput } from '../programmer/latest-output';
 import { createDesk, saidBy } from '../programmer/test-desk';
 import { movePlaybackFader } from './faders';
 

@@ -4,9 +4,9 @@ import { isColourMixKey } from '../../../domain/fixtures/attributes';
 import type { Playback } from '../../../domain/records/playback';
 import { baseFixtureId } from '../../../domain/show/show-index';
 import type { App } from '../../app/app';
+import { latestOutput } from '../../app/output/latest-output';
 import { perApp } from '../../app/per-app';
 import { drivingSource } from '../programmer/driving-source';
-import { latestOutput } from '../programmer/latest-output';
 import { findPlayback } from './levels';
 import { sayOnce } from './say-once';
 

@@ -4,9 +4,9 @@ import { fixtureDisplayLabel } from '../../../domain/patch/fixture-types';
 import type { EngineResult } from '../../../domain/records/light';
 import type { Fixture } from '../../../domain/records/patch';
 import type { App } from '../../app/app';
+import { latestOutput } from '../../app/output/latest-output';
 import { perApp } from '../../app/per-app';
 import { drivingSource } from './driving-source';
-import { latestOutput } from './latest-output';
 
 /** So long after its last move a hand has come to rest, and the lamps have heard of it. */
 const REST_MS = 500;

@@ -1,10 +1,10 @@
 import { expect, it, vi } from 'vitest';
 import { testFixture, testPersonality } from '../../../domain/patch/test-records';
+import { latestOutput } from '../../app/output/latest-output';
 import { OutputLoop } from '../../app/output/output-loop';
 import { settle } from '../../app/testing';
 import { copyProgrammerJson } from '../output/copy-programmer';
 import { toggleHighlight } from './highlight';
-import { latestOutput } from './latest-output';
 import { valuesToRecord } from './record/contents';
 import { createDesk, select } from './test-desk';
 

@@ -8,9 +8,9 @@ import {
 } from '../../../domain/programmer/attribute-values';
 import type { ValueChange } from '../../../domain/programmer/values';
 import type { App } from '../../app/app';
+import { latestOutput } from '../../app/output/latest-output';
 import { perApp } from '../../app/per-app';
 import { beginsMove } from '../level-moves';
-import { latestOutput } from './latest-output';
 
 /** What a hand finds now. While the programmer is blind, it sees the lamps of the preview. */
 export const presentOf = (app: App): Present => ({

@@ -7,11 +7,11 @@ import { RemoteStateSender } from '../../../domain/remote/state/state-sender';
 import { RemoteStateWriter } from '../../../domain/remote/state/state-writer';
 import { requests } from '../../../host/bridge/channels';
 import type { App } from '../../app/app';
+import { latestOutput } from '../../app/output/latest-output';
 import { watch } from '../../app/store';
 import type { Workers } from '../../app/workers';
 import { drawingUrl } from '../../shared/page/fit-drawing';
 import { describeHeldLevels } from '../programmer/held-levels';
-import { latestOutput } from '../programmer/latest-output';
 import { choosingPhone } from './chooser';
 import { attributeFixtures } from './targets';
 

@@ -1,8 +1,8 @@
-import { createRecord } from '../../../../domain/core/maps';
 import { clampNumber } from '../../../../domain/core/numbers';
 import type { Fade, FadeEntry } from '../../../../domain/programmer/recall';
+import { noteReleased } from '../../../../domain/programmer/released';
 import { ValueEdit } from '../../../../domain/programmer/values';
-import type { Programmer, ProgrammerValues } from '../../../../domain/records/programmer';
+import type { Programmer } from '../../../../domain/records/programmer';
 import type { App } from '../../../app/app';
 import { perApp } from '../../../app/per-app';
 import { finishProgrammerFade, updateProgrammerLive } from '../../../app/programmer-changes';
@@ -60,7 +60,11 @@ function move(app: App, all: readonly Moving[], secondsOf: (moving: Moving) => n
   const before = app.programmer.getState().live;
   const edit = new ValueEdit(before.values);
   const arrived = all.flatMap((moving) => moving.draw(edit, secondsOf(moving), now));
-  const released = noteReleased(before, edit.values, arrived, now);
+  // There the lamps stay, and not where the last picture happened to show them.
+  const left = arrived.flatMap(({ targetId, key, to }) =>
+    before.values[targetId]?.[key] && !edit.values[targetId]?.[key] ? { targetId, key, value: to } : [],
+  );
+  const released = noteReleased(before.released, left, now);
   const next = updateProgrammerLive(app, (programmer) => {
     programmer.values = edit.values;
     if (released !== before.released) programmer.released = released;
@@ -142,31 +146,4 @@ function draw(edit: ValueEdit, { entries, seconds, now }: Picture, duration: num
     const { from, to, waits } = entry;
     write(edit, entry, from + (to - from) * (waits ? Math.floor(fraction) : fraction), fraction, now);
   }
-}
-
-/** So many milliseconds later even a busy window has shown it. */
-const longestWait = 1000;
-
-/**
- * Where these entries have arrived, as far as they have left the programmer: there the lamps stay, and not where the last
- * picture happened to show them.
- */
-function noteReleased(
-  { values, released }: Programmer,
-  next: ProgrammerValues,
-  ending: readonly FadeEntry[],
-  now: number,
-): ProgrammerValues | undefined {
-  const left = ending.filter(({ targetId, key }) => values[targetId]?.[key] && !next[targetId]?.[key]);
-  if (left.length === 0) return released;
-  const noted = new ValueEdit(createRecord());
-  for (const [targetId, entries] of Object.entries(released ?? {})) {
-    for (const [key, value] of Object.entries(entries)) {
-      if (value.updatedAt > now - longestWait) noted.target(targetId)[key] = value;
-    }
-  }
-  for (const { targetId, key, to } of left) {
-    noted.target(targetId)[key] = { value: to, source: 'palette', updatedAt: now };
-  }
-  return noted.values;
 }

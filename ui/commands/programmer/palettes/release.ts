@@ -14,6 +14,7 @@ import type { Show } from '../../../../domain/records/show';
 import { fixturePersonality, targetFixture } from '../../../../domain/show/show-index';
 import type { App } from '../../../app/app';
 import { recordUndoHistory } from '../../../app/history';
+import { latestOutput } from '../../../app/output/latest-output';
 import {
   cancelPixelMapFade,
   cancelProgrammerFade,
@@ -22,7 +23,6 @@ import {
 } from '../../../app/programmer-changes';
 import { asPartOf, presentMoment } from '../../../app/run-on';
 import { type ShowRecipe, updateShowRuntime } from '../../../app/show-changes';
-import { latestOutput } from '../latest-output';
 import { fadeProgrammer } from './fade';
 import { fadeOutPixelMap } from './pixel-map';
 import { paletteTiming } from './timing';

@@ -3,8 +3,8 @@ import type { CueValues } from '../../../../domain/records/cues';
 import type { PixelMapperSnapshot } from '../../../../domain/records/pixel-mapper';
 import type { Show } from '../../../../domain/records/show';
 import type { App } from '../../../app/app';
+import { latestOutput } from '../../../app/output/latest-output';
 import { arrivedValues } from '../../../app/programmer-changes';
-import { latestOutput } from '../latest-output';
 
 /**
  * The values that a recording stores in the record mode of the top bar. A palette that is still fading in is recorded as it

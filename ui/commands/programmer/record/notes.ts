@@ -19,10 +19,10 @@ import type { Show } from '../../../../domain/records/show';
 import { baseFixtureId, byId, fixturePersonality, targetAttribute } from '../../../../domain/show/show-index';
 import { whatIsMissing } from '../../../../domain/visualiser/display-colour';
 import type { App } from '../../../app/app';
+import { latestOutput } from '../../../app/output/latest-output';
 import { findMissingParts, listed } from '../../playback/held-looks';
 import { tellOnce } from '../../playback/say-once';
 import { isSomethingToClear } from '../clear';
-import { latestOutput } from '../latest-output';
 
 // Some of what is on stage plays otherwise once it is recorded. That is said together with the recording.
 

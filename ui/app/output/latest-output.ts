@@ -1,6 +1,6 @@
 import { sharedOutputSnapshotStore } from '../../../domain/engine/snapshot-store';
 import type { EngineResult } from '../../../domain/records/light';
-import type { App } from '../../app/app';
+import type { App } from '../app';
 
 /**
  * What the lamps do at this moment, apart from Highlight: that must not get into anything that is stored. While the
